@@ -1,0 +1,4 @@
+import { registerRootComponent } from 'expo';
+import { QuenlarkApp } from './src/app/QuenlarkApp';
+
+registerRootComponent(QuenlarkApp);

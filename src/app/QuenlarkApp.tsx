@@ -1,0 +1,9 @@
+import { Text, View } from 'react-native';
+
+export function QuenlarkApp() {
+  return (
+    <View>
+      <Text>TallowVane</Text>
+    </View>
+  );
+}
