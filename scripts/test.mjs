@@ -1,0 +1,40 @@
+// `npm test`: types, style, rules, screens, then the journeys in a real browser.
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { buildPage, fail, installChromium, installPackages, root, run } from './tools.mjs';
+
+installPackages();
+await installChromium();
+run('npx', ['tsc', '--noEmit'], { or: 'The types have errors' });
+run('npx', ['biome', 'check', '.'], { or: 'The style check found faults' });
+
+const results = mkdtempSync(join(tmpdir(), 'tallowvane-tests-'));
+const count = { passed: 0, failed: 0 };
+
+function runTests(name, args) {
+  const file = join(results, `${name}.json`);
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
+  const { status } = spawnSync('npx', ['vitest', 'run', ...args, ...reporters], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
+  const { numPassedTests, numFailedTests, numTotalTests } = JSON.parse(readFileSync(file, 'utf8'));
+  count.passed += numPassedTests;
+  count.failed += numFailedTests;
+  if (status !== 0 && numFailedTests === 0) count.failed += 1;
+  if (numTotalTests === 0) fail(`No test ran in "${name}".`);
+}
+
+try {
+  runTests('rules-and-screens', []);
+  buildPage();
+  runTests('journeys', ['--config', 'e2e/vitest.config.mts']);
+} finally {
+  rmSync(results, { recursive: true, force: true });
+}
+
+console.log(`\n${count.passed} passed, ${count.failed} failed`);
+process.exit(count.failed === 0 ? 0 : 1);

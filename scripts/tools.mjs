@@ -1,0 +1,115 @@
+// What the project's commands share. Only Node's own modules: this runs before anything is installed.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const windows = process.platform === 'win32';
+
+/** Runs a command with its output shown; ends this process with a sentence when it fails. */
+export function run(command, args, { env, or } = {}) {
+  const { status, error } = spawnSync(command, args, {
+    cwd: root,
+    stdio: 'inherit',
+    shell: windows,
+    env: { ...process.env, ...env },
+  });
+  if (status === 0) return true;
+  if (or === 'go on') return false;
+  fail(`${or ?? `"${command} ${args.join(' ')}" failed`}${error ? `: ${error.message}` : '.'}`);
+}
+
+export function fail(sentence) {
+  console.error(`\n${sentence}`);
+  process.exit(1);
+}
+
+/** The digest of every file under the given paths: it changes when any of them does. */
+export function sourcesDigest(paths) {
+  const digest = createHash('sha256');
+  const add = (path) => {
+    const full = join(root, path);
+    if (!existsSync(full)) return;
+    if (statSync(full).isDirectory()) {
+      for (const name of readdirSync(full).sort()) add(join(path, name));
+    } else if (!/\.test\.tsx?$/.test(path)) {
+      digest.update(path).update('\0').update(readFileSync(full)).update('\0');
+    }
+  };
+  paths.forEach(add);
+  return digest.digest('hex');
+}
+
+/** Does the work unless the stamp says that it was done for these very sources. */
+export function unlessDone(stamp, sources, work) {
+  const file = join(root, stamp);
+  const digest = sourcesDigest(sources);
+  if (existsSync(file) && readFileSync(file, 'utf8') === digest) return;
+  work();
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, digest);
+}
+
+export function installPackages() {
+  unlessDone('node_modules/.installed', ['package-lock.json'], () => {
+    console.log('Installing packages…');
+    run('npm', ['install', '--no-audit', '--no-fund'], {
+      or: 'The packages could not be installed. Check the network and run the command again',
+    });
+  });
+}
+
+const expoEnvironment = { CI: '1', EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1' };
+const appSources = ['src', 'assets', 'public', 'index.ts', 'app.json', 'metro.config.js', 'package-lock.json'];
+
+/** The browser form, in `dist/`. */
+export function buildPage() {
+  unlessDone('dist/.sources', appSources, () => {
+    console.log('Building the browser form…');
+    run('npx', ['expo', 'export', '--platform', 'web'], { env: expoEnvironment });
+  });
+}
+
+/** The phone's bytecode bundle, in `build/android/`. */
+export function buildAndroidBundle() {
+  run('npx', ['expo', 'export', '--platform', 'android', '--output-dir', 'build/android'], {
+    env: expoEnvironment,
+  });
+}
+
+const BROWSER_NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
+
+function onPath(name) {
+  const names = windows ? [`${name}.exe`] : [name];
+  return (process.env.PATH ?? '')
+    .split(delimiter)
+    .flatMap((folder) => names.map((file) => join(folder, file)))
+    .find((file) => existsSync(file));
+}
+
+/** The browser that tests and the PDF rendering drive: the setting, the system's, or the tool's own. */
+export async function findChromium() {
+  const set = process.env.TALLOWVANE_CHROMIUM;
+  if (set) return existsSync(set) ? set : undefined;
+  const found = BROWSER_NAMES.map(onPath).find(Boolean);
+  if (found) return found;
+  const { chromium } = await import('playwright-core');
+  return existsSync(chromium.executablePath()) ? chromium.executablePath() : undefined;
+}
+
+export async function installChromium() {
+  if (await findChromium()) return;
+  console.log('Installing Chromium…');
+  if (process.getuid?.() === 0 && onPath('apt-get')) {
+    run('apt-get', ['update'], { or: 'go on' });
+    run('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-liberation'], { or: 'go on' });
+  }
+  if (!(await findChromium())) run('npx', ['playwright-core', 'install', 'chromium'], { or: 'go on' });
+  if (!(await findChromium())) {
+    fail(
+      'The browser tests need Chromium. Install your system\'s "chromium" package, or set TALLOWVANE_CHROMIUM to a Chromium or Chrome program.',
+    );
+  }
+}

@@ -1,0 +1,4 @@
+/** The phone shows its own dialogs. */
+export function DialogHost() {
+  return null;
+}

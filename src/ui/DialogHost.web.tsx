@@ -1,0 +1,53 @@
+import { useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import type { DialogButton } from '../platform/dialogs';
+import { closeDialog, dialogStore } from '../platform/dialogs.web';
+import { Button, type ButtonVariant } from './Button';
+import { Sheet } from './Sheet';
+import { styles } from './styles';
+
+const OK: DialogButton = { label: 'OK' };
+
+/** Draws the oldest open dialog; the next one follows when it is closed. */
+export function DialogHost() {
+  const request = useStore(dialogStore, ({ open }) => open[0]);
+  const [answered, setAnswered] = useState(0);
+  if (!request) return null;
+
+  const { title, message, buttons = [OK], dismissable, onDismiss } = request;
+  const close = (then?: () => void) => {
+    closeDialog(request);
+    setAnswered(answered + 1);
+    then?.();
+  };
+  return (
+    <Sheet key={answered} onClose={dismissable ? () => close(onDismiss) : undefined} title={title}>
+      {message ? (
+        <ScrollView>
+          <Text selectable style={styles.cardBody}>
+            {message}
+          </Text>
+        </ScrollView>
+      ) : null}
+      <View style={styles.dialogButtons}>
+        {inOrder(buttons).map(({ label, variant, onPress }) => (
+          <Button key={label} label={label} onPress={() => close(onPress)} variant={variant} />
+        ))}
+      </View>
+    </Sheet>
+  );
+}
+
+/** What the dialog offers from the top down, the first of it as the one primary button; cancelling last. */
+function inOrder(buttons: DialogButton[]) {
+  const actions = buttons.filter(({ look }) => look !== 'cancel');
+  const primary = actions.find(({ look }) => look === undefined);
+  const variantOf = (button: DialogButton): ButtonVariant => {
+    if (button.look === 'cancel') return 'ghost';
+    if (button.look === 'destructive') return 'danger';
+    return button === primary ? 'primary' : 'secondary';
+  };
+  const cancelling = buttons.filter(({ look }) => look === 'cancel');
+  return [...actions, ...cancelling].map((button) => ({ ...button, variant: variantOf(button) }));
+}

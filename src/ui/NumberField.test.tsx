@@ -1,0 +1,66 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { expect, test } from 'vitest';
+import { Button } from './Button';
+import { NumberField } from './NumberField';
+
+/** A form in yards whose record is kept in metres. */
+function Form() {
+  const [metres, setMetres] = useState<number | null>(100);
+  return (
+    <>
+      <NumberField
+        display={(value) => Math.round(value / 0.9144)}
+        label="Distance"
+        onChangeValue={setMetres}
+        store={(yards) => yards * 0.9144}
+        value={metres}
+      />
+      <output>{String(metres)}</output>
+      <Button label="From elsewhere" onPress={() => setMetres(457.2)} />
+    </>
+  );
+}
+
+const input = () => screen.getByLabelText<HTMLInputElement>('Distance');
+const stored = () => screen.getByRole('status').textContent;
+
+function type(text: string) {
+  fireEvent.focus(input());
+  for (let end = 1; end <= text.length; end += 1) {
+    fireEvent.change(input(), { target: { value: text.slice(0, end) } });
+    expect(input().value).toBe(text.slice(0, end));
+  }
+}
+
+test.each([
+  ['29.5', 29.5],
+  ['-4', -4],
+  ['0,25', 0.25],
+  ['1000.0', 1000],
+])('keeps every character of %s while it is typed', (text, yards) => {
+  render(<Form />);
+  type(text);
+  expect(Number(stored())).toBeCloseTo(yards * 0.9144, 10);
+});
+
+test('shows the stored number again once the field is left', () => {
+  render(<Form />);
+  type('600,40');
+  fireEvent.blur(input());
+  expect(input().value).toBe('600');
+});
+
+test('keeps and marks a text that is no number, until the value changes elsewhere', () => {
+  render(<Form />);
+  type('6oo');
+  expect(screen.queryByText(/Enter a number/)).toBeNull();
+  fireEvent.blur(input());
+  expect(input().value).toBe('6oo');
+  expect(screen.getByText(/Enter a number/)).toBeTruthy();
+  expect(stored()).toBe('null');
+
+  fireEvent.click(screen.getByText('From elsewhere'));
+  expect(input().value).toBe('500');
+  expect(screen.queryByText(/Enter a number/)).toBeNull();
+});

@@ -1,0 +1,72 @@
+import { useState } from 'react';
+import { readNumber } from '../shared/numbers';
+import { Field, type FieldProps } from './Field';
+
+interface NumberFieldProps
+  extends Omit<FieldProps, 'value' | 'onChangeText' | 'multiline' | 'secureTextEntry'> {
+  value: number | null;
+  /** Each edit: the number in its stored unit, null while the text is none, and the text as typed. */
+  onChangeValue: (value: number | null, typed: string) => void;
+  /** From the stored unit to the shown one, rounded for the eye. */
+  display?: (stored: number) => number;
+  /** From the shown unit to the stored one. */
+  store?: (shown: number) => number;
+}
+
+const unchanged = (value: number) => value;
+
+/**
+ * A field for a number. While it has the focus its text stays exactly as typed, so "29." or "-" can become a
+ * number. A text that is none stays afterwards too, marked, until it is mended or the value changes elsewhere.
+ */
+export function NumberField({
+  value,
+  onChangeValue,
+  display = unchanged,
+  store = unchanged,
+  // The phone's decimal pad has no minus key.
+  keyboardType = 'numeric',
+  error,
+  onFocus,
+  onBlur,
+  ...field
+}: NumberFieldProps) {
+  const shown = value === null ? '' : numberText(display(value));
+  const [typed, setTyped] = useState<string | null>(null);
+  const [focused, setFocused] = useState(false);
+  const [knownValue, setKnownValue] = useState(value);
+  if (!Object.is(value, knownValue)) {
+    setKnownValue(value);
+    if (!focused) setTyped(null);
+  }
+
+  const unreadable = !focused && typed !== null;
+  return (
+    <Field
+      {...field}
+      error={unreadable ? 'Enter a number, such as 29.5.' : error}
+      keyboardType={keyboardType}
+      onBlur={() => {
+        setFocused(false);
+        if (typed === null || typed.trim() === '' || readNumber(typed) !== null) setTyped(null);
+        onBlur?.();
+      }}
+      onChangeText={(text) => {
+        const number = readNumber(text);
+        setTyped(text);
+        onChangeValue(number === null ? null : store(number), text);
+      }}
+      onFocus={() => {
+        setFocused(true);
+        setTyped(typed ?? shown);
+        onFocus?.();
+      }}
+      value={typed ?? shown}
+    />
+  );
+}
+
+/** Plain digits without an exponent, free of binary leftovers such as 0.30000000000000004. */
+function numberText(value: number): string {
+  return value.toFixed(10).replace(/\.?0+$/, '');
+}

@@ -1,0 +1,48 @@
+import type { ReactNode } from 'react';
+import { Modal, Platform, Pressable, Text, View } from 'react-native';
+import { styles } from './styles';
+
+interface SheetProps {
+  title: string;
+  /** Closes it on the back button, Escape or a press beside it; without this it stays until it is answered. */
+  onClose?: () => void;
+  /** The name of the space beside the sheet, for screen readers. */
+  closeLabel?: string;
+  children: ReactNode;
+}
+
+/** The browser's modal takes Escape and the focus only after its own animation, so its style fades instead. */
+const animationType = Platform.OS === 'web' ? 'none' : 'fade';
+
+/** A white sheet over everything else: nothing behind it can be pressed, read out or reached with Tab. */
+export function Sheet({ title, onClose, closeLabel = 'Close', children }: SheetProps) {
+  return (
+    <Modal
+      accessibilityLabel={title}
+      animationType={animationType}
+      onRequestClose={onClose}
+      transparent
+      visible
+    >
+      <View style={styles.dropdownOverlay}>
+        {/* Before the scrim that lies under it, so that it is read, and takes the focus, first. */}
+        <View style={styles.dropdownSheet} tabIndex={-1}>
+          <Text accessibilityRole="header" style={styles.sheetTitle}>
+            {title}
+          </Text>
+          {children}
+        </View>
+        {onClose ? (
+          <Pressable
+            accessibilityLabel={closeLabel}
+            accessibilityRole="button"
+            onPress={onClose}
+            style={styles.dropdownScrim}
+          />
+        ) : (
+          <View style={styles.dropdownScrim} />
+        )}
+      </View>
+    </Modal>
+  );
+}

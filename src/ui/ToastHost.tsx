@@ -1,0 +1,4 @@
+/** The phone shows its own toasts. */
+export function ToastHost() {
+  return null;
+}

@@ -1,0 +1,257 @@
+import { type ReactNode, useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { dialogs } from '../platform/dialogs';
+import { toast } from '../platform/toast';
+import { displayTemperature, storeTemperature } from '../shared/units';
+import { AppLogo } from './AppLogo';
+import { Button, type ButtonVariant } from './Button';
+import { ChoiceRow } from './ChoiceRow';
+import { DialogHost } from './DialogHost';
+import { DisclosureSection } from './DisclosureSection';
+import { DropdownField } from './DropdownField';
+import { Empty } from './Empty';
+import { Field } from './Field';
+import { NumberField } from './NumberField';
+import { PersistentRecordPane } from './PersistentRecordPane';
+import { ProvenanceBadge } from './ProvenanceBadge';
+import { Section } from './Section';
+import { Stat } from './Stat';
+import { styles } from './styles';
+import { ToastHost } from './ToastHost';
+import { ToggleLine } from './ToggleLine';
+
+const variants: ButtonVariant[] = ['primary', 'secondary', 'danger', 'ghost'];
+const units = [
+  { value: 'moa', label: 'MOA' },
+  { value: 'mil', label: 'MRAD' },
+  { value: 'inch', label: 'Inches at 100 yards' },
+  { value: 'cm', label: 'Centimetres at 100 metres' },
+];
+const rifles = Array.from({ length: 30 }, (_, index) => ({
+  value: `rifle-${index}`,
+  label: index === 2 ? 'Long-range rifle with the new barrel and the old scope' : `Rifle ${index + 1}`,
+}));
+const provenance = {
+  badge: 'MEASURED / APPLIED · BENCH CHRONOGRAPH',
+  detail: 'The mean of ten shots, applied on 3 May. Typing a new value makes it your own.',
+};
+const longList = Array.from({ length: 200 }, (_, index) => `${index + 1}. Record ${index + 1}`).join('\n');
+
+/** Every widget in every state, to look at while developing; press and hold for the pressed looks. */
+export function WidgetPage() {
+  return (
+    <View style={styles.app}>
+      <ScrollView contentContainerStyle={styles.contentInner} style={styles.content}>
+        <Logos />
+        <Buttons />
+        <Fields />
+        <Choices />
+        <Sections />
+        <Readings />
+        <Panes />
+        <Dialogs />
+      </ScrollView>
+      <ToastHost />
+      <DialogHost />
+    </View>
+  );
+}
+
+function Logos() {
+  return (
+    <View style={styles.heroPanel}>
+      <AppLogo />
+      <AppLogo compact />
+    </View>
+  );
+}
+
+function Buttons() {
+  const [presses, setPresses] = useState(0);
+  const press = () => setPresses(presses + 1);
+  const each = (state: { compact?: boolean; disabled?: boolean }) => (
+    <View style={styles.buttonRow}>
+      {variants.map((variant) => (
+        <Button
+          key={variant}
+          label={variant.toUpperCase()}
+          onPress={press}
+          style={styles.buttonGrow}
+          variant={variant}
+          {...state}
+        />
+      ))}
+    </View>
+  );
+  return (
+    <Section eyebrow={`PRESSED ${presses} TIMES`} title="Buttons">
+      {each({})}
+      {each({ disabled: true })}
+      {each({ compact: true })}
+      <Button label="USE THE RIFLE WITH THE NEW BARREL AND ALL OF ITS COMPATIBLE LOADS" onPress={press} />
+      <View style={styles.buttonRow}>
+        <Button compact label="EDIT" onPress={press} style={styles.buttonSmall} variant="ghost" />
+        <Button compact label="ARCHIVE" onPress={press} style={styles.buttonSmall} variant="ghost" />
+      </View>
+    </Section>
+  );
+}
+
+function Fields() {
+  const [text, setText] = useState('Long-range rifle');
+  const [notes, setNotes] = useState('');
+  const [temperatureC, setTemperatureC] = useState<number | null>(-4.5);
+  const [click, setClick] = useState<number | null>(0.25);
+  return (
+    <>
+      <Section accent="blue" eyebrow="TEXT AND NUMBERS" title="Fields">
+        <Field label="Name" onChangeText={setText} value={text} />
+        <Field
+          error="Enter an address such as you@example.org."
+          keyboardType="email-address"
+          label="E-mail"
+          onChangeText={setText}
+          value={text}
+        />
+        <View style={styles.twoCol}>
+          <View style={styles.col}>
+            <NumberField
+              display={(celsius) => displayTemperature(celsius, 'f')}
+              label="Temperature"
+              onChangeValue={setTemperatureC}
+              store={(fahrenheit) => storeTemperature(fahrenheit, 'f')}
+              suffix="F"
+              value={temperatureC}
+            />
+          </View>
+          <View style={styles.col}>
+            <NumberField label="Click value" onChangeValue={setClick} suffix="MOA" value={click} />
+          </View>
+        </View>
+        <Field
+          label="Notes"
+          multiline
+          onChangeText={setNotes}
+          placeholder="Wind, light, mirage"
+          value={notes}
+        />
+        <View style={styles.lockedField}>
+          <Text style={styles.fieldLabel}>Stored temperature</Text>
+          <Text style={styles.lockedFieldValue}>{temperatureC ?? '—'} °C</Text>
+        </View>
+      </Section>
+      <View style={styles.heroPanel}>
+        <Field label="Password" onChangeText={setText} onStrong secureTextEntry value={text} />
+        <Field error="Passwords differ." label="Repeat" onChangeText={setNotes} onStrong value={notes} />
+      </View>
+    </>
+  );
+}
+
+function Choices() {
+  const [unit, setUnit] = useState('moa');
+  const [rifle, setRifle] = useState('rifle-2');
+  return (
+    <Section accent="orange" eyebrow="ONE OF SEVERAL" title="Choices">
+      <ChoiceRow choices={units} label="Angular unit" onChange={setUnit} value={unit} />
+      <DropdownField choices={rifles} label="Rifle" onChange={setRifle} value={rifle} />
+      <DropdownField choices={rifles} label="Spare rifle" onChange={setRifle} value="" />
+    </Section>
+  );
+}
+
+function Sections() {
+  const [open, setOpen] = useState(true);
+  const [on, setOn] = useState(true);
+  return (
+    <>
+      <DisclosureSection
+        eyebrow="LIVE INPUTS"
+        expanded={open}
+        onToggle={() => setOpen(!open)}
+        summary="600 m · 24 °C · 14 kmh from 12 o'clock"
+        title="Range conditions"
+      >
+        <ToggleLine label="Coriolis" note="Uses latitude and azimuth." onChange={setOn} value={on} />
+        <ToggleLine label="Spin drift" note="Always off here." onChange={setOn} value={!on} />
+        <ToggleLine disabled label="Locked" note="Cannot be changed now." onChange={setOn} value={on} />
+      </DisclosureSection>
+      <DisclosureSection
+        eyebrow="CLOSED"
+        expanded={false}
+        onToggle={() => setOpen(!open)}
+        summary="A summary so long that it would fill the whole screen is cut after its second line, because a closed section should stay a glance and nothing more than that."
+        title="A title that needs more than a single line"
+      />
+    </>
+  );
+}
+
+function Readings() {
+  return (
+    <>
+      <View style={styles.solutionPanel}>
+        <View style={styles.solutionStats}>
+          <Stat label="ELEVATION" note="0.25 MOA turret" value="14.75 MOA" />
+          <Stat label="WIND HOLD" value="2.50 MOA" />
+          <Stat label="IMPACT SPEED" note="Supersonic / Mach 1.46" value="1637 fps" />
+        </View>
+      </View>
+      <Section eyebrow="WHERE VALUES COME FROM" title="Provenance">
+        <View style={styles.provenanceStack}>
+          <ProvenanceBadge provenance={provenance} />
+          <ProvenanceBadge compact provenance={provenance} />
+        </View>
+        <Empty text="No load of this rifle has been saved yet." />
+      </Section>
+    </>
+  );
+}
+
+function Panes() {
+  const [shown, setShown] = useState('first');
+  const pane = (name: string): ReactNode => (
+    <PersistentRecordPane active={shown === name} key={name} renderContent={() => <Draft name={name} />} />
+  );
+  return (
+    <Section eyebrow="KEPT WHILE HIDDEN" title="Record panes">
+      <ChoiceRow
+        choices={['first', 'second'].map((name) => ({ value: name, label: name }))}
+        label="Pane"
+        onChange={setShown}
+        value={shown}
+      />
+      {['first', 'second'].map(pane)}
+    </Section>
+  );
+}
+
+function Draft({ name }: { name: string }) {
+  const [draft, setDraft] = useState('');
+  return <Field label={`Draft in the ${name} pane`} onChangeText={setDraft} value={draft} />;
+}
+
+function Dialogs() {
+  const cancel = { label: 'CANCEL', look: 'cancel' } as const;
+  return (
+    <Section eyebrow="OVER EVERYTHING" title="Dialogs and toasts">
+      <Button
+        label="TELL"
+        onPress={() => dialogs.show({ title: 'Rifle saved', message: 'It is ready to use.' })}
+      />
+      <Button
+        label="ASK"
+        onPress={() =>
+          dialogs.show({
+            title: 'Move 200 records to Trash?',
+            message: longList,
+            buttons: [cancel, { label: 'ARCHIVE INSTEAD' }, { label: 'MOVE TO TRASH', look: 'destructive' }],
+            dismissable: true,
+            onDismiss: () => toast.show('Nothing was changed.'),
+          })
+        }
+      />
+      <Button label="TOAST" onPress={() => toast.show('Press BACK again to close')} />
+    </Section>
+  );
+}
