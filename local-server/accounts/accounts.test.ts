@@ -1,0 +1,127 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { createLocalServer } from '../server';
+import { OWNER, startServer, startServerWithOwner } from '../testing';
+
+const DAY_MS = 24 * 60 * 60_000;
+
+test('the first account owns the server, every other one needs the invitation made for its address', async () => {
+  const { ask, signIn } = startServer();
+  expect((await ask('GET /auth/status')).body).toEqual({ bootstrapRequired: true });
+
+  const firsts = await Promise.all([
+    ask('POST /auth/bootstrap', OWNER),
+    ask('POST /auth/bootstrap', { ...OWNER, email: 'second@example.com' }),
+  ]);
+  expect(firsts.map(({ status }) => status).sort()).toEqual([201, 409]);
+  expect((await ask('GET /auth/status')).body).toEqual({ bootstrapRequired: false });
+
+  const { email } = firsts.find(({ status }) => status === 201)!.body.user;
+  const owner = await signIn('POST /auth/login', { ...OWNER, email });
+  const { code } = (await ask('POST /invites', { email: ' Friend@Example.com' }, owner)).body;
+  const register = (email: string, inviteCode: string) =>
+    ask('POST /auth/register', { ...OWNER, email, inviteCode });
+  expect(await register('friend@example.com', '')).toMatchObject({ status: 403 });
+  expect(await register('other@example.com', code)).toMatchObject({ status: 403 });
+  const friend = await register('friend@example.com', code.toUpperCase());
+  expect(friend).toMatchObject({
+    status: 201,
+    body: { user: { email: 'friend@example.com', role: 'member' } },
+  });
+  expect(await register('friend@example.com', code)).toMatchObject({ status: 403 });
+
+  const member = { Authorization: `Bearer ${friend.body.token}` };
+  expect(await ask('POST /invites', { email: 'more@example.com' }, member)).toMatchObject({ status: 403 });
+});
+
+test.each([
+  [{ email: 'owner' }, 'Enter a complete email address.'],
+  [{ password: 'eleven char' }, 'Use a password of at least 12 characters.'],
+])('refuses a new account with %j, in words that sign-in shows', async (given, message) => {
+  const { ask } = startServer();
+  const reply = await ask('POST /auth/bootstrap', { ...OWNER, ...given });
+  expect(reply).toMatchObject({ status: 422, body: { message, detail: message } });
+});
+
+test('slows down guessing, for one account only and never for long', async () => {
+  let nowMs = 0;
+  const { ask, addMember } = await startServerWithOwner({ now: () => nowMs });
+  await addMember('friend@example.com');
+  const signIn = async (email: string, password: string) =>
+    (await ask('POST /auth/login', { email, password })).status;
+
+  const guesses = await Promise.all(Array.from({ length: 20 }, () => signIn(OWNER.email, 'wrong password')));
+  expect(guesses.filter((status) => status === 401)).toHaveLength(5);
+  expect(guesses.filter((status) => status === 429)).toHaveLength(15);
+  expect(await signIn(OWNER.email, OWNER.password)).toBe(429);
+  expect(await signIn('friend@example.com', OWNER.password)).toBe(200);
+
+  for (let guess = 0; guess < 50; guess += 1) {
+    nowMs += 60_000;
+    expect(await signIn(OWNER.email, 'wrong password')).toBe(401);
+  }
+  nowMs += 60_000;
+  expect(await signIn(OWNER.email, OWNER.password)).toBe(200);
+});
+
+test('a session lasts while it is used, and ends with signing out', async () => {
+  let nowMs = 0;
+  const { ask, owner, signIn } = await startServerWithOwner({ now: () => nowMs });
+  const unused = await signIn('POST /auth/login', OWNER);
+  const isOpen = async (session: Record<string, string>) =>
+    (await ask('GET /state', undefined, session)).status === 200;
+
+  for (const day of [60, 120, 180]) {
+    nowMs = day * DAY_MS;
+    expect(await isOpen(owner)).toBe(true);
+  }
+  expect(await isOpen(unused)).toBe(false);
+  expect((await ask('POST /auth/logout', undefined, owner)).status).toBe(204);
+  expect(await isOpen(owner)).toBe(false);
+});
+
+test('a new address or password takes effect at once and signs out the other devices', async () => {
+  const { ask, owner, signIn, addMember } = await startServerWithOwner();
+  await addMember('friend@example.com');
+  const otherDevice = await signIn('POST /auth/login', OWNER);
+  const before = (await ask('GET /me', undefined, owner)).body.user;
+  const change = (body: unknown) => ask('PATCH /auth/account', body, owner);
+
+  expect(await change({ email: 'friend@example.com' })).toMatchObject({ status: 409 });
+  const email = 'new@example.com';
+  expect((await change({ email: 'New@example.com' })).body.user).toEqual({
+    ...before,
+    email,
+    username: email,
+  });
+  expect((await ask('GET /me', undefined, otherDevice)).status).toBe(200);
+
+  await change({ password: 'another long phrase' });
+  expect((await ask('GET /me', undefined, otherDevice)).status).toBe(401);
+  expect((await ask('GET /me', undefined, owner)).body.user.email).toBe(email);
+  expect((await ask('POST /auth/login', { ...OWNER, email })).status).toBe(401);
+  expect((await ask('POST /auth/login', { email, password: 'another long phrase' })).status).toBe(200);
+});
+
+test('accounts and sessions outlive the server, and its file holds no secret', async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'local-server-'));
+  onTestFinished(() => rmSync(dataFolder, { recursive: true }));
+  const post = { method: 'POST', body: JSON.stringify(OWNER) };
+
+  const first = createLocalServer({ dataFolder });
+  const { token } = await (await first.request('/api/v1/auth/bootstrap', post)).json();
+  await first.close();
+
+  const file = readFileSync(join(dataFolder, 'tallowvane-server.db'), 'latin1');
+  expect(file).toContain(OWNER.email);
+  expect(file).not.toContain(OWNER.password);
+  expect(file).not.toContain(token);
+
+  const second = createLocalServer({ dataFolder });
+  const headers = { Authorization: `Bearer ${token}` };
+  expect((await second.request('/api/v1/me', { headers })).status).toBe(200);
+  expect((await second.request('/api/v1/auth/login', post)).status).toBe(200);
+  await second.close();
+});

@@ -1,0 +1,89 @@
+import type { SqlRow } from '../../src/platform/database';
+import { Refusal } from '../requests';
+import { inTransaction, type Store } from '../store';
+import { hashPassword, nobodysPassword, PASSWORD_COST, passwordMatches } from './passwords';
+
+export interface Account {
+  id: string;
+  /** The same as the email address. */
+  username: string;
+  email: string;
+  role: 'owner' | 'member';
+}
+
+export interface NewAccount {
+  email: string;
+  password: string;
+  displayName: string;
+}
+
+export type Accounts = ReturnType<typeof openAccounts>;
+
+const TABLE = `CREATE TABLE IF NOT EXISTS accounts (
+  id TEXT PRIMARY KEY,
+  email TEXT NOT NULL UNIQUE,
+  display_name TEXT NOT NULL,
+  role TEXT NOT NULL,
+  password TEXT NOT NULL
+)`;
+
+export function openAccounts({ database, random }: Store, passwordCost = PASSWORD_COST) {
+  database.exec(TABLE);
+
+  function requireFreeEmail(email: string, accountId: string) {
+    if (database.first('SELECT 1 FROM accounts WHERE email = ? AND id <> ?', [email, accountId])) {
+      throw new Refusal(409, 'This email address already has an account.');
+    }
+  }
+
+  return {
+    hasOwner(): boolean {
+      return database.first(`SELECT 1 FROM accounts WHERE role = 'owner'`) !== null;
+    },
+
+    /** `admit` refuses the newcomer by throwing; what it writes is kept only together with the account. */
+    async create(
+      { email, password, displayName }: NewAccount,
+      role: Account['role'],
+      admit: (accountId: string) => void,
+    ): Promise<Account> {
+      const hash = await hashPassword(password, passwordCost);
+      const id = Buffer.from(random(16)).toString('hex');
+      return inTransaction(database, () => {
+        admit(id);
+        requireFreeEmail(email, id);
+        database.run(
+          'INSERT INTO accounts (id, email, display_name, role, password) VALUES (?, ?, ?, ?, ?)',
+          [id, email, displayName, role, hash],
+        );
+        return accountOf({ id, email, role });
+      });
+    },
+
+    async withPassword(email: string, password: string): Promise<Account | null> {
+      const row = database.first('SELECT id, email, role, password FROM accounts WHERE email = ?', [email]);
+      const hash = row ? String(row.password) : nobodysPassword(passwordCost);
+      const matches = await passwordMatches(password, hash);
+      return row && matches ? accountOf(row) : null;
+    },
+
+    /** What is null stays as it is. */
+    async change(accountId: string, email: string | null, password: string | null): Promise<Account> {
+      const hash = password && (await hashPassword(password, passwordCost));
+      return inTransaction(database, () => {
+        if (email) requireFreeEmail(email, accountId);
+        const row = database.first(
+          `UPDATE accounts SET email = coalesce(?, email), password = coalesce(?, password)
+           WHERE id = ? RETURNING id, email, role`,
+          [email, hash, accountId],
+        );
+        return accountOf(row!);
+      });
+    },
+  };
+}
+
+export function accountOf({ id, email, role }: SqlRow): Account {
+  const address = String(email);
+  return { id: String(id), username: address, email: address, role: role === 'owner' ? 'owner' : 'member' };
+}

@@ -1,0 +1,25 @@
+import type { HttpBindings } from '@hono/node-server';
+import type { Hono } from 'hono';
+import type { Account, Accounts } from './accounts/accounts';
+import type { Invitations } from './accounts/invitations';
+import type { Sessions } from './accounts/sessions';
+import type { Printer } from './print/printer';
+import type { Store } from './store';
+
+export interface ApiEnv {
+  /** Empty when the server is called without a port. */
+  Bindings: Partial<HttpBindings>;
+  /** Who is signed in; set for every route behind the sign-in. */
+  Variables: { account: Account; token: string };
+}
+
+/** What route modules are made of. */
+export interface ServerParts extends Store {
+  accounts: Accounts;
+  sessions: Sessions;
+  invitations: Invitations;
+  printer: Printer;
+  weatherFile: string | undefined;
+}
+
+export type ApiRoutes = (parts: ServerParts) => Hono<ApiEnv>;

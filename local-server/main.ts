@@ -1,0 +1,37 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { errorText } from '../src/shared/error-text';
+import { createLocalServer } from './server';
+
+const {
+  PORT = '8080',
+  HOST,
+  TALLOWVANE_DATA: dataFolder = join(homedir(), '.tallowvane'),
+  TALLOWVANE_PAGE: pageFolder,
+  TALLOWVANE_WEATHER: weatherFile,
+  TALLOWVANE_ALLOW_ORIGIN: allowedOrigins = '',
+} = process.env;
+
+function stop(sentence: string): never {
+  console.error(sentence);
+  process.exit(1);
+}
+
+const port = /^\d+$/.test(PORT) ? Number(PORT) : -1;
+if (port < 0 || port > 65_535) stop(`PORT must be a number from 0 to 65535, not "${PORT}".`);
+
+try {
+  const server = createLocalServer({
+    dataFolder,
+    pageFolder,
+    weatherFile,
+    allowedOrigins: allowedOrigins.split(/[\s,]+/).filter(Boolean),
+  });
+  const address = await server.listen(port, HOST);
+  console.log(`TallowVane is ready: ${address}\nIts data is in ${dataFolder}.`);
+  for (const signal of ['SIGINT', 'SIGTERM']) {
+    process.on(signal, () => server.close().finally(() => process.exit(0)));
+  }
+} catch (error) {
+  stop(errorText(error, 'The server could not start.'));
+}

@@ -1,0 +1,32 @@
+import { isIP } from 'node:net';
+import type { MiddlewareHandler } from 'hono';
+import { Refusal } from './requests';
+
+/** A name that no strange website can have: those are registered, and may be made to point to this machine. */
+function isLocalName(hostname: string): boolean {
+  const name = hostname.replace(/^\[|\]$/g, '');
+  return isIP(name) !== 0 || !name.includes('.') || /\.(?:localhost|local)$/.test(name);
+}
+
+function cameFromHere(origin: string, host: string | undefined): boolean {
+  if (!URL.canParse(origin)) return false;
+  const page = new URL(origin);
+  return page.host === host && isLocalName(page.hostname);
+}
+
+/**
+ * A browser lets every open website send requests to a server on this machine, and names the website as their
+ * origin. Programs that are no browsers name none.
+ */
+export const ownPagesOnly =
+  (allowedOrigins: string[]): MiddlewareHandler =>
+  async (context, next) => {
+    const origin = context.req.header('Origin');
+    if (origin && !allowedOrigins.includes(origin) && !cameFromHere(origin, context.req.header('Host'))) {
+      throw new Refusal(
+        403,
+        `Pages from ${origin} may not use this server. TALLOWVANE_ALLOW_ORIGIN allows them.`,
+      );
+    }
+    await next();
+  };

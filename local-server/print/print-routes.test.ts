@@ -1,0 +1,60 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startServer } from '../testing';
+
+// Every test starts Chromium, which takes seconds on a busy machine.
+vi.setConfig({ testTimeout: 60_000 });
+
+const A4 = { widthPt: 595.276, heightPt: 841.89, widthMm: 210, heightMm: 297 };
+const CARD = { widthPt: 283.465, heightPt: 425.197, widthMm: 100, heightMm: 150 };
+
+function print(order: { html: string; widthPt: number; heightPt: number }) {
+  const { server } = startServer();
+  return server.request('/api/v1/local/print', { method: 'POST', body: JSON.stringify(order) });
+}
+
+test.each([
+  ['A4', A4],
+  ['a card', CARD],
+])('prints pages of exactly the size of %s', async (_, size) => {
+  const sheet = `<section>Target</section>`;
+  const style = `@page { size: ${size.widthMm}mm ${size.heightMm}mm; margin: 0 } body { margin: 0 }
+    section { height: ${size.heightMm}mm; overflow: hidden }`;
+  const reply = await print({ html: `<style>${style}</style>${sheet}${sheet}${sheet}`, ...size });
+  expect(reply.headers.get('Content-Type')).toBe('application/pdf');
+  expect(reply.headers.get('Page-Count')).toBe('3');
+
+  const pdf = Buffer.from(await reply.arrayBuffer()).toString('latin1');
+  const pages = [...pdf.matchAll(/\/MediaBox \[0 (\S+) (\S+) (\S+)\]/g)];
+  expect(pages).toHaveLength(3);
+  for (const [, bottom, width, top] of pages) {
+    expect(Number(width)).toBe(size.widthPt);
+    expect(Number(top) - Number(bottom)).toBeCloseTo(size.heightPt, 3);
+  }
+});
+
+test('a printed document runs no script and reaches no server', async () => {
+  const asked = vi.fn((_request, reply) => reply.end());
+  const neighbour = createServer(asked).listen(0, '127.0.0.1');
+  onTestFinished(() => void neighbour.close());
+  await new Promise((resolve) => neighbour.once('listening', resolve));
+  const address = `http://127.0.0.1:${(neighbour.address() as AddressInfo).port}`;
+
+  const reply = await print({
+    html: `<meta http-equiv="refresh" content="0; url=${address}"><link rel="preconnect" href="${address}">
+      <img src="${address}/image"><iframe src="${address}/frame"></iframe>
+      <script>for (let page = 0; page < 5; page += 1) document.write('<p style="break-before: page">Page')</script>`,
+    ...A4,
+  });
+  expect(reply.headers.get('Page-Count')).toBe('1');
+  expect(asked).not.toHaveBeenCalled();
+});
+
+test('says what to install when there is no Chromium', async () => {
+  vi.stubEnv('TALLOWVANE_CHROMIUM', '/missing');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const reply = await print({ html: 'Target', ...A4 });
+  expect(reply.status).toBe(503);
+  expect((await reply.json()).detail).toContain('Install it');
+});

@@ -1,0 +1,25 @@
+import { Hono } from 'hono';
+import type { ApiEnv, ApiRoutes } from '../api';
+import { MEGABYTE, Refusal, readRecord } from '../requests';
+
+const LARGEST_DOCUMENT_BYTES = 100 * MEGABYTE;
+/** 200 inches: the largest page a PDF may have. */
+const LARGEST_PAGE_PT = 14_400;
+
+function requirePageSize(value: unknown): number {
+  if (typeof value === 'number' && value > 0 && value <= LARGEST_PAGE_PT) return value;
+  throw new Refusal(422, `The page size must lie between 0 and ${LARGEST_PAGE_PT} points.`);
+}
+
+/** The phone makes its PDF files itself; the browser form has them made here. */
+export const printRoutes: ApiRoutes = ({ printer }) =>
+  new Hono<ApiEnv>().post('/local/print', async (context) => {
+    const { html, widthPt, heightPt } = await readRecord(context.req.raw, LARGEST_DOCUMENT_BYTES);
+    if (typeof html !== 'string' || !html) throw new Refusal(422, 'There is no document to print.');
+    const { pdf, pageCount } = await printer.print({
+      html,
+      widthPt: requirePageSize(widthPt),
+      heightPt: requirePageSize(heightPt),
+    });
+    return context.body(pdf, 200, { 'Content-Type': 'application/pdf', 'Page-Count': String(pageCount) });
+  });

@@ -1,0 +1,11 @@
+import { accountRoutes } from './accounts/account-routes';
+import { signInRoutes } from './accounts/sign-in-routes';
+import type { ApiRoutes } from './api';
+import { assistantRoutes } from './assistant-routes';
+import { environmentRoutes } from './environment-routes';
+import { printRoutes } from './print/print-routes';
+import { recordRoutes } from './record-routes';
+
+export const publicRoutes: ApiRoutes[] = [signInRoutes, printRoutes];
+
+export const signedInRoutes: ApiRoutes[] = [accountRoutes, recordRoutes, assistantRoutes, environmentRoutes];

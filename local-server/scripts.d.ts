@@ -1,0 +1,3 @@
+declare module '*/scripts/tools.mjs' {
+  export function findChromium(): Promise<string | undefined>;
+}

@@ -1,0 +1,148 @@
+import { randomBytes } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
+import type { Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { createAdaptorServer } from '@hono/node-server';
+import { Hono } from 'hono';
+import { cors } from 'hono/cors';
+import type { DatabaseConnection } from '../src/platform/database';
+import { nodeDatabases } from '../src/platform/database.node';
+import { signedInOnly } from './accounts/access';
+import { openAccounts } from './accounts/accounts';
+import { openInvitations } from './accounts/invitations';
+import { openSessions } from './accounts/sessions';
+import type { ApiEnv, ServerParts } from './api';
+import { ConnectionLost, createFaults, type Faults } from './faults';
+import { ownPagesOnly } from './own-pages';
+import { pageRoutes } from './page-routes';
+import { createPrinter } from './print/printer';
+import { failureBody, Refusal } from './requests';
+import { publicRoutes, signedInRoutes } from './routes';
+import type { Store } from './store';
+
+const API_PATH = '/api/v1';
+const DATABASE_FILE = 'tallowvane-server.db';
+
+export interface LocalServerOptions {
+  /** A folder, made when it is missing, or ":memory:". */
+  dataFolder: string;
+  /** The built browser form; without it the server has its API only. */
+  pageFolder?: string;
+  /** JSON with the weather to suggest. */
+  weatherFile?: string;
+  /** Origins of other pages that may use the API, such as the development server's. */
+  allowedOrigins?: string[];
+  now?: Store['now'];
+  random?: Store['random'];
+  /** Lowered by tests that sign in thousands of times. */
+  passwordCost?: number;
+}
+
+export interface LocalServer {
+  app: Hono<ApiEnv>;
+  /** `fetch` without a port. */
+  request(address: string, init?: RequestInit): Promise<Response>;
+  /** Resolves with the address to open. Port 0 is any free one. */
+  listen(port: number, host?: string): Promise<string>;
+  close(): Promise<void>;
+  faults: Faults;
+}
+
+function openDatabase(dataFolder: string): DatabaseConnection {
+  if (dataFolder === ':memory:') return nodeDatabases('').open(dataFolder);
+  mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
+  return nodeDatabases(dataFolder).open(DATABASE_FILE);
+}
+
+/** As with `fetch`, a request can be aborted, and rejects when the connection breaks. */
+const requestTo =
+  (app: Hono<ApiEnv>): LocalServer['request'] =>
+  (address, init) =>
+    new Promise((resolve, reject) => {
+      const signal = init?.signal;
+      const abort = () => reject(signal?.reason);
+      if (signal?.aborted) return abort();
+      signal?.addEventListener('abort', abort, { once: true });
+      Promise.resolve(app.request(address, init)).then(resolve, reject);
+    });
+
+function listen(server: Server, port: number, host: string): Promise<string> {
+  return new Promise((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      const inUse = error.code === 'EADDRINUSE';
+      reject(inUse ? new Error(`Port ${port} is already in use. Name another one in PORT.`) : error);
+    });
+    server.listen(port, host, () => {
+      const { address, port: opened, family } = server.address() as AddressInfo;
+      const anyAddress = address === '0.0.0.0' || address === '::';
+      const name = anyAddress ? 'localhost' : family === 'IPv6' ? `[${address}]` : address;
+      resolve(`http://${name}:${opened}`);
+    });
+  });
+}
+
+/** A small server that speaks the API of the app's own one, so that the app can be used and tested alone. */
+export function createLocalServer({
+  dataFolder,
+  pageFolder,
+  weatherFile,
+  allowedOrigins = [],
+  now = Date.now,
+  random = randomBytes,
+  passwordCost,
+}: LocalServerOptions): LocalServer {
+  const database = openDatabase(dataFolder);
+  const printer = createPrinter();
+  const { middleware: misbehave, ...faults } = createFaults(API_PATH);
+  const store: Store = { database, now, random };
+  const parts: ServerParts = {
+    ...store,
+    accounts: openAccounts(store, passwordCost),
+    sessions: openSessions(store),
+    invitations: openInvitations(store),
+    printer,
+    weatherFile,
+  };
+
+  const api = new Hono<ApiEnv>();
+  api.use(cors({ origin: allowedOrigins, exposeHeaders: ['Page-Count'] }));
+  api.use(ownPagesOnly(allowedOrigins));
+  api.use(misbehave);
+  api.use(async (context, next) => {
+    await next();
+    context.header('Cache-Control', 'no-store');
+  });
+  for (const routes of publicRoutes) api.route('/', routes(parts));
+  api.use(signedInOnly(parts.sessions));
+  for (const routes of signedInRoutes) api.route('/', routes(parts));
+  api.all('*', ({ req }) => {
+    throw new Refusal(404, `This server has no "${req.method} ${req.path}".`);
+  });
+
+  const app = new Hono<ApiEnv>();
+  app.route(API_PATH, api);
+  if (pageFolder) app.route('/', pageRoutes(pageFolder, API_PATH));
+  app.onError((error, context) => {
+    if (error instanceof ConnectionLost) throw error;
+    if (error instanceof Refusal) {
+      return context.json(failureBody(error.message, error.members), error.status);
+    }
+    console.error(error);
+    return context.json(failureBody('The server failed to do this. Its window says why.'), 500);
+  });
+
+  const server = createAdaptorServer({ fetch: app.fetch, overrideGlobalObjects: false }) as Server;
+
+  return {
+    app,
+    faults,
+    request: requestTo(app),
+    listen: (port, host = '127.0.0.1') => listen(server, port, host),
+    async close() {
+      server.close();
+      server.closeAllConnections();
+      await printer.close();
+      database.close();
+    },
+  };
+}

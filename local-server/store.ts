@@ -1,0 +1,21 @@
+import type { DatabaseConnection } from '../src/platform/database';
+
+/** What everything that is stored here is made with; tests bring their own clock and random numbers. */
+export interface Store {
+  database: DatabaseConnection;
+  now: () => number;
+  random: (byteCount: number) => Uint8Array;
+}
+
+/** All of the work is kept, or none of it. */
+export function inTransaction<Result>(database: DatabaseConnection, work: () => Result): Result {
+  database.exec('BEGIN IMMEDIATE');
+  try {
+    const result = work();
+    database.exec('COMMIT');
+    return result;
+  } catch (error) {
+    database.exec('ROLLBACK');
+    throw error;
+  }
+}
