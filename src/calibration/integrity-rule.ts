@@ -1,0 +1,97 @@
+import { isoTimeOrNull, recordFingerprint } from '../shared/record-integrity';
+import type { LedgerLinks, Unchecked } from './ledger-links';
+import type { CalibrationProfileVersion } from './ledger-types';
+import { isSameProfileVersion } from './profile-versions';
+
+/**
+ * What is said when a record breaks the rule, and whether it does. `<id>` stands for the record's id. Where the
+ * fault lies with a part of the record, the answer names that part and takes the place of `<part>`.
+ */
+export type Rule<Subject, Links = LedgerLinks> = readonly [
+  message: string,
+  isBroken: (subject: Subject, links: Links) => boolean | string | undefined,
+];
+
+/** Refuses a record with the message of the first rule that it breaks. */
+export function check<Subject, Links>(
+  id: string,
+  subject: Subject,
+  rules: readonly Rule<Subject, Links>[],
+  links: Links,
+): void {
+  for (const [message, isBroken] of rules) {
+    const fault = isBroken(subject, links);
+    if (!fault) continue;
+    throw new Error(message.replace(/<(id|part)>/g, (_, name) => (name === 'id' ? id : String(fault))));
+  }
+}
+
+export function idRules<Subject>(
+  name: string,
+  idsOf: (subject: Subject) => readonly unknown[],
+): Rule<Subject, unknown>[] {
+  const isMissing = (id: unknown) => typeof id !== 'string' || !id.trim();
+  return [
+    [`${name} contains a missing ID.`, (subject) => idsOf(subject).some(isMissing)],
+    [
+      `${name} IDs must be unique.`,
+      (subject) => {
+        const ids = idsOf(subject);
+        return new Set(ids).size < ids.length;
+      },
+    ],
+  ];
+}
+
+type UncheckedProfile = Unchecked<CalibrationProfileVersion> | null | undefined;
+
+export function profileRules<Subject>(
+  name: string,
+  profileOf: (subject: Subject) => UncheckedProfile,
+): Rule<Subject>[] {
+  return [
+    [`${name} has an unsupported schema version.`, (subject) => profileOf(subject)?.schemaVersion !== 1],
+    [`${name} integrity fingerprint failed.`, (subject) => !isSealed(profileOf(subject), 'fingerprint')],
+    [`${name} creation time must be an ISO date/time.`, (subject) => !isTime(profileOf(subject)?.createdAt)],
+    [
+      `${name} has incomplete identity.`,
+      (subject) => {
+        const profile = profileOf(subject);
+        return !(profile?.id && profile.rifleId && profile.loadId);
+      },
+    ],
+  ];
+}
+
+export function isRegistered(profile: UncheckedProfile, { profiles }: LedgerLinks): boolean {
+  const registered = profiles.get(profile?.id);
+  // Both have passed the profile rules by now.
+  return (
+    !!registered &&
+    isSameProfileVersion(registered as CalibrationProfileVersion, profile as CalibrationProfileVersion)
+  );
+}
+
+export function isTime(value: unknown): boolean {
+  return isoTimeOrNull(value) !== null;
+}
+
+/** The fingerprint over a record's content: an unchangeable record is digested only once. */
+const contentFingerprints = new WeakMap<object, string>();
+
+/** Whether the fingerprint in the member `seal` fits the rest of the record, its `unsealed` members aside. */
+export function isSealed(
+  record: object | null | undefined,
+  seal: string,
+  unsealed: readonly string[] = [],
+): boolean {
+  if (!record) return false;
+  let found = contentFingerprints.get(record);
+  if (!found) {
+    const content: Record<string, unknown> = { ...record };
+    for (const member of [seal, ...unsealed]) delete content[member];
+    found = recordFingerprint(content);
+    if (Object.isFrozen(record)) contentFingerprints.set(record, found);
+  }
+  return (record as Record<string, unknown>)[seal] === found;
+}

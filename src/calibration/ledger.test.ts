@@ -1,0 +1,151 @@
+import fc from 'fast-check';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { sha256Text } from '../shared/sha256';
+import {
+  appendCalibrationProfileVersion,
+  appendCalibrationRangeDay,
+  createEmptyCalibrationLedger,
+  normalizeCalibrationLedger,
+  replaceCalibrationRangeDay,
+} from './ledger';
+import type { CalibrationLedger } from './ledger-types';
+import { at, profileVersion, rangeDay, storedLedger } from './testing/ledger-fixture';
+
+vi.mock('../shared/sha256', async (importOriginal) => {
+  const original = await importOriginal<typeof import('../shared/sha256')>();
+  return { ...original, sha256Text: vi.fn(original.sha256Text) };
+});
+const digest = vi.mocked(sha256Text);
+
+const stored = (ledger: CalibrationLedger) => JSON.parse(JSON.stringify(ledger));
+
+describe('reading a stored ledger', () => {
+  test.each([[undefined], [null], [[]], ['ledger'], [6]])(
+    '%j gives an empty one with the older evidence',
+    (value) => {
+      const ledger = normalizeCalibrationLedger(value, {
+        dopeRecords: [{ id: 'a' }, { id: 'b' }, { id: 'a' }],
+      });
+      expect(ledger.legacyEvidence.map(({ sourceRecordId }) => sourceRecordId)).toEqual(['a', 'b']);
+      expect({ ...ledger, legacyEvidence: [] }).toEqual(createEmptyCalibrationLedger());
+    },
+  );
+
+  test('keeps the records as they are and repairs only what holds them', () => {
+    const { shotEvents, profileVersions, ...others } = storedLedger();
+    const value = { schemaVersion: 2, shotEvents: 'none', profileVersions, later: 1 };
+    expect(normalizeCalibrationLedger(value)).toEqual({ ...createEmptyCalibrationLedger(), profileVersions });
+    expect(normalizeCalibrationLedger({ ...others, shotEvents, profileVersions })).toEqual(storedLedger());
+  });
+
+  test('fails with a sentence whatever is damaged, and reads what is sound the same way twice', () => {
+    const places = placesIn(storedLedger());
+    const damage = fc.jsonValue({ maxDepth: 1 }).map((value) => JSON.parse(JSON.stringify(value)));
+    fc.assert(
+      fc.property(fc.constantFrom(...places), damage, (place, value) => {
+        const ledger = storedLedger();
+        const holder = place
+          .slice(0, -1)
+          .reduce((part, member) => part[member] as Holder, ledger as unknown as Holder);
+        holder[place.at(-1)!] = value;
+        let read: CalibrationLedger;
+        try {
+          read = normalizeCalibrationLedger(ledger);
+        } catch (error) {
+          expect(error).not.toBeInstanceOf(TypeError);
+          return;
+        }
+        expect(normalizeCalibrationLedger(stored(read))).toEqual(read);
+      }),
+      { numRuns: 500 },
+    );
+  });
+});
+
+type Holder = Record<string, unknown>;
+
+/** The path of every member at every depth. */
+function placesIn(value: unknown): string[][] {
+  if (typeof value !== 'object' || value === null) return [];
+  return Object.entries(value).flatMap(([member, part]) => [
+    [member],
+    ...placesIn(part).map((place) => [member, ...place]),
+  ]);
+}
+
+describe('reading a ledger again', () => {
+  const dopeRecords = [{ id: 'dope-1' }, { id: 'dope-2' }];
+  const chronographSessions = [{ id: 'session-1' }];
+  const sources = { dopeRecords, chronographSessions, fallbackCapturedAt: at(0) };
+  const ledger = normalizeCalibrationLedger(storedLedger(), sources);
+  beforeEach(() => void digest.mockClear());
+
+  test('gives the same object while it and the older evidence are the same', () => {
+    expect(normalizeCalibrationLedger(ledger, { ...sources, fallbackCapturedAt: at(1) })).toBe(ledger);
+    expect(normalizeCalibrationLedger(ledger, { ...sources, dopeRecords: [...dopeRecords] })).toBe(ledger);
+    expect(digest).not.toHaveBeenCalled();
+  });
+
+  test('digests only what is new', () => {
+    const version = profileVersion('new');
+    const record = { id: 'dope-3' };
+    digest.mockClear();
+    const next = normalizeCalibrationLedger(appendCalibrationProfileVersion(ledger, version), {
+      ...sources,
+      dopeRecords: [...dopeRecords, record],
+    });
+    expect(next.legacyEvidence).toHaveLength(5);
+    expect(digest).toHaveBeenCalledTimes(2);
+  });
+});
+
+describe('changing a ledger', () => {
+  const ledger = normalizeCalibrationLedger(storedLedger());
+  const [day] = ledger.rangeDays;
+
+  test('appends what is new and knows what it has', () => {
+    const added = profileVersion('new');
+    expect(appendCalibrationProfileVersion(ledger, added).profileVersions.at(-1)).toBe(added);
+    expect(appendCalibrationProfileVersion(ledger, profileVersion('base', { createdAt: at(9) }))).toBe(
+      ledger,
+    );
+    const nextDay = rangeDay('day-2');
+    expect(appendCalibrationRangeDay(ledger, nextDay).rangeDays).toEqual([day, nextDay]);
+  });
+
+  const otherState = { ...day!, events: day!.events.slice(0, 1) };
+
+  test('puts the next state of a Range Day in its place', () => {
+    const more = appendCalibrationRangeDay(ledger, rangeDay('day-2'));
+    expect(replaceCalibrationRangeDay(more, day!, otherState).rangeDays).toEqual([
+      otherState,
+      more.rangeDays[1],
+    ]);
+  });
+
+  test.each<[message: string, change: () => unknown]>([
+    [
+      'Range Day day already exists.',
+      () => appendCalibrationRangeDay(ledger, rangeDay('day', { name: 'B' })),
+    ],
+    [
+      'This exact Range Day plan is already stored.',
+      () => appendCalibrationRangeDay(ledger, { ...day!, id: 'copy' }),
+    ],
+    [
+      'Calibration profile base has conflicting immutable content.',
+      () => appendCalibrationProfileVersion(ledger, profileVersion('base', { values: { bcG7: 0.31 } })),
+    ],
+    ['Range Day day-2 was not found.', () => replaceCalibrationRangeDay(ledger, rangeDay('day-2'), day!)],
+    [
+      'A Range Day transition cannot rewrite the locked plan identity.',
+      () => replaceCalibrationRangeDay(ledger, day!, rangeDay('day', { name: 'B' })),
+    ],
+    [
+      'Range Day changed since this transition was prepared.',
+      () => replaceCalibrationRangeDay(ledger, otherState, day!),
+    ],
+  ])('%s', (message, change) => {
+    expect(change).toThrow(new Error(message));
+  });
+});

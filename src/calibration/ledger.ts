@@ -1,0 +1,85 @@
+import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
+import { isRecord, listOf } from '../shared/stored-values';
+import { assertCalibrationLedgerIntegrity } from './ledger-rules';
+import type { CalibrationLedger, CalibrationProfileVersion, CalibrationRangeDay } from './ledger-types';
+import { type LegacySources, normalizeLegacyEvidenceRecords } from './legacy-evidence';
+import { isSameProfileVersion } from './profile-versions';
+
+export function createEmptyCalibrationLedger(): CalibrationLedger {
+  return snapshot({
+    schemaVersion: 1,
+    shotEvents: [],
+    dopeObservations: [],
+    rangeDays: [],
+    calibrationProposals: [],
+    calibrationWorkflowEvents: [],
+    profileVersions: [],
+    legacyEvidence: [],
+  });
+}
+
+/** Ledgers that have passed every rule. They can't change any more, so they needn't pass again. */
+const verified = new WeakSet<object>();
+
+/** Refuses a ledger that breaks a rule: its records are evidence, so nothing in them is repaired. */
+export function normalizeCalibrationLedger(value: unknown, sources: LegacySources = {}): CalibrationLedger {
+  const stored = isRecord(value) ? value : {};
+  const legacyEvidence = normalizeLegacyEvidenceRecords(stored.legacyEvidence, sources);
+  if (verified.has(stored) && legacyEvidence === stored.legacyEvidence) return value as CalibrationLedger;
+  const ledger = snapshot({
+    schemaVersion: 1,
+    shotEvents: listOf(stored.shotEvents),
+    dopeObservations: listOf(stored.dopeObservations),
+    rangeDays: listOf(stored.rangeDays),
+    calibrationProposals: listOf(stored.calibrationProposals),
+    calibrationWorkflowEvents: listOf(stored.calibrationWorkflowEvents),
+    profileVersions: listOf(stored.profileVersions),
+    legacyEvidence,
+  } as CalibrationLedger);
+  assertCalibrationLedgerIntegrity(ledger);
+  verified.add(ledger);
+  return ledger;
+}
+
+export function appendCalibrationRangeDay(
+  ledger: CalibrationLedger,
+  day: CalibrationRangeDay,
+): CalibrationLedger {
+  if (ledger.rangeDays.some(({ id }) => id === day.id))
+    throw new Error(`Range Day ${day.id} already exists.`);
+  if (ledger.rangeDays.some(({ planFingerprint }) => planFingerprint === day.planFingerprint)) {
+    throw new Error('This exact Range Day plan is already stored.');
+  }
+  return snapshot({ ...ledger, rangeDays: [...ledger.rangeDays, day] });
+}
+
+export function appendCalibrationProfileVersion(
+  ledger: CalibrationLedger,
+  version: CalibrationProfileVersion,
+): CalibrationLedger {
+  const stored = ledger.profileVersions.find(({ id }) => id === version.id);
+  if (!stored) return snapshot({ ...ledger, profileVersions: [...ledger.profileVersions, version] });
+  if (isSameProfileVersion(stored, version)) return ledger;
+  throw new Error(`Calibration profile ${version.id} has conflicting immutable content.`);
+}
+
+/** Puts the next state of a Range Day in the place of the state it was prepared from. */
+export function replaceCalibrationRangeDay(
+  ledger: CalibrationLedger,
+  expectedDay: CalibrationRangeDay,
+  nextDay: CalibrationRangeDay,
+): CalibrationLedger {
+  const stored = ledger.rangeDays.find(({ id }) => id === expectedDay.id);
+  if (!stored) throw new Error(`Range Day ${expectedDay.id} was not found.`);
+  if (nextDay.id !== expectedDay.id || nextDay.planFingerprint !== expectedDay.planFingerprint) {
+    throw new Error('A Range Day transition cannot rewrite the locked plan identity.');
+  }
+  if (recordFingerprint(stored) !== recordFingerprint(expectedDay)) {
+    throw new Error('Range Day changed since this transition was prepared.');
+  }
+  return snapshot({ ...ledger, rangeDays: ledger.rangeDays.map((day) => (day === stored ? nextDay : day)) });
+}
+
+function snapshot(ledger: CalibrationLedger): CalibrationLedger {
+  return immutableSnapshot(ledger, 'Calibration ledger');
+}

@@ -1,0 +1,73 @@
+import { immutableSnapshot, recordFingerprint, requireIso, requireText } from '../shared/record-integrity';
+import { compareEvents } from './event-order';
+import type {
+  CalibrationLedger,
+  CalibrationProfileValues,
+  CalibrationProfileVersion,
+  CalibrationWorkflowEvent,
+} from './ledger-types';
+
+export interface ProfileVersionInput {
+  id: string;
+  parentVersionId?: string | null;
+  rifleId: string;
+  loadId: string;
+  createdAt: string;
+  reason: string;
+  sourceProposalId?: string | null;
+  values: CalibrationProfileValues;
+}
+
+export function createCalibrationProfileVersion(input: ProfileVersionInput): CalibrationProfileVersion {
+  const { parentVersionId, sourceProposalId } = input;
+  const version = {
+    schemaVersion: 1 as const,
+    id: requireText(input.id, 'Profile version ID'),
+    parentVersionId: parentVersionId ? requireText(parentVersionId, 'Parent profile version ID') : null,
+    rifleId: requireText(input.rifleId, 'Profile version rifle ID'),
+    loadId: requireText(input.loadId, 'Profile version load ID'),
+    createdAt: requireIso(input.createdAt, 'Profile version creation time'),
+    reason: requireText(input.reason, 'Profile version reason'),
+    sourceProposalId: sourceProposalId ? requireText(sourceProposalId, 'Source proposal ID') : null,
+    values: immutableSnapshot({ ...input.values }, 'Calibration profile values'),
+  };
+  return immutableSnapshot(
+    { ...version, fingerprint: recordFingerprint(version) },
+    'Calibration profile version',
+  );
+}
+
+/** The steps that put a profile version in force. */
+export type ProfileEvent = Extract<CalibrationWorkflowEvent, { type: 'applied' | 'reverted' }>;
+
+export function isProfileEvent(event: CalibrationWorkflowEvent): event is ProfileEvent {
+  return event.type === 'applied' || event.type === 'reverted';
+}
+
+/** The steps that decided which profile version a rifle and load calculate with, the latest last. */
+export function profileEventsOf(ledger: CalibrationLedger, rifleId: string, loadId: string): ProfileEvent[] {
+  const isOfPair = ({ profileVersion }: ProfileEvent) =>
+    profileVersion.rifleId === rifleId && profileVersion.loadId === loadId;
+  return ledger.calibrationWorkflowEvents.filter(isProfileEvent).filter(isOfPair).sort(compareEvents);
+}
+
+/** The profile version in force; null while none was ever applied. */
+export function currentCalibrationProfileHead(
+  ledger: CalibrationLedger,
+  rifleId: string,
+  loadId: string,
+): CalibrationProfileVersion | null {
+  return profileEventsOf(ledger, rifleId, loadId).at(-1)?.profileVersion ?? null;
+}
+
+/**
+ * Two phones that snapshot the same calculator values name them with the same id at different times: that is
+ * one version, whichever copy a record carries.
+ */
+export function isSameProfileVersion(a: CalibrationProfileVersion, b: CalibrationProfileVersion): boolean {
+  return a.fingerprint === b.fingerprint || timelessFingerprint(a) === timelessFingerprint(b);
+}
+
+function timelessFingerprint(version: CalibrationProfileVersion): string {
+  return recordFingerprint({ ...version, createdAt: undefined, fingerprint: undefined });
+}

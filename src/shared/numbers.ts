@@ -1,0 +1,37 @@
+/** Rounds with halves going up, toward positive infinity: -0.25 to one decimal is -0.2. */
+export function roundTo(value: number, decimals: number): number {
+  const scale = 10 ** decimals;
+  return Math.round(value * scale) / scale;
+}
+
+/** The middle value, or the mean of the two middle ones; 0 for an empty list. */
+export function median(values: readonly number[]): number {
+  const sorted = [...values].sort((a, b) => a - b);
+  const upper = sorted[sorted.length >> 1] ?? 0;
+  if (sorted.length % 2 === 1) return upper;
+  return (upper + (sorted[(sorted.length >> 1) - 1] ?? 0)) / 2;
+}
+
+export type SpeedClass = 'Subsonic' | 'Transonic' | 'Supersonic' | 'Hypersonic';
+
+export function classifySpeed(mach: number): SpeedClass {
+  if (mach < 0.8) return 'Subsonic';
+  if (mach < 1.2) return 'Transonic';
+  return mach < 5 ? 'Supersonic' : 'Hypersonic';
+}
+
+const TYPED_NUMBER = /^[+-]?(?:\d+(?:[.,]\d*)?|[.,]\d+)$/;
+
+/** The number a person typed, with a decimal point or comma; null for anything else, an empty text included. */
+export function readNumber(typed: string): number | null {
+  const text = typed.trim();
+  if (!TYPED_NUMBER.test(text)) return null;
+  const value = Number(text.replace(',', '.'));
+  return Number.isFinite(value) ? value : null;
+}
+
+/** The number in a form field whose blank counts as 0; the fallback when the field holds no number. */
+export function numberValue(value: unknown, fallback = 0): number {
+  const number = Number(String(value).replace(',', '.'));
+  return Number.isFinite(number) ? number : fallback;
+}

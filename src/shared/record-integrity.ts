@@ -1,0 +1,89 @@
+import { makeId } from './ids';
+import { sha256Text } from './sha256';
+
+export function requireText(value: unknown, label: string): string {
+  if (typeof value !== 'string' || !value.trim()) throw new Error(`${label} is required.`);
+  return value;
+}
+
+export function requireFinite(value: unknown, label: string): number {
+  if (typeof value === 'number' && Number.isFinite(value)) return value;
+  throw new Error(`${label} must be a finite number.`);
+}
+
+/** The instant in the one form `nowIso` writes: stored times are ordered by comparing their texts. */
+export function requireIso(value: unknown, label: string): string {
+  const time = isoTimeOrNull(value);
+  if (!time) throw new Error(`${label} must be an ISO date/time.`);
+  return time;
+}
+
+const ISO_TIME =
+  /^(\d{4})-(0[1-9]|1[0-2])-(\d\d)T([01]\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?(Z|[+-]([01]\d|2[0-3]):[0-5]\d)$/;
+
+/** As `requireIso`, with null for anything that isn't a date and time with its zone. */
+export function isoTimeOrNull(value: unknown): string | null {
+  const match = typeof value === 'string' ? ISO_TIME.exec(value) : null;
+  if (!match) return null;
+  const [text, year, month, day] = match;
+  // Engines read 30 February as a day in March.
+  const lastDay = new Date(Date.UTC(Number(year), Number(month), 0)).getUTCDate();
+  return Number(day) >= 1 && Number(day) <= lastDay ? new Date(text).toISOString() : null;
+}
+
+/** A new id for a calibration record; it stands in the same lists as those the screens make with `makeId`. */
+export function createCalibrationId(prefix: string): string {
+  return makeId(prefix);
+}
+
+/** What is known to be unchangeable at every depth, so that a new ledger costs no more than its new records. */
+const immutable = new WeakSet<object>();
+
+/** The value itself, which nothing can change from now on. */
+export function immutableSnapshot<Value>(value: Value, label = 'Record'): Value {
+  makeImmutable(value, label);
+  return value;
+}
+
+function makeImmutable(value: unknown, label: string): void {
+  if (typeof value !== 'object' || value === null || immutable.has(value)) return;
+  if (!isPlain(value)) throw new Error(`${label} holds more than texts, numbers, lists and records.`);
+  const members: unknown[] = Array.isArray(value) ? value : Object.values(value);
+  for (let i = 0; i < members.length; i += 1) makeImmutable(members[i], label);
+  immutable.add(Object.freeze(value));
+}
+
+/** A date, a map or a byte array could still be changed after freezing. */
+function isPlain(value: object): boolean {
+  if (Array.isArray(value)) return true;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === null || Object.getPrototypeOf(prototype) === null;
+}
+
+const fingerprints = new WeakMap<object, string>();
+
+/**
+ * The same for equal content, whatever the order of members, on every phone and after storage as JSON text.
+ * Digested only once for what `immutableSnapshot` returned.
+ */
+export function recordFingerprint(value: unknown): string {
+  if (typeof value !== 'object' || value === null || !immutable.has(value)) {
+    return sha256Text(canonicalJson(value));
+  }
+  const fingerprint = fingerprints.get(value) ?? sha256Text(canonicalJson(value));
+  fingerprints.set(value, fingerprint);
+  return fingerprint;
+}
+
+/** JSON text with the members in the order of their names' character codes; absent members are left out. */
+function canonicalJson(value: unknown): string {
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value) ?? 'null';
+  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`;
+  const record = value as Record<string, unknown>;
+  let members = '';
+  for (const name of Object.keys(record).sort()) {
+    const member = record[name];
+    if (member !== undefined) members += `${members && ','}${JSON.stringify(name)}:${canonicalJson(member)}`;
+  }
+  return `{${members}}`;
+}

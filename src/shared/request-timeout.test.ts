@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Fetcher, fetchTextWithTimeout, fetchWithTimeout } from './request-timeout';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const OVERDUE = 'Sync took too long. Local data remains safe; reconnect and retry.';
+
+/** Answers never, and fails as the platform does when the request is aborted. */
+const silent: Fetcher = (_, { signal }) =>
+  new Promise((_, reject) => {
+    if (signal?.aborted) reject(signal.reason);
+    signal?.addEventListener('abort', () => reject(signal.reason));
+  });
+
+/** Answers at once, with a body that never ends. */
+const endless: Fetcher = async () => new Response(new ReadableStream());
+
+test('fails in a sentence when the limit passes, and ends the request', async () => {
+  const fetcher = vi.fn(silent);
+  const request = fetchWithTimeout('https://h.example', {}, { operationName: 'Sync', fetcher });
+  const failure = expect(request).rejects.toThrow(OVERDUE);
+  await vi.advanceTimersByTimeAsync(14_999);
+  expect(fetcher.mock.lastCall?.[1].signal?.aborted).toBe(false);
+  await vi.advanceTimersByTimeAsync(1);
+  await failure;
+  expect(fetcher.mock.lastCall?.[1].signal?.aborted).toBe(true);
+});
+
+test('the limit covers the body only when the text is asked for', async () => {
+  const limit = { operationName: 'Sync', timeoutMs: 50, fetcher: endless };
+  const response = await fetchWithTimeout('https://h.example', {}, limit);
+  expect(response.ok).toBe(true);
+  const failure = expect(fetchTextWithTimeout('https://h.example', {}, limit)).rejects.toThrow(OVERDUE);
+  await vi.advanceTimersByTimeAsync(50);
+  await failure;
+});
+
+test('returns the reply with its text and leaves no timer behind', async () => {
+  const fetcher: Fetcher = async (_, { method }) => new Response(`done ${method}`, { status: 201 });
+  const reply = await fetchTextWithTimeout('', { method: 'PUT' }, { operationName: 'Sync', fetcher });
+  expect([reply.response.status, reply.text, vi.getTimerCount()]).toEqual([201, 'done PUT', 0]);
+});
+
+test.each(['before', 'during'])('an abort by the caller %s the request stays an abort', async (moment) => {
+  const caller = new AbortController();
+  if (moment === 'before') caller.abort();
+  const request = fetchWithTimeout('', { signal: caller.signal }, { operationName: 'Sync', fetcher: silent });
+  caller.abort();
+  await expect(request).rejects.toMatchObject({ name: 'AbortError' });
+});
+
+test.each([0, -1, Number.NaN, Number.POSITIVE_INFINITY])('refuses a limit of %d ms', async (timeoutMs) => {
+  const fetcher = vi.fn(silent);
+  await expect(fetchWithTimeout('', {}, { operationName: 'Sync', timeoutMs, fetcher })).rejects.toThrow(
+    'Connected request timeout must be a positive finite number.',
+  );
+  expect(fetcher).not.toHaveBeenCalled();
+});

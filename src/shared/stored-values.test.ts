@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { firstSet, numberOrNull, textOf, textOr } from './stored-values';
+
+test.each([
+  [12.5, 12.5],
+  [' 12.5 ', 12.5],
+  ['1e-3', 0.001],
+  ['12,5', null],
+  ['0x10', null],
+  ['Infinity', null],
+  ['', null],
+  ['  ', null],
+  [null, null],
+  [[], null],
+  [Number.NaN, null],
+])('finds in the stored %j the number %j', (stored, number) => {
+  expect(numberOrNull(stored)).toBe(number);
+});
+
+test('reads any stored value as text without failing', () => {
+  expect([0, false, null, undefined, { toString: 'x' }].map(textOf)).toEqual(['0', 'false', '', '', '']);
+  expect([0, '', 'Bench'].map((value) => textOr(value, 'Rifle 1'))).toEqual(['Rifle 1', 'Rifle 1', 'Bench']);
+});
+
+test('passes over absent values only', () => {
+  expect(firstSet(undefined, null, 0, 5)).toBe(0);
+});

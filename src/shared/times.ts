@@ -1,0 +1,10 @@
+/** Now, in the one form every stored time has, so that text order is time order. */
+export function nowIso(): string {
+  return new Date().toISOString();
+}
+
+/** The calendar date where the phone is: "YYYY-MM-DD". */
+export function localDateOnly(date: Date = new Date()): string {
+  const twoDigits = (value: number) => String(value).padStart(2, '0');
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
+}
