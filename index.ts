@@ -1,4 +1,4 @@
 import { registerRootComponent } from 'expo';
-import { QuenlarkApp } from './src/app/QuenlarkApp';
+import { App } from './src/app/App';
 
-registerRootComponent(QuenlarkApp);
+registerRootComponent(App);

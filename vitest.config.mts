@@ -10,6 +10,8 @@ const folders = ['src', 'local-server', 'bench', 'scripts'];
 
 export default defineConfig({
   test: {
+    // The diagnostic trace belongs to the device's log.
+    onConsoleLog: (text) => !text.startsWith('TV_DIAG'),
     projects: [
       {
         resolve,

@@ -1,9 +1,66 @@
-import { Text, View } from 'react-native';
+import { useCallback, useEffect, useState } from 'react';
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import { errorText } from '../shared/error-text';
+import { DialogHost } from '../ui/DialogHost';
+import { styles } from '../ui/styles';
+import { ToastHost } from '../ui/ToastHost';
+import { AppErrorBoundary } from './AppErrorBoundary';
+import { BootScreen } from './BootScreen';
+import { ErrorPage } from './ErrorPage';
+import { MainScreen } from './MainScreen';
+import type { Platform } from './platform';
+import { RestoreRequired } from './RestoreRequired';
+import { createRoot } from './root';
+import { RootContext, useRoot } from './root-context';
+import { SignIn } from './SignIn';
 
-export function QuenlarkApp() {
+export function QuenlarkApp({ platform }: { platform: Platform }) {
+  const [root] = useState(() => createRoot(platform));
+  const [failure, setFailure] = useState<string | null>(null);
+
+  const start = useCallback(() => {
+    setFailure(null);
+    root.start().catch((error) => setFailure(errorText(error, 'The record could not be opened.')));
+  }, [root]);
+  useEffect(start, [start]);
+  useEffect(() => root.watch(), [root]);
+
   return (
-    <View>
-      <Text>TallowVane</Text>
-    </View>
+    <RootContext value={root}>
+      <View style={styles.app}>
+        {failure === null ? (
+          <AppErrorBoundary onFailure={root.screenFailed}>
+            <CurrentScreen />
+          </AppErrorBoundary>
+        ) : (
+          <ErrorPage
+            action="TRY AGAIN"
+            detail={failure}
+            onAction={start}
+            text="TallowVane could not open its storage on this device. Nothing was changed."
+            title="Your record is safe"
+          />
+        )}
+        <ToastHost />
+        <DialogHost />
+      </View>
+    </RootContext>
   );
+}
+
+function CurrentScreen() {
+  const { session, documents, restoreStatus } = useRoot();
+  const phase = useStore(session, (state) => state.authPhase);
+  const accountId = useStore(session, (state) => state.verifiedAccountId);
+  const restored = useStore(restoreStatus, (state) => state.phase === 'ready');
+  const empty = useStore(
+    documents,
+    ({ document }) => !document.pendingSync && document.rifles.length === 0 && document.loads.length === 0,
+  );
+  if (phase === 'loading') return <BootScreen />;
+  if (phase === 'signedOut') return <SignIn />;
+  if (!restored && empty) return <RestoreRequired />;
+  // Another account gets fresh screens: nothing that was typed or chosen before stays.
+  return <MainScreen key={accountId} />;
 }

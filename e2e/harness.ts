@@ -1,0 +1,67 @@
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { afterAll, onTestFinished } from 'vitest';
+import { createLocalServer } from '../local-server/server';
+import { findChromium, root } from '../scripts/tools.mjs';
+
+export const OWNER = { email: 'shooter@example.com', password: 'a long range phrase' };
+
+let browser: Promise<Browser> | undefined;
+afterAll(async () => (await browser)?.close());
+
+async function startBrowser(): Promise<Browser> {
+  const executablePath = await findChromium();
+  if (!executablePath) throw new Error('Chromium is missing. "npm test" installs it.');
+  return chromium.launch({ executablePath, args: ['--autoplay-policy=no-user-gesture-required'] });
+}
+
+/** A fresh server with the built app, as `npm start` runs it. */
+export async function startServer(options: { weatherFile?: string } = {}) {
+  const server = createLocalServer({
+    dataFolder: ':memory:',
+    pageFolder: join(root, 'dist'),
+    passwordCost: 1,
+    ...options,
+  });
+  onTestFinished(() => server.close());
+  return { ...server, address: await server.listen(0) };
+}
+
+/** A phone of its own: its storage is shared with no other. */
+export async function newPhone(): Promise<BrowserContext> {
+  browser ??= startBrowser();
+  const phone = await (await browser).newContext({
+    viewport: { width: 412, height: 915 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    locale: 'en-ZA',
+  });
+  phone.setDefaultTimeout(10_000);
+  onTestFinished(() => phone.close());
+  return phone;
+}
+
+export async function openApp(address: string, phone?: BrowserContext): Promise<Page> {
+  const page = await (phone ?? (await newPhone())).newPage();
+  await page.goto(address);
+  return page;
+}
+
+export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+/** Creates the owner on a new server, or signs in, from the sign-in screen. */
+export async function signIn(page: Page, { email, password } = OWNER): Promise<void> {
+  await page.getByLabel('Email address').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await page.getByRole('button', { name: /^(SIGN IN|CREATE ACCOUNT)$/ }).click();
+  await page.getByLabel('Open app menu').waitFor();
+}
+
+export async function openTab(page: Page, tab: string): Promise<void> {
+  await page.getByLabel('Open app menu').click();
+  await page.getByRole('tab', { name: tab, exact: true }).click();
+}
+
+/** A picture for people to look at, in `test-results/`. */
+export const photograph = (page: Page, name: string) =>
+  page.screenshot({ path: join(root, 'test-results', `${name}.png`), fullPage: true });

@@ -1,0 +1,124 @@
+import { errorText } from '../shared/error-text';
+import type { Refusal } from './sign-in';
+import { recordOf, SHORTEST_PASSWORD } from './sign-in';
+import type { RequestOptions, ServerRequest } from './transport';
+
+/** The first path that the server accepts answers; older servers know one request under another path. */
+export async function firstAcceptedRequest(
+  request: ServerRequest,
+  paths: string[],
+  options: RequestOptions,
+): Promise<unknown> {
+  let failure: unknown;
+  for (const path of paths) {
+    try {
+      return await request(path, options);
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw failure instanceof Error ? failure : new Error('The server did not accept this request.');
+}
+
+export interface SignInDetails {
+  email: string;
+  password: string;
+}
+
+export interface AccountUpdatePorts {
+  request: ServerRequest;
+  /** Takes the account's e-mail as the server now has it. */
+  emailChanged(email: string): Promise<void>;
+}
+
+export interface Outcome extends Refusal {
+  done: boolean;
+}
+
+/** Changes the e-mail, the password or both. Null: there was nothing to change. */
+export async function updateAccount(
+  { request, emailChanged }: AccountUpdatePorts,
+  details: SignInDetails,
+): Promise<Outcome | null> {
+  const email = details.email.trim();
+  const { password } = details;
+  if (!email && !password) return null;
+  if (password && password.length < SHORTEST_PASSWORD) {
+    return { done: false, title: 'Password too short', message: 'Use at least 12 characters.' };
+  }
+  try {
+    const reply = recordOf(
+      await firstAcceptedRequest(request, ['/auth/account'], {
+        method: 'PATCH',
+        body: JSON.stringify({ email: email || undefined, password: password || undefined }),
+      }),
+    );
+    const user = recordOf(reply.user);
+    const current = String(user.username || user.email || email)
+      .trim()
+      .toLowerCase();
+    if (current) await emailChanged(current);
+    return { done: true, title: 'Account updated', message: 'Your sign-in details were changed.' };
+  } catch (error) {
+    return {
+      done: false,
+      title: 'Account update failed',
+      message: errorText(error, 'The server could not update the account.'),
+    };
+  }
+}
+
+export interface AiConfigurationPorts {
+  request: ServerRequest;
+  configured(aiConfigured: boolean): void;
+}
+
+/** Hands the shared key to the private server; the phone never keeps it. */
+export async function saveAiConfiguration(
+  { request, configured }: AiConfigurationPorts,
+  typedKey: string,
+): Promise<Outcome> {
+  const apiKey = typedKey.trim();
+  if (!apiKey) {
+    return { done: false, title: 'API key required', message: 'Enter the server-side OpenAI API key.' };
+  }
+  try {
+    await firstAcceptedRequest(request, ['/beta/settings/ai', '/beta/ai/config'], {
+      method: 'POST',
+      body: JSON.stringify({ apiKey }),
+    });
+    const status = recordOf(await request('/beta/status'));
+    configured(Boolean(status.aiConfigured ?? true));
+    return {
+      done: true,
+      title: 'AI connected',
+      message: 'The key was sent to your private server and was not stored in the mobile record.',
+    };
+  } catch (error) {
+    return {
+      done: false,
+      title: 'AI setup failed',
+      message: errorText(error, 'The server rejected the key.'),
+    };
+  }
+}
+
+export type WorkbenchLink =
+  { available: true; url: string } | { available: false; reason: 'offline' | 'missing' | 'invalid' };
+
+/** The address of the web cabinet beside the configured server. */
+export function cabinetWorkbenchLink(serverAddress: string, online: boolean): WorkbenchLink {
+  if (!online) return { available: false, reason: 'offline' };
+  const address = serverAddress.trim();
+  if (!address) return { available: false, reason: 'missing' };
+  let url: URL;
+  try {
+    url = new URL(address);
+  } catch {
+    return { available: false, reason: 'invalid' };
+  }
+  const plain = !url.username && !url.password && !/[?#]/.test(address);
+  if (!plain || !/^https?:$/.test(url.protocol)) return { available: false, reason: 'invalid' };
+  url.pathname = `${url.pathname.replace(/\/+$/, '').replace(/\/api\/v1$/i, '')}/cabinet`;
+  return { available: true, url: url.href.replace(/\/$/, '') };
+}

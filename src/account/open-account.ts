@@ -1,0 +1,41 @@
+import type { AccountSession, Credentials } from './credentials';
+import type { Session } from './session';
+
+/** What the account's life asks of the rest of the app. */
+export interface AccountPorts {
+  session: Session;
+  credentials: Credentials;
+  record: {
+    /** Puts the account's own record in place. */
+    open(account: AccountSession): void;
+    /** Saves what isn't saved yet and puts an empty record in place. */
+    close(): void;
+  };
+  sync: {
+    /** Gets the server's copy; false when the server couldn't be reached or refused. */
+    restore(): Promise<boolean>;
+    forget(): void;
+  };
+  /** Screens let go of what belonged to the account before. */
+  startAfresh(): void;
+}
+
+/** Opens the account that has just signed in: its record first, then the server's copy of it. */
+export async function openVerifiedAccount(ports: AccountPorts, account: AccountSession): Promise<void> {
+  const { session, credentials, record, sync } = ports;
+  sync.forget();
+  ports.startAfresh();
+  record.open(account);
+  session.holdToken(account.token, account.serverAddress);
+  await credentials.storeSession(account);
+  session.setState({ verifiedAccountId: account.accountId });
+
+  const restored = await sync.restore();
+  session.setState({
+    transportOnline: restored,
+    authPhase: 'signedIn',
+    statusLine: restored
+      ? 'Record connected.'
+      : 'Signed in. Server record will load when the connection resumes.',
+  });
+}

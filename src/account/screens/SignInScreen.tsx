@@ -1,0 +1,120 @@
+import { useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { AppLogo } from '../../ui/AppLogo';
+import { Button } from '../../ui/Button';
+import { Field } from '../../ui/Field';
+import { styles } from '../../ui/styles';
+import type { SignInMode } from '../session';
+import type { SignInForm } from '../sign-in';
+
+const WORDS: Record<SignInMode, { title: string; submit: string }> = {
+  login: { title: 'Sign in', submit: 'SIGN IN' },
+  register: { title: 'Accept your invitation', submit: 'CREATE ACCOUNT' },
+  bootstrap: { title: 'Create the owner account', submit: 'CREATE ACCOUNT' },
+};
+
+interface SignInScreenProps {
+  mode: SignInMode;
+  onMode: (mode: SignInMode) => void;
+  /** The server has no owner yet, so there are no invitations to accept. */
+  bootstrapRequired: boolean;
+  online: boolean;
+  form: SignInForm;
+  onForm: (change: Partial<SignInForm>) => void;
+  defaultServer: string;
+  onSubmit: () => Promise<void>;
+}
+
+export function SignInScreen(props: SignInScreenProps) {
+  const { mode, onMode, bootstrapRequired, online, form, onForm, defaultServer, onSubmit } = props;
+  const [busy, setBusy] = useState(false);
+  const edit = (field: keyof SignInForm) => (text: string) => onForm({ [field]: text });
+
+  async function submit() {
+    if (busy) return;
+    setBusy(true);
+    await onSubmit();
+    setBusy(false);
+  }
+
+  const registering = mode === 'register';
+  return (
+    <ScrollView
+      contentContainerStyle={styles.authScroll}
+      keyboardShouldPersistTaps="handled"
+      style={styles.authPage}
+    >
+      <AppLogo />
+      <View>
+        <Text style={styles.authKicker}>PRIVATE RANGE RECORD</Text>
+        <Text accessibilityRole="header" style={styles.authTitle}>
+          {WORDS[mode].title}
+        </Text>
+      </View>
+      <Text style={styles.authBody}>
+        Your calculator works offline after first sign-in. AI, photos, voice and synchronization use your
+        private server.
+      </Text>
+      <Field
+        keyboardType="url"
+        label="Server address"
+        onChangeText={edit('serverAddress')}
+        onStrong
+        placeholder={defaultServer}
+        value={form.serverAddress}
+      />
+      {mode !== 'login' && (
+        <Field
+          label="Display name"
+          onChangeText={edit('displayName')}
+          onStrong
+          placeholder="Your name"
+          value={form.displayName}
+        />
+      )}
+      {registering && (
+        <Field
+          label="Invitation code"
+          onChangeText={edit('invitationCode')}
+          onStrong
+          placeholder="Invitation code"
+          value={form.invitationCode}
+        />
+      )}
+      <Field
+        keyboardType="email-address"
+        label="Email address"
+        onChangeText={edit('email')}
+        onStrong
+        placeholder="you@example.com"
+        value={form.email}
+      />
+      <Field
+        label="Password"
+        onChangeText={edit('password')}
+        onStrong
+        placeholder="At least 12 characters"
+        secureTextEntry
+        value={form.password}
+      />
+      <Button disabled={busy} label={busy ? 'CONNECTING...' : WORDS[mode].submit} onPress={submit} />
+      {!bootstrapRequired && (
+        <>
+          <Button
+            label={registering ? 'BACK TO SIGN IN' : 'REGISTER WITH INVITATION'}
+            onPress={() => onMode(registering ? 'login' : 'register')}
+            variant="secondary"
+          />
+          <Text style={styles.authHelp}>
+            The first server owner does not need an invitation. Once an owner account exists, every additional
+            account requires a code created by that owner.
+          </Text>
+        </>
+      )}
+      <View style={styles.connectionRow}>
+        <View style={[styles.statusDot, online ? styles.statusOnline : styles.statusOffline]} />
+        <Text style={styles.connectionLine}>{online ? 'Server reachable' : 'Server not yet confirmed'}</Text>
+      </View>
+    </ScrollView>
+  );
+}

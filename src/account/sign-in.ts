@@ -1,0 +1,170 @@
+import { errorText } from '../shared/error-text';
+import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
+import { normalizeConfiguredApiUrl } from '../shared/server-address';
+import type { AccountSession } from './credentials';
+import type { SignInMode } from './session';
+import { parseReply, serverSentence } from './transport';
+
+export const SHORTEST_PASSWORD = 12;
+
+export interface SignInForm {
+  serverAddress: string;
+  email: string;
+  password: string;
+  displayName: string;
+  invitationCode: string;
+}
+
+export interface SignInPorts {
+  fetcher: Fetcher;
+  /** The address is kept before the first request, so that a failed attempt doesn't lose it. */
+  storeServerAddress(address: string): Promise<void>;
+  openAccount(session: AccountSession): Promise<void>;
+}
+
+export interface Refusal {
+  title: string;
+  message: string;
+}
+
+type Reply = Record<string, unknown>;
+
+/** What the form still lacks, in the order in which the user would mend it. */
+export function signInRefusal(form: SignInForm, mode: SignInMode): Refusal | null {
+  const checks: [refused: boolean, title: string, message: string][] = [
+    [
+      !normalizeConfiguredApiUrl(form.serverAddress) || !form.email.trim() || !form.password,
+      'Missing details',
+      'Enter the server address, email address and password.',
+    ],
+    [
+      form.password.length < SHORTEST_PASSWORD,
+      'Password too short',
+      'Use at least 12 characters. A long phrase is accepted and is easier to remember.',
+    ],
+    [
+      mode === 'register' && !form.invitationCode.trim(),
+      'Invite required',
+      'Enter the invitation code supplied by the administrator.',
+    ],
+  ];
+  const refused = checks.find(([fails]) => fails);
+  return refused ? { title: refused[1], message: refused[2] } : null;
+}
+
+/** Signs in, accepts an invitation or creates the owner account, then opens the account. Null: it is open. */
+export async function authenticate(
+  ports: SignInPorts,
+  form: SignInForm,
+  mode: SignInMode,
+): Promise<Refusal | null> {
+  const refusal = signInRefusal(form, mode);
+  if (refusal) return refusal;
+  try {
+    const serverAddress = normalizeConfiguredApiUrl(form.serverAddress);
+    await ports.storeServerAddress(serverAddress);
+    await ports.openAccount(await obtainSession(ports.fetcher, serverAddress, form, mode));
+    return null;
+  } catch (error) {
+    return { title: 'Unable to sign in', message: errorText(error, 'The server could not be reached.') };
+  }
+}
+
+async function obtainSession(
+  fetcher: Fetcher,
+  serverAddress: string,
+  form: SignInForm,
+  mode: SignInMode,
+): Promise<AccountSession> {
+  const typedEmail = form.email.trim();
+  const email = typedEmail.toLowerCase();
+  const invitation = form.invitationCode.trim();
+  const body = JSON.stringify({
+    email,
+    username: email,
+    identifier: email,
+    password: form.password,
+    displayName: form.displayName.trim() || typedEmail,
+    inviteCode: invitation,
+    invitationCode: invitation,
+  });
+  const post = (path: string, refused: string) =>
+    exchange(fetcher, `${serverAddress}${path}`, refused, {
+      method: 'POST',
+      headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
+      body,
+    });
+
+  let reply = await firstReply(post, mode);
+  let token = tokenOf(reply);
+  if (!token && mode !== 'login') {
+    const login = await post('/auth/login', 'Account created, but sign-in failed.');
+    token = tokenOf(login);
+    reply = { ...reply, ...login, user: login.user ?? reply.user };
+  }
+  if (!token) throw new Error('The server did not return a session token.');
+
+  let user = recordOf(reply.user ?? reply.account ?? recordOf(reply.data).user);
+  if (!user.id) {
+    const identity = await exchange(
+      fetcher,
+      `${serverAddress}/me`,
+      'The account identity could not be verified.',
+      { headers: { Accept: 'application/json', Authorization: `Bearer ${token}` } },
+    );
+    user = recordOf(identity.user ?? identity.account);
+  }
+  return { token, serverAddress, ...identifiedAccount(user, { accountEmail: email }) };
+}
+
+async function firstReply(
+  post: (path: string, refused: string) => Promise<Reply>,
+  mode: SignInMode,
+): Promise<Reply> {
+  if (mode === 'login') return post('/auth/login', 'Unable to sign in.');
+  if (mode === 'bootstrap') return post('/auth/bootstrap', 'Unable to sign in.');
+  try {
+    return await post('/auth/register', 'Unable to sign in.');
+  } catch {
+    return post('/auth/invitations/accept', 'Unable to create the account.');
+  }
+}
+
+async function exchange(
+  fetcher: Fetcher,
+  url: string,
+  refused: string,
+  options: RequestInit,
+): Promise<Reply> {
+  const { response, text } = await fetchTextWithTimeout(url, options, {
+    operationName: 'Signing in',
+    fetcher,
+  });
+  const reply = parseReply(text);
+  if (!reply)
+    throw new Error('This address did not answer as a TallowVane server. Check the server address.');
+  if (!response.ok) throw new Error(serverSentence(reply, ['error', 'message', 'detail']) ?? refused);
+  return recordOf(reply);
+}
+
+function tokenOf(reply: Reply): string {
+  const token = reply.token || reply.accessToken || reply.sessionToken || recordOf(reply.data).token;
+  return token ? String(token) : '';
+}
+
+/** Who the server says has signed in; what it leaves out is taken from what is already known. */
+export function identifiedAccount(
+  user: Reply,
+  known: { accountId?: string | null; accountEmail?: string | null },
+): { accountId: string; accountEmail: string } {
+  const accountId = String(user.id || known.accountId || '').trim();
+  const accountEmail = String(user.username || user.email || known.accountEmail || '')
+    .trim()
+    .toLowerCase();
+  if (!accountId || !accountEmail) throw new Error('The server did not identify the signed-in account.');
+  return { accountId, accountEmail };
+}
+
+export function recordOf(value: unknown): Reply {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Reply) : {};
+}

@@ -1,0 +1,35 @@
+import { errorText } from '../shared/error-text';
+import type { AccountPorts } from './open-account';
+import type { ServerRequest } from './transport';
+
+export interface SignOutPorts extends AccountPorts {
+  request: ServerRequest;
+  alert(title: string, message: string): void;
+}
+
+/** Leaves the account: the server is told, the record saved, and nothing of the account stays in memory. */
+export async function signOut(ports: SignOutPorts): Promise<void> {
+  const { session, credentials, record, sync, request } = ports;
+  const accountId = session.getState().verifiedAccountId;
+  // The request carries the token already: nobody at the range waits for a server that doesn't answer.
+  request('/auth/logout', { method: 'POST' }).catch(() => {});
+
+  record.close();
+  sync.forget();
+  session.dropToken();
+  try {
+    await credentials.forgetAccount(accountId);
+  } catch (error) {
+    ports.alert(
+      'Sign-out incomplete',
+      `You are signed out, but this phone's secure storage kept the session. Sign in and out once more. ${errorText(error, '')}`.trim(),
+    );
+  }
+  ports.startAfresh();
+  session.setState({
+    verifiedAccountId: null,
+    accountRole: null,
+    authPhase: 'signedOut',
+    statusLine: 'Sign in to connect your private record.',
+  });
+}

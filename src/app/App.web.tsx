@@ -1,0 +1,9 @@
+import { WidgetPage } from '../ui/WidgetPage';
+import { QuenlarkApp } from './QuenlarkApp';
+import { thisPlatform } from './this-platform';
+
+/** Only pages of the development server and of the local one show every widget on "/?widgets". */
+const inDevelopment = __DEV__ || '__TALLOWVANE_API_URL__' in globalThis;
+const widgetsWanted = inDevelopment && location.search === '?widgets';
+
+export const App = () => (widgetsWanted ? <WidgetPage /> : <QuenlarkApp platform={thisPlatform} />);

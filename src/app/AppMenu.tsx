@@ -1,0 +1,46 @@
+import { Modal, Pressable, ScrollView, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { styles } from '../ui/styles';
+import { TABS } from './navigation';
+import { useRoot } from './root-context';
+
+export function AppMenu() {
+  const { navigation } = useRoot();
+  const open = useStore(navigation, (state) => state.menuOpen);
+  const current = useStore(navigation, (state) => state.tab);
+  const close = () => navigation.setMenuOpen(false);
+  return (
+    <Modal animationType="fade" onRequestClose={close} transparent visible={open}>
+      <View style={styles.navigationBackdrop}>
+        <View style={styles.navigationSheet}>
+          <View style={styles.navigationHeading}>
+            <Text accessibilityRole="header" style={styles.navigationTitle}>
+              Go to
+            </Text>
+            <Pressable
+              accessibilityLabel="Close app menu"
+              accessibilityRole="button"
+              onPress={close}
+              style={styles.navigationGarageToggle}
+            >
+              <Text style={styles.navigationGarageToggleText}>CLOSE</Text>
+            </Pressable>
+          </View>
+          <ScrollView contentContainerStyle={styles.navContent}>
+            {TABS.map(([tab, label]) => (
+              <Pressable
+                accessibilityRole="tab"
+                aria-selected={tab === current}
+                key={tab}
+                onPress={() => navigation.chooseTab(tab)}
+                style={[styles.navItem, tab === current && styles.navItemActive]}
+              >
+                <Text style={[styles.navText, tab === current && styles.navTextActive]}>{label}</Text>
+              </Pressable>
+            ))}
+          </ScrollView>
+        </View>
+      </View>
+    </Modal>
+  );
+}

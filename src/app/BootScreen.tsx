@@ -1,0 +1,20 @@
+import { StatusBar } from 'expo-status-bar';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { AppLogo } from '../ui/AppLogo';
+import { styles } from '../ui/styles';
+import { outdoorColors } from '../ui/theme';
+import { useRoot } from './root-context';
+
+export function BootScreen() {
+  const { session } = useRoot();
+  const statusLine = useStore(session, (state) => state.statusLine);
+  return (
+    <View style={styles.boot}>
+      <StatusBar style="light" />
+      <AppLogo />
+      <ActivityIndicator color={outdoorColors.accentOnStrong} size="large" />
+      <Text style={styles.bootText}>{statusLine}</Text>
+    </View>
+  );
+}

@@ -1,0 +1,91 @@
+import { StatusBar } from 'expo-status-bar';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { styles } from '../ui/styles';
+import { outdoorColors } from '../ui/theme';
+import { AppMenu } from './AppMenu';
+import { Header } from './Header';
+import type { Tab } from './navigation';
+import { useRoot } from './root-context';
+import { SettingsTab } from './settings/SettingsTab';
+import { LaterTab } from './tabs/LaterTab';
+
+const TAB_BODIES: Record<Tab, () => ReactNode> = {
+  solution: () => <LaterTab subject="solution" />,
+  records: () => <LaterTab subject="records" />,
+  development: () => <LaterTab subject="development" />,
+  targets: () => <LaterTab subject="targets" />,
+  import: () => <LaterTab subject="import" />,
+  devices: () => <LaterTab subject="devices" />,
+  settings: () => <SettingsTab />,
+};
+
+export function MainScreen() {
+  const { navigation, platform } = useRoot();
+  const tab = useStore(navigation, (state) => state.tab);
+  const scroll = useRef<ScrollView>(null);
+
+  useEffect(
+    () =>
+      platform.backButton.add(() => {
+        navigation.back();
+        return true;
+      }),
+    [platform, navigation],
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab starts at its top.
+  useEffect(() => scroll.current?.scrollTo({ y: 0, animated: false }), [tab]);
+
+  return (
+    <View style={styles.flex}>
+      <StatusBar style="light" />
+      <Header />
+      <StatusLine />
+      <AppMenu />
+      <ScrollView
+        contentContainerStyle={styles.contentInner}
+        keyboardShouldPersistTaps="handled"
+        ref={scroll}
+        style={styles.content}
+      >
+        {TAB_BODIES[tab]()}
+        <Text style={styles.disclaimer}>
+          TallowVane provides a deterministic firing estimate. Confirm new distances against observed impacts
+          and follow all firearm safety rules.
+        </Text>
+      </ScrollView>
+      <WorkingOverlay />
+    </View>
+  );
+}
+
+/** The app's latest news in one line; a press shows all of it. */
+function StatusLine() {
+  const { session, dialogs } = useRoot();
+  const statusLine = useStore(session, (state) => state.statusLine);
+  if (!statusLine) return null;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      aria-live="polite"
+      onPress={() => dialogs.show({ title: 'Latest status', message: statusLine })}
+      style={styles.statusLine}
+    >
+      <Text numberOfLines={1} style={styles.statusLineText}>
+        {statusLine}
+      </Text>
+    </Pressable>
+  );
+}
+
+function WorkingOverlay() {
+  const { working } = useRoot();
+  if (!useStore(working)) return null;
+  return (
+    <View aria-live="polite" style={styles.working}>
+      <ActivityIndicator color={outdoorColors.textOnStrong} />
+      <Text style={styles.workingText}>Working...</Text>
+    </View>
+  );
+}

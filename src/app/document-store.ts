@@ -1,0 +1,147 @@
+import { createStore } from 'zustand/vanilla';
+import type { LocalData } from '../document/local-data';
+import { errorText } from '../shared/error-text';
+import type { Timers } from '../shared/timers';
+
+const SAVE_DELAY_MS = 350;
+/** Somebody who never stops typing still gets a save this often. */
+const LONGEST_UNSAVED_MS = 5000;
+
+export type DocumentChange = (current: LocalData) => LocalData;
+
+export interface DocumentPorts {
+  createDefault(): LocalData;
+  normalize(value: LocalData, accountId: string | null): LocalData;
+  /** Fails with a sentence when there is no open record or it is protected. */
+  write(document: LocalData, recordKey: string | null): void;
+  nowMs(): number;
+  timers: Timers;
+  alert(title: string, message: string): void;
+  /** A save in the background failed: the user must learn that the phone doesn't hold the change yet. */
+  saveFailed(error: unknown): void;
+}
+
+export interface DocumentState {
+  document: LocalData;
+  /** False until the launch has put the account's document in place: nothing is saved before. */
+  ready: boolean;
+}
+
+/** Holds the one document of the open account. Every change of it passes here. */
+export function createDocumentStore(ports: DocumentPorts) {
+  const store = createStore<DocumentState>(() => ({ document: ports.createDefault(), ready: false }));
+  let recordKey: string | null = null;
+  let accountId: string | null = null;
+  let saved: LocalData | null = null;
+  let unsavedSince: number | null = null;
+  let cancelSave = () => {};
+
+  const latest = () => store.getState().document;
+
+  /** The acknowledgement of an upload compares this stamp, so no two changes may share one. */
+  function stampAfter(previous: string): string {
+    const now = new Date(ports.nowMs()).toISOString();
+    return now === previous ? new Date(Date.parse(previous) + 1).toISOString() : now;
+  }
+
+  function changed(change: DocumentChange, markPending: boolean): LocalData {
+    const current = latest();
+    const next = ports.normalize(change(current), accountId);
+    return {
+      ...next,
+      updatedAt: stampAfter(current.updatedAt),
+      pendingSync: markPending || next.pendingSync,
+    };
+  }
+
+  /** Writes what isn't written yet, without waiting for the timer. */
+  function saveNow(): void {
+    cancelSave();
+    cancelSave = () => {};
+    unsavedSince = null;
+    const document = latest();
+    if (recordKey === null || document === saved) return;
+    try {
+      ports.write(document, recordKey);
+      saved = document;
+    } catch (error) {
+      ports.saveFailed(error);
+    }
+  }
+
+  function scheduleSave(): void {
+    const { document, ready } = store.getState();
+    cancelSave();
+    cancelSave = () => {};
+    if (!ready || recordKey === null || document === saved) return;
+    const now = ports.nowMs();
+    unsavedSince ??= now;
+    const longest = Math.max(0, unsavedSince + LONGEST_UNSAVED_MS - now);
+    cancelSave = ports.timers.after(Math.min(SAVE_DELAY_MS, longest), saveNow);
+  }
+
+  store.subscribe(scheduleSave);
+
+  return {
+    ...store,
+    latest,
+    saveNow,
+
+    /** The ordinary change: it counts from this moment on and is saved a little later. */
+    update(change: DocumentChange, markPending = true): void {
+      let next: LocalData;
+      try {
+        next = changed(change, markPending);
+      } catch (error) {
+        ports.alert(
+          'Change not applied',
+          `Your record stays as it was. ${errorText(error, 'The change could not be applied safely.')}`,
+        );
+        return;
+      }
+      store.setState({ document: next });
+    },
+
+    /** The confirmed change: true only when the phone's storage holds it. */
+    commit(change: DocumentChange): boolean {
+      try {
+        const next = changed(change, true);
+        ports.write(next, recordKey);
+        saved = next;
+        unsavedSince = null;
+        store.setState({ document: next });
+        return true;
+      } catch (error) {
+        ports.alert(
+          'Save not confirmed',
+          `Your form is retained. Check the existing record before repeating this action. ${errorText(error, 'Local storage could not confirm the record.')}`,
+        );
+        return false;
+      }
+    },
+
+    /** Puts a document that is already whole in place, as it is: a restored or acknowledged one. */
+    adopt(document: LocalData): void {
+      store.setState({ document });
+    },
+
+    /** Opens an account's record, or none; what the last one still had to save is saved first. */
+    open(next: { document: LocalData; recordKey: string | null; accountId: string | null }): void {
+      saveNow();
+      recordKey = next.recordKey;
+      accountId = next.accountId;
+      saved = null;
+      store.setState({ document: next.document });
+    },
+
+    /** From now on changes are checked against this account's own tombstones. */
+    verifyAccount(id: string): void {
+      accountId = id;
+    },
+
+    recordKey: () => recordKey,
+    setReady: () => store.setState({ ready: true }),
+  };
+}
+
+export type DocumentStore = ReturnType<typeof createDocumentStore>;

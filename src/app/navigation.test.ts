@@ -1,0 +1,73 @@
+import { expect, test, vi } from 'vitest';
+import { createNavigation, type RecordTab } from './navigation';
+
+function navigation(refuse = false) {
+  const clock = { ms: 100_000 };
+  const toast = vi.fn();
+  const closeApp = vi.fn();
+  const nav = createNavigation({ nowMs: () => clock.ms, toast, closeApp, refuseToLeave: () => refuse });
+  const place = () => `${nav.getState().tab}/${nav.getState().recordTab}`;
+  return { nav, clock, toast, closeApp, place };
+}
+
+test('back walks through the visited places, newest first, and ends at the solution', () => {
+  const { nav, place } = navigation();
+  nav.goTo({ tab: 'settings' });
+  nav.goTo({ tab: 'records' });
+  nav.goTo({ recordTab: 'rifles' });
+  nav.goTo({ recordTab: 'loads' });
+  const walked = [1, 2, 3, 4].map(() => {
+    nav.back();
+    return place();
+  });
+  expect(walked).toEqual(['records/rifles', 'records/cabinet', 'settings/cabinet', 'solution/cabinet']);
+});
+
+test('only the 24 newest places are kept', () => {
+  const { nav, place } = navigation();
+  const tabs: RecordTab[] = ['rifles', 'loads'];
+  nav.goTo({ tab: 'records' });
+  for (let i = 0; i < 30; i += 1) nav.goTo({ recordTab: tabs[i % 2] });
+  expect(nav.getState().visited).toHaveLength(24);
+  for (let i = 0; i < 24; i += 1) nav.back();
+  expect(place()).toBe('records/loads');
+  nav.back();
+  expect(place()).toBe('solution/cabinet');
+});
+
+test('arriving at the solution by any way forgets the places before it', () => {
+  const { nav } = navigation();
+  nav.goTo({ tab: 'records' });
+  nav.goTo({ tab: 'settings' });
+  nav.chooseTab('solution');
+  expect(nav.getState().visited).toEqual([]);
+});
+
+test.each([
+  ['2000 ms apart close the app', 2000, 1, 1],
+  ['2001 ms apart ask twice', 2001, 2, 0],
+])('two back presses on the solution %s', (_, apart, toasts, closed) => {
+  const { nav, clock, toast, closeApp } = navigation();
+  nav.back();
+  clock.ms += apart;
+  nav.back();
+  expect(toast).toHaveBeenCalledTimes(toasts);
+  expect(closeApp).toHaveBeenCalledTimes(closed);
+});
+
+test('a visit elsewhere between two back presses starts the count anew', () => {
+  const { nav, closeApp } = navigation();
+  nav.back();
+  nav.goTo({ tab: 'settings' });
+  nav.back();
+  nav.back();
+  expect(closeApp).not.toHaveBeenCalled();
+});
+
+test('a tab with unsaved input keeps the user and the open menu', () => {
+  const { nav, place } = navigation(true);
+  nav.setMenuOpen(true);
+  nav.chooseTab('settings');
+  expect(place()).toBe('solution/cabinet');
+  expect(nav.getState().menuOpen).toBe(true);
+});

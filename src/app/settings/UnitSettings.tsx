@@ -1,0 +1,72 @@
+import type { DocumentSettings } from '../../document/local-data';
+import { ChoiceRow } from '../../ui/ChoiceRow';
+import { Section } from '../../ui/Section';
+import { ToggleLine } from '../../ui/ToggleLine';
+import { useSettings } from './use-settings';
+
+type Choices = { [Key in keyof DocumentSettings]?: [DocumentSettings[Key], string][] };
+
+const ROWS: [label: string, setting: keyof typeof CHOICES][] = [
+  ['Distance', 'distanceUnit'],
+  ['Velocity', 'velocityUnit'],
+  ['Temperature', 'temperatureUnit'],
+  ['Pressure', 'pressureUnit'],
+  ['Wind', 'windUnit'],
+  ['Angular output', 'angularUnit'],
+  ['Voice language', 'language'],
+];
+
+const CHOICES = {
+  distanceUnit: [
+    ['m', 'Metres'],
+    ['yd', 'Yards'],
+  ],
+  velocityUnit: [
+    ['fps', 'fps'],
+    ['mps', 'm/s'],
+  ],
+  temperatureUnit: [
+    ['c', 'Celsius'],
+    ['f', 'Fahrenheit'],
+  ],
+  pressureUnit: [
+    ['hpa', 'hPa'],
+    ['inhg', 'inHg'],
+  ],
+  windUnit: [
+    ['kmh', 'km/h'],
+    ['mph', 'mph'],
+    ['mps', 'm/s'],
+  ],
+  angularUnit: [
+    ['moa', 'MOA'],
+    ['mil', 'MIL'],
+  ],
+  language: [
+    ['en', 'English'],
+    ['af', 'Afrikaans'],
+  ],
+} satisfies Choices;
+
+export function UnitSettings() {
+  const [settings, change] = useSettings();
+  return (
+    <Section eyebrow="STANDARD UNITS" title="Display preferences">
+      {ROWS.map(([label, setting]) => (
+        <ChoiceRow
+          choices={CHOICES[setting].map(([value, text]) => ({ value, label: text }))}
+          key={setting}
+          label={label}
+          onChange={(value) => change({ [setting]: value })}
+          value={settings[setting]}
+        />
+      ))}
+      <ToggleLine
+        label="Audible firing solution"
+        note="Announce elevation and wind click counts after calculation."
+        onChange={(audibleFeedback) => change({ audibleFeedback })}
+        value={settings.audibleFeedback}
+      />
+    </Section>
+  );
+}

@@ -1,0 +1,65 @@
+import type { Platform } from '../app/platform';
+import type { AppStateName } from '../platform/app-state';
+import type { Databases } from '../platform/database';
+import type { DialogRequest } from '../platform/dialogs';
+import type { Http } from '../platform/http';
+import { manualTimers } from './manual-timers';
+
+/** The phone's secure storage as a map that survives a restart of the app under test. */
+export const memorySecureStore = (entries = new Map<string, string>()) => ({
+  entries,
+  get: async (key: string) => entries.get(key) ?? null,
+  set: async (key: string, value: string) => void entries.set(key, value),
+  delete: async (key: string) => void entries.delete(key),
+});
+
+interface TestPlatformOptions {
+  databases: Databases;
+  http: Http;
+  secureStore?: ReturnType<typeof memorySecureStore>;
+}
+
+/** A phone in the test's hands: it says what was shown, and time passes only when told to. */
+export function testPlatform({ databases, http, secureStore = memorySecureStore() }: TestPlatformOptions) {
+  const time = manualTimers(Date.now());
+  const shown: DialogRequest[] = [];
+  const listeners = new Set<(state: AppStateName) => void>();
+  const unavailable = async (): Promise<never> => {
+    throw new Error('This phone has no such thing.');
+  };
+  const platform: Platform = {
+    appState: {
+      current: () => 'active',
+      add(listener) {
+        listeners.add(listener);
+        return () => listeners.delete(listener);
+      },
+    },
+    backButton: { add: () => () => {}, exitApp: () => {} },
+    clock: { now: time.nowMs, monotonicMs: time.nowMs },
+    databases,
+    dialogs: { show: (request) => shown.push(request) },
+    http,
+    links: { open: unavailable, openAppSettings: unavailable },
+    log: { warn: () => {} },
+    position: {
+      servicesEnabled: async () => false,
+      permission: unavailable,
+      requestPermission: unavailable,
+      fix: unavailable,
+    },
+    secureStore,
+    speech: { voices: async () => [], speak: () => {}, stop: async () => {} },
+    timers: time.timers,
+    toast: { show: () => {} },
+  };
+  return {
+    platform,
+    shown,
+    time,
+    secureStore,
+    setAppState: (state: AppStateName) => {
+      for (const listener of listeners) listener(state);
+    },
+  };
+}
