@@ -1,0 +1,56 @@
+import { errorText } from '../shared/error-text';
+import { preferStored } from '../shared/prefer-stored';
+import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
+import { isRecord, textOf } from '../shared/stored-values';
+import type { ChronographEvidenceScope } from './session-types';
+
+type ScopeContent = Omit<ChronographEvidenceScope, 'schemaVersion' | 'recordFingerprint'>;
+
+const REQUIRED: readonly [member: keyof ScopeContent, name: string][] = [
+  ['rifleId', 'rifle ID'],
+  ['loadId', 'load ID'],
+  ['profileVersionId', 'profile version ID'],
+  ['profileFingerprint', 'profile fingerprint'],
+];
+
+/** Binds a session for good to the rifle, load and profile version that it was saved against. */
+export function createChronographEvidenceScope(input: ScopeContent): ChronographEvidenceScope {
+  const content = { schemaVersion: 1 } as Omit<ChronographEvidenceScope, 'recordFingerprint'>;
+  for (const [member, name] of REQUIRED) {
+    content[member] = textOf(input[member]).trim();
+    if (!content[member]) throw new Error(`Chronograph evidence ${name} is required.`);
+  }
+  return immutableSnapshot(
+    { ...content, recordFingerprint: recordFingerprint(content) },
+    'Chronograph evidence scope',
+  );
+}
+
+export interface ParsedEvidenceScope {
+  scope: ChronographEvidenceScope | null;
+  integrityError: string | null;
+}
+
+/** The stored scope when it still says what it said at the save, else why it can't be trusted. */
+export function parseChronographEvidenceScope(stored: unknown, sessionLoadId: string): ParsedEvidenceScope {
+  if (stored === undefined || stored === null) return { scope: null, integrityError: null };
+  try {
+    return { scope: checkedScope(stored, sessionLoadId), integrityError: null };
+  } catch (error) {
+    return { scope: null, integrityError: errorText(error, 'Chronograph evidence scope is invalid.') };
+  }
+}
+
+function checkedScope(stored: unknown, sessionLoadId: string): ChronographEvidenceScope {
+  if (!isRecord(stored)) throw new Error('Evidence scope is not an object.');
+  if (stored.schemaVersion !== 1) throw new Error('Evidence scope schema is unsupported.');
+  const scope = createChronographEvidenceScope(stored as unknown as ScopeContent);
+  if (scope.loadId !== sessionLoadId) {
+    throw new Error('Evidence scope load ID does not match the chronograph session.');
+  }
+  if (stored.recordFingerprint && stored.recordFingerprint !== scope.recordFingerprint) {
+    throw new Error('Evidence scope fingerprint does not match its immutable content.');
+  }
+  const same = preferStored(stored, scope);
+  return Object.isFrozen(same) ? same : scope;
+}

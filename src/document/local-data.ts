@@ -1,0 +1,66 @@
+import type { Environment } from '../ballistics/environment/environment';
+import type { EnvironmentProvenance } from '../ballistics/environment/provenance';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import type { PersonalRecord } from '../cabinet/kinds';
+import type { ProposalRecord } from '../cabinet/proposal-types';
+import type { PersonalItemDeletionTombstone } from '../cabinet/tombstones';
+import type { CalibrationLedger } from '../calibration/ledger-types';
+import type { ChronographSession } from '../chronograph/session-types';
+import type {
+  ComponentRecord,
+  EquipmentRecord,
+  EquipmentSettingRecord,
+  LoadProfile,
+  RifleProfile,
+} from '../records/record-types';
+
+/** A record of a subject that keeps its form to itself: it travels through the document as it is. */
+export type StoredRecord = PersonalRecord & Record<string, unknown>;
+
+export interface DocumentSettings {
+  distanceUnit: 'm' | 'yd';
+  velocityUnit: 'fps' | 'mps';
+  temperatureUnit: 'c' | 'f';
+  pressureUnit: 'hpa' | 'inhg';
+  windUnit: 'kmh' | 'mph' | 'mps';
+  angularUnit: 'moa' | 'mil';
+  language: 'en' | 'af';
+  audibleFeedback: boolean;
+  serverAddress: string;
+  autoSync: boolean;
+  lastSyncAt: string | null;
+  aiConfigured: boolean;
+  earbudButtonAction: string;
+  /** The verified account's e-mail in lower case. */
+  ownerUserId?: string;
+  reloadWorksheetTemplate?: unknown;
+  reloadWorksheetTemplates?: unknown[];
+}
+
+/** Everything that a verified account keeps on the phone outside load development. Never changed in place. */
+export interface LocalData {
+  schemaVersion: number;
+  updatedAt: string;
+  activeRifleId: string;
+  activeLoadId: string;
+  rifles: RifleProfile[];
+  loads: LoadProfile[];
+  components: ComponentRecord[];
+  reloadingEquipment: EquipmentRecord[];
+  equipmentSettings: EquipmentSettingRecord[];
+  reloadBatches: StoredRecord[];
+  reloadPhotoDrafts: StoredRecord[];
+  dopeRecords: StoredRecord[];
+  chronographSessions: ChronographSession[];
+  proposals: ProposalRecord[];
+  deviceCaptures: unknown[];
+  chatMessages: unknown[];
+  environment: Environment;
+  environmentProvenance: EnvironmentProvenance;
+  lastSolution: BallisticSolution | null;
+  calibration: CalibrationLedger;
+  targetPhotoWorkspace: unknown;
+  settings: DocumentSettings;
+  pendingSync: boolean;
+  personalItemTombstones?: readonly PersonalItemDeletionTombstone[];
+}
