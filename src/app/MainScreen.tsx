@@ -4,15 +4,17 @@ import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-nati
 import { useStore } from 'zustand';
 import { styles } from '../ui/styles';
 import { outdoorColors } from '../ui/theme';
+import { ActiveSetupBar } from './ActiveSetupBar';
 import { AppMenu } from './AppMenu';
 import { Header } from './Header';
 import type { Tab } from './navigation';
 import { useRoot } from './root-context';
 import { SettingsTab } from './settings/SettingsTab';
 import { LaterTab } from './tabs/LaterTab';
+import { SolutionTab } from './tabs/SolutionTab';
 
 const TAB_BODIES: Record<Tab, () => ReactNode> = {
-  solution: () => <LaterTab subject="solution" />,
+  solution: () => <SolutionTab />,
   records: () => <LaterTab subject="records" />,
   development: () => <LaterTab subject="development" />,
   targets: () => <LaterTab subject="targets" />,
@@ -20,6 +22,9 @@ const TAB_BODIES: Record<Tab, () => ReactNode> = {
   devices: () => <LaterTab subject="devices" />,
   settings: () => <SettingsTab />,
 };
+
+/** The tabs that concern the active rifle and load without showing them. */
+const WITH_ACTIVE_SETUP: readonly Tab[] = ['records', 'import', 'devices', 'settings'];
 
 export function MainScreen() {
   const { navigation, platform } = useRoot();
@@ -43,6 +48,7 @@ export function MainScreen() {
       <Header />
       <StatusLine />
       <AppMenu />
+      {WITH_ACTIVE_SETUP.includes(tab) && <ActiveSetupBar />}
       <ScrollView
         contentContainerStyle={styles.contentInner}
         keyboardShouldPersistTaps="handled"

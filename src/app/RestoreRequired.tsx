@@ -27,7 +27,7 @@ export function RestoreRequired() {
         label={restoring ? 'RESTORING…' : 'RETRY SERVER RESTORE'}
         onPress={actions.restore}
       />
-      <Button label="SIGN OUT" onPress={actions.signOut} variant="secondary" />
+      <Button label="SIGN OUT" onPress={actions.signOut} style={styles.buttonOnStrong} variant="secondary" />
     </ScrollView>
   );
 }

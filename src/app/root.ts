@@ -12,6 +12,7 @@ import { createSession } from '../account/session';
 import { authenticate, type SignInForm } from '../account/sign-in';
 import { signOut } from '../account/sign-out';
 import { createServerRequest } from '../account/transport';
+import { createSolutionController } from '../ballistics/screens/solution-controller';
 import { normalizePersonalItemData } from '../cabinet/normalize';
 import { createDefaultData } from '../document/defaults';
 import { localDataForVerifiedAccount } from '../document/legacy-migration';
@@ -69,6 +70,14 @@ export function createRoot(platform: Platform) {
   const restoreStatus = createStore(() => ({ phase: 'ready', detail: '' }));
   /** An account action is under way: it shows the overlay, and no second one starts. */
   const working = createStore<boolean>(() => false);
+
+  const solution = createSolutionController({
+    documents,
+    dialogs,
+    report: session.report,
+    speech: platform.speech,
+    timers,
+  });
 
   const credentials = createCredentials(secureStore);
   const request = createServerRequest({
@@ -187,6 +196,7 @@ export function createRoot(platform: Platform) {
     documents,
     session,
     navigation,
+    solution,
     drafts,
     signInForm,
     restoreStatus,

@@ -31,6 +31,8 @@ const DEFAULT_ENVIRONMENT: Readonly<Environment> = {
   coriolisEnabled: false,
 };
 
+const MEMBERS = Object.keys(DEFAULT_ENVIRONMENT) as (keyof Environment)[];
+
 export function createDefaultEnvironment(): Environment {
   return { ...DEFAULT_ENVIRONMENT };
 }
@@ -42,10 +44,12 @@ export function normalizeEnvironment(value: unknown): Environment {
     firstSet(stored.humidityPct, stored.humidityPercent),
     DEFAULT_ENVIRONMENT.humidityPct,
   );
-  const missing = Object.keys(DEFAULT_ENVIRONMENT).some((member) => stored[member] === undefined);
-  if (!missing && !('spinDriftEnabled' in stored) && stored.humidityPct === humidityPct) {
+  const missing = MEMBERS.filter((member) => stored[member] === undefined);
+  if (missing.length === 0 && stored.humidityPct === humidityPct && !('spinDriftEnabled' in stored)) {
     return value as Environment;
   }
   const { spinDriftEnabled: _, ...kept } = stored;
-  return { ...DEFAULT_ENVIRONMENT, ...kept, humidityPct };
+  const repaired: Record<string, unknown> = { ...DEFAULT_ENVIRONMENT, ...kept };
+  for (const member of missing) repaired[member] = DEFAULT_ENVIRONMENT[member];
+  return { ...(repaired as unknown as Environment), humidityPct };
 }

@@ -1,0 +1,33 @@
+export const DEFAULT_LOCATION_STALE_AFTER_MS = 5 * 60_000;
+export const DEFAULT_OBSERVATION_STALE_AFTER_MS = 2 * 60 * 60_000;
+
+export interface FreshnessLabel {
+  /** Null when the time can't be read. */
+  ageMs: number | null;
+  isStale: boolean;
+  label: string;
+}
+
+/** Two devices' clocks may differ by this much before a time counts as one of the future. */
+const CLOCK_DIFFERENCE_MS = 5 * 60_000;
+
+/** How old something is, in words, and whether that is too old. */
+export function freshnessStatus(
+  time: number | string,
+  staleAfterMs: number,
+  nowMs = Date.now(),
+): FreshnessLabel {
+  const ageMs = nowMs - (typeof time === 'number' ? time : Date.parse(time));
+  if (!Number.isFinite(ageMs)) return { ageMs: null, isStale: true, label: 'time unavailable' };
+  if (ageMs < -CLOCK_DIFFERENCE_MS) return { ageMs, isStale: true, label: 'timestamp is in the future' };
+  const isStale = ageMs > staleAfterMs;
+  return { ageMs: Math.max(0, ageMs), isStale, label: `${isStale ? 'stale' : 'fresh'} · ${ageText(ageMs)}` };
+}
+
+export function ageText(ageMs: number): string {
+  const seconds = Math.floor(ageMs / 1000);
+  if (seconds < 5) return 'just now';
+  if (seconds < 60) return `${seconds} s ago`;
+  const minutes = Math.floor(seconds / 60);
+  return minutes < 60 ? `${minutes} min ago` : `${Math.floor(minutes / 60)} h ago`;
+}

@@ -1,0 +1,194 @@
+import { preferStored } from '../../shared/prefer-stored';
+import { isRecord } from '../../shared/stored-values';
+import { nowIso } from '../../shared/times';
+import type { Environment } from './environment';
+import type { EnvironmentSuggestion, SuggestedConditions } from './suggestion';
+
+export const ENVIRONMENT_FIELDS = [
+  'targetDistanceM',
+  'temperatureC',
+  'pressureHpa',
+  'humidityPct',
+  'windSpeedKmh',
+  'windFromClock',
+  'shotAngleDeg',
+  'latitudeDeg',
+  'azimuthDeg',
+  'coriolisEnabled',
+] as const satisfies readonly (keyof Environment)[];
+export type EnvironmentField = (typeof ENVIRONMENT_FIELDS)[number];
+
+/** What a suggestion can fill in. The rest only the shooter knows. */
+export const SUGGESTION_FIELDS = [
+  'temperatureC',
+  'pressureHpa',
+  'humidityPct',
+  'windSpeedKmh',
+  'windFromClock',
+  'latitudeDeg',
+] as const satisfies readonly (keyof SuggestedConditions & EnvironmentField)[];
+export type SuggestionField = (typeof SUGGESTION_FIELDS)[number];
+
+export interface EnvironmentFieldProvenance {
+  source: 'default' | 'manual' | 'internet_suggestion';
+  updatedAt: string;
+  /** The shooter's own value, which no suggestion replaces unasked. */
+  manualOverride: boolean;
+  provider: string | null;
+  observationAt: string | null;
+  /** The value last suggested for the field, applied or not. */
+  suggestionValue: number | boolean | null;
+  suggestionAt: string | null;
+}
+
+export interface AppliedSuggestion {
+  receivedAt: string;
+  provider: string;
+  observationAt: string;
+  values: Record<string, unknown>;
+}
+
+/** Where the value of every environment field came from. */
+export interface EnvironmentProvenance {
+  schemaVersion: 1;
+  fields: Record<EnvironmentField, EnvironmentFieldProvenance>;
+  lastSuggestion: AppliedSuggestion | null;
+}
+
+/** The conditions together with where they came from: they only ever change together. */
+export interface TracedEnvironment {
+  environment: Environment;
+  provenance: EnvironmentProvenance;
+}
+
+/** The shooter's own entry. Also the value that a field has already becomes theirs by entering it. */
+export function applyManualEnvironmentEdit(
+  environment: Environment,
+  provenance: EnvironmentProvenance,
+  patch: Partial<Environment>,
+  at = nowIso(),
+): TracedEnvironment {
+  const fields = { ...provenance.fields };
+  for (const field of ENVIRONMENT_FIELDS) {
+    if (!(field in patch)) continue;
+    fields[field] = {
+      ...fields[field],
+      source: 'manual',
+      updatedAt: at,
+      manualOverride: true,
+      provider: null,
+      observationAt: null,
+    };
+  }
+  return { environment: { ...environment, ...patch }, provenance: { ...provenance, fields } };
+}
+
+/** Fills in the suggested weather, except where the shooter's own entry stands and isn't to be overwritten. */
+export function applyEnvironmentSuggestionPreservingManual(
+  environment: Environment,
+  provenance: EnvironmentProvenance,
+  suggestion: EnvironmentSuggestion,
+  { overwriteManual = false, at = nowIso() }: { overwriteManual?: boolean; at?: string } = {},
+): TracedEnvironment & { appliedFields: SuggestionField[]; protectedManualFields: SuggestionField[] } {
+  const values = { ...suggestion.editableFields };
+  const { observedAt, source } = suggestion.observation;
+  const filled = { ...environment };
+  const fields = { ...provenance.fields };
+  const appliedFields: SuggestionField[] = [];
+  const protectedManualFields: SuggestionField[] = [];
+
+  for (const field of SUGGESTION_FIELDS) {
+    const value = values[field];
+    if (!Number.isFinite(value)) continue;
+    const suggested = { ...fields[field], suggestionValue: value, suggestionAt: at };
+    if (suggested.manualOverride && !overwriteManual) {
+      protectedManualFields.push(field);
+      fields[field] = suggested;
+      continue;
+    }
+    appliedFields.push(field);
+    filled[field] = value;
+    fields[field] = {
+      ...suggested,
+      source: 'internet_suggestion',
+      updatedAt: at,
+      manualOverride: false,
+      provider: source.provider,
+      observationAt: observedAt,
+    };
+  }
+
+  const lastSuggestion = { receivedAt: at, provider: source.provider, observationAt: observedAt, values };
+  return {
+    environment: filled,
+    provenance: { schemaVersion: 1, fields, lastSuggestion },
+    appliedFields,
+    protectedManualFields,
+  };
+}
+
+export function createDefaultEnvironmentProvenance(at = nowIso()): EnvironmentProvenance {
+  return { schemaVersion: 1, fields: eachField(() => defaultField(at)), lastSuggestion: null };
+}
+
+export function normalizeEnvironmentProvenance(
+  stored: unknown,
+  fallbackAt = nowIso(),
+): EnvironmentProvenance {
+  if (!isRecord(stored)) return createDefaultEnvironmentProvenance(fallbackAt);
+  const fields = isRecord(stored.fields) ? stored.fields : {};
+  return preferStored(stored, {
+    schemaVersion: 1,
+    fields: preferStored(
+      fields,
+      eachField((field) => normalField(fields[field], fallbackAt)),
+    ),
+    lastSuggestion: normalSuggestion(stored.lastSuggestion, fallbackAt),
+  });
+}
+
+function eachField(provenanceOf: (field: EnvironmentField) => EnvironmentFieldProvenance) {
+  const fields: Partial<EnvironmentProvenance['fields']> = {};
+  for (const field of ENVIRONMENT_FIELDS) fields[field] = provenanceOf(field);
+  return fields as EnvironmentProvenance['fields'];
+}
+
+function defaultField(updatedAt: string): EnvironmentFieldProvenance {
+  return {
+    source: 'default',
+    updatedAt,
+    manualOverride: false,
+    provider: null,
+    observationAt: null,
+    suggestionValue: null,
+    suggestionAt: null,
+  };
+}
+
+function normalField(stored: unknown, fallbackAt: string): EnvironmentFieldProvenance {
+  if (!isRecord(stored)) return defaultField(fallbackAt);
+  const { source, suggestionValue } = stored;
+  const isSuggestible = typeof suggestionValue === 'number' || typeof suggestionValue === 'boolean';
+  return preferStored(stored, {
+    source: source === 'manual' || source === 'internet_suggestion' ? source : 'default',
+    updatedAt: timeOr(stored.updatedAt, fallbackAt),
+    manualOverride: source === 'manual' || stored.manualOverride === true,
+    provider: textOrNull(stored.provider),
+    observationAt: textOrNull(stored.observationAt),
+    suggestionValue: isSuggestible ? suggestionValue : null,
+    suggestionAt: textOrNull(stored.suggestionAt),
+  });
+}
+
+function normalSuggestion(stored: unknown, fallbackAt: string): AppliedSuggestion | null {
+  if (!isRecord(stored)) return null;
+  const { provider, observationAt, values } = stored;
+  if (typeof provider !== 'string' || typeof observationAt !== 'string' || !isRecord(values)) return null;
+  const receivedAt = timeOr(stored.receivedAt, fallbackAt);
+  return preferStored(stored, { receivedAt, provider, observationAt, values });
+}
+
+const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+
+const timeOr = (value: unknown, fallback: string): string =>
+  typeof value === 'string' && !Number.isNaN(Date.parse(value)) ? value : fallback;

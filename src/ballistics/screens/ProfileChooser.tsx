@@ -1,0 +1,144 @@
+import { useState } from 'react';
+import { Modal, Platform, Pressable, ScrollView, Text, View } from 'react-native';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { Button } from '../../ui/Button';
+import { styles } from '../../ui/styles';
+import { solutionTabStyles as own } from './styles';
+
+export interface ProfileChoice {
+  rifles: readonly RifleProfile[];
+  /** Those that may be fired in their own rifle. */
+  loads: readonly LoadProfile[];
+  activeRifleId: string;
+  activeLoadId: string;
+  onSelectRifle: (rifleId: string) => void;
+  onSelectLoad: (loadId: string) => void;
+  onCreateRifle: () => void;
+  onCreateLoad: (rifleId: string) => void;
+}
+
+/** The browser's modal takes Escape and the focus only after its own animation, so its style slides instead. */
+const animationType = Platform.OS === 'web' ? 'none' : 'slide';
+
+/** First the rifle, then one of its loads: only the load decides, so looking at another rifle changes nothing. */
+export function ProfileChooser({
+  rifles,
+  loads,
+  activeRifleId,
+  activeLoadId,
+  onSelectRifle,
+  onSelectLoad,
+  onCreateRifle,
+  onCreateLoad,
+  onClose,
+}: ProfileChoice & { onClose: () => void }) {
+  const [chosenId, setChosenId] = useState(activeRifleId);
+  const byId = (wanted: string) => rifles.find(({ id }) => id === wanted);
+  const rifle = byId(chosenId) ?? byId(activeRifleId) ?? rifles[0];
+  const riflesLoads = loads.filter(({ rifleId }) => rifleId === rifle?.id);
+
+  function chooseLoad(rifleId: string, loadId: string) {
+    if (rifleId !== activeRifleId) onSelectRifle(rifleId);
+    onSelectLoad(loadId);
+    onClose();
+  }
+
+  return (
+    <Modal accessibilityLabel="Choose rifle and load" animationType={animationType} onRequestClose={onClose}>
+      <View style={own.chooser}>
+        <View style={own.chooserHeader}>
+          <View style={styles.disclosureCopy}>
+            <Text style={styles.eyebrow}>FIRING CONTEXT</Text>
+            <Text accessibilityRole="header" style={own.chooserTitle}>
+              Choose rifle and load
+            </Text>
+          </View>
+          <Button label="CLOSE" onPress={onClose} variant="ghost" />
+        </View>
+        <ScrollView contentContainerStyle={styles.contentInner} style={styles.content}>
+          <Text accessibilityRole="header" style={own.chooserStep}>
+            1 · RIFLE
+          </Text>
+          {rifles.map(({ id, name, caliber, make, model }) => (
+            <Choice
+              detail={joined(caliber, `${make} ${model}`)}
+              key={id}
+              mark={id === rifle?.id ? 'SELECTED RIFLE' : undefined}
+              name={name}
+              onPress={() => setChosenId(id)}
+            />
+          ))}
+          <Button
+            label="+ CREATE RIFLE"
+            onPress={() => {
+              onClose();
+              onCreateRifle();
+            }}
+            variant="ghost"
+          />
+          {rifle && (
+            <>
+              <Text accessibilityRole="header" style={own.chooserStep}>
+                2 · LOAD FOR {rifle.name.toUpperCase()}
+              </Text>
+              {riflesLoads.map(({ id, name, cartridge, bulletWeightGrains, bullet }) => (
+                <Choice
+                  detail={joined(cartridge, `${bulletWeightGrains} gr ${bullet}`)}
+                  key={id}
+                  mark={id === activeLoadId && rifle.id === activeRifleId ? 'ACTIVE PAIR' : undefined}
+                  name={name}
+                  onPress={() => chooseLoad(rifle.id, id)}
+                />
+              ))}
+              {riflesLoads.length === 0 && (
+                <Text style={styles.cardBody}>This rifle has no load profile yet.</Text>
+              )}
+              <Button
+                label="+ CREATE LOAD FOR THIS RIFLE"
+                onPress={() => {
+                  onClose();
+                  onCreateLoad(rifle.id);
+                }}
+                variant="ghost"
+              />
+            </>
+          )}
+        </ScrollView>
+      </View>
+    </Modal>
+  );
+}
+
+const joined = (...parts: string[]) =>
+  parts
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join(' · ');
+
+interface ChoiceProps {
+  name: string;
+  detail: string;
+  /** What the choice is at present; undefined while it isn't the chosen one. */
+  mark?: string;
+  onPress: () => void;
+}
+
+function Choice({ name, detail, mark, onPress }: ChoiceProps) {
+  return (
+    <Pressable
+      accessibilityRole="button"
+      aria-selected={mark !== undefined}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.recordCard,
+        own.chooserChoice,
+        mark !== undefined && styles.recordCardActive,
+        pressed && styles.dropdownPressed,
+      ]}
+    >
+      <Text style={styles.cardTitle}>{name}</Text>
+      <Text style={styles.cardBody}>{detail}</Text>
+      {mark !== undefined && <Text style={own.chooserMark}>{mark}</Text>}
+    </Pressable>
+  );
+}

@@ -1,0 +1,83 @@
+import { Text, View } from 'react-native';
+import type { RifleProfile } from '../../records/record-types';
+import { Button } from '../../ui/Button';
+import { ChoiceRow } from '../../ui/ChoiceRow';
+import { Section } from '../../ui/Section';
+import { styles } from '../../ui/styles';
+import type { FiringContext } from '../firing-context';
+
+/** The way to a first solution: there is no rifle yet. */
+export function CreateRiflePrompt({ onCreateRifle }: { onCreateRifle: () => void }) {
+  return (
+    <>
+      <Hero text="No active rifle is selected." title="Create or restore a rifle" />
+      <Section accent="orange" eyebrow="GET STARTED" title="Build your first setup">
+        <Text style={styles.cardBody}>
+          Create a rifle manually or select a published rifle from the connected server. Your completed setup
+          remains available offline.
+        </Text>
+        <Button label="CREATE RIFLE PROFILE" onPress={onCreateRifle} />
+      </Section>
+    </>
+  );
+}
+
+interface ChooseLoadPromptProps {
+  rifle: RifleProfile;
+  context: FiringContext;
+  onSelectRifle: (rifleId: string) => void;
+  onSelectLoad: (loadId: string) => void;
+  onCreateLoad: () => void;
+}
+
+/** The active rifle has no load chosen yet. */
+export function ChooseLoadPrompt({
+  rifle,
+  context,
+  onSelectRifle,
+  onSelectLoad,
+  onCreateLoad,
+}: ChooseLoadPromptProps) {
+  const loads = context.compatibleLoads.filter(({ rifleId }) => rifleId === rifle.id);
+  const hasLoads = loads.length > 0;
+  return (
+    <>
+      <Hero text="No load profile is selected for this rifle." title={rifle.name} />
+      <Section
+        accent="orange"
+        eyebrow="ACTIVE PAIR"
+        title={hasLoads ? 'Select a load profile' : 'Add a load profile'}
+      >
+        <ChoiceRow
+          choices={context.visibleRifles.map(choiceOf)}
+          label="Rifle"
+          onChange={onSelectRifle}
+          value={rifle.id}
+        />
+        {hasLoads ? (
+          <ChoiceRow choices={loads.map(choiceOf)} label="Load" onChange={onSelectLoad} value="" />
+        ) : (
+          <Text style={styles.cardBody}>
+            A rifle can have any number of separate load profiles. Add one before calculating so the
+            projectile, working G7 BC and measured muzzle velocity are traceable to this setup.
+          </Text>
+        )}
+        <Button label={hasLoads ? 'CREATE ANOTHER LOAD' : 'CREATE LOAD PROFILE'} onPress={onCreateLoad} />
+      </Section>
+    </>
+  );
+}
+
+const choiceOf = ({ id, name }: { id: string; name: string }) => ({ value: id, label: name });
+
+function Hero({ title, text }: { title: string; text: string }) {
+  return (
+    <View style={styles.heroPanel}>
+      <Text style={styles.eyebrow}>ACTIVE RIFLE SETUP</Text>
+      <Text accessibilityRole="header" style={styles.heroTitle}>
+        {title}
+      </Text>
+      <Text style={styles.heroSub}>{text}</Text>
+    </View>
+  );
+}

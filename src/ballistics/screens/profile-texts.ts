@@ -1,0 +1,51 @@
+import { workingBcG7 } from '../../calibration/baseline-profile';
+import type { OverriddenEdit } from '../../calibration/overridden-edits';
+import type { DocumentSettings } from '../../document/local-data';
+import { textOf } from '../../shared/stored-values';
+import { displayDistance, displayVelocity } from '../../shared/units';
+import type { FiringContext } from '../firing-context';
+import type { ProfileDetailValues } from './ActiveProfileBar';
+
+type Units = Pick<DocumentSettings, 'distanceUnit' | 'velocityUnit'>;
+
+/** What the active pair gives the solution, as the profile card shows it; undefined without a complete pair. */
+export function profileDetailValues(
+  { activeRifle, activeLoad, activeLoadProvenance }: FiringContext,
+  units: Units,
+): ProfileDetailValues | undefined {
+  if (!activeRifle || !activeLoad) return undefined;
+  return {
+    muzzleVelocity: velocityText(activeLoad.muzzleVelocityFps, units),
+    muzzleVelocityProvenance: activeLoadProvenance?.muzzleVelocity.badge,
+    g7Bc: workingBcG7(activeLoad).toFixed(3),
+    g7BcProvenance: activeLoadProvenance?.workingG7.badge,
+    zeroDistance: distanceText(activeRifle.zeroDistanceM, units),
+  };
+}
+
+const velocityText = (fps: number, { velocityUnit }: Units) =>
+  `${displayVelocity(fps, velocityUnit)} ${velocityUnit}`;
+
+const distanceText = (metres: number, { distanceUnit }: Units) =>
+  `${displayDistance(metres, distanceUnit)} ${distanceUnit}`;
+
+type ValueText = (value: OverriddenEdit['recordValue'], units: Units) => string;
+
+const VALUE_TEXTS: Record<OverriddenEdit['key'], ValueText> = {
+  muzzleVelocityFps: (value, units) => velocityText(Number(value), units),
+  bcG7: textOf,
+  zeroDistanceM: (value, units) => distanceText(Number(value), units),
+  sightHeightMm: (value) => `${value} mm`,
+  clickUnit: (value) => textOf(value).toUpperCase(),
+  clickValue: textOf,
+};
+
+/** Each field that was changed in the records while the applied calibration goes on deciding it. */
+export function overriddenEditTexts(edits: readonly OverriddenEdit[], units: Units): string[] {
+  return edits.map(({ key, label, recordValue, profileValue }) => {
+    const shown = [profileValue, recordValue].map((value) => VALUE_TEXTS[key](value, units));
+    // Two values that only their rounding makes alike are told as they are stored.
+    const [used, recorded] = shown[0] === shown[1] ? [profileValue, recordValue] : shown;
+    return `${label} ${used} (record: ${recorded})`;
+  });
+}

@@ -1,0 +1,63 @@
+import { Platform, StatusBar, StyleSheet, type ViewStyle } from 'react-native';
+import { body, strong, title } from '../../ui/styles/type';
+import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
+
+const browserSlideIn = Platform.select({
+  web: {
+    animationDuration: '200ms',
+    animationKeyframes: { '0%': { transform: 'translateY(100%)' } },
+  } as ViewStyle,
+});
+
+/** What the solution tab draws beside the shared widgets. */
+export const solutionTabStyles = StyleSheet.create({
+  profileRifle: { ...title(18, 22), color: colors.surfaceStrong },
+  profileLoad: { ...body(14, 18), color: colors.textMuted },
+
+  overriddenEdits: {
+    ...strong(14, 0, '700'),
+    backgroundColor: colors.warningSurface,
+    color: colors.warningText,
+    lineHeight: 20,
+    paddingHorizontal: 19,
+    paddingVertical: 10,
+  },
+
+  chooser: {
+    ...browserSlideIn,
+    backgroundColor: colors.surfaceStrong,
+    flex: 1,
+    paddingTop: StatusBar.currentHeight ?? 0,
+  },
+  chooserHeader: { alignItems: 'center', flexDirection: 'row', gap: 12, padding: 14 },
+  chooserTitle: { ...title(21, 25), color: colors.textOnStrong },
+  chooserStep: { ...strong(13, 1), color: colors.accent, marginTop: 6 },
+  chooserChoice: { gap: 4, minHeight: outdoorLayout.minimumTouchTarget },
+  chooserMark: { ...strong(12, 0.8), color: colors.action },
+
+  suggestionHeader: {
+    alignItems: 'center',
+    backgroundColor: colors.surfaceRaised,
+    borderColor: colors.borderSubtle,
+    borderRadius: 10,
+    borderWidth: 1,
+    flexDirection: 'row',
+    gap: 10,
+    minHeight: 52,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+  },
+
+  busyButton: { flexDirection: 'row', gap: 10 },
+
+  /** Clicks that no longer hold lose their colour, so that no glance takes them for the ones to dial. */
+  previousClicks: {
+    backgroundColor: colors.surfaceStrongRaised,
+    borderColor: colors.borderOnStrong,
+    borderWidth: 1,
+  },
+  buttonOnDark: { backgroundColor: colors.surfaceStrongRaised },
+  disabledOnDark: { opacity: 0.6 },
+  observedDope: { backgroundColor: colors.surfaceStrongRaised, borderRadius: 10, gap: 4, padding: 12 },
+  observedDopeTitle: { ...strong(12, 0.8), color: colors.successOnStrong },
+});
