@@ -1,14 +1,88 @@
 import { expect, test } from 'vitest';
-import { newPhone, openApp, openTab, photograph, press, signIn, startServer } from './harness';
+import { newPhone, OWNER, openApp, openTab, photograph, press, signIn, startServer } from './harness';
 
-test('the first owner creates the account, looks around and goes back step by step', async () => {
+test('the first owner creates the account, signs out and in again', async () => {
   const { address } = await startServer();
   const page = await openApp(address);
   await page.getByText('Create the owner account').waitFor();
   await photograph(page, 'sign-in');
   await signIn(page);
-  await photograph(page, 'solution');
   await openTab(page, 'SETTINGS');
-  await page.getByText('Settings and synchronization').waitFor();
-  await photograph(page, 'settings');
+  await press(page, 'SIGN OUT');
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  await signIn(page);
+});
+
+test('a wrong password says so and keeps what was typed', async () => {
+  const { address } = await startServer();
+  await signIn(await openApp(address));
+  const page = await openApp(address, await newPhone());
+  await page.getByLabel('Email address').fill(OWNER.email);
+  await page.getByLabel('Password').fill('not the right phrase');
+  await press(page, 'SIGN IN');
+  await page.getByText('Unable to sign in').waitFor();
+  await photograph(page, 'wrong-password');
+  await press(page, 'OK');
+  expect(await page.getByLabel('Email address').inputValue()).toBe(OWNER.email);
+});
+
+test('without the server a known account opens its record, goes on working and finds it again', async () => {
+  const server = await startServer();
+  const phone = await newPhone();
+  const page = await openApp(server.address, phone);
+  await signIn(page);
+  await phone.route(`${server.address}/api/**`, (request) => request.abort());
+  await page.reload();
+  await page.getByText('Offline account record opened.').waitFor();
+  await openTab(page, 'SETTINGS');
+  await page.getByRole('radio', { name: 'Distance: Yards' }).click();
+  await page.reload();
+  await openTab(page, 'SETTINGS');
+  expect(await page.getByRole('radio', { name: 'Distance: Yards' }).isChecked()).toBe(true);
+});
+
+test.each([
+  ['closed', async (page: import('playwright-core').Page) => page.close()],
+  [
+    'closed with its farewell',
+    async (page: import('playwright-core').Page) => page.close({ runBeforeUnload: true }),
+  ],
+])('a change made just before the tab is %s is there afterwards', async (_, close) => {
+  const { address } = await startServer();
+  const phone = await newPhone();
+  const page = await openApp(address, phone);
+  await signIn(page);
+  await openTab(page, 'SETTINGS');
+  await page.getByRole('radio', { name: 'Distance: Yards' }).click();
+  await close(page);
+
+  const again = await openApp(address, phone);
+  await openTab(again, 'SETTINGS');
+  expect(await again.getByRole('radio', { name: 'Distance: Yards' }).isChecked()).toBe(true);
+});
+
+test('the back button goes through the visited places and asks before it closes the app', async () => {
+  const { address } = await startServer();
+  const page = await openApp(address);
+  await signIn(page);
+  for (const tab of ['SETTINGS', 'IMPORT', 'DEVICES', 'TARGET LIBRARY']) await openTab(page, tab);
+  for (const shown of ['DEVICES', 'IMPORT', 'Settings and synchronization', 'Create or restore a rifle']) {
+    await page.goBack();
+    await page.getByRole('heading', { name: shown }).first().waitFor();
+  }
+  await page.goBack();
+  await page.getByText(/Press BACK again to close/).waitFor();
+});
+
+test('a second tab says that the app is open elsewhere and takes over when the first is closed', async () => {
+  const { address } = await startServer();
+  const phone = await newPhone();
+  const first = await openApp(address, phone);
+  await first.getByText('Create the owner account').waitFor();
+  const second = await openApp(address, phone);
+  await second.getByText(/open in another tab/).waitFor();
+  await photograph(second, 'open-elsewhere');
+  await first.close();
+  await press(second, 'TRY AGAIN');
+  await second.getByText('Create the owner account').waitFor();
 });

@@ -31,7 +31,7 @@ export async function startServer(options: { weatherFile?: string } = {}) {
 export async function newPhone(): Promise<BrowserContext> {
   browser ??= startBrowser();
   const phone = await (await browser).newContext({
-    viewport: { width: 412, height: 915 },
+    viewport: PHONE,
     deviceScaleFactor: 2,
     hasTouch: true,
     locale: 'en-ZA',
@@ -62,6 +62,13 @@ export async function openTab(page: Page, tab: string): Promise<void> {
   await page.getByRole('tab', { name: tab, exact: true }).click();
 }
 
-/** A picture for people to look at, in `test-results/`. */
-export const photograph = (page: Page, name: string) =>
-  page.screenshot({ path: join(root, 'test-results', `${name}.png`), fullPage: true });
+const FADE_MS = 350;
+const PHONE = { width: 412, height: 915 };
+
+/** A picture for people to look at, in `test-results/`; a greater height shows more of a long page. */
+export async function photograph(page: Page, name: string, height = PHONE.height): Promise<void> {
+  await page.setViewportSize({ ...PHONE, height });
+  await page.waitForTimeout(FADE_MS);
+  await page.screenshot({ path: join(root, 'test-results', `${name}.png`) });
+  await page.setViewportSize(PHONE);
+}

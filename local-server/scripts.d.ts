@@ -1,3 +1,4 @@
 declare module '*/scripts/tools.mjs' {
   export function findChromium(): Promise<string | undefined>;
+  export const root: string;
 }

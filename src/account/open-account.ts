@@ -34,6 +34,9 @@ export async function openVerifiedAccount(ports: AccountPorts, account: AccountS
   session.setState({
     transportOnline: restored,
     authPhase: 'signedIn',
+    // Now the server has an account to sign in to, also for whoever signs out next.
+    signInMode: 'login',
+    bootstrapRequired: false,
     statusLine: restored
       ? 'Record connected.'
       : 'Signed in. Server record will load when the connection resumes.',

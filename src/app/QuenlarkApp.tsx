@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { View } from 'react-native';
+import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import { errorText } from '../shared/error-text';
 import { DialogHost } from '../ui/DialogHost';
@@ -28,23 +28,25 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
 
   return (
     <RootContext value={root}>
-      <View style={styles.app}>
-        {failure === null ? (
-          <AppErrorBoundary onFailure={root.screenFailed}>
-            <CurrentScreen />
-          </AppErrorBoundary>
-        ) : (
-          <ErrorPage
-            action="TRY AGAIN"
-            detail={failure}
-            onAction={start}
-            text="TallowVane could not open its storage on this device. Nothing was changed."
-            title="Your record is safe"
-          />
-        )}
-        <ToastHost />
-        <DialogHost />
-      </View>
+      <SafeAreaProvider>
+        <SafeAreaView style={styles.app}>
+          {failure === null ? (
+            <AppErrorBoundary onFailure={root.screenFailed}>
+              <CurrentScreen />
+            </AppErrorBoundary>
+          ) : (
+            <ErrorPage
+              action="TRY AGAIN"
+              detail={failure}
+              onAction={start}
+              text="TallowVane could not open its storage on this device. Nothing was changed."
+              title="Your record is safe"
+            />
+          )}
+          <ToastHost />
+          <DialogHost />
+        </SafeAreaView>
+      </SafeAreaProvider>
     </RootContext>
   );
 }

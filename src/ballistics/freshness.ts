@@ -2,7 +2,7 @@ import { workingBcG7 } from '../calibration/baseline-profile';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { scopeAdjustmentBasisLabel } from '../records/scope-click';
 import { numberOrNull } from '../shared/stored-values';
-import type { Environment } from './environment/environment';
+import { type Environment, fullCircle } from './environment/environment';
 import type { BallisticSolution, SolutionInputs } from './firing-solution-types';
 
 export interface SolutionFreshness {
@@ -83,12 +83,7 @@ function isLoadChanged(load: LoadProfile, inputs: SolutionInputs): boolean {
 function areConditionsChanged(current: Environment, saved: Environment): boolean {
   return (
     CONDITIONS.some((condition) => numberOrNull(current[condition]) !== saved[condition]) ||
-    fullCircle(current.azimuthDeg) !== fullCircle(saved.azimuthDeg) ||
+    fullCircle(numberOrNull(current.azimuthDeg) ?? Number.NaN) !== fullCircle(saved.azimuthDeg) ||
     !!current.coriolisEnabled !== !!saved.coriolisEnabled
   );
-}
-
-/** A bearing from 0 up to 360 degrees, so that north has one number. */
-function fullCircle(azimuthDeg: unknown): number {
-  return (((numberOrNull(azimuthDeg) ?? Number.NaN) % 360) + 360) % 360;
 }

@@ -103,6 +103,7 @@ export function SignInScreen(props: SignInScreenProps) {
           <Button
             label={registering ? 'BACK TO SIGN IN' : 'REGISTER WITH INVITATION'}
             onPress={() => onMode(registering ? 'login' : 'register')}
+            style={styles.buttonOnStrong}
             variant="secondary"
           />
           <Text style={styles.authHelp}>

@@ -45,7 +45,9 @@ function openTab(record: Partial<LocalData> = PAIR) {
       longitude: 21,
       altitude: null,
       accuracy: 8,
+      altitudeAccuracy: null,
       timestampMs: device.time.nowMs(),
+      mocked: false,
     }),
   };
   const root = createRoot(device.platform);

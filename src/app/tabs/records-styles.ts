@@ -15,6 +15,7 @@ export const recordsTabStyles = StyleSheet.create({
     paddingTop: 6,
     zIndex: 1,
   },
+  after: { gap: 14, marginTop: 22 },
   ribbonLabel: { ...strong(11, 1, '800'), color: colors.textMuted, paddingHorizontal: 14 },
   ribbonTabs: { gap: 8, paddingHorizontal: 14 },
   ribbonTab: {

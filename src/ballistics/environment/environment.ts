@@ -18,6 +18,9 @@ export interface Environment {
   coriolisEnabled: boolean;
 }
 
+/** A bearing from 0 up to 360 degrees, so that north has one number. */
+export const fullCircle = (degrees: number): number => ((degrees % 360) + 360) % 360;
+
 const DEFAULT_ENVIRONMENT: Readonly<Environment> = {
   targetDistanceM: 600,
   temperatureC: 24,

@@ -4,7 +4,9 @@ import {
   applyEnvironmentSuggestionPreservingManual,
   applyManualEnvironmentEdit,
   createDefaultEnvironmentProvenance,
+  mayWindClockMislead,
   normalizeEnvironmentProvenance,
+  type TracedEnvironment,
 } from './provenance';
 import type { EnvironmentSuggestion } from './suggestion';
 
@@ -58,6 +60,16 @@ test('a suggestion leaves what the shooter typed, unless asked to replace it', (
     provider: 'Veld model',
   });
   expect(suggest(replaced, { temperatureC: 19 }).environment.temperatureC).toBe(19);
+});
+
+test('a suggested wind clock misleads until it follows the azimuth that the shooter entered', () => {
+  const aim = (from: TracedEnvironment, at: string) =>
+    applyManualEnvironmentEdit(from.environment, from.provenance, { azimuthDeg: 90 }, at);
+  const untouched = { environment, provenance };
+  const aimed = aim(untouched, EDITED);
+  const misleads = (traced: TracedEnvironment) => mayWindClockMislead(traced.provenance);
+  expect([aimed, suggest(aimed)].map(misleads)).toEqual([false, false]);
+  expect([suggest(), aim(suggest(), '2026-05-01T08:00:01.000Z')].map(misleads)).toEqual([true, true]);
 });
 
 test('a suggested value that is no number changes nothing, but stays on record', () => {

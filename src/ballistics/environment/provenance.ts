@@ -127,6 +127,16 @@ export function applyEnvironmentSuggestionPreservingManual(
   };
 }
 
+/**
+ * The weather tells the wind's bearing, and the azimuth makes a clock hour of it. One never entered counts as north,
+ * and one entered later has turned the line of fire since: either may be a full crosswind off.
+ */
+export function mayWindClockMislead({ fields }: EnvironmentProvenance): boolean {
+  const { windFromClock, azimuthDeg } = fields;
+  const isAzimuthKnown = azimuthDeg.source === 'manual' && azimuthDeg.updatedAt <= windFromClock.updatedAt;
+  return windFromClock.source === 'internet_suggestion' && !isAzimuthKnown;
+}
+
 export function createDefaultEnvironmentProvenance(at = nowIso()): EnvironmentProvenance {
   return { schemaVersion: 1, fields: eachField(() => defaultField(at)), lastSuggestion: null };
 }

@@ -17,7 +17,15 @@ const weather = {
 function phone(changes: Partial<PositionPorts['position']> = {}) {
   const time = manualTimers();
   const granted = async () => ({ granted: true, canAskAgain: true });
-  const fix = { latitude: -29.7, longitude: 21, altitude: null, accuracy: 8, timestampMs: time.nowMs() };
+  const fix = {
+    latitude: -29.7,
+    longitude: 21,
+    altitude: null,
+    accuracy: 8,
+    altitudeAccuracy: null,
+    timestampMs: time.nowMs(),
+    mocked: false,
+  };
   const position = {
     servicesEnabled: async () => true,
     permission: granted,

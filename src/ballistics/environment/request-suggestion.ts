@@ -1,4 +1,4 @@
-import type { Position, PositionFix } from '../../platform/position';
+import type { Position } from '../../platform/position';
 import { errorText } from '../../shared/error-text';
 import { textOf } from '../../shared/stored-values';
 import type { Timers } from '../../shared/timers';
@@ -20,12 +20,9 @@ export type SuggestionRequest = (
 ) => Promise<unknown>;
 
 export interface PositionPorts {
-  position: Omit<Position, 'fix'> & { fix(): Promise<DevicePosition> };
+  position: Position;
   timers: Timers;
 }
-
-/** Not every platform tells the last two. */
-type DevicePosition = PositionFix & { altitudeAccuracy?: number | null; mocked?: boolean };
 
 interface SuggestionOptions {
   endpoint?: string;
@@ -62,7 +59,7 @@ export async function captureForegroundLocationFromUserAction({
   }
 }
 
-async function findPhone(position: PositionPorts['position']): Promise<DeviceLocationFix> {
+async function findPhone(position: Position): Promise<DeviceLocationFix> {
   if (!(await position.servicesEnabled())) {
     throw new EnvironmentSuggestionError(
       'location_services_disabled',
@@ -90,10 +87,10 @@ async function findPhone(position: PositionPorts['position']): Promise<DeviceLoc
     longitude: fix.longitude,
     altitudeM: fix.altitude,
     horizontalAccuracyM: fix.accuracy,
-    altitudeAccuracyM: fix.altitudeAccuracy ?? null,
+    altitudeAccuracyM: fix.altitudeAccuracy,
     capturedAt: new Date(timestampMs).toISOString(),
     timestampMs,
-    mocked: fix.mocked ?? false,
+    mocked: fix.mocked,
   };
 }
 

@@ -1,4 +1,5 @@
 import { isRecord, numberOrNull } from '../../shared/stored-values';
+import { fullCircle } from './environment';
 
 /** One position of the phone, taken because the user asked for it. */
 export interface DeviceLocationFix {
@@ -187,8 +188,6 @@ function timeIn(value: unknown): string | null {
   const time = new Date(textIn(value) ?? Number.NaN);
   return Number.isNaN(time.getTime()) ? null : time.toISOString();
 }
-
-const fullCircle = (degrees: number): number => ((degrees % 360) + 360) % 360;
 
 /** The clock hour the wind comes from, seen along the line of fire. */
 function windClock(windFromDeg: number, shotAzimuthDeg: number): number {

@@ -7,6 +7,7 @@ import {
   type AppliedSuggestion,
   ENVIRONMENT_FIELDS,
   type EnvironmentProvenance,
+  mayWindClockMislead,
 } from '../environment/provenance';
 import type { EnvironmentSuggestion } from '../environment/suggestion';
 import {
@@ -51,6 +52,11 @@ export function LastSuggestion(props: LastSuggestionProps) {
         </View>
         <Text style={styles.disclosureAction}>{isOpen ? 'HIDE −' : 'DETAILS +'}</Text>
       </Pressable>
+      {mayWindClockMislead(props.provenance) && (
+        <Text aria-live="polite" style={own.caution}>
+          The suggested wind clock may not fit your line of fire. Set the azimuth below, then refresh.
+        </Text>
+      )}
       {isOpen && <Details age={age} {...props} />}
     </>
   );

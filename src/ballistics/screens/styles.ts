@@ -9,19 +9,20 @@ const browserSlideIn = Platform.select({
   } as ViewStyle,
 });
 
+const warningOnLight = {
+  ...strong(14, 0, '700'),
+  backgroundColor: colors.warningSurface,
+  color: colors.warningText,
+  lineHeight: 20,
+};
+
 /** What the solution tab draws beside the shared widgets. */
 export const solutionTabStyles = StyleSheet.create({
   profileRifle: { ...title(18, 22), color: colors.surfaceStrong },
   profileLoad: { ...body(14, 18), color: colors.textMuted },
 
-  overriddenEdits: {
-    ...strong(14, 0, '700'),
-    backgroundColor: colors.warningSurface,
-    color: colors.warningText,
-    lineHeight: 20,
-    paddingHorizontal: 19,
-    paddingVertical: 10,
-  },
+  overriddenEdits: { ...warningOnLight, paddingHorizontal: 19, paddingVertical: 10 },
+  caution: { ...warningOnLight, borderRadius: 10, padding: 12 },
 
   chooser: {
     ...browserSlideIn,

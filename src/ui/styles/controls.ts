@@ -160,6 +160,8 @@ export const controlStyles = StyleSheet.create({
   buttonPressedFrame: { borderColor: colors.readySignal, borderWidth: 3 },
   buttonGhostPressedFrame: { borderColor: colors.primary, borderWidth: 3 },
   buttonDisabledFrame: { borderColor: colors.border, borderWidth: 1 },
+  /** On a dark page a secondary button needs an edge to be seen. */
+  buttonOnStrong: { borderColor: colors.borderOnStrong, borderWidth: 1 },
   buttonText: { ...strong(13, 0.6), color: colors.textOnStrong, textAlign: 'center' },
   buttonGhostText: { color: colors.nav },
   buttonDisabledText: { color: colors.disabledText },

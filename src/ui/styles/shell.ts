@@ -1,4 +1,4 @@
-import { StatusBar, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { outdoorColors as colors, outdoorLayout } from '../theme';
 import { body, code, strong, title } from './type';
 
@@ -26,7 +26,7 @@ const shortcutButton = {
 export const shellStyles = StyleSheet.create({
   flex: { flex: 1 },
   hidden: { display: 'none' },
-  app: { backgroundColor: colors.surfaceStrong, flex: 1, paddingTop: StatusBar.currentHeight ?? 0 },
+  app: { backgroundColor: colors.surfaceStrong, flex: 1 },
   errorPage: {
     alignItems: 'center',
     backgroundColor: colors.surfaceStrong,

@@ -1,0 +1,200 @@
+import startSqlite, {
+  type Database,
+  type PreparedStatement,
+  type Sqlite3Static,
+} from '@sqlite.org/sqlite-wasm';
+import {
+  type NativeConnection,
+  promised,
+  type SqlRow,
+  type SqlValue,
+  type Statements,
+} from '../database-connection';
+import { PAGE_BYTES } from './commit';
+import type { MemoryFile } from './memory-file';
+
+/** Starts SQLite from its program at the address, or from the one in its package. */
+export function loadSqlite(address?: string): Promise<Sqlite3Static> {
+  // It warns about files of its own that aren't used, and of failed statements, which the callers hear of anyway.
+  Object.assign(globalThis, { sqlite3ApiConfig: { warn() {} } });
+  const locateFile = address ? () => address : undefined;
+  return (startSqlite as (options: object) => Promise<Sqlite3Static>)({ locateFile });
+}
+
+export interface Files {
+  named(fileName: string): MemoryFile;
+  /** Whether there is room to write. */
+  canStore: boolean;
+}
+
+const FILE_SYSTEM = 'page-memory';
+
+/** What a system has to offer SQLite besides files. */
+const BORROWED = ['$xRandomness', '$xSleep', '$xCurrentTime', '$xCurrentTimeInt64', '$xFullPathname'];
+
+const RESERVED = 2;
+
+function installFileSystem({ capi, vfs, wasm }: Sqlite3Static, files: Files) {
+  const { SQLITE_OK, SQLITE_BUSY, SQLITE_FULL, SQLITE_IOERR_SHORT_READ, SQLITE_NOTFOUND } = capi;
+  /** Each connection's file. SQLite names a connection by the address of its record. */
+  const opened = new Map<number, MemoryFile>();
+  const fileOf = (connection: number) => opened.get(connection)!;
+  const memory = (address: number, length: number) => wasm.heap8u().subarray(address, address + length);
+
+  const io = new capi.sqlite3_io_methods();
+  vfs.installVfs({
+    io: {
+      struct: Object.assign(io, { $iVersion: 1 }),
+      methods: {
+        xClose(connection) {
+          fileOf(connection).leave(connection);
+          opened.delete(connection);
+          return SQLITE_OK;
+        },
+        xRead(connection, to, length, at) {
+          const found = fileOf(connection).read(memory(to, length), Number(at));
+          return found === length ? SQLITE_OK : SQLITE_IOERR_SHORT_READ;
+        },
+        xWrite(connection, from, length, at) {
+          try {
+            fileOf(connection).write(memory(from, length), Number(at));
+            return SQLITE_OK;
+          } catch {
+            return SQLITE_FULL;
+          }
+        },
+        xTruncate(connection, size) {
+          fileOf(connection).truncate(Number(size));
+          return SQLITE_OK;
+        },
+        xSync: () => SQLITE_OK,
+        xFileSize(connection, answer) {
+          wasm.poke64(answer, BigInt(fileOf(connection).content.length));
+          return SQLITE_OK;
+        },
+        xLock(connection, level) {
+          if (level >= RESERVED && !files.canStore) return SQLITE_FULL;
+          return fileOf(connection).lock(connection, level) ? SQLITE_OK : SQLITE_BUSY;
+        },
+        xUnlock(connection, level) {
+          fileOf(connection).unlock(connection, level);
+          return SQLITE_OK;
+        },
+        xCheckReservedLock(connection, answer) {
+          wasm.poke32(answer, fileOf(connection).isReserved ? 1 : 0);
+          return SQLITE_OK;
+        },
+        xFileControl: () => SQLITE_NOTFOUND,
+        xSectorSize: () => PAGE_BYTES,
+        xDeviceCharacteristics: () => 0,
+      },
+    },
+  });
+
+  const system = new capi.sqlite3_vfs();
+  const standard = new capi.sqlite3_vfs(capi.sqlite3_vfs_find(null));
+  vfs.installVfs({
+    vfs: {
+      name: FILE_SYSTEM,
+      struct: Object.assign(system, {
+        $iVersion: 2,
+        $szOsFile: capi.sqlite3_file.prototype.structInfo.sizeof,
+        $mxPathname: 256,
+        ...Object.fromEntries(BORROWED.map((name) => [name, Reflect.get(standard, name)])),
+      }),
+      methods: {
+        xOpen(_system, name, connection, flags, flagsAnswer) {
+          opened.set(connection, files.named(wasm.cstrToJs(name)!.slice('/'.length)));
+          const record = new capi.sqlite3_file(connection);
+          record.$pMethods = io.pointer;
+          record.dispose();
+          wasm.poke32(flagsAnswer, flags);
+          return SQLITE_OK;
+        },
+        xDelete: () => SQLITE_OK,
+        /** Asked only about journals, which are never files here. */
+        xAccess(_system, _name, _flags, answer) {
+          wasm.poke32(answer, 0);
+          return SQLITE_OK;
+        },
+      },
+    },
+  });
+}
+
+const encoder = new TextEncoder();
+
+/** Writes a text straight into SQLite's memory, which takes half the time that its package needs for a record. */
+function placeText({ wasm }: Sqlite3Static, text: string): [address: number, length: number] {
+  let room = text.length + 16;
+  let address = wasm.alloc(room);
+  let read = 0;
+  let written = 0;
+  for (;;) {
+    const rest = read === 0 ? text : text.slice(read);
+    const step = encoder.encodeInto(rest, wasm.heap8u().subarray(address + written, address + room));
+    read += step.read;
+    written += step.written;
+    if (read === text.length) return [address, written];
+    room += Math.ceil(room / 2);
+    address = wasm.realloc(address, room);
+  }
+}
+
+function statementsOf(sqlite3: Sqlite3Static, database: Database): Statements & { close(): void } {
+  const { sqlite3_bind_text, SQLITE_WASM_DEALLOC } = sqlite3.capi;
+
+  function query<Result>(
+    sql: string,
+    values: SqlValue[],
+    use: (statement: PreparedStatement) => Result,
+  ): Result {
+    const statement = database.prepare(sql);
+    try {
+      for (const [index, value] of values.entries()) {
+        if (typeof value !== 'string') statement.bind(index + 1, value);
+        else sqlite3_bind_text(statement, index + 1, ...placeText(sqlite3, value), SQLITE_WASM_DEALLOC);
+      }
+      return use(statement);
+    } finally {
+      statement.finalize();
+    }
+  }
+
+  function allRows(statement: PreparedStatement): SqlRow[] {
+    const rows: SqlRow[] = [];
+    while (statement.step()) rows.push(statement.get({}) as SqlRow);
+    return rows;
+  }
+
+  return {
+    exec: (script) => void database.exec(script),
+    run: (sql, values = []) =>
+      query(sql, values, (statement) => {
+        allRows(statement);
+        return { changes: database.changes() };
+      }),
+    first: (sql, values = []) =>
+      query(sql, values, (statement) => (statement.step() ? (statement.get({}) as SqlRow) : null)),
+    all: (sql, values = []) => query(sql, values, allRows),
+    close: () => database.close(),
+  };
+}
+
+/** Gives the function that opens a connection to a file. */
+export function createSqlite(sqlite3: Sqlite3Static, files: Files) {
+  installFileSystem(sqlite3, files);
+
+  const connect = (fileName: string) => {
+    const database = new sqlite3.oo1.DB({ filename: fileName, vfs: FILE_SYSTEM });
+    // What undoing a transaction takes stays in memory, and only a commit writes to the file.
+    database.exec(
+      `PRAGMA page_size = ${PAGE_BYTES}; PRAGMA journal_mode = MEMORY; PRAGMA cache_spill = OFF;`,
+    );
+    return statementsOf(sqlite3, database);
+  };
+  return (fileName: string): NativeConnection => {
+    const connection = connect(fileName);
+    return { ...connection, release: connection.close, openLater: async () => promised(connect(fileName)) };
+  };
+}

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { PAGE_BYTES, packCommit } from './commit';
+import { type OpenFile, StoredFile } from './stored-file';
+
+/** Two files of a machine that stops after some steps, in the middle of the last one if that is a write. */
+function machine(steps: number, contents = { file: new Uint8Array(), journal: new Uint8Array() }) {
+  const step = () => {
+    steps -= 1;
+    if (steps < 0) throw new Error('The machine has stopped.');
+  };
+  const openFile = (name: keyof typeof contents): OpenFile => ({
+    getSize: () => contents[name].length,
+    read(to, { at }) {
+      to.set(contents[name].subarray(at, at + to.length));
+      return to.length;
+    },
+    write(from, { at }) {
+      const bytes = new Uint8Array(from.buffer, from.byteOffset, from.byteLength);
+      const written = steps === 0 ? bytes.subarray(0, bytes.length / 2) : bytes;
+      const grown = new Uint8Array(Math.max(contents[name].length, at + written.length));
+      grown.set(contents[name]);
+      grown.set(written, at);
+      contents[name] = grown;
+      step();
+      return bytes.length;
+    },
+    truncate(size) {
+      step();
+      contents[name] = contents[name].slice(0, size);
+    },
+    flush: step,
+  });
+  return { contents, open: () => new StoredFile(openFile('file'), openFile('journal')) };
+}
+
+/** A database file as SQLite writes it, as far as this matters: pages, and the count of transactions. */
+function fileOf(version: number, ...pages: number[]) {
+  const file = new Uint8Array(pages.length * PAGE_BYTES);
+  for (const [index, content] of pages.entries())
+    file.fill(content, index * PAGE_BYTES, (index + 1) * PAGE_BYTES);
+  new DataView(file.buffer).setUint32(24, version);
+  return file;
+}
+
+const before = fileOf(1, 1, 1, 1, 1);
+const first = packCommit(fileOf(2, 2, 2, 1, 2), new Set([0, 1, 3]));
+const after = fileOf(3, 3, 2, 3);
+const second = packCommit(after, new Set([0, 2, 3]));
+
+test('a stop at any step leaves the file as it was or with every commit', () => {
+  const outcomes: string[] = [];
+  for (let steps = 0; outcomes.at(-1) !== 'completed'; steps += 1) {
+    const { contents, open } = machine(steps, { file: before, journal: new Uint8Array() });
+    let completed = true;
+    try {
+      open().store([first, second]);
+    } catch {
+      completed = false;
+    }
+    const found = machine(Number.POSITIVE_INFINITY, contents).open().content();
+    const isAfter = Buffer.compare(found, after) === 0;
+    if (!isAfter) expect(Buffer.compare(found, before)).toBe(0);
+    outcomes.push(completed ? 'completed' : isAfter ? 'after' : 'before');
+  }
+  expect([...new Set(outcomes)]).toEqual(['before', 'after', 'completed']);
+});
+
+test.each([
+  ['one the file has not seen', before, after],
+  ['none that is older than the file', fileOf(4, 4), fileOf(4, 4)],
+])('takes a left over commit, but %s', (_which, file, expected) => {
+  const stored = machine(Number.POSITIVE_INFINITY, { file, journal: new Uint8Array() }).open();
+  stored.storeLeftOver(packCommit(after, new Set([0, 1, 2])));
+  expect(Buffer.compare(stored.content(), expected)).toBe(0);
+});

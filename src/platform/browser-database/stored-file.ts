@@ -1,0 +1,67 @@
+import {
+  type Commit,
+  changes,
+  commitVersion,
+  fileBytesAfter,
+  mergeCommits,
+  seal,
+  sealedCommit,
+  versionOf,
+} from './commit';
+
+/** A file that a worker has opened for itself alone in the browser's private file system. */
+export interface OpenFile {
+  getSize(): number;
+  read(to: Uint8Array, from: { at: number }): number;
+  write(from: ArrayBufferView, to: { at: number }): number;
+  truncate(size: number): void;
+  flush(): void;
+}
+
+function contentOf(file: OpenFile): Uint8Array<ArrayBuffer> {
+  const content = new Uint8Array(file.getSize());
+  file.read(content, { at: 0 });
+  return content;
+}
+
+function write(file: OpenFile, bytes: Uint8Array | Commit, at: number) {
+  if (file.write(bytes, { at }) !== bytes.byteLength) throw new Error('There is no room left.');
+}
+
+/**
+ * A database file on the disk. What is to change goes to a journal first: after a crash, the next start finds all
+ * of it there and finishes it, or finds the file as it was.
+ */
+export class StoredFile {
+  constructor(
+    private readonly file: OpenFile,
+    private readonly journal: OpenFile,
+  ) {
+    const unfinished = sealedCommit(contentOf(journal));
+    if (unfinished) this.apply(unfinished);
+  }
+
+  content(): Uint8Array<ArrayBuffer> {
+    return contentOf(this.file);
+  }
+
+  store(commits: Commit[]) {
+    const commit = mergeCommits(commits);
+    seal(commit);
+    write(this.journal, commit, 0);
+    this.journal.flush();
+    this.apply(commit);
+  }
+
+  /** Stores what an earlier page could not wait for, unless its writer got to it after all. */
+  storeLeftOver(commit: Commit) {
+    if (commitVersion(commit) > versionOf(this.content())) this.store([commit]);
+  }
+
+  private apply(commit: Commit) {
+    for (const [at, bytes] of changes(commit)) write(this.file, bytes, at);
+    this.file.truncate(fileBytesAfter(commit));
+    this.file.flush();
+    this.journal.truncate(0);
+  }
+}

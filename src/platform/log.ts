@@ -1,0 +1,5 @@
+export interface Log {
+  warn(...parts: unknown[]): void;
+}
+
+export const log: Log = { warn: (...parts) => console.warn(...parts) };

@@ -1,0 +1,28 @@
+import { getAvailableVoicesAsync, speak, stop } from 'expo-speech';
+
+export interface SpeechVoice {
+  identifier: string;
+  language: string;
+  name: string;
+}
+
+export interface SpeechOptions {
+  language: string;
+  /** The identifier of one of the voices; left out, the language's own. */
+  voice?: string;
+  rate: number;
+  pitch: number;
+  onStart?(): void;
+  onDone?(): void;
+  onStopped?(): void;
+  onError?(error: Error): void;
+}
+
+export interface Speech {
+  voices(): Promise<SpeechVoice[]>;
+  /** Queues the text. A device without speech may call none of the callbacks: guard with a time limit. */
+  speak(text: string, options: SpeechOptions): void;
+  stop(): Promise<void>;
+}
+
+export const speech: Speech = { voices: getAvailableVoicesAsync, speak, stop };

@@ -1,0 +1,68 @@
+import { numberOrNull } from '../../shared/stored-values';
+import type { CatalogFact } from './catalog-types';
+
+type RankedMember = 'contextKey' | 'velocityBandKey' | 'selectionRole' | 'valueKind' | 'verificationStatus';
+
+/** What makes one published fact better than another of the same field: the first difference decides. */
+const PREFERENCES: readonly [member: RankedMember, bestFirst: readonly unknown[]][] = [
+  ['contextKey', ['default']],
+  ['velocityBandKey', ['all']],
+  ['selectionRole', ['published_default', 'research_preferred', 'working']],
+  ['valueKind', ['published']],
+  ['verificationStatus', ['verified', 'unverified', 'disputed']],
+];
+
+/** The best fact published for a field; of equally good ones the first. */
+export function findCatalogFact(facts: readonly CatalogFact[], fieldKey: string): CatalogFact | null {
+  let best: CatalogFact | null = null;
+  for (const fact of facts) {
+    if (fact.fieldKey === fieldKey && (!best || isBetter(fact, best))) best = fact;
+  }
+  return best;
+}
+
+function isBetter(fact: CatalogFact, other: CatalogFact): boolean {
+  for (const [member, bestFirst] of PREFERENCES) {
+    const difference = rank(fact[member], bestFirst) - rank(other[member], bestFirst);
+    if (difference !== 0) return difference < 0;
+  }
+  return false;
+}
+
+function rank(value: unknown, bestFirst: readonly unknown[]): number {
+  const position = bestFirst.indexOf(value);
+  return position < 0 ? bestFirst.length : position;
+}
+
+/** A value of any kind in words: lists and records as the catalogue holds them. */
+export function formatCatalogValue(value: unknown): string {
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
+/** A published value as a number, also when it was published as text. */
+export function factNumber(value: unknown): number | null {
+  return typeof value === 'number' || typeof value === 'string' ? numberOrNull(value) : null;
+}
+
+interface HasFacts {
+  facts: readonly CatalogFact[];
+}
+
+/** The number published under the first of these fields that has one. */
+export function catalogFactNumber({ facts }: HasFacts, ...fieldKeys: string[]): number | undefined {
+  for (const fieldKey of fieldKeys) {
+    const number = factNumber(findCatalogFact(facts, fieldKey)?.value);
+    if (number !== null) return number;
+  }
+  return undefined;
+}
+
+/** The text published under the first of these fields that has one. */
+export function catalogFactText({ facts }: HasFacts, ...fieldKeys: string[]): string | undefined {
+  for (const fieldKey of fieldKeys) {
+    const value = findCatalogFact(facts, fieldKey)?.value ?? '';
+    const text = typeof value === 'object' ? '' : String(value).trim();
+    if (text) return text;
+  }
+  return undefined;
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { ensureManualComponent, mergeComponentEditorValues } from './components';
+import type { ComponentRecord, ComponentValue } from './record-types';
+
+const published: ComponentValue = {
+  fieldKey: 'projectile.bc_g7',
+  label: 'projectile.bc_g7',
+  value: 0.3,
+  unit: null,
+  origin: 'published_snapshot',
+  updatedAt: 'then',
+};
+const part = {
+  id: 'c1',
+  categoryCode: 'projectile',
+  name: ' Karoo 140 ',
+  manufacturer: 'Karoo',
+  notes: 'old',
+  values: [published],
+  archivedAt: null,
+} as unknown as ComponentRecord;
+
+test('a part of the same kind and name is brought up to date instead of made again', () => {
+  const spec = { categoryCode: 'projectile', name: 'KAROO 140', notes: ' new ' };
+  const known = ensureManualComponent({ components: [part] }, spec);
+  expect(known.components).toEqual([{ ...part, notes: 'new', updatedAt: expect.any(String) }]);
+
+  const archived = { ...part, archivedAt: 'then' };
+  const otherKind = { ...part, categoryCode: 'powder' };
+  expect(ensureManualComponent({ components: [archived, otherKind] }, spec).components).toHaveLength(3);
+  expect(ensureManualComponent({ components: [part] }, { ...spec, name: ' ' })).toEqual({
+    components: [part],
+  });
+});
+
+test.each([
+  [
+    'an untouched value stays published',
+    { specification: 'projectile.bc_g7', value: '0.3', unit: '' },
+    published,
+  ],
+  [
+    'an edited one becomes the user’s under the same key',
+    { specification: 'projectile.bc_g7', value: ' 0.308 ', unit: '' },
+    { ...published, value: 0.308, origin: 'user_entered', updatedAt: 'now' },
+  ],
+  [
+    'another specification gets a key of its own',
+    { specification: 'Neck tension (thou)', value: '1,5', unit: ' thou ' },
+    {
+      fieldKey: 'neck_tension_thou',
+      label: 'Neck tension (thou)',
+      value: '1,5',
+      unit: 'thou',
+      origin: 'user_entered',
+      updatedAt: 'now',
+    },
+  ],
+  [
+    'a specification of signs only still gets a key',
+    { specification: '±', value: '1', unit: '' },
+    { fieldKey: 'custom_value', label: '±', value: 1, unit: null, origin: 'user_entered', updatedAt: 'now' },
+  ],
+  [
+    'an emptied value stays as it was',
+    { specification: 'projectile.bc_g7', value: ' ', unit: '' },
+    published,
+  ],
+])('%s', (_, form, first) => {
+  const other = { ...published, fieldKey: 'other' };
+  expect(mergeComponentEditorValues([published, other], form, 'now')).toEqual([first, other]);
+});

@@ -1,0 +1,198 @@
+import { makeId } from '../shared/ids';
+import { numberOrNull } from '../shared/stored-values';
+import { nowIso } from '../shared/times';
+import { formatCatalogValue } from './catalog/facts';
+import { loadHasSourceBoundPublishedG7 } from './provenance';
+import type {
+  CatalogReference,
+  ComponentAttachment,
+  ComponentRecord,
+  ComponentValue,
+  LoadProfile,
+} from './record-types';
+
+/** A part as a rifle, a load or the catalogue describes it. */
+export interface ComponentSpec {
+  categoryCode: string;
+  name: string;
+  manufacturer?: string;
+  model?: string;
+  partNumber?: string;
+  notes?: string;
+  catalogReference?: CatalogReference;
+  values?: ComponentValue[];
+}
+
+export interface EnsuredComponent {
+  /** None for a part without a name. */
+  component?: ComponentRecord;
+  components: ComponentRecord[];
+}
+
+/** Finds the user's part of this kind and name and brings it up to date, or makes it. */
+export function ensureManualComponent(
+  { components }: { components: ComponentRecord[] },
+  spec: ComponentSpec,
+): EnsuredComponent {
+  const name = spec.name.trim();
+  if (!name) return { components };
+  const texts = {
+    manufacturer: spec.manufacturer?.trim() ?? '',
+    model: spec.model?.trim() ?? '',
+    partNumber: spec.partNumber?.trim() ?? '',
+    notes: spec.notes?.trim() ?? '',
+  };
+  const now = nowIso();
+  const known = components.find(
+    (component) =>
+      !component.archivedAt &&
+      component.categoryCode === spec.categoryCode &&
+      component.name.trim().toLowerCase() === name.toLowerCase(),
+  );
+  if (!known) {
+    const component: ComponentRecord = {
+      id: makeId('component'),
+      categoryCode: spec.categoryCode,
+      name,
+      ...texts,
+      ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
+      values: spec.values ?? [],
+      archivedAt: null,
+      createdAt: now,
+      updatedAt: now,
+    };
+    return { component, components: [...components, component] };
+  }
+  const component: ComponentRecord = {
+    ...known,
+    manufacturer: texts.manufacturer || known.manufacturer,
+    model: texts.model || known.model,
+    partNumber: texts.partNumber || known.partNumber,
+    notes: texts.notes || known.notes,
+    ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
+    values: spec.values?.length ? spec.values : known.values,
+    updatedAt: now,
+  };
+  return { component, components: components.map((other) => (other === known ? component : other)) };
+}
+
+/** Records the parts of a rifle or load as the user's own and attaches each under its role. */
+export function attachComponents(
+  components: ComponentRecord[],
+  attachments: readonly ComponentAttachment[],
+  parts: readonly (ComponentSpec & { role: string })[],
+): { components: ComponentRecord[]; componentAttachments: ComponentAttachment[] } {
+  let ensured: EnsuredComponent = { components };
+  let componentAttachments = [...attachments];
+  for (const { role, ...spec } of parts) {
+    ensured = ensureManualComponent(ensured, spec);
+    componentAttachments = replaceAttachment(componentAttachments, role, ensured.component?.id);
+  }
+  return { components: ensured.components, componentAttachments };
+}
+
+/** Attaches a component in place of the role's earlier one; without a component the role stays empty. */
+export function replaceAttachment(
+  attachments: readonly ComponentAttachment[],
+  role: string,
+  componentId: string | undefined,
+): ComponentAttachment[] {
+  const others = attachments.filter((attachment) => attachment.role !== role);
+  return componentId ? [...others, { componentId, role, attachedAt: nowIso() }] : others;
+}
+
+/** The identity of a catalogue item in the words of a part. */
+export function catalogComponentTexts(
+  reference: CatalogReference,
+): Pick<ComponentSpec, 'manufacturer' | 'model' | 'partNumber' | 'catalogReference'> {
+  return {
+    manufacturer: reference.manufacturer,
+    model: [reference.model, reference.variant].filter(Boolean).join(' '),
+    partNumber: reference.partNumber || reference.sku,
+    catalogReference: reference,
+  };
+}
+
+/** One value for each published fact. A fact without a source may be dated otherwise than by its selection. */
+export function publishedComponentValues(
+  { publishedFacts, selectedAt }: CatalogReference,
+  unsourcedAt = selectedAt,
+): ComponentValue[] {
+  return publishedFacts.map(({ fieldKey, value, unit, source }) => ({
+    fieldKey,
+    label: fieldKey,
+    value,
+    unit: typeof unit === 'string' ? unit : null,
+    origin: 'published_snapshot',
+    updatedAt: source ? selectedAt : unsourcedAt,
+  }));
+}
+
+export function componentValuesForLoad(role: 'projectile' | 'powder', load: LoadProfile): ComponentValue[] {
+  const publishedOrigin = loadHasSourceBoundPublishedG7(load) ? 'published_snapshot' : 'user_entered';
+  const rows: [fieldKey: string, label: string, value: number | undefined, unit: string | null][] =
+    role === 'powder'
+      ? [['charge_gr', 'Charge', load.powderChargeGrains, 'gr']]
+      : [
+          ['projectile_weight_gr', 'Projectile weight', load.bulletWeightGrains, 'gr'],
+          ['bc_g7', 'Working G7 BC', load.bcG7, null],
+          ['published_bc_g7', 'Published G7 BC', load.publishedBcG7, null],
+          ['projectile_length_in', 'Projectile length', load.bulletLengthInches, 'in'],
+          ['projectile_diameter_in', 'Projectile diameter', load.bulletDiameterInches, 'in'],
+        ];
+  const updatedAt = nowIso();
+  return rows
+    .filter(([, , value]) => value !== undefined)
+    .map(([fieldKey, label, value, unit]) => ({
+      fieldKey,
+      label,
+      value,
+      unit,
+      origin: fieldKey === 'published_bc_g7' ? publishedOrigin : 'user_entered',
+      updatedAt,
+    }));
+}
+
+/** The one value that the component form edits: the first. */
+export interface ComponentValueTexts {
+  specification: string;
+  value: string;
+  unit: string;
+}
+
+export function componentValueTexts(value: ComponentValue | undefined): ComponentValueTexts {
+  return {
+    specification: value?.label || value?.fieldKey || '',
+    value: formatCatalogValue(value?.value ?? ''),
+    unit: value?.unit ?? '',
+  };
+}
+
+/** The values of a component after its form was saved. An unchanged published value stays published. */
+export function mergeComponentEditorValues(
+  stored: ComponentValue[],
+  form: ComponentValueTexts,
+  updatedAt: string,
+): ComponentValue[] {
+  const [first, ...others] = stored;
+  const before = componentValueTexts(first);
+  const isUnchanged =
+    form.specification === before.specification && form.value === before.value && form.unit === before.unit;
+  const label = form.specification.trim();
+  const text = form.value.trim();
+  if (isUnchanged || !label || !text) return stored;
+  const edited: ComponentValue = {
+    fieldKey: (label === before.specification && first?.fieldKey) || fieldKeyOf(label),
+    label,
+    value: numberOrNull(text) ?? text,
+    unit: form.unit.trim() || null,
+    origin: 'user_entered',
+    updatedAt,
+  };
+  return [edited, ...others];
+}
+
+function fieldKeyOf(label: string): string {
+  const key = label.toLowerCase().replace(/[^a-z0-9]+/g, '_');
+  return key.replace(/^_|_$/g, '') || 'custom_value';
+}

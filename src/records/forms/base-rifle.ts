@@ -1,0 +1,108 @@
+import { readNumber } from '../../shared/numbers';
+import type { CatalogItemDetail } from '../catalog/catalog-types';
+import { findCatalogFact } from '../catalog/facts';
+import type { CatalogItemSnapshot } from '../catalog/references';
+import type { CatalogReference } from '../record-types';
+import type { RifleForm } from './rifle-form';
+
+/** What comes with a rifle and so can't outlive a change of it. Scope, mount and rings move to the next one. */
+export const BASE_RIFLE_DEPENDENT_ROLES: ReadonlySet<string> = new Set([
+  'rifle',
+  'rifle_variant',
+  'cartridge',
+  'chambering',
+  'barrel',
+  'barrel_variant',
+  'base',
+]);
+
+type FactSource = CatalogItemDetail | CatalogItemSnapshot | CatalogReference;
+
+export interface BaseRifleSelection {
+  form: RifleForm;
+  clearedReferenceRoles: string[];
+  clearedAttachmentRoles: string[];
+  missingFacts: string[];
+  warnings: string[];
+}
+
+/** Starts the form over from a published rifle. A missing fact empties its field: the old rifle's would be wrong. */
+export function applyBaseRifleCatalogSelection(
+  form: RifleForm,
+  { reference, detailOrSnapshot }: { reference: CatalogReference; detailOrSnapshot: FactSource },
+): BaseRifleSelection {
+  const published = (...fieldKeys: string[]) => selectedFact(detailOrSnapshot, fieldKeys);
+  const facts = {
+    chambering: trimmedText(published('rifle.chambering', 'barrel.chambering')),
+    barrel_length: lengthText(published('rifle.barrel_length_mm', 'barrel.length_mm')),
+    twist_rate: twistText(published('rifle.twist_rate_in', 'barrel.twist_rate_in')),
+    twist_direction: twistDirection(published('rifle.twist_direction', 'barrel.twist_direction')),
+  };
+  const missingFacts = Object.entries(facts)
+    .filter(([, value]) => !value)
+    .map(([fact]) => fact);
+  const references = Object.entries(form.catalogReferences);
+  const attachments = form.componentAttachments;
+  return {
+    form: {
+      ...form,
+      name: reference.canonicalName.trim(),
+      make: reference.manufacturer.trim(),
+      model: `${reference.model.trim()} ${reference.variant.trim()}`.trim(),
+      caliber: facts.chambering,
+      barrel: facts.barrel_length,
+      twist: facts.twist_rate,
+      twistDirection: facts.twist_direction || 'right',
+      catalogReferences: {
+        ...Object.fromEntries(references.filter(([role]) => !dependsOnRifle(role))),
+        rifle: reference,
+      },
+      componentAttachments: attachments.filter(({ role }) => !dependsOnRifle(role)),
+    },
+    clearedReferenceRoles: references.map(([role]) => role).filter(dependsOnRifle),
+    clearedAttachmentRoles: attachments.map(({ role }) => role).filter(dependsOnRifle),
+    missingFacts,
+    warnings: missingFacts.length ? [missingFactsWarning(missingFacts)] : [],
+  };
+}
+
+function dependsOnRifle(role: string): boolean {
+  return BASE_RIFLE_DEPENDENT_ROLES.has(role.trim().toLowerCase());
+}
+
+function missingFactsWarning(missingFacts: readonly string[]): string {
+  const facts = missingFacts.join(', ').replace(/_/g, ' ');
+  return `The selected rifle has no published ${facts}; enter and verify the missing field(s) before calculation.`;
+}
+
+function selectedFact(source: FactSource, fieldKeys: readonly string[]): unknown {
+  for (const fieldKey of fieldKeys) {
+    const fact =
+      'item' in source
+        ? findCatalogFact(source.facts, fieldKey)
+        : ('facts' in source ? source.facts : source.publishedFacts).find(
+            (known) => known.fieldKey === fieldKey,
+          );
+    if (fact) return fact.value;
+  }
+  return undefined;
+}
+
+function trimmedText(value: unknown): string {
+  return String(value ?? '').trim();
+}
+
+function lengthText(value: unknown): string {
+  return String(readNumber(trimmedText(value)) ?? '');
+}
+
+/** The number of a twist such as 8, "1:8" or "1 : 7,50". */
+function twistText(value: unknown): string {
+  const twist = /(?:1\s*:\s*)?(\d+(?:[.,]\d+)?)/.exec(trimmedText(value))?.[1];
+  return twist ? String(readNumber(twist)) : '';
+}
+
+function twistDirection(value: unknown): 'left' | 'right' | '' {
+  const direction = trimmedText(value).toLowerCase();
+  return direction.startsWith('l') ? 'left' : direction.startsWith('r') ? 'right' : '';
+}

@@ -1,0 +1,148 @@
+import { isPersonalItemVisible } from '../../cabinet/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { localDateOnly, nowIso } from '../../shared/times';
+import type { EquipmentSettingRecord } from '../record-types';
+import { type FormField, NOTES_FIELD, type RecordSaving, withRecord } from './record-form';
+
+export interface EquipmentForm {
+  category: string;
+  name: string;
+  makeModel: string;
+  serialNumber: string;
+  notes: string;
+}
+
+export const EQUIPMENT_CATEGORIES = [
+  'Press',
+  'Die',
+  'Scale',
+  'Powder measure',
+  'Chronograph',
+  'Measuring tool',
+  'Other',
+] as const;
+
+export const EQUIPMENT_FIELDS: readonly FormField<EquipmentForm>[] = [
+  { key: 'name', label: 'Name', placeholder: 'Forster Co-Ax press' },
+  { key: 'makeModel', label: 'Make / model' },
+  { key: 'serialNumber', label: 'Serial number' },
+  NOTES_FIELD,
+];
+
+export function emptyEquipmentForm(): EquipmentForm {
+  return { category: EQUIPMENT_CATEGORIES[0], name: '', makeModel: '', serialNumber: '', notes: '' };
+}
+
+export const equipmentSaving: RecordSaving<EquipmentForm> = {
+  idPrefix: 'equipment',
+  nameOf: (form) => form.name,
+  refusal: (form) =>
+    form.name.trim()
+      ? undefined
+      : {
+          title: 'Equipment name required',
+          message: 'Enter the item you use to produce or measure this load.',
+        },
+  find: findEquipment,
+  change: (form, id) => (document) => {
+    const now = nowIso();
+    const record = {
+      id,
+      category: form.category,
+      name: form.name.trim(),
+      makeModel: form.makeModel.trim(),
+      serialNumber: form.serialNumber.trim(),
+      notes: form.notes.trim(),
+      createdAt: findEquipment(document, id)?.createdAt ?? now,
+      updatedAt: now,
+    };
+    return { ...document, reloadingEquipment: withRecord(document.reloadingEquipment, record) };
+  },
+};
+
+function findEquipment({ reloadingEquipment }: LocalData, id: string) {
+  return reloadingEquipment.find((tool) => tool.id === id);
+}
+
+export interface EquipmentSettingForm {
+  equipmentId: string;
+  /** "general", or what the setting is for: "rifle:" or "load:" and its id. */
+  appliesTo: string;
+  title: string;
+  value: string;
+  unit: string;
+  recordedAt: string;
+  notes: string;
+}
+
+export const SETTING_FIELDS: readonly FormField<EquipmentSettingForm>[] = [
+  { key: 'title', label: 'Setting name', placeholder: 'Seating die position' },
+  { key: 'value', label: 'Value' },
+  { key: 'unit', label: 'Unit' },
+  { key: 'recordedAt', label: 'Recorded date' },
+  NOTES_FIELD,
+];
+
+export function emptySettingForm(equipmentId = '', appliesTo = 'general'): EquipmentSettingForm {
+  const recordedAt = localDateOnly();
+  return { equipmentId, appliesTo, title: '', value: '', unit: '', recordedAt, notes: '' };
+}
+
+export const settingSaving: RecordSaving<EquipmentSettingForm> = {
+  idPrefix: 'equipment-setting',
+  nameOf: (form) => form.title,
+  refusal(form, document) {
+    const tool = findEquipment(document, form.equipmentId);
+    // A tool put away since it was chosen no longer shows as chosen.
+    const isComplete = tool && isPersonalItemVisible(tool) && form.title.trim() && form.value.trim();
+    return isComplete
+      ? undefined
+      : { title: 'Incomplete setting', message: 'Select equipment and enter a setting name and value.' };
+  },
+  find: findSetting,
+  change: (form, id) => (document) => {
+    const stored = findSetting(document, id);
+    const record = settingRecord(form, id, stored?.createdAt);
+    const { equipmentSettings } = document;
+    return {
+      ...document,
+      equipmentSettings: stored ? withRecord(equipmentSettings, record) : [record, ...equipmentSettings],
+    };
+  },
+};
+
+function findSetting({ equipmentSettings }: LocalData, id: string) {
+  return equipmentSettings.find((setting) => setting.id === id);
+}
+
+function settingRecord(form: EquipmentSettingForm, id: string, createdAt?: string): EquipmentSettingRecord {
+  const now = nowIso();
+  const [, kind, linkedId = null] = /^(rifle|load):(.*)$/.exec(form.appliesTo) ?? [];
+  return {
+    id,
+    equipmentId: form.equipmentId,
+    rifleId: kind === 'rifle' ? linkedId : null,
+    loadId: kind === 'load' ? linkedId : null,
+    recordedAt: form.recordedAt,
+    title: form.title.trim(),
+    value: form.value.trim(),
+    unit: form.unit.trim(),
+    notes: form.notes.trim(),
+    createdAt: createdAt ?? now,
+    updatedAt: now,
+  };
+}
+
+/** What a setting can be recorded for. */
+export function settingLinkChoices({ rifles, loads }: LocalData): { value: string; label: string }[] {
+  const visibleRifles = rifles.filter(isPersonalItemVisible);
+  const rifleName = (rifleId: string) => visibleRifles.find(({ id }) => id === rifleId)?.name ?? 'Rifle';
+  return [
+    { value: 'general', label: 'General' },
+    ...visibleRifles.map(({ id, name }) => ({ value: `rifle:${id}`, label: `Rifle - ${name}` })),
+    ...loads.filter(isPersonalItemVisible).map(({ id, name, rifleId }) => ({
+      value: `load:${id}`,
+      label: `Load - ${name} / ${rifleName(rifleId)}`,
+    })),
+  ];
+}

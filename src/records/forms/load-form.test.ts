@@ -1,0 +1,166 @@
+import { describe, expect, test } from 'vitest';
+import type { CatalogFact } from '../catalog/catalog-types';
+import type { LoadProfile, RifleProfile } from '../record-types';
+import { catalogReply } from '../testing/catalog-replies';
+import { recordBook } from '../testing/record-book';
+import { emptyLoadForm, enterLoadText, type LoadForm, loadFormOf, selectProjectile } from './load-form';
+import { choosePublishedG7, publishedG7Choice } from './load-g7';
+import { bindUnownedLoadDraft, loadSaving } from './load-saving';
+import { draftOf, saveDraft } from './record-form';
+
+const rifles = [
+  { id: 'r1', name: 'Tikka', caliber: '6.5 Creedmoor' },
+  { id: 'r2', name: 'Howa', caliber: '.308 Win' },
+] as RifleProfile[];
+const form: LoadForm = { ...emptyLoadForm(rifles[0]), name: ' 140 match ' };
+
+const universal = catalogReply('projectile', 'Karoo 140', {
+  'projectile.bc_g7': 0.315,
+  'projectile.weight_gr': 140,
+});
+const g7 = (key: string, value: number, velocityMinMps: number): CatalogFact => ({
+  key,
+  fieldKey: 'projectile.bc_g7',
+  value,
+  velocityMinMps,
+});
+const banded = catalogReply('projectile', 'Banded 147');
+banded.detail.facts.push(g7('fast', 0.33, 800), g7('slow', 0.32, 600));
+
+function savedLoad(changes: Partial<LoadForm>, loads: LoadProfile[] = []): LoadProfile {
+  const book = recordBook({ rifles, loads, activeRifleId: 'r1' });
+  const { recordId, outcome } = saveDraft(draftOf({ ...form, ...changes }, loads[0]?.id), loadSaving, book);
+  expect(outcome?.saved).toBe(true);
+  expect(book.latestDocument().activeLoadId).toBe(recordId);
+  return book.latestDocument().loads.find(({ id }) => id === recordId) as LoadProfile;
+}
+
+describe('a load stays with the rifle it was begun for', () => {
+  test.each([
+    ['r1', 'r1', undefined],
+    ['r2', 'r1', /^This draft is pinned to Tikka\. .* will not be applied to Howa\.$/],
+    ['r2', 'gone', /^The rifle originally selected .* no longer available/],
+    ['', 'r1', /^Create or select a rifle/],
+  ])('with %j active, one begun for %j', (activeRifleId, rifleId, message) => {
+    const document = recordBook({ rifles, activeRifleId }).latestDocument();
+    const refusal = loadSaving.refusal({ ...form, rifleId }, document)?.message;
+    if (message) expect(refusal).toMatch(message);
+    else expect(refusal).toBeUndefined();
+  });
+
+  test('and one begun without a rifle takes the first that becomes active', () => {
+    expect([bindUnownedLoadDraft('', 'r2'), bindUnownedLoadDraft('r1', 'r2')]).toEqual(['r2', 'r1']);
+  });
+});
+
+test.each([
+  ['', '0,305', 0, 0.305],
+  ['abc', '0.305', 0.305, 0.305],
+  ['0,3', 'abc', 0.3, 0.3],
+  ['', '', 0, 0],
+])('the G7 texts %j and %j are saved as %d and %d', (bc, publishedBc, bcG7, publishedBcG7) => {
+  expect(savedLoad({ bc, publishedBc })).toMatchObject({ bcG7, publishedBcG7 });
+});
+
+test('a saved load has its rifle’s chambering, whatever the form still says', () => {
+  const document = recordBook({ rifles }).latestDocument();
+  const cartridge = catalogReply('cartridge_chambering', '6 Dasher');
+  const { projectile } = selectProjectile(form, cartridge).form.catalogReferences;
+  const load = savedLoad({
+    cartridge: '6 Dasher',
+    catalogReferences: projectile && { cartridge: projectile },
+  });
+  expect(load.cartridge).toBe('6.5 Creedmoor');
+  expect(load.catalogReferences?.cartridge).toBeUndefined();
+  expect(loadSaving.correction?.({ ...form, cartridge: '6 Dasher' }, document)).toMatch(/corrected/);
+  expect(loadSaving.correction?.({ ...form, cartridge: '6.5 CM' }, document)).toBeUndefined();
+});
+
+test('what the form doesn’t show survives an edit, and an emptied dimension doesn’t', () => {
+  const recipe = { coal: { enteredText: '2.810', unit: 'in' } };
+  const stored = {
+    id: 'l1',
+    rifleId: 'r1',
+    name: 'old',
+    cartridge: '6.5 CM',
+    verified: true,
+    bulletLengthInches: 1.4,
+    muzzleVelocityTemperatureC: 21,
+    acceptedLoadProvenance: { recipe },
+    createdAt: '2025-01-01T00:00:00.000Z',
+  } as unknown as LoadProfile;
+  const load = savedLoad({ length: '' }, [stored]);
+  expect(load).toMatchObject({
+    ...stored,
+    name: '140 match',
+    cartridge: '6.5 Creedmoor',
+    bulletLengthInches: undefined,
+  });
+  expect(loadFormOf(load)).toMatchObject({ length: '', rifleId: 'r1' });
+});
+
+test('a saved load brings its components up to date and attaches them', () => {
+  const book = recordBook({ rifles, activeRifleId: 'r1' });
+  const selected = { ...selectProjectile(form, universal).form, powder: 'N555', charge: '41,5' };
+  const first = saveDraft(draftOf(selected), loadSaving, book);
+  saveDraft({ ...first, form: { ...selected, powder: '' } }, loadSaving, book);
+  const { components, loads } = book.latestDocument();
+  expect(
+    components.map(({ name, values }) => [name, values.map(({ value, origin }) => `${value} ${origin}`)]),
+  ).toEqual([
+    ['Karoo 140', ['140 user_entered', '0.315 user_entered', '0.315 published_snapshot']],
+    ['N555', ['41.5 user_entered']],
+  ]);
+  expect(loads[0]?.componentAttachments).toMatchObject([
+    { role: 'projectile', componentId: components[0]?.id },
+  ]);
+});
+
+describe('the published G7', () => {
+  test('that holds at every velocity is taken at once and leaves nothing to choose', () => {
+    const selected = selectProjectile(form, universal);
+    expect(selected.status).toBeUndefined();
+    expect(selected.form).toMatchObject({ bc: '0.315', publishedBc: '0.315', weight: '140' });
+    expect(publishedG7Choice(selected.form)).toMatchObject({
+      choices: [],
+      hint: expect.stringMatching(/^Catalog G7: 0.315 for all published velocities\./),
+    });
+  });
+
+  test('that holds for some velocities waits for the user, and then spares a measured value', () => {
+    const { form: selected, status } = selectProjectile({ ...form, bc: '0.3', publishedBc: '0.3' }, banded);
+    expect(selected).toMatchObject({ bc: '', publishedBc: '' });
+    expect(status).toMatch(/only for specific velocity bands/);
+    expect(publishedG7Choice(selected)).toMatchObject({
+      choices: [
+        { value: 'slow', label: 'G7 0.320 - at least 600 m/s' },
+        { value: 'fast', label: 'G7 0.330 - at least 800 m/s' },
+      ],
+      selectedKey: '',
+    });
+    const chosen = choosePublishedG7(selected, 'slow');
+    expect(chosen).toMatchObject({ bc: '0.32', publishedBc: '0.32', publishedG7FactKey: 'slow' });
+    expect(choosePublishedG7(chosen, 'fast')).toMatchObject({ bc: '0.33', publishedBc: '0.33' });
+    expect(choosePublishedG7({ ...chosen, bc: '0.325' }, 'fast')).toMatchObject({
+      bc: '0.325',
+      publishedBc: '0.33',
+    });
+  });
+
+  test('that was edited is the user’s own reference from then on', () => {
+    const { form: selected } = selectProjectile(form, universal);
+    const edited = enterLoadText(selected, 'publishedBc', '0.31');
+    expect(edited.form.publishedG7FactKey).toBe('');
+    expect(edited.status).toMatch(/USER REFERENCE/);
+    expect(enterLoadText(edited.form, 'publishedBc', '0.3').status).toBeUndefined();
+  });
+});
+
+test('another bullet name gives up the published projectile with its values', () => {
+  const { form: selected } = selectProjectile(form, universal);
+  expect(enterLoadText(selected, 'bullet', ' Karoo 140 ').form).toMatchObject({ weight: '140', bc: '0.315' });
+  const renamed = enterLoadText(selected, 'bullet', 'Karoo 14');
+  expect(renamed.form).toMatchObject({ bullet: 'Karoo 14', weight: '', bc: '', publishedG7FactKey: '' });
+  expect(renamed.form.catalogReferences).toEqual({});
+  expect(renamed.status).toMatch(/changed manually/);
+});

@@ -1,0 +1,172 @@
+import { numberValue } from '../../shared/numbers';
+import type { CatalogItemDetailReply } from '../catalog/catalog-types';
+import { catalogFactNumber } from '../catalog/facts';
+import {
+  applyProjectileCatalogSelection,
+  listPublishedG7Options,
+  type ProjectileFields,
+  type PublishedG7Option,
+  universalPublishedG7Option,
+} from '../catalog/g7-options';
+import { catalogReferenceFromDetail } from '../catalog/references';
+import type { LoadProfileProvenance, ValuedLoad } from '../provenance';
+import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
+import type { FormChange, FormField, RecordDraft } from './record-form';
+
+/** A load as it is typed: texts, in grains, inches and feet per second whatever the display units. */
+export interface LoadForm extends ProjectileFields {
+  /** The rifle that the load was begun for. Only while it is the active one may the load be saved. */
+  rifleId: string;
+  name: string;
+  cartridge: string;
+  velocity: string;
+  powder: string;
+  charge: string;
+  primer: string;
+  brass: string;
+  notes: string;
+  catalogReferences: CatalogReferences;
+}
+
+export function emptyLoadForm(rifle: Pick<RifleProfile, 'id' | 'caliber'> | undefined): LoadForm {
+  return {
+    rifleId: rifle?.id ?? '',
+    name: '',
+    cartridge: rifle?.caliber ?? '',
+    bullet: '',
+    weight: '',
+    length: '',
+    diameter: '',
+    bc: '',
+    publishedBc: '',
+    publishedG7FactKey: '',
+    velocity: '',
+    powder: '',
+    charge: '',
+    primer: '',
+    brass: '',
+    notes: '',
+    catalogReferences: {},
+  };
+}
+
+export function loadFormOf(load: LoadProfile): LoadForm {
+  return {
+    rifleId: load.rifleId,
+    name: load.name,
+    cartridge: load.cartridge,
+    bullet: load.bullet,
+    weight: String(load.bulletWeightGrains),
+    length: String(load.bulletLengthInches ?? ''),
+    diameter: String(load.bulletDiameterInches ?? ''),
+    bc: String(load.bcG7),
+    publishedBc: String(load.publishedBcG7),
+    publishedG7FactKey: load.publishedG7FactKey ?? '',
+    velocity: String(load.muzzleVelocityFps),
+    powder: load.powder,
+    charge: String(load.powderChargeGrains),
+    primer: load.primer,
+    brass: load.brass,
+    notes: load.notes,
+    catalogReferences: load.catalogReferences ?? {},
+  };
+}
+
+export interface LoadField extends FormField<LoadForm> {
+  /** The badge beneath the field that says where its value comes from. */
+  provenance?: keyof LoadProfileProvenance;
+}
+
+export const LOAD_NAME_FIELD: LoadField = {
+  key: 'name',
+  label: 'Load name',
+  placeholder: '140 gr match load',
+};
+
+export const LOAD_VALUE_FIELDS: readonly LoadField[] = [
+  { key: 'bullet', label: 'Bullet' },
+  { key: 'weight', label: 'Bullet weight', isNumber: true, suffix: 'gr' },
+  { key: 'length', label: 'Projectile length', isNumber: true, suffix: 'in' },
+  { key: 'diameter', label: 'Projectile diameter', isNumber: true, suffix: 'in' },
+  { key: 'bc', label: 'Working / measured G7 BC', isNumber: true, provenance: 'workingG7' },
+  { key: 'publishedBc', label: 'Published / reference G7 BC', isNumber: true, provenance: 'publishedG7' },
+  { key: 'velocity', label: 'Muzzle velocity', isNumber: true, suffix: 'fps', provenance: 'muzzleVelocity' },
+  { key: 'powder', label: 'Powder' },
+  { key: 'charge', label: 'Charge', isNumber: true, suffix: 'gr' },
+  { key: 'primer', label: 'Primer' },
+  { key: 'brass', label: 'Brass' },
+];
+
+/** The values whose badges the form shows, as they would be saved now. */
+export function valuedLoadOf({ form, recordId, isStored }: RecordDraft<LoadForm>): ValuedLoad {
+  return {
+    id: isStored ? recordId : '',
+    muzzleVelocityFps: numberValue(form.velocity),
+    bcG7: numberValue(form.bc),
+    publishedBcG7: numberValue(form.publishedBc),
+    publishedG7FactKey: form.publishedG7FactKey,
+    catalogReferences: form.catalogReferences,
+  };
+}
+
+/** Takes a typed text. What the catalogue said of another bullet or value doesn't stay with the new one. */
+export function enterLoadText(form: LoadForm, key: LoadField['key'], text: string): FormChange<LoadForm> {
+  if (key === 'bullet') return enterBullet(form, text);
+  if (key === 'publishedBc') return enterPublishedG7(form, text);
+  return { form: { ...form, [key]: text } };
+}
+
+function enterBullet(form: LoadForm, bullet: string): FormChange<LoadForm> {
+  const { projectile, ...catalogReferences } = form.catalogReferences;
+  if (!projectile || bullet.trim() === projectile.canonicalName) return { form: { ...form, bullet } };
+  return {
+    form: {
+      ...form,
+      bullet,
+      weight: '',
+      length: '',
+      diameter: '',
+      bc: '',
+      publishedBc: '',
+      publishedG7FactKey: '',
+      catalogReferences,
+    },
+    status:
+      'Projectile identity changed manually. Catalog source, dimensions, and G7 values were cleared; enter and verify the new data.',
+  };
+}
+
+function enterPublishedG7(form: LoadForm, publishedBc: string): FormChange<LoadForm> {
+  const wasPublished = form.publishedG7FactKey !== '' && publishedBc !== form.publishedBc;
+  return {
+    form: { ...form, publishedBc, publishedG7FactKey: '' },
+    status: wasPublished
+      ? 'The published catalog snapshot is unchanged. Your edit is now a separate USER REFERENCE and is no longer source-bound.'
+      : undefined,
+  };
+}
+
+export function selectProjectile(form: LoadForm, reply: CatalogItemDetailReply): FormChange<LoadForm> {
+  const { detail } = reply;
+  const projectile = catalogReferenceFromDetail(reply);
+  const { fields } = applyProjectileCatalogSelection(form, {
+    canonicalName: projectile.canonicalName,
+    facts: detail.facts,
+    weightGr: catalogFactNumber(detail, 'projectile.weight_gr'),
+    lengthMm: catalogFactNumber(detail, 'projectile.length_mm'),
+    diameterMm: catalogFactNumber(detail, 'projectile.diameter_mm'),
+  });
+  return {
+    form: { ...fields, catalogReferences: { ...form.catalogReferences, projectile } },
+    status: missingG7Status(listPublishedG7Options(detail.facts)),
+  };
+}
+
+function missingG7Status(options: readonly PublishedG7Option[]): string | undefined {
+  if (options.length === 0) {
+    return 'This projectile has no published G7 BC. Previous BC values were cleared; enter and verify your own G7 value. G1 was not substituted.';
+  }
+  return universalPublishedG7Option(options)
+    ? undefined
+    : 'This projectile has G7 data only for specific velocity bands. Choose the band that contains your expected muzzle velocity before using it.';
+}

@@ -1,0 +1,148 @@
+import type { LocalData } from '../../document/local-data';
+import { numberValue } from '../../shared/numbers';
+import { nowIso } from '../../shared/times';
+import { activeRifle } from '../active-pair';
+import { assessChamberingCompatibility, inheritedRifleChambering, normalizeChambering } from '../chambering';
+import {
+  attachComponents,
+  type ComponentSpec,
+  catalogComponentTexts,
+  componentValuesForLoad,
+} from '../components';
+import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
+import type { LoadForm } from './load-form';
+import { type DocumentChange, type Notice, type RecordSaving, withRecord } from './record-form';
+
+export const loadSaving: RecordSaving<LoadForm> = {
+  idPrefix: 'load',
+  keepsOutcome: true,
+  nameOf: (form) => form.name,
+  refusal: loadRefusal,
+  correction(form, document) {
+    const { status } = assessChamberingCompatibility(pinnedRifle(form, document)?.caliber, form.cartridge);
+    return status === 'incompatible' ? 'Load chambering corrected to match the selected rifle.' : undefined;
+  },
+  find: (document, id) => document.loads.find((load) => load.id === id),
+  change: loadChange,
+};
+
+/** A form keeps the rifle it was begun for; one begun without any takes the first that becomes active. */
+export function bindUnownedLoadDraft(pinnedRifleId: string, activeRifleId: string): string {
+  return pinnedRifleId || activeRifleId;
+}
+
+export function canSavePinnedLoadForm(activeRifleId: string, pinnedRifleId: string): boolean {
+  return activeRifleId !== '' && activeRifleId === pinnedRifleId;
+}
+
+export function pinnedRifle({ rifleId }: LoadForm, { rifles }: LocalData): RifleProfile | undefined {
+  return rifles.find(({ id }) => id === rifleId);
+}
+
+function loadRefusal(form: LoadForm, document: LocalData): Notice | undefined {
+  const active = activeRifle(document);
+  if (!active) {
+    return {
+      title: 'Rifle profile required',
+      message: 'Create or select a rifle before creating a load.',
+    };
+  }
+  const pinned = pinnedRifle(form, document);
+  if (!pinned || !canSavePinnedLoadForm(active.id, pinned.id)) {
+    return {
+      title: 'Retained draft belongs to another rifle',
+      message: pinned
+        ? `This draft is pinned to ${pinned.name}. Re-select that rifle before saving; its values will not be applied to ${active.name}.`
+        : 'The rifle originally selected for this draft is no longer available. Start a new load from the current rifle.',
+    };
+  }
+  if (!form.name.trim()) {
+    return {
+      title: 'Missing details',
+      message: 'Enter a load name. You may complete measured ballistic values before calculation.',
+    };
+  }
+  return undefined;
+}
+
+/** Puts the load and its components into the document and makes it the active load. */
+function loadChange(form: LoadForm, id: string): DocumentChange {
+  return (document) => {
+    const stored = document.loads.find((load) => load.id === id);
+    const load = loadRecord(form, id, inheritedRifleChambering(pinnedRifle(form, document)), stored);
+    const { components, componentAttachments } = attachComponents(
+      document.components,
+      load.componentAttachments,
+      loadParts(load),
+    );
+    return {
+      ...document,
+      components,
+      loads: withRecord(document.loads, { ...load, componentAttachments }),
+      activeLoadId: id,
+    };
+  };
+}
+
+/** What the form doesn't show, such as an accepted recipe, stays as the stored load has it. */
+function loadRecord(form: LoadForm, id: string, cartridge: string, stored?: LoadProfile): LoadProfile {
+  const now = nowIso();
+  return {
+    ...stored,
+    id,
+    rifleId: form.rifleId,
+    name: form.name.trim(),
+    cartridge,
+    bullet: form.bullet.trim(),
+    bulletWeightGrains: numberValue(form.weight),
+    bulletLengthInches: optionalNumber(form.length),
+    bulletDiameterInches: optionalNumber(form.diameter),
+    dragModel: 'G7',
+    bcG7: numberValue(form.bc, numberValue(form.publishedBc)),
+    publishedBcG7: numberValue(form.publishedBc, numberValue(form.bc)),
+    publishedG7FactKey: form.publishedG7FactKey || undefined,
+    muzzleVelocityFps: numberValue(form.velocity),
+    powder: form.powder.trim(),
+    powderChargeGrains: numberValue(form.charge),
+    primer: form.primer.trim(),
+    brass: form.brass.trim(),
+    verified: stored?.verified ?? false,
+    notes: form.notes.trim(),
+    catalogReferences: matchingReferences(form.catalogReferences, cartridge),
+    componentAttachments: stored?.componentAttachments ?? [],
+    createdAt: stored?.createdAt ?? now,
+    updatedAt: now,
+  };
+}
+
+function optionalNumber(typed: string): number | undefined {
+  return typed.trim() ? numberValue(typed) : undefined;
+}
+
+function matchingReferences(references: CatalogReferences, cartridge: string): CatalogReferences {
+  const { cartridge: published, ...others } = references;
+  const isSame = published && normalizeChambering(published.canonicalName) === normalizeChambering(cartridge);
+  return isSame ? references : others;
+}
+
+function loadParts(load: LoadProfile): (ComponentSpec & { role: string })[] {
+  const projectile = load.catalogReferences?.projectile;
+  return [
+    {
+      role: 'projectile',
+      categoryCode: 'projectile',
+      name: load.bullet,
+      ...(projectile && catalogComponentTexts(projectile)),
+      notes: projectile && 'Catalog snapshot selected with this load.',
+      values: componentValuesForLoad('projectile', load),
+    },
+    {
+      role: 'powder',
+      categoryCode: 'powder',
+      name: load.powder,
+      values: componentValuesForLoad('powder', load),
+    },
+    { role: 'primer', categoryCode: 'primer', name: load.primer },
+    { role: 'brass', categoryCode: 'brass', name: load.brass },
+  ];
+}

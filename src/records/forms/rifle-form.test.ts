@@ -1,0 +1,202 @@
+import { describe, expect, test } from 'vitest';
+import type { LoadProfile, RifleProfile } from '../record-types';
+import { catalogReply } from '../testing/catalog-replies';
+import { recordBook } from '../testing/record-book';
+import { draftOf, saveDraft } from './record-form';
+import { emptyRifleForm, type RifleForm, rifleFormOf } from './rifle-form';
+import { type RiflePartRole, selectRiflePart } from './rifle-parts';
+import { rifleSaving } from './rifle-saving';
+import {
+  chooseManualClickIncrement,
+  chooseManualClickUnit,
+  clickInForce,
+  enterCustomManualClickIncrement,
+  enterScope,
+  returnToManualScope,
+} from './rifle-scope';
+
+const named = { ...emptyRifleForm(), name: 'R', caliber: '6.5 Creedmoor' };
+
+const scopeFacts = { 'scope.click_value': 0.1, 'scope.adjustment_unit': 'mil' };
+
+function select(form: RifleForm, ...parts: [RiflePartRole, ReturnType<typeof catalogReply>][]): RifleForm {
+  return parts.reduce((current, [role, reply]) => selectRiflePart(current, role, reply).form, form);
+}
+
+const scoped = select(
+  chooseManualClickUnit(named, 'moa'),
+  ['scope', catalogReply('scope_variant', 'Ridge 5-25', scopeFacts)],
+  ['reticle', catalogReply('reticle', 'Ridge tree')],
+);
+
+test.each([
+  [{ ...named, caliber: ' ' }, 'Missing details'],
+  [{ ...named, manualClickValue: '0' }, 'Invalid manual click increment'],
+  [{ ...named, manualClickValue: '10.5' }, 'Invalid manual click increment'],
+  [{ ...named, manualClickValue: 'abc' }, 'Invalid manual click increment'],
+  [{ ...named, manualClickValue: '0,25' }, undefined],
+  [{ ...named, manualClickValue: '10' }, undefined],
+  [named, undefined],
+])('%#: a rifle that can’t be saved says %j', (form, title) => {
+  expect(rifleSaving.refusal(form, recordBook().latestDocument())?.title).toBe(title);
+});
+
+describe('the click setting', () => {
+  test('follows the manual choices', () => {
+    const mil = chooseManualClickUnit(named, 'mil');
+    expect(clickInForce(mil)).toEqual({ clickUnit: 'mil', clickValue: '0.1' });
+    expect(clickInForce(chooseManualClickIncrement(mil, '0.05')).clickValue).toBe('0.05');
+    const custom = chooseManualClickIncrement(mil, 'custom');
+    expect(clickInForce(custom).clickValue).toBe('0.1');
+    expect(clickInForce(enterCustomManualClickIncrement(custom, '0,07')).clickValue).toBe('0,07');
+  });
+
+  test('is the published one while there is a whole one', () => {
+    expect(clickInForce(scoped)).toMatchObject({ clickUnit: 'mil', clickValue: 0.1 });
+    const turret = catalogReply('turret', 'Bare turret', { 'turret.click_value': 0.25 });
+    const withTurret = selectRiflePart(scoped, 'turret', turret);
+    expect(clickInForce(withTurret.form)).toMatchObject({ clickUnit: 'mil', clickValue: 0.1 });
+    expect(withTurret.status).toMatch(/^The selected turret has no complete published click value/);
+    const bareScope = selectRiflePart(scoped, 'scope', catalogReply('scope_variant', 'Bare'));
+    expect(bareScope.form).toMatchObject({
+      scope: 'Bare',
+      scopeAdjustmentSource: 'manual',
+      nominalClickValue: '',
+    });
+    expect(clickInForce(bareScope.form)).toEqual({ clickUnit: 'moa', clickValue: '0.25' });
+    expect(Object.keys(bareScope.form.catalogReferences)).toEqual(['scope']);
+  });
+
+  test.each([
+    ['the same name with blanks around it', enterScope(scoped, ' Ridge 5-25 '), ['scope', 'reticle'], 0.1],
+    ['another name', enterScope(scoped, 'Ridge 5-2'), [], '0.25'],
+    ['the return to a manual scope', returnToManualScope(scoped), [], '0.25'],
+  ])('after %s', (_, form, roles, clickValue) => {
+    expect(Object.keys(form.catalogReferences)).toEqual(roles);
+    expect(clickInForce(form).clickValue).toBe(clickValue);
+  });
+});
+
+describe('a published rifle', () => {
+  const whole = {
+    'rifle.chambering': '.308 Win',
+    'barrel.length_mm': '609,6',
+    'rifle.twist_rate_in': '1 : 7,50',
+    'rifle.twist_direction': 'Left-hand',
+  };
+
+  test('fills the form and takes with it what belonged to the old one', () => {
+    const attachment = { componentId: 'c', attachedAt: '' };
+    const old: RifleForm = {
+      ...select(
+        scoped,
+        [
+          'barrel',
+          catalogReply('barrel_variant', 'Old barrel', {
+            'barrel.length_mm': 700,
+            'barrel.twist_rate_in': '1:8',
+          }),
+        ],
+        ['cartridge', catalogReply('cartridge_chambering', '6 Dasher')],
+      ),
+      componentAttachments: [
+        { ...attachment, role: ' Barrel' },
+        { ...attachment, role: 'mount' },
+      ],
+    };
+    expect(old).toMatchObject({ caliber: '6 Dasher', barrel: '700', twist: '' });
+    const { form, status, notice } = selectRiflePart(
+      old,
+      'rifle',
+      catalogReply('rifle_variant', 'Veld', whole),
+    );
+    expect(form).toMatchObject({
+      name: 'Veld',
+      make: 'Karoo',
+      caliber: '.308 Win',
+      barrel: '609.6',
+      twist: '7.5',
+      twistDirection: 'left',
+      scope: 'Ridge 5-25',
+      componentAttachments: [{ role: 'mount' }],
+    });
+    expect(Object.keys(form.catalogReferences)).toEqual(['scope', 'reticle', 'rifle']);
+    expect([status, notice]).toEqual([
+      'Rifle changed. Old chambering-dependent parts were cleared.',
+      undefined,
+    ]);
+  });
+
+  test('names what it doesn’t publish and keeps no old value in its place', () => {
+    const { 'rifle.twist_direction': _, 'barrel.length_mm': __, ...partial } = whole;
+    const { form, notice } = selectRiflePart(
+      { ...named, barrel: '700', twistDirection: 'left' },
+      'rifle',
+      catalogReply('rifle_variant', 'Veld', partial),
+    );
+    expect(form).toMatchObject({ barrel: '', twistDirection: 'right' });
+    expect(notice?.message).toBe(
+      'The selected rifle has no published barrel length, twist direction; enter and verify the missing field(s) before calculation.',
+    );
+  });
+});
+
+describe('a saved rifle', () => {
+  test('records its published parts and reopens as it was saved', () => {
+    const book = recordBook();
+    saveDraft(draftOf(scoped), rifleSaving, book);
+    const { rifles, components } = book.latestDocument();
+    expect(components.map(({ categoryCode, name }) => [categoryCode, name])).toEqual([
+      ['scope_variant', 'Ridge 5-25'],
+      ['reticle', 'Ridge tree'],
+    ]);
+    expect(components[0]?.values[0]).toMatchObject({
+      fieldKey: 'scope.click_value',
+      origin: 'published_snapshot',
+    });
+    const rifle = rifles[0] as RifleProfile;
+    expect(rifle).toMatchObject({
+      clickUnit: 'mil',
+      clickValue: 0.1,
+      manualClickUnit: 'moa',
+      manualClickValue: 0.25,
+    });
+    expect(rifle.componentAttachments.map(({ role }) => role)).toEqual(['scope', 'reticle']);
+    const reopened = rifleFormOf(rifle);
+    expect(reopened).toMatchObject({
+      manualClickChoice: '0.25',
+      scopeAdjustmentSource: 'catalog',
+      scope: 'Ridge 5-25',
+    });
+  });
+
+  test('never offers a published click as the user’s own: 0.1 MRAD isn’t 0.1 MOA', () => {
+    const book = recordBook();
+    const published = select(named, ['scope', catalogReply('scope_variant', 'Ridge', scopeFacts)]);
+    saveDraft(draftOf(published), rifleSaving, book);
+    const reopened = rifleFormOf(book.latestDocument().rifles[0] as RifleProfile);
+    expect(clickInForce(returnToManualScope(reopened))).toEqual({ clickUnit: 'moa', clickValue: '' });
+  });
+
+  test('keeps a scope typed by hand with the click confirmed for it', () => {
+    const book = recordBook();
+    saveDraft(draftOf({ ...chooseManualClickUnit(named, 'mil'), scope: ' Old 10x ' }), rifleSaving, book);
+    expect(book.latestDocument().components).toMatchObject([
+      { categoryCode: 'scope', name: 'Old 10x', values: [{ value: 0.1, unit: 'mil', origin: 'measured' }] },
+    ]);
+  });
+
+  test('becomes the active rifle and keeps only its own load active', () => {
+    const rifles = ['r1', 'r2'].map((id) => ({ id, name: id, caliber: '6.5 CM' })) as RifleProfile[];
+    const loads = [{ id: 'l1', rifleId: 'r1', name: 'l1', cartridge: '6.5 CM' }] as LoadProfile[];
+    const book = recordBook({ rifles, loads, activeRifleId: 'r1', activeLoadId: 'l1' });
+    const active = () => {
+      const { activeRifleId, activeLoadId } = book.latestDocument();
+      return [activeRifleId, activeLoadId];
+    };
+    saveDraft(draftOf(named, 'r1'), rifleSaving, book);
+    expect(active()).toEqual(['r1', 'l1']);
+    saveDraft(draftOf(named, 'r2'), rifleSaving, book);
+    expect(active()).toEqual(['r2', '']);
+  });
+});

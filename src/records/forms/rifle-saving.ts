@@ -1,0 +1,131 @@
+import type { LocalData } from '../../document/local-data';
+import { numberValue } from '../../shared/numbers';
+import { nowIso } from '../../shared/times';
+import {
+  attachComponents,
+  type ComponentSpec,
+  catalogComponentTexts,
+  publishedComponentValues,
+} from '../components';
+import type { ComponentValue, RifleProfile } from '../record-types';
+import { validClickValue } from '../scope-click';
+import { type DocumentChange, type Notice, type RecordSaving, withRecord } from './record-form';
+import type { RifleForm } from './rifle-form';
+import { clickInForce } from './rifle-scope';
+
+export const rifleSaving: RecordSaving<RifleForm> = {
+  idPrefix: 'rifle',
+  keepsOutcome: true,
+  nameOf: (form) => form.name,
+  refusal: rifleRefusal,
+  find: (document, id) => document.rifles.find((rifle) => rifle.id === id),
+  change: rifleChange,
+};
+
+function rifleRefusal(form: RifleForm): Notice | undefined {
+  if (!form.name.trim() || !form.caliber.trim()) {
+    return { title: 'Missing details', message: 'Enter a rifle name and caliber.' };
+  }
+  const typed = form.manualClickValue.trim();
+  if (typed && validClickValue(typed.replace(',', '.')) === null) {
+    return {
+      title: 'Invalid manual click increment',
+      message: 'Enter a positive click increment no greater than 10, or select a common value from the list.',
+    };
+  }
+  return undefined;
+}
+
+/** Puts the rifle and its parts into the document and makes it the active one, with its own load at most. */
+function rifleChange(form: RifleForm, id: string): DocumentChange {
+  return (document) => {
+    const stored = document.rifles.find((rifle) => rifle.id === id);
+    const rifle = rifleRecord(form, id, stored?.createdAt);
+    const { components, componentAttachments } = attachComponents(
+      document.components,
+      rifle.componentAttachments,
+      rifleParts(rifle),
+    );
+    return {
+      ...document,
+      components,
+      rifles: withRecord(document.rifles, { ...rifle, componentAttachments }),
+      activeRifleId: id,
+      activeLoadId: ownActiveLoadId(document, id),
+    };
+  };
+}
+
+function ownActiveLoadId({ activeRifleId, activeLoadId, loads }: LocalData, rifleId: string): string {
+  const load = loads.find(({ id }) => id === activeLoadId);
+  return activeRifleId === rifleId && load?.rifleId === rifleId ? activeLoadId : '';
+}
+
+function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProfile {
+  const now = nowIso();
+  const { clickUnit, clickValue } = clickInForce(form);
+  return {
+    id,
+    name: form.name.trim(),
+    make: form.make.trim(),
+    model: form.model.trim(),
+    caliber: form.caliber.trim(),
+    barrelLengthMm: numberValue(form.barrel),
+    twistInches: numberValue(form.twist),
+    twistDirection: form.twistDirection,
+    sightHeightMm: numberValue(form.sight),
+    zeroDistanceM: numberValue(form.zero),
+    scope: form.scope.trim(),
+    ...(form.nominalClickUnit && { scopeNominalClickUnit: form.nominalClickUnit }),
+    ...(form.nominalClickValue.trim() && { scopeNominalClickValue: numberValue(form.nominalClickValue) }),
+    scopeAdjustmentSource: form.scopeAdjustmentSource,
+    manualClickUnit: form.manualClickUnit,
+    manualClickValue: numberValue(form.manualClickValue),
+    clickUnit,
+    clickValue: numberValue(clickValue),
+    notes: form.notes.trim(),
+    catalogReferences: form.catalogReferences,
+    componentAttachments: form.componentAttachments,
+    createdAt: createdAt ?? now,
+    updatedAt: now,
+  };
+}
+
+/** The published parts and a scope typed by hand; the rifle and its chambering are no parts of their own. */
+function rifleParts(rifle: RifleProfile): (ComponentSpec & { role: string })[] {
+  const { catalogReferences = {}, updatedAt } = rifle;
+  const published = Object.entries(catalogReferences)
+    .filter(([role]) => role !== 'rifle' && role !== 'cartridge')
+    .map(([role, reference]) => ({
+      role,
+      categoryCode: reference.categoryCode,
+      name: reference.canonicalName,
+      ...catalogComponentTexts(reference),
+      notes: 'Catalog snapshot selected with this rifle setup.',
+      values: publishedComponentValues(reference, updatedAt),
+    }));
+  return rifle.scope && !catalogReferences.scope ? [...published, typedScope(rifle)] : published;
+}
+
+function typedScope({
+  scope,
+  clickValue,
+  clickUnit,
+  updatedAt,
+}: RifleProfile): ComponentSpec & { role: string } {
+  const confirmedClick: ComponentValue = {
+    fieldKey: 'scope.click_value',
+    label: 'Confirmed click value',
+    value: clickValue,
+    unit: clickUnit,
+    origin: 'measured',
+    updatedAt,
+  };
+  return {
+    role: 'scope',
+    categoryCode: 'scope',
+    name: scope,
+    notes: 'Custom scope recorded with this rifle setup.',
+    values: clickValue > 0 ? [confirmedClick] : [],
+  };
+}

@@ -1,0 +1,60 @@
+import type { ClickUnit } from '../record-types';
+import { catalogScopeAdjustment } from '../scope-click';
+import type { RifleForm } from './rifle-form';
+
+const SCOPE_ROLES = ['scope', 'reticle', 'turret'];
+
+const COMMON_INCREMENT: Readonly<Record<ClickUnit, string>> = { moa: '0.25', mil: '0.1' };
+
+export function chooseManualClickUnit(form: RifleForm, manualClickUnit: ClickUnit): RifleForm {
+  const increment = COMMON_INCREMENT[manualClickUnit];
+  return { ...form, manualClickUnit, manualClickChoice: increment, manualClickValue: increment };
+}
+
+/** A common increment, or "custom", which leaves the value to be typed. */
+export function chooseManualClickIncrement(form: RifleForm, manualClickChoice: string): RifleForm {
+  const manualClickValue = manualClickChoice === 'custom' ? form.manualClickValue : manualClickChoice;
+  return { ...form, manualClickChoice, manualClickValue };
+}
+
+export function enterCustomManualClickIncrement(form: RifleForm, manualClickValue: string): RifleForm {
+  return { ...form, manualClickChoice: 'custom', manualClickValue };
+}
+
+/** The click that the rifle is dialled with. */
+export function clickInForce(form: RifleForm): { clickUnit: ClickUnit; clickValue: number | string } {
+  const published =
+    form.scopeAdjustmentSource === 'catalog' && catalogScopeAdjustment(form.catalogReferences);
+  return published || { clickUnit: form.manualClickUnit, clickValue: form.manualClickValue };
+}
+
+/** Dials with what the catalogue parts publish, or with the user's own setting when they publish nothing whole. */
+export function withPublishedClick(form: RifleForm): RifleForm {
+  const published = catalogScopeAdjustment(form.catalogReferences);
+  return {
+    ...form,
+    scopeAdjustmentSource: published ? 'catalog' : 'manual',
+    nominalClickUnit: published?.clickUnit ?? '',
+    nominalClickValue: String(published?.clickValue ?? ''),
+  };
+}
+
+/** Returns to a scope of the user's own. The published reticle and turret go with their scope. */
+export function returnToManualScope(form: RifleForm): RifleForm {
+  const { scope, reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
+  return withPublishedClick({
+    ...form,
+    scope: scope ? '' : form.scope,
+    catalogReferences,
+    componentAttachments: scope
+      ? form.componentAttachments.filter(({ role }) => !SCOPE_ROLES.includes(role))
+      : form.componentAttachments,
+  });
+}
+
+/** Another name means another scope, so the published one is given up. */
+export function enterScope(form: RifleForm, scope: string): RifleForm {
+  const publishedName = form.catalogReferences.scope?.canonicalName;
+  const isSameScope = !publishedName || scope.trim() === publishedName;
+  return { ...(isSameScope ? form : returnToManualScope(form)), scope };
+}

@@ -1,0 +1,219 @@
+import { useState } from 'react';
+import { ActivityIndicator, FlatList, Pressable, Text, TextInput, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../ui/Button';
+import { styles } from '../../ui/styles';
+import { outdoorColors } from '../../ui/theme';
+import type { CatalogSearch, CatalogSearchState } from './catalog-search';
+import { FacetSheet } from './FacetSheet';
+import { FilterSelect } from './FilterSelect';
+import { ItemCard } from './ItemCard';
+import { pickerStyles } from './styles';
+
+interface SearchViewProps {
+  search: CatalogSearch;
+  title: string;
+  onDismiss: () => void;
+}
+
+/** Finds published items by words, maker and model. */
+export function SearchView({ search, title, onDismiss }: SearchViewProps) {
+  const state = useStore(search);
+  const [openList, setOpenList] = useState<'manufacturer' | 'model' | null>(null);
+  const { query, manufacturer, model, items, isLoadingDetail } = state;
+  const isFiltered = query.trim() !== '' || manufacturer !== '' || model !== '';
+  return (
+    <View style={styles.flex}>
+      <View style={pickerStyles.head}>
+        <View style={pickerStyles.titleRow}>
+          <Text accessibilityRole="header" numberOfLines={2} style={pickerStyles.title}>
+            {title}
+          </Text>
+          {isFiltered && (
+            <Pressable
+              accessibilityLabel="Clear catalog search filters"
+              accessibilityRole="button"
+              onPress={search.clearFilters}
+              style={pickerStyles.clear}
+            >
+              <Text style={pickerStyles.clearText}>CLEAR</Text>
+            </Pressable>
+          )}
+        </View>
+        <ConnectionLine state={state} />
+        <Text style={styles.fieldLabel}>SEARCH CATALOG</Text>
+        <TextInput
+          accessibilityHint="Searches partial names, make, model, SKU, and catalog keywords"
+          accessibilityLabel="Search catalog"
+          autoCapitalize="words"
+          autoCorrect={false}
+          onChangeText={search.typeQuery}
+          placeholder="Make, model, SKU or keyword"
+          placeholderTextColor={outdoorColors.placeholderText}
+          returnKeyType="search"
+          style={pickerStyles.input}
+          value={query}
+        />
+      </View>
+      <FlatList
+        accessibilityLabel="Catalog search results"
+        contentContainerStyle={pickerStyles.listContent}
+        data={items}
+        initialNumToRender={12}
+        keyboardDismissMode="on-drag"
+        keyboardShouldPersistTaps="handled"
+        keyExtractor={({ key }) => key}
+        ListEmptyComponent={<NothingFound search={search} state={state} />}
+        ListFooterComponent={<ListFoot search={search} state={state} />}
+        ListHeaderComponent={<Filters onOpen={setOpenList} state={state} />}
+        onEndReached={() => search.loadMore()}
+        onEndReachedThreshold={0.35}
+        // Three screens each way: with the usual ten a fast scroll through thousands of items stutters.
+        windowSize={7}
+        renderItem={({ item }) => (
+          <ItemCard disabled={isLoadingDetail} item={item} onOpen={search.openItem} />
+        )}
+        style={pickerStyles.list}
+      />
+      <View style={pickerStyles.bar}>
+        <Button label="CANCEL" onPress={onDismiss} variant="ghost" />
+      </View>
+      {openList && (
+        <FacetSheet
+          chosen={state[openList]}
+          list={openList === 'model' ? state.models : state.manufacturers}
+          name={openList}
+          onChoose={openList === 'model' ? search.chooseModel : search.chooseManufacturer}
+          onClose={() => setOpenList(null)}
+        />
+      )}
+    </View>
+  );
+}
+
+const CONNECTIONS = {
+  online: { text: 'Online catalog · applied items stay available offline', dot: styles.statusOnline },
+  error: { text: 'Catalog unavailable · check sign-in and connection', dot: pickerStyles.dotFailed },
+  connecting: { text: 'Connecting to catalog…', dot: pickerStyles.dotConnecting },
+};
+
+function ConnectionLine({ state }: { state: CatalogSearchState }) {
+  const { text, dot } = CONNECTIONS[state.connection];
+  return (
+    <View aria-live="polite" style={pickerStyles.connection}>
+      <View style={[styles.statusDot, dot]} />
+      <Text style={pickerStyles.connectionText}>{text}</Text>
+    </View>
+  );
+}
+
+interface FiltersProps {
+  state: CatalogSearchState;
+  onOpen: (list: 'manufacturer' | 'model') => void;
+}
+
+function Filters({ state, onOpen }: FiltersProps) {
+  const { manufacturer, model, manufacturers, models, items, totalCount } = state;
+  return (
+    <View style={pickerStyles.listHead}>
+      <View style={pickerStyles.filters}>
+        <FilterSelect label="1 · MANUFACTURER" onPress={() => onOpen('manufacturer')} value={manufacturer} />
+        <FilterSelect
+          disabled={!manufacturer}
+          label="2 · MODEL"
+          onPress={() => onOpen('model')}
+          value={model}
+        />
+      </View>
+      {(manufacturers.isLoading || models.isLoading) && (
+        <ActivityIndicator
+          accessibilityLabel="Loading catalog filters"
+          color={outdoorColors.primary}
+          size="small"
+        />
+      )}
+      {!manufacturer && (
+        <Text style={pickerStyles.cardLine}>Choose a manufacturer to narrow the available models.</Text>
+      )}
+      <Text style={pickerStyles.cardLine}>
+        Counts describe catalog records; they do not claim component compatibility.
+      </Text>
+      {state.facetMessage !== '' && (
+        <Text aria-live="polite" style={styles.rejected}>
+          {state.facetMessage}
+        </Text>
+      )}
+      {state.detailMessage !== '' && (
+        <Text aria-live="assertive" style={styles.rejected}>
+          {state.detailMessage}
+        </Text>
+      )}
+      <View style={pickerStyles.resultLine}>
+        <Text style={pickerStyles.resultCount}>
+          {totalCount === null ? `${items.length} loaded` : `${items.length} of ${totalCount} results`}
+        </Text>
+        {state.isSearching && (
+          <ActivityIndicator
+            accessibilityLabel="Searching catalog"
+            color={outdoorColors.primary}
+            size="small"
+          />
+        )}
+        {state.isLoadingDetail && <Text style={pickerStyles.cardLine}>Loading details…</Text>}
+      </View>
+    </View>
+  );
+}
+
+interface ListEndProps {
+  search: CatalogSearch;
+  state: CatalogSearchState;
+}
+
+function NothingFound({ search, state }: ListEndProps) {
+  if (state.isSearching) return null;
+  if (!state.searchMessage) {
+    return (
+      <Text style={styles.empty}>
+        No matching published items were found. Clear filters or create a custom part.
+      </Text>
+    );
+  }
+  return (
+    <View style={pickerStyles.listHead}>
+      <Text style={styles.rejected}>{state.searchMessage}</Text>
+      <Button label="TRY AGAIN" onPress={search.tryAgain} variant="ghost" />
+    </View>
+  );
+}
+
+function ListFoot({ search, state }: ListEndProps) {
+  if (state.isLoadingPage) {
+    return (
+      <View style={pickerStyles.foot}>
+        <ActivityIndicator accessibilityLabel="Loading more catalog results" color={outdoorColors.primary} />
+      </View>
+    );
+  }
+  if (state.hasPageFailed) {
+    return (
+      <Pressable
+        accessibilityHint="Retries the failed next page request"
+        accessibilityLabel="Retry loading more catalog results"
+        accessibilityRole="button"
+        onPress={() => search.loadMore({ again: true })}
+        style={pickerStyles.foot}
+      >
+        <Text style={pickerStyles.retryText}>Could not load more results. Tap to retry.</Text>
+      </Pressable>
+    );
+  }
+  if (state.items.length === 0) return null;
+  return (
+    <View style={pickerStyles.foot}>
+      <Text style={pickerStyles.footText}>
+        {state.nextCursor ? 'More results load as you scroll.' : 'End of results'}
+      </Text>
+    </View>
+  );
+}

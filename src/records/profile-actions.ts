@@ -1,0 +1,76 @@
+import type { LocalData } from '../document/local-data';
+import type { Dialogs } from '../platform/dialogs';
+import type { DocumentPicker } from '../platform/document-picker';
+import type { Files } from '../platform/files';
+import type { Sharing } from '../platform/sharing';
+import { errorText } from '../shared/error-text';
+import { personalProfileCopy, personalProfileExport, profileFileName } from './profile-file';
+
+/** Writes the active rifle and load into a file and hands it to another app. */
+export async function exportPersonalProfile(
+  document: LocalData,
+  { files, sharing, dialogs }: { files: Files; sharing: Sharing; dialogs: Dialogs },
+): Promise<void> {
+  try {
+    const profile = personalProfileExport(document);
+    const address = files.cache + profileFileName(profile.rifle);
+    await files.writeText(address, JSON.stringify(profile, null, 2));
+    if (await sharing.available()) {
+      await sharing.file(address, {
+        mediaType: 'application/json',
+        dialogTitle: 'Export TallowVane profile',
+      });
+    } else {
+      dialogs.show({ title: 'Profile exported', message: address });
+    }
+  } catch (error) {
+    dialogs.show({
+      title: 'Export failed',
+      message: errorText(error, 'The profile could not be exported.'),
+    });
+  }
+}
+
+/** Adds an independent copy of a profile file that the user picks, once they have seen what it holds. */
+export async function importPersonalProfile({
+  files,
+  documentPicker,
+  dialogs,
+  updateData,
+  latestDocument,
+}: {
+  files: Files;
+  documentPicker: DocumentPicker;
+  dialogs: Dialogs;
+  updateData(change: (document: LocalData) => LocalData): void;
+  latestDocument(): LocalData;
+}): Promise<void> {
+  try {
+    const [picked] =
+      (await documentPicker.pick({ mediaTypes: ['application/json', 'text/json', '*/*'] })) ?? [];
+    if (!picked) return;
+    const copy = personalProfileCopy(await files.readText(picked.uri));
+    const importCopy = () => {
+      updateData(copy.addTo);
+      // A change that the document refused has told the user so itself.
+      if (!latestDocument().rifles.some(({ id }) => id === copy.rifleId)) return;
+      dialogs.show({
+        title: 'Profile imported',
+        message: "A personal copy was created. Future changes do not affect the sender's profile.",
+      });
+    };
+    dialogs.show({
+      title: 'Import personal profile copy?',
+      message: `${copy.summary}\n\nNothing has been imported yet. IMPORT COPY creates an independent local copy and makes this rifle/load active; future changes never affect the sender's profile.`,
+      buttons: [
+        { label: 'CANCEL', look: 'cancel' },
+        { label: 'IMPORT COPY', onPress: importCopy },
+      ],
+    });
+  } catch (error) {
+    dialogs.show({
+      title: 'Import failed',
+      message: errorText(error, 'The profile could not be imported.'),
+    });
+  }
+}

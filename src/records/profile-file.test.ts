@@ -1,0 +1,163 @@
+import { describe, expect, test, vi } from 'vitest';
+import type { DialogRequest } from '../platform/dialogs';
+import type { Files } from '../platform/files';
+import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
+import { personalProfileCopy, personalProfileExport } from './profile-file';
+import { recordBook } from './testing/record-book';
+
+const attachment = (componentId: string) => ({ componentId, role: 'scope', attachedAt: 'then' });
+
+function senderBook() {
+  const setting = { title: 'Die', value: '1' };
+  return recordBook({
+    activeRifleId: 'r1',
+    activeLoadId: 'l1',
+    rifles: [
+      {
+        id: 'r1',
+        name: 'My 6.5 Creedmoor',
+        caliber: '6.5 CM',
+        componentAttachments: [attachment('c1'), attachment('c9')],
+      },
+      { id: 'r2', name: 'Other', caliber: '6.5 CM' },
+    ],
+    loads: [
+      {
+        id: 'l1',
+        rifleId: 'r1',
+        name: '140',
+        cartridge: '6.5 Creedmoor',
+        componentAttachments: [attachment('c2')],
+      },
+    ],
+    components: ['c1', 'c2', 'c3'].map((id) => ({ id, name: id, categoryCode: 'scope' })),
+    reloadingEquipment: ['e1', 'e2'].map((id) => ({ id, name: id })),
+    equipmentSettings: [
+      { ...setting, id: 's1', equipmentId: 'e1', rifleId: 'r1' },
+      { ...setting, id: 's2', equipmentId: 'e1' },
+      { ...setting, id: 's3', equipmentId: 'e2', rifleId: 'r2' },
+    ],
+    dopeRecords: [
+      { id: 'd1', rifleId: 'r1', loadId: 'l1', distanceM: 600 },
+      { id: 'd2', rifleId: 'r1', loadId: 'l2' },
+    ],
+  } as never);
+}
+
+const ids = (records: readonly { id: string }[]) => records.map(({ id }) => id);
+
+test('the file holds the active pair with what belongs to it', () => {
+  const profile = personalProfileExport(senderBook().latestDocument());
+  expect(profile).toMatchObject({ rifle: { id: 'r1' }, load: { id: 'l1' } });
+  expect([profile.dope, profile.components, profile.equipment, profile.equipmentSettings].map(ids)).toEqual([
+    ['d1'],
+    ['c1', 'c2'],
+    ['e1'],
+    ['s1', 's2'],
+  ]);
+});
+
+test('a copy is independent of the sender’s records and becomes the active pair', () => {
+  const fileText = JSON.stringify(personalProfileExport(senderBook().latestDocument()));
+  const receiver = senderBook();
+  receiver.updateData(personalProfileCopy(fileText).addTo);
+  const document = receiver.latestDocument();
+  const [rifle] = document.rifles.slice(-1);
+  const [load] = document.loads.slice(-1);
+  expect([rifle?.name, load?.name]).toEqual(['My 6.5 Creedmoor (imported)', '140 (imported)']);
+  expect([document.activeRifleId, document.activeLoadId]).toEqual([rifle?.id, load?.id]);
+  expect(load?.rifleId).toBe(rifle?.id);
+  expect(document.dopeRecords[0]).toMatchObject({ rifleId: rifle?.id, loadId: load?.id, distanceM: 600 });
+
+  const newComponents = document.components.slice(3);
+  expect(rifle?.componentAttachments).toEqual([{ ...attachment('c1'), componentId: newComponents[0]?.id }]);
+  const [newTool] = document.reloadingEquipment.slice(-1);
+  expect(document.equipmentSettings.slice(3)).toMatchObject([
+    { equipmentId: newTool?.id, rifleId: rifle?.id, loadId: null },
+    { equipmentId: newTool?.id, rifleId: null, loadId: null },
+  ]);
+  const all = [document.rifles, document.loads, document.components, document.dopeRecords].flatMap(ids);
+  expect(new Set(all).size).toBe(all.length);
+});
+
+test.each([
+  ['null'],
+  ['[]'],
+  ['{"format":"QUENLARK_PERSONAL_PROFILE_V1","rifle":{},"load":{}}'],
+  ['{"format":"QUENLARK_PERSONAL_PROFILE_V2","rifle":{}}'],
+  ['{"format":"QUENLARK_PERSONAL_PROFILE_V2","rifle":{},"load":"l"}'],
+])('the file %s is refused', (fileText) => {
+  expect(() => personalProfileCopy(fileText)).toThrow(/not a compatible TallowVane/);
+});
+
+test('a file with next to nothing in it is still a profile', () => {
+  const fileText =
+    '{"format":"QUENLARK_PERSONAL_PROFILE_V2","rifle":{},"load":{},"dope":5,"components":[null]}';
+  const copy = personalProfileCopy(fileText);
+  expect(copy.summary).toBe(
+    'Rifle: Unnamed rifle\nLoad: Unnamed load\nComponents: 0\nEquipment: 0\nDOPE records: 0',
+  );
+  const book = recordBook();
+  book.updateData(copy.addTo);
+  expect(book.latestDocument().rifles[0]?.name).toBe('Imported rifle (imported)');
+});
+
+describe('on the way out and in', () => {
+  function phone() {
+    const stored = new Map<string, string>();
+    const shown: DialogRequest[] = [];
+    const files = {
+      cache: 'file:///cache/',
+      writeText: async (uri: string, text: string) => void stored.set(uri, text),
+      readText: async (uri: string) => stored.get(uri) ?? '',
+    } as Partial<Files> as Files;
+    return { stored, shown, files, dialogs: { show: (request: DialogRequest) => void shown.push(request) } };
+  }
+
+  test('the file is named after the rifle and shared, or shown where sharing is impossible', async () => {
+    const { stored, shown, files, dialogs } = phone();
+    const sharing = { available: async () => true, file: vi.fn(async () => {}), text: async () => {} };
+    const document = senderBook().latestDocument();
+    const address = 'file:///cache/TallowVane-My-6-5-Creedmoor.json';
+    await exportPersonalProfile(document, { files, dialogs, sharing });
+    expect([...stored.keys()]).toEqual([address]);
+    expect(sharing.file).toHaveBeenCalledWith(
+      address,
+      expect.objectContaining({ mediaType: 'application/json' }),
+    );
+
+    await exportPersonalProfile(document, {
+      files,
+      dialogs,
+      sharing: { ...sharing, available: async () => false },
+    });
+    await exportPersonalProfile(recordBook().latestDocument(), { files, dialogs, sharing });
+    expect(shown.map(({ title, message }) => `${title}: ${message}`)).toEqual([
+      `Profile exported: ${address}`,
+      expect.stringMatching(/^Export failed: Select or create a rifle/),
+    ]);
+  });
+
+  test('nothing is added before the user agrees, and a refused change isn’t called an import', async () => {
+    const { stored, shown, files, dialogs } = phone();
+    const book = recordBook();
+    stored.set('picked', JSON.stringify(personalProfileExport(senderBook().latestDocument())));
+    const picked = { uri: 'picked', name: 'p.json', mediaType: null, size: null };
+    const ports = { files, dialogs, ...book, documentPicker: { pick: async () => [picked] } };
+    const agree = () => shown.at(-1)?.buttons?.[1]?.onPress?.();
+
+    await importPersonalProfile({ ...ports, updateData: () => {} });
+    agree();
+    expect(shown.map(({ title }) => title)).toEqual(['Import personal profile copy?']);
+
+    await importPersonalProfile(ports);
+    expect(book.latestDocument().rifles).toHaveLength(0);
+    agree();
+    expect(book.latestDocument().rifles).toHaveLength(1);
+    expect(shown.at(-1)?.title).toBe('Profile imported');
+
+    stored.set('picked', 'not json');
+    await importPersonalProfile(ports);
+    expect(shown.at(-1)?.title).toBe('Import failed');
+  });
+});

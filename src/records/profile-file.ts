@@ -1,0 +1,162 @@
+import type { LocalData, StoredRecord } from '../document/local-data';
+import { makeId } from '../shared/ids';
+import { isRecord, listOf, textOf } from '../shared/stored-values';
+import { nowIso } from '../shared/times';
+import { activeLoad, activeRifle } from './active-pair';
+import type {
+  ComponentAttachment,
+  ComponentRecord,
+  EquipmentRecord,
+  EquipmentSettingRecord,
+  LoadProfile,
+  RifleProfile,
+} from './record-types';
+
+const PROFILE_FORMAT = 'QUENLARK_PERSONAL_PROFILE_V2';
+
+/** One rifle and load with all that belongs to them, as it travels to another phone or account. */
+export interface PersonalProfileExport {
+  format: typeof PROFILE_FORMAT;
+  exportedAt: string;
+  rifle: RifleProfile;
+  load: LoadProfile;
+  dope: StoredRecord[];
+  components: ComponentRecord[];
+  equipment: EquipmentRecord[];
+  equipmentSettings: EquipmentSettingRecord[];
+}
+
+/** The active pair as a file holds it. A tool goes with all its settings. */
+export function personalProfileExport(document: LocalData): PersonalProfileExport {
+  const rifle = activeRifle(document);
+  const load = activeLoad(document);
+  if (!rifle || !load) {
+    throw new Error('Select or create a rifle and load profile before exporting a rifle-and-load profile.');
+  }
+  const attachments = [...rifle.componentAttachments, ...load.componentAttachments];
+  const componentIds = new Set(attachments.map(({ componentId }) => componentId));
+  const { equipmentSettings } = document;
+  const ownSettings = equipmentSettings.filter(
+    (setting) => setting.rifleId === rifle.id || setting.loadId === load.id,
+  );
+  const usedToolIds = new Set(ownSettings.map(({ equipmentId }) => equipmentId));
+  const equipment = document.reloadingEquipment.filter(({ id }) => usedToolIds.has(id));
+  const toolIds = new Set(equipment.map(({ id }) => id));
+  return {
+    format: PROFILE_FORMAT,
+    exportedAt: nowIso(),
+    rifle,
+    load,
+    dope: document.dopeRecords.filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id),
+    components: document.components.filter(({ id }) => componentIds.has(id)),
+    equipment,
+    equipmentSettings: equipmentSettings.filter(({ equipmentId }) => toolIds.has(equipmentId)),
+  };
+}
+
+export function profileFileName({ name }: RifleProfile): string {
+  return `TallowVane-${name.replace(/[^A-Za-z0-9]+/g, '-')}.json`;
+}
+
+/** An independent copy of a profile file's records, ready to be added. */
+export interface PersonalProfileCopy {
+  /** What it holds, for the user to confirm. */
+  summary: string;
+  rifleId: string;
+  addTo(document: LocalData): LocalData;
+}
+
+/** A record as the file holds it: the document repairs what it adds, so nothing more is asked of it. */
+type FileRecord = Record<string, unknown>;
+
+/** Reads a profile file. Every record gets a new id, so that nothing links the copy to the sender's records. */
+export function personalProfileCopy(fileText: string): PersonalProfileCopy {
+  const file: unknown = JSON.parse(fileText);
+  if (!isRecord(file) || file.format !== PROFILE_FORMAT || !isRecord(file.rifle) || !isRecord(file.load)) {
+    throw new Error('This is not a compatible TallowVane personal-profile export.');
+  }
+  const rifleId = makeId('rifle');
+  const loadId = makeId('load');
+  const components = copiesOf(file.components, 'component');
+  const tools = copiesOf(file.equipment, 'equipment');
+  const dope = copiesOf(file.dope, 'dope', () => ({ rifleId, loadId }));
+  const settings = copiesOf(file.equipmentSettings, 'equipment-setting', (setting) => ({
+    equipmentId: tools.newIds.get(setting.equipmentId),
+    rifleId: setting.rifleId ? rifleId : null,
+    loadId: setting.loadId ? loadId : null,
+  }));
+  const times = copyTimes();
+  const rifle = {
+    ...file.rifle,
+    id: rifleId,
+    name: `${textOf(file.rifle.name) || 'Imported rifle'} (imported)`,
+    componentAttachments: remapAttachments(file.rifle.componentAttachments, components.newIds),
+    ...times,
+  };
+  const load = {
+    ...file.load,
+    id: loadId,
+    rifleId,
+    name: `${textOf(file.load.name) || 'Imported load'} (imported)`,
+    componentAttachments: remapAttachments(file.load.componentAttachments, components.newIds),
+    ...times,
+  };
+  const summary = [
+    `Rifle: ${textOf(file.rifle.name) || 'Unnamed rifle'}`,
+    `Load: ${textOf(file.load.name) || 'Unnamed load'}`,
+    `Components: ${components.copies.length}`,
+    `Equipment: ${tools.copies.length}`,
+    `DOPE records: ${dope.copies.length}`,
+  ].join('\n');
+  const added = {
+    rifles: [rifle],
+    loads: [load],
+    components: components.copies,
+    reloadingEquipment: tools.copies,
+    equipmentSettings: settings.copies.filter(({ equipmentId }) => equipmentId),
+    dopeRecords: dope.copies,
+  } as unknown as LocalData;
+  return {
+    summary,
+    rifleId,
+    addTo: (document) => ({
+      ...document,
+      activeRifleId: rifleId,
+      activeLoadId: loadId,
+      rifles: [...document.rifles, ...added.rifles],
+      loads: [...document.loads, ...added.loads],
+      components: [...document.components, ...added.components],
+      reloadingEquipment: [...document.reloadingEquipment, ...added.reloadingEquipment],
+      equipmentSettings: [...document.equipmentSettings, ...added.equipmentSettings],
+      dopeRecords: [...added.dopeRecords, ...document.dopeRecords],
+    }),
+  };
+}
+
+function copyTimes(): { createdAt: string; updatedAt: string } {
+  const now = nowIso();
+  return { createdAt: now, updatedAt: now };
+}
+
+function copiesOf(
+  records: unknown,
+  idPrefix: string,
+  links: (record: FileRecord) => FileRecord = () => ({}),
+): { copies: FileRecord[]; newIds: Map<unknown, string> } {
+  const newIds = new Map<unknown, string>();
+  const copies = listOf(records)
+    .filter(isRecord)
+    .map((record) => {
+      const id = makeId(idPrefix);
+      newIds.set(record.id, id);
+      return { ...record, ...links(record), id, ...copyTimes() };
+    });
+  return { copies, newIds };
+}
+
+/** The attachments whose component came along, tied to its copy. */
+function remapAttachments(attachments: unknown, newIds: ReadonlyMap<unknown, string>): ComponentAttachment[] {
+  return (listOf(attachments).filter(isRecord) as unknown as ComponentAttachment[])
+    .filter(({ componentId }) => newIds.has(componentId))
+    .map((attachment) => ({ ...attachment, componentId: newIds.get(attachment.componentId) ?? '' }));
+}

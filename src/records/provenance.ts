@@ -1,0 +1,130 @@
+import type { ChronographSession } from '../chronograph/session-types';
+import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
+import { factNumber } from './catalog/facts';
+import type { ComponentValueOrigin, LoadProfile, PublishedFact } from './record-types';
+
+/** Where a value of a load comes from, as its badge tells it. */
+export interface LoadValueProvenance {
+  badge: string;
+  detail: string;
+}
+
+export interface LoadProfileProvenance {
+  muzzleVelocity: LoadValueProvenance;
+  workingG7: LoadValueProvenance;
+  publishedG7: LoadValueProvenance;
+}
+
+type PublishedG7Load = Pick<LoadProfile, 'publishedBcG7' | 'publishedG7FactKey' | 'catalogReferences'>;
+export type ValuedLoad = PublishedG7Load & Pick<LoadProfile, 'id' | 'muzzleVelocityFps' | 'bcG7'>;
+
+const USER_ENTERED = 'USER ENTERED · EDITABLE';
+
+/** Works out where a load's values come from. Nothing of it is stored: an edited value simply stops matching. */
+export function resolveLoadProfileProvenance(
+  load: ValuedLoad,
+  sessions: readonly ChronographSession[],
+): LoadProfileProvenance {
+  return {
+    muzzleVelocity: muzzleVelocityProvenance(load, sessions),
+    workingG7: workingG7Provenance(load, sessions),
+    publishedG7: publishedG7Provenance(load),
+  };
+}
+
+function muzzleVelocityProvenance(
+  load: ValuedLoad,
+  sessions: readonly ChronographSession[],
+): LoadValueProvenance {
+  const applied = latestMatchingApply(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
+  if (!applied) {
+    return {
+      badge: USER_ENTERED,
+      detail: 'No active chronograph Apply event matches this working muzzle velocity.',
+    };
+  }
+  return {
+    badge: `MEASURED / APPLIED · ${sessionLabel(applied.session)}`,
+    detail: `${applyLabel(applied)} retained from this chronograph session. This working value is editable; changing it does not alter the source session.`,
+  };
+}
+
+function workingG7Provenance(load: ValuedLoad, sessions: readonly ChronographSession[]): LoadValueProvenance {
+  const applied = latestMatchingApply(sessions, load.id, 'apparent_g7', load.bcG7);
+  if (applied) {
+    return {
+      badge: `DERIVED / APPLIED · ${sessionLabel(applied.session)}`,
+      detail: `${applyLabel(applied)} retained from qualified apparent-G7 evidence. This working value is editable; changing it does not alter the evidence.`,
+    };
+  }
+  if (loadHasSourceBoundPublishedG7(load) && isSameNumber(load.bcG7, load.publishedBcG7)) {
+    return {
+      badge: 'COPIED FROM PUBLISHED · EDITABLE',
+      detail:
+        'This is a personal working copy of the retained published reference. Editing it never changes the catalog snapshot.',
+    };
+  }
+  return {
+    badge: USER_ENTERED,
+    detail: 'No active apparent-G7 Apply event or exact published-snapshot copy matches this value.',
+  };
+}
+
+function publishedG7Provenance(load: PublishedG7Load): LoadValueProvenance {
+  const fact = sourceFact(load);
+  if (!fact) {
+    return {
+      badge: 'USER REFERENCE · EDITABLE',
+      detail: 'This reference is not bound to an exact retained catalog fact.',
+    };
+  }
+  const reference = load.catalogReferences?.projectile;
+  const publisher = fact.source?.publisher || reference?.manufacturer || 'CATALOG';
+  const revision = (fact.source?.documentRevision || reference?.catalogRevision || '').trim();
+  return {
+    badge: `PUBLISHED SNAPSHOT · ${publisher.trim().toUpperCase()}${revision && ` · REV ${revision}`}`,
+    detail:
+      'This source-bound reference remains in the retained catalog snapshot. Editing the field creates a separate user-entered reference and does not rewrite the snapshot.',
+  };
+}
+
+/** Whether the load's published G7 is, unchanged, a value that its projectile's catalogue snapshot holds. */
+export function loadHasSourceBoundPublishedG7(load: PublishedG7Load): boolean {
+  return sourceFact(load) !== undefined;
+}
+
+function sourceFact(load: PublishedG7Load): PublishedFact | undefined {
+  const factKey = load.publishedG7FactKey?.trim();
+  if (!factKey) return undefined;
+  const fact = load.catalogReferences?.projectile?.publishedFacts.find((known) => known.factKey === factKey);
+  const value = factNumber(fact?.value);
+  return value !== null && isSameNumber(value, load.publishedBcG7) ? fact : undefined;
+}
+
+const SOURCE_LABELS: Readonly<Record<string, string>> = {
+  labradar: 'LABRADAR',
+  garmin: 'GARMIN SHOTVIEW',
+  csv: 'CSV IMPORT',
+};
+
+function sessionLabel({ source = 'manual', fileName }: ChronographSession): string {
+  const label = SOURCE_LABELS[source] ?? 'MANUAL CHRONOGRAPH';
+  const file = fileName?.trim();
+  return file ? `${label} · ${file}` : label;
+}
+
+function applyLabel({ legacy }: AppliedValue): string {
+  return legacy ? 'Legacy explicit apply' : 'Explicit Apply audit';
+}
+
+const ORIGIN_BADGES: Readonly<Record<ComponentValueOrigin, string>> = {
+  published_snapshot: 'PUBLISHED SNAPSHOT · REFERENCE',
+  measured: 'MEASURED · PERSONAL VALUE',
+  calculated: 'CALCULATED · PERSONAL VALUE',
+  estimated: 'ESTIMATED · PERSONAL VALUE',
+  user_entered: USER_ENTERED,
+};
+
+export function componentValueOriginPresentation(origin: ComponentValueOrigin): string {
+  return ORIGIN_BADGES[origin] ?? USER_ENTERED;
+}

@@ -1,0 +1,176 @@
+import type { PersonalRecord } from '../cabinet/kinds';
+
+export type ClickUnit = 'moa' | 'mil';
+
+/** One published value of a catalogue item, with where it was published. */
+export interface PublishedFact {
+  factKey: string | null;
+  fieldKey: string;
+  value: unknown;
+  unit: unknown;
+  valueKind: string;
+  verificationStatus: string;
+  contextKey: string;
+  velocityBandKey: string;
+  velocityMinMps: number | null;
+  velocityMaxMps: number | null;
+  selectionRole: string | null;
+  source?: PublishedFactSource;
+}
+
+export interface PublishedFactSource {
+  researchKey: string;
+  publisher: string;
+  title: string;
+  url: string | null;
+  documentRevision: string | null;
+  publishedOn: string | null;
+  licenseStatus: string | null;
+}
+
+/** The copy of a catalogue item that a record keeps: later catalogue changes don't reach it. */
+export interface CatalogReference {
+  researchKey: string;
+  categoryCode: string;
+  catalogRevision: string;
+  catalogSourceHash: string;
+  canonicalName: string;
+  manufacturer: string;
+  model: string;
+  variant: string;
+  partNumber: string;
+  sku: string;
+  lifecycleStatus: string;
+  selectedAt: string;
+  publishedFacts: PublishedFact[];
+}
+
+export type CatalogReferences = Record<string, CatalogReference>;
+
+export interface ComponentAttachment {
+  componentId: string;
+  role: string;
+  attachedAt: string;
+  notes?: string;
+}
+
+export interface RifleProfile extends PersonalRecord {
+  name: string;
+  make: string;
+  model: string;
+  caliber: string;
+  barrelLengthMm: number;
+  twistInches: number;
+  twistDirection: 'left' | 'right';
+  sightHeightMm: number;
+  zeroDistanceM: number;
+  scope: string;
+  scopeNominalClickUnit?: ClickUnit;
+  scopeNominalClickValue?: number;
+  manualClickUnit: ClickUnit;
+  manualClickValue: number;
+  scopeAdjustmentSource: 'manual' | 'catalog';
+  /** The setting in force, which the solver uses: the catalogue's or the manual one. */
+  clickUnit: ClickUnit;
+  clickValue: number;
+  notes: string;
+  catalogReferences?: CatalogReferences;
+  componentAttachments: ComponentAttachment[];
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface LoadProfile extends PersonalRecord {
+  rifleId: string;
+  name: string;
+  cartridge: string;
+  bullet: string;
+  bulletWeightGrains: number;
+  bulletLengthInches?: number;
+  bulletDiameterInches?: number;
+  dragModel: 'G7';
+  bcG7: number;
+  publishedBcG7: number;
+  publishedG7FactKey?: string;
+  muzzleVelocityFps: number;
+  muzzleVelocityTemperatureC?: number;
+  powder: string;
+  powderChargeGrains: number;
+  primer: string;
+  brass: string;
+  notes: string;
+  verified: boolean;
+  catalogReferences?: CatalogReferences;
+  componentAttachments: ComponentAttachment[];
+  /** Only on a load that came out of load development. */
+  acceptedLoadProvenance?: AcceptedLoadProvenance;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** Written by load development; the records read its recipe and keep the rest as it is. */
+export interface AcceptedLoadProvenance {
+  recipe?: Partial<Record<'coal' | 'cbto' | 'jump', RecipeLength | null>>;
+  [member: string]: unknown;
+}
+
+interface RecipeLength {
+  enteredText: string;
+  unit: string;
+}
+
+export const COMPONENT_VALUE_ORIGINS = [
+  'published_snapshot',
+  'user_entered',
+  'measured',
+  'calculated',
+  'estimated',
+] as const;
+export type ComponentValueOrigin = (typeof COMPONENT_VALUE_ORIGINS)[number];
+
+export interface ComponentValue {
+  fieldKey: string;
+  label?: string;
+  value: unknown;
+  unit?: string | null;
+  origin: ComponentValueOrigin;
+  updatedAt: string;
+}
+
+export interface ComponentRecord extends PersonalRecord {
+  categoryCode: string;
+  name: string;
+  manufacturer: string;
+  model: string;
+  partNumber: string;
+  notes: string;
+  catalogReference?: CatalogReference;
+  values: ComponentValue[];
+  archivedAt: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface EquipmentRecord extends PersonalRecord {
+  category: string;
+  name: string;
+  makeModel: string;
+  serialNumber: string;
+  notes: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface EquipmentSettingRecord extends PersonalRecord {
+  equipmentId: string;
+  rifleId: string | null;
+  loadId: string | null;
+  title: string;
+  value: string;
+  unit: string;
+  notes: string;
+  /** A calendar date, YYYY-MM-DD. */
+  recordedAt: string;
+  createdAt: string;
+  updatedAt: string;
+}

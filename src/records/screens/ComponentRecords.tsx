@@ -1,0 +1,151 @@
+import { memo, useState } from 'react';
+import { Text, View } from 'react-native';
+import { Button } from '../../ui/Button';
+import { ChoiceRow } from '../../ui/ChoiceRow';
+import { Empty } from '../../ui/Empty';
+import { Section } from '../../ui/Section';
+import { styles } from '../../ui/styles';
+import type { CatalogItemDetailReply } from '../catalog/catalog-types';
+import { formatCatalogValue } from '../catalog/facts';
+import {
+  addCatalogComponent,
+  COMPONENT_FIELDS,
+  componentFormOf,
+  componentSaving,
+  emptyComponentForm,
+  PART_TYPES,
+} from '../forms/component-form';
+import { CatalogPicker } from '../pickers/CatalogPicker';
+import { componentValueOriginPresentation } from '../provenance';
+import type { ComponentRecord } from '../record-types';
+import { PageIntro } from './PageIntro';
+import { RecordFields } from './RecordField';
+import type { RecordScreenProps } from './record-screen';
+import { SaveOutcome } from './SaveOutcome';
+import { recordStyles } from './styles';
+import { useEvent } from './use-event';
+import { useRecordForm } from './use-record-form';
+
+/** The user's own parts, from the catalogue or entered by hand, for use across rifles and loads. */
+export function ComponentRecords(screen: RecordScreenProps) {
+  const { document, catalogClient, dialogs } = screen;
+  const recordForm = useRecordForm('component', componentSaving, emptyComponentForm, screen);
+  const { form, isStored, outcome } = recordForm.draft;
+  const [isPicking, setPicking] = useState(false);
+  const catalogCategory = PART_TYPES.find(({ value }) => value === form.categoryCode)?.catalogCategory;
+  const edit = useEvent((part: ComponentRecord) => recordForm.edit(componentFormOf(part), part.id));
+
+  function addFromCatalog(reply: CatalogItemDetailReply) {
+    const name = reply.detail.item.canonicalName;
+    if (!screen.commitDurably(addCatalogComponent(form.categoryCode, reply))) return;
+    setPicking(false);
+    dialogs.show({
+      title: 'Catalog part added',
+      message: `${name} was copied into your personal component library. You can edit your own component record without changing the catalog.`,
+    });
+  }
+
+  return (
+    <View style={recordStyles.page}>
+      <PageIntro
+        body="Browse the published catalog while connected, or create a reusable custom part. A selected item is copied to your phone and remains usable offline. Primers, powder and brass remain supported as custom categories while the catalog grows."
+        eyebrow="MY COMPONENT LIBRARY"
+        title="Catalog or custom parts"
+      />
+      <ComponentCards components={document.components} onEdit={edit} />
+
+      <Section
+        accent="orange"
+        anchorRef={recordForm.section}
+        eyebrow={isStored ? 'EDIT CUSTOM PART' : 'ADD CUSTOM PART'}
+        title="Manual component"
+      >
+        <SaveOutcome anotherLabel="CREATE ANOTHER PART" recordForm={recordForm} />
+        <Text style={styles.cardBody}>
+          Use this for any component absent from the catalog, including primer, powder and brass. Add the
+          fields you need now; the record remains expandable later.
+        </Text>
+        <ChoiceRow
+          choices={PART_TYPES}
+          label="Part type"
+          onChange={(categoryCode) => recordForm.change({ ...form, categoryCode })}
+          value={form.categoryCode}
+        />
+        {catalogCategory ? (
+          <Button
+            label="BROWSE SERVER CATALOG (ONLINE)"
+            onPress={() => setPicking(true)}
+            variant="secondary"
+          />
+        ) : (
+          <Text style={styles.smallMuted}>
+            This category has no published catalog data yet. Add it manually and reuse it across loads.
+          </Text>
+        )}
+        <RecordFields fields={COMPONENT_FIELDS} form={form} onEnter={recordForm.enter} />
+        <Button
+          disabled={outcome !== null}
+          label={isStored ? 'SAVE COMPONENT' : 'ADD CUSTOM COMPONENT'}
+          onPress={recordForm.save}
+        />
+        {isStored && <Button label="CANCEL" onPress={recordForm.startNew} variant="ghost" />}
+      </Section>
+
+      {catalogCategory && (
+        <CatalogPicker
+          category={catalogCategory}
+          client={catalogClient}
+          onDismiss={() => setPicking(false)}
+          onSelect={addFromCatalog}
+          title={`Select ${form.categoryCode}`}
+          visible={isPicking}
+        />
+      )}
+    </View>
+  );
+}
+
+interface ComponentCardsProps {
+  components: readonly ComponentRecord[];
+  onEdit: (component: ComponentRecord) => void;
+}
+
+const ComponentCards = memo(function ComponentCards({ components, onEdit }: ComponentCardsProps) {
+  const active = components.filter(({ archivedAt }) => !archivedAt);
+  if (active.length === 0) {
+    return <Empty text="No personal parts yet. Add a catalog item or create a custom component." />;
+  }
+  return active.map((component) => (
+    <ComponentCard component={component} key={component.id} onEdit={() => onEdit(component)} />
+  ));
+});
+
+function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEdit: () => void }) {
+  const { categoryCode, name, manufacturer, model, partNumber, notes, values, catalogReference } = component;
+  const identity = [manufacturer, model, partNumber].filter(Boolean).join(' | ') || 'Custom entry';
+  return (
+    <View style={styles.recordCard}>
+      <Text style={styles.cardTitle}>{name}</Text>
+      <Text style={styles.cardMeta}>
+        {categoryCode.toUpperCase()} | {identity}
+      </Text>
+      <Text style={styles.smallMuted}>
+        {catalogReference
+          ? `Catalog snapshot: ${catalogReference.canonicalName} · revision ${catalogReference.catalogRevision || 'recorded'}`
+          : 'User-entered component'}
+      </Text>
+      {values.map(({ fieldKey, label, value, unit, origin }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a part may publish one field several times
+        <View key={index} style={styles.componentValueRow}>
+          <Text style={styles.cardBody}>
+            {label || fieldKey}: {formatCatalogValue(value)}
+            {unit ? ` ${unit}` : ''}
+          </Text>
+          <Text style={styles.componentValueOrigin}>{componentValueOriginPresentation(origin)}</Text>
+        </View>
+      ))}
+      {notes !== '' && <Text style={styles.cardBody}>{notes}</Text>}
+      <Button label="EDIT" onPress={onEdit} variant="ghost" />
+    </View>
+  );
+}

@@ -1,0 +1,135 @@
+import { memo, useMemo } from 'react';
+import { Text, View } from 'react-native';
+import { isPersonalItemVisible } from '../../cabinet/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { Button } from '../../ui/Button';
+import { ChoiceRow } from '../../ui/ChoiceRow';
+import { Empty } from '../../ui/Empty';
+import { Section } from '../../ui/Section';
+import { styles } from '../../ui/styles';
+import {
+  EQUIPMENT_CATEGORIES,
+  EQUIPMENT_FIELDS,
+  emptyEquipmentForm,
+  emptySettingForm,
+  equipmentSaving,
+  SETTING_FIELDS,
+  settingLinkChoices,
+  settingSaving,
+} from '../forms/equipment-form';
+import { PageIntro } from './PageIntro';
+import { RecordFields } from './RecordField';
+import type { RecordScreenProps } from './record-screen';
+import { SaveOutcome } from './SaveOutcome';
+import { recordStyles } from './styles';
+import { useRecordForm } from './use-record-form';
+
+const CATEGORY_CHOICES = EQUIPMENT_CATEGORIES.map((category) => ({ value: category, label: category }));
+
+/** The user's tools, and the settings recorded for them. */
+export function EquipmentRecords(screen: RecordScreenProps) {
+  const { document } = screen;
+  const tools = useMemo(
+    () => document.reloadingEquipment.filter(isPersonalItemVisible),
+    [document.reloadingEquipment],
+  );
+  const settingForm = useRecordForm(
+    'equipmentSetting',
+    settingSaving,
+    (previous) => emptySettingForm(previous?.equipmentId ?? tools[0]?.id, previous?.appliesTo),
+    screen,
+  );
+  const toolForm = useRecordForm('equipment', equipmentSaving, emptyEquipmentForm, screen, (equipmentId) =>
+    settingForm.change({ ...settingForm.draft.form, equipmentId }),
+  );
+  const tool = toolForm.draft;
+  const setting = settingForm.draft;
+  return (
+    <View style={recordStyles.page}>
+      <PageIntro
+        body="Store your press, dies, scale, powder measure, chronograph and measuring tools separately from a load. A setting can be general or linked to one rifle/load without altering calculator inputs."
+        eyebrow="MY EQUIPMENT"
+        title="Equipment and standard settings"
+      />
+
+      <Section accent="orange" anchorRef={toolForm.section} eyebrow="MY EQUIPMENT" title="Register a tool">
+        <SaveOutcome anotherLabel="REGISTER ANOTHER TOOL" recordForm={toolForm} />
+        <ChoiceRow
+          choices={CATEGORY_CHOICES}
+          label="Equipment type"
+          onChange={(category) => toolForm.change({ ...tool.form, category })}
+          value={tool.form.category}
+        />
+        <RecordFields fields={EQUIPMENT_FIELDS} form={tool.form} onEnter={toolForm.enter} />
+        <Button
+          disabled={tool.outcome !== null}
+          label={tool.isStored ? 'SAVE EQUIPMENT' : 'ADD EQUIPMENT'}
+          onPress={toolForm.save}
+        />
+      </Section>
+      {tools.map(({ id, name, category, makeModel, serialNumber, notes }) => (
+        <View key={id} style={styles.recordCard}>
+          <Text style={styles.cardTitle}>{name}</Text>
+          <Text style={styles.cardMeta}>
+            {category} | {makeModel || 'Make/model not recorded'}
+            {serialNumber && ` | S/N ${serialNumber}`}
+          </Text>
+          {notes !== '' && <Text style={styles.cardBody}>{notes}</Text>}
+        </View>
+      ))}
+
+      <Section
+        accent="blue"
+        anchorRef={settingForm.section}
+        eyebrow="STANDARD SETTINGS"
+        title="Record an equipment setting"
+      >
+        <SaveOutcome anotherLabel="RECORD ANOTHER SETTING" recordForm={settingForm} />
+        {tools.length > 0 ? (
+          <ChoiceRow
+            choices={tools.map(({ id, name }) => ({ value: id, label: name }))}
+            label="Equipment"
+            onChange={(equipmentId) => settingForm.change({ ...setting.form, equipmentId })}
+            value={setting.form.equipmentId}
+          />
+        ) : (
+          <Text style={recordStyles.warning}>REGISTER EQUIPMENT FIRST</Text>
+        )}
+        <ChoiceRow
+          choices={settingLinkChoices(document)}
+          label="Applies to"
+          onChange={(appliesTo) => settingForm.change({ ...setting.form, appliesTo })}
+          value={setting.form.appliesTo}
+        />
+        <RecordFields fields={SETTING_FIELDS} form={setting.form} onEnter={settingForm.enter} />
+        <Button
+          disabled={tools.length === 0 || setting.outcome !== null}
+          label="SAVE STANDARD SETTING"
+          onPress={settingForm.save}
+        />
+      </Section>
+      <SettingCards document={document} />
+    </View>
+  );
+}
+
+const SettingCards = memo(function SettingCards({ document }: { document: LocalData }) {
+  const { equipmentSettings, reloadingEquipment, rifles, loads } = document;
+  const settings = equipmentSettings.filter(isPersonalItemVisible);
+  if (settings.length === 0) return <Empty text="No standard settings recorded yet." />;
+  const nameOf = (records: readonly { id: string; name: string }[], wantedId: string | null) =>
+    records.find(({ id }) => id === wantedId)?.name;
+  return settings.map(({ id, title, value, unit, equipmentId, recordedAt, loadId, rifleId, notes }) => (
+    <View key={id} style={styles.recordCard}>
+      <Text style={styles.cardTitle}>
+        {title}: {value}
+        {unit && ` ${unit}`}
+      </Text>
+      <Text style={styles.cardMeta}>
+        {nameOf(reloadingEquipment, equipmentId) ?? 'Removed equipment'} | {recordedAt} |{' '}
+        {nameOf(loads, loadId) ?? nameOf(rifles, rifleId) ?? 'General'}
+      </Text>
+      {notes !== '' && <Text style={styles.cardBody}>{notes}</Text>}
+    </View>
+  ));
+});

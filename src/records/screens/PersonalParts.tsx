@@ -1,0 +1,63 @@
+import { useMemo } from 'react';
+import { Text } from 'react-native';
+import { isPersonalItemVisible } from '../../cabinet/lifecycle';
+import { ChoiceRow } from '../../ui/ChoiceRow';
+import { styles } from '../../ui/styles';
+import type { RifleForm } from '../forms/rifle-form';
+import {
+  matchingParts,
+  PERSONAL_PART_ROLES,
+  type PersonalPartRole,
+  selectPersonalPart,
+} from '../forms/rifle-parts';
+import type { ComponentRecord } from '../record-types';
+
+const ROLE_CHOICES = PERSONAL_PART_ROLES.map((role) => ({ value: role, label: role }));
+
+interface PersonalPartsProps {
+  form: RifleForm;
+  components: readonly ComponentRecord[];
+  role: PersonalPartRole;
+  onChooseRole: (role: PersonalPartRole) => void;
+  onChange: (form: RifleForm) => void;
+}
+
+/** Attaches parts that the user has recorded before. */
+export function PersonalParts({ form, components, role, onChooseRole, onChange }: PersonalPartsProps) {
+  const visible = useMemo(() => components.filter(isPersonalItemVisible), [components]);
+  const parts = matchingParts(visible, role);
+  const attached = form.componentAttachments.find((attachment) => attachment.role === role);
+  return (
+    <>
+      <ChoiceRow
+        choices={ROLE_CHOICES}
+        label="Attach my saved custom part as"
+        onChange={onChooseRole}
+        value={role}
+      />
+      {parts.length > 0 ? (
+        <ChoiceRow
+          choices={[
+            { value: '', label: 'None' },
+            ...parts.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          label="My matching parts"
+          onChange={(partId) =>
+            onChange(
+              selectPersonalPart(
+                form,
+                role,
+                parts.find(({ id }) => id === partId),
+              ),
+            )
+          }
+          value={attached?.componentId ?? ''}
+        />
+      ) : (
+        <Text style={styles.smallMuted}>
+          No saved {role} part yet. Add one under Records → Parts, or select it from the catalog above.
+        </Text>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,51 @@
+import { memo, useState } from 'react';
+import { Field } from '../../ui/Field';
+import { type FormField, fieldProblem } from '../forms/record-form';
+import { useEvent } from './use-event';
+
+interface RecordFieldProps<Form> {
+  field: FormField<Form>;
+  form: Form;
+  onEnter: (text: string, key: FormField<Form>['key']) => void;
+}
+
+/** One line of a record form. */
+export function RecordField<Form>({ field, form, onEnter }: RecordFieldProps<Form>) {
+  const enter = useEvent((text: string) => onEnter(text, field.key));
+  return <FieldLine field={field} onEnter={enter} text={String(form[field.key])} />;
+}
+
+interface RecordFieldsProps<Form> extends Omit<RecordFieldProps<Form>, 'field'> {
+  fields: readonly FormField<Form>[];
+}
+
+export function RecordFields<Form>({ fields, form, onEnter }: RecordFieldsProps<Form>) {
+  return fields.map((field) => <RecordField field={field} form={form} key={field.key} onEnter={onEnter} />);
+}
+
+interface FieldLineProps {
+  field: Omit<FormField<never>, 'key'>;
+  text: string;
+  onEnter: (text: string) => void;
+}
+
+/** Drawn again only for its own text: a key typed into one field leaves the others alone. */
+const FieldLine = memo(function FieldLine({ field, text, onEnter }: FieldLineProps) {
+  const [isFocused, setFocused] = useState(false);
+  const { label, placeholder, suffix, multiline, isNumber, keyboard } = field;
+  return (
+    <Field
+      // A number that is still being typed isn't wrong yet.
+      error={isFocused ? undefined : fieldProblem(field, text)}
+      keyboardType={isNumber ? 'decimal-pad' : keyboard}
+      label={label}
+      multiline={multiline}
+      onBlur={() => setFocused(false)}
+      onChangeText={onEnter}
+      onFocus={() => setFocused(true)}
+      placeholder={placeholder}
+      suffix={suffix}
+      value={text}
+    />
+  );
+});

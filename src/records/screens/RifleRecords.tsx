@@ -1,0 +1,194 @@
+import { memo, useState } from 'react';
+import { Text, View } from 'react-native';
+import { isPersonalItemVisible } from '../../cabinet/lifecycle';
+import { Button } from '../../ui/Button';
+import { ChoiceRow } from '../../ui/ChoiceRow';
+import { Section } from '../../ui/Section';
+import { styles } from '../../ui/styles';
+import type { CatalogItemDetailReply } from '../catalog/catalog-types';
+import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
+import { NOTES_FIELD } from '../forms/record-form';
+import { emptyRifleForm, RIFLE_NAME_FIELD, RIFLE_SETUP_FIELDS, rifleFormOf } from '../forms/rifle-form';
+import { type PersonalPartRole, type RiflePartRole, selectRiflePart } from '../forms/rifle-parts';
+import { rifleSaving } from '../forms/rifle-saving';
+import { enterScope, returnToManualScope } from '../forms/rifle-scope';
+import { CatalogPicker } from '../pickers/CatalogPicker';
+import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker';
+import type { RifleProfile } from '../record-types';
+import { scopeAdjustmentBasisLabel } from '../scope-click';
+import { ClickBasis } from './ClickBasis';
+import { FieldColumns } from './FieldColumns';
+import { PersonalParts } from './PersonalParts';
+import { ProfileCard } from './ProfileCard';
+import { RecordField } from './RecordField';
+import RifleSetupChooser from './RifleSetupChooser';
+import type { RecordScreenProps } from './record-screen';
+import { SaveOutcome } from './SaveOutcome';
+import { recordStyles } from './styles';
+import { useEvent } from './use-event';
+import { useRecordForm } from './use-record-form';
+
+const TWIST_CHOICES = [
+  { value: 'right', label: 'Right-hand' },
+  { value: 'left', label: 'Left-hand' },
+] as const;
+
+const SCOPE_SOURCES = [
+  { value: 'manual', label: 'MANUAL SCOPE' },
+  { value: 'catalog', label: 'SELECTED DATABASE SCOPE' },
+] as const;
+
+/** The user's rifles, and the form that creates or edits one. */
+export function RifleRecords(screen: RecordScreenProps) {
+  const { document, catalogClient } = screen;
+  const recordForm = useRecordForm('rifle', rifleSaving, emptyRifleForm, screen);
+  const { change, enter } = recordForm;
+  const { form, isStored } = recordForm.draft;
+  const [pickerRole, setPickerRole] = useState<RiflePartRole | null>(null);
+  const [partRole, setPartRole] = useState<PersonalPartRole>('scope');
+  const [scopeReply, setScopeReply] = useState<CatalogItemDetailReply | null>(null);
+  const closePicker = () => setPickerRole(null);
+  const scopePart = pickerRole === 'reticle' || pickerRole === 'turret' ? pickerRole : null;
+  const scopeKey = form.catalogReferences.scope?.researchKey;
+  // A reply that belongs to a rifle opened before is of no use to this one.
+  const scopeDetail = scopeReply?.detail.item.key === scopeKey ? scopeReply?.detail : undefined;
+
+  function readScope(researchKey: string | undefined) {
+    if (researchKey) catalogClient.getCatalogItemDetail(researchKey).then(setScopeReply, () => {});
+  }
+
+  function openPicker(role: RiflePartRole) {
+    setPickerRole(role);
+    // The read at the start of the edit may have failed for want of a connection.
+    if (!scopeDetail && (role === 'reticle' || role === 'turret')) readScope(scopeKey);
+  }
+
+  function select(reply: CatalogItemDetailReply) {
+    if (!pickerRole) return;
+    if (pickerRole === 'scope') setScopeReply(reply);
+    recordForm.take(selectRiflePart(form, pickerRole, reply));
+    closePicker();
+  }
+
+  function chooseOwnPart(role: PersonalPartRole) {
+    closePicker();
+    setPartRole(role);
+    screen.showStatus(
+      `No published ${role} fitment was assumed. Select a saved custom ${role} below or add one in My Workspace.`,
+    );
+  }
+
+  const activate = useEvent((rifle: RifleProfile) =>
+    screen.updateData((current) => ({ ...current, activeRifleId: rifle.id, activeLoadId: '' })),
+  );
+  const edit = useEvent((rifle: RifleProfile) => {
+    recordForm.edit(rifleFormOf(rifle), rifle.id);
+    readScope(rifle.catalogReferences?.scope?.researchKey);
+  });
+
+  return (
+    <View style={recordStyles.page}>
+      <Section
+        accent="orange"
+        anchorRef={recordForm.section}
+        eyebrow={isStored ? 'EDIT RIFLE' : 'NEW RIFLE'}
+        title={isStored ? 'Update setup' : 'Create a rifle setup'}
+      >
+        <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
+        <RifleSetupChooser
+          catalogReferences={form.catalogReferences}
+          editing={isStored}
+          onChooseCatalog={openPicker}
+          onCreateManual={closePicker}
+          personalAttachments={form.componentAttachments.map(({ role, componentId }) => ({
+            role,
+            name: document.components.find(({ id }) => id === componentId)?.name ?? 'recorded part',
+          }))}
+        >
+          <RecordField field={RIFLE_NAME_FIELD} form={form} onEnter={enter} />
+          <FieldColumns fields={RIFLE_SETUP_FIELDS} form={form} onEnter={enter} />
+          <ChoiceRow
+            choices={TWIST_CHOICES}
+            label="Twist direction"
+            onChange={(twistDirection) => change({ ...form, twistDirection })}
+            value={form.twistDirection}
+          />
+          <ChoiceRow
+            choices={SCOPE_SOURCES.filter(
+              ({ value }) => value === 'manual' || value === form.scopeAdjustmentSource,
+            )}
+            label="Scope adjustment source"
+            onChange={(source) => source === 'manual' && change(returnToManualScope(form))}
+            value={form.scopeAdjustmentSource}
+          />
+          <ClickBasis form={form} onChange={change} />
+          <RecordField
+            field={{ key: 'scope', label: 'Scope' }}
+            form={form}
+            onEnter={(text) => change(enterScope(form, text))}
+          />
+        </RifleSetupChooser>
+        <PersonalParts
+          components={document.components}
+          form={form}
+          onChange={change}
+          onChooseRole={setPartRole}
+          role={partRole}
+        />
+        <RecordField field={NOTES_FIELD} form={form} onEnter={enter} />
+        <Button label={isStored ? 'SAVE CHANGES' : 'ADD RIFLE'} onPress={recordForm.save} />
+        {isStored && <Button label="CANCEL" onPress={recordForm.startNew} variant="ghost" />}
+      </Section>
+
+      <RifleCards
+        activeRifleId={document.activeRifleId}
+        onEdit={edit}
+        onUse={activate}
+        rifles={document.rifles}
+      />
+
+      <CatalogPicker
+        category={CATALOG_CATEGORY_BY_ROLE[pickerRole ?? 'rifle']}
+        client={catalogClient}
+        onDismiss={closePicker}
+        onSelect={select}
+        title={`Select ${pickerRole}`}
+        visible={pickerRole !== null && scopePart === null}
+      />
+      <ScopeRelatedCatalogPicker
+        category={scopePart ?? 'reticle'}
+        client={catalogClient}
+        onCreateManual={() => scopePart && chooseOwnPart(scopePart)}
+        onDismiss={closePicker}
+        onSelect={select}
+        scopeDetail={scopeDetail}
+        visible={scopePart !== null}
+      />
+    </View>
+  );
+}
+
+interface RifleCardsProps {
+  rifles: readonly RifleProfile[];
+  activeRifleId: string;
+  onUse: (rifle: RifleProfile) => void;
+  onEdit: (rifle: RifleProfile) => void;
+}
+
+const RifleCards = memo(function RifleCards({ rifles, activeRifleId, onUse, onEdit }: RifleCardsProps) {
+  return rifles.filter(isPersonalItemVisible).map((rifle) => (
+    <ProfileCard
+      isActive={rifle.id === activeRifleId}
+      key={rifle.id}
+      name={rifle.name}
+      onEdit={() => onEdit(rifle)}
+      onUse={() => onUse(rifle)}
+      useLabel="USE RIFLE"
+    >
+      <Text style={styles.cardBody}>
+        {rifle.caliber} | {rifle.barrelLengthMm} mm barrel | 1:{rifle.twistInches} twist
+      </Text>
+      <Text style={styles.cardMeta}>{scopeAdjustmentBasisLabel(rifle)}</Text>
+    </ProfileCard>
+  ));
+});

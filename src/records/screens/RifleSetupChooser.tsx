@@ -1,0 +1,141 @@
+import { type ReactNode, useState } from 'react';
+import { Text, View } from 'react-native';
+import { styles } from '../../ui/styles';
+import type { RiflePartRole } from '../forms/rifle-parts';
+import type { CatalogReferences } from '../record-types';
+import { ChoiceButton } from './ChoiceButton';
+import { recordStyles } from './styles';
+
+export const rifleSetupRoleLabels: Readonly<Record<RiflePartRole, string>> = {
+  rifle: 'Rifle',
+  cartridge: 'Chambering',
+  scope: 'Scope',
+  barrel: 'Barrel',
+  mount: 'Mount',
+  ring: 'Rings',
+  base: 'Base',
+  reticle: 'Reticle',
+  turret: 'Turret',
+};
+
+const OPTIONAL_ROLES = ['barrel', 'mount', 'ring', 'base', 'reticle', 'turret'] as const;
+
+export interface SelectedRiflePart {
+  role: RiflePartRole;
+  label: string;
+  name: string;
+}
+
+/** The published parts of a setup in the order in which they are listed. */
+export function selectedRifleSetupParts(references: CatalogReferences): SelectedRiflePart[] {
+  return (Object.keys(rifleSetupRoleLabels) as RiflePartRole[])
+    .map((role) => ({
+      role,
+      label: rifleSetupRoleLabels[role],
+      name: references[role]?.canonicalName.trim() ?? '',
+    }))
+    .filter(({ name }) => name);
+}
+
+interface RifleSetupChooserProps {
+  catalogReferences: CatalogReferences;
+  /** Parts of the user's own. */
+  personalAttachments?: readonly { role: string; name: string }[];
+  editing?: boolean;
+  onChooseCatalog: (role: RiflePartRole) => void;
+  onCreateManual: () => void;
+  /** The fields of the setup, shown once a way to start was chosen. */
+  children: ReactNode;
+}
+
+/** The two ways to begin a rifle: from the catalogue or by hand. */
+export default function RifleSetupChooser({
+  catalogReferences,
+  personalAttachments = [],
+  editing = false,
+  onChooseCatalog,
+  onCreateManual,
+  children,
+}: RifleSetupChooserProps) {
+  const parts = selectedRifleSetupParts(catalogReferences);
+  const hasRifle = parts.some(({ role }) => role === 'rifle');
+  const [isStarted, setStarted] = useState(false);
+  const [showsOptional, setShowsOptional] = useState(false);
+  // Once shown the details stay, also when the form is emptied for the next rifle.
+  if (!isStarted && (editing || hasRifle)) setStarted(true);
+
+  function choose(role: RiflePartRole) {
+    setStarted(true);
+    onChooseCatalog(role);
+  }
+
+  function startManual() {
+    setStarted(true);
+    onCreateManual();
+  }
+
+  const partButton = (role: RiflePartRole, name = rifleSetupRoleLabels[role].toUpperCase()) => (
+    <ChoiceButton
+      key={role}
+      label={`${catalogReferences[role] ? 'CHANGE' : 'CHOOSE'} ${name}`}
+      onPress={() => choose(role)}
+      tone="quiet"
+    />
+  );
+
+  return (
+    <View style={recordStyles.stack}>
+      <Text style={styles.cardBody}>
+        Start from a published rifle when available, or enter your own measured setup. Published facts are
+        copied to this profile and remain editable offline.
+      </Text>
+      <ChoiceButton
+        hint="Search the published catalog and review facts before applying them"
+        label={hasRifle ? 'CHANGE PUBLISHED RIFLE' : 'CHOOSE A PUBLISHED RIFLE'}
+        onPress={() => choose('rifle')}
+      />
+      <ChoiceButton
+        hint="Enter the details measured from your own rifle"
+        label={editing ? 'CONTINUE EDITING MANUALLY' : 'CREATE THIS RIFLE MANUALLY'}
+        onPress={startManual}
+        tone="secondary"
+      />
+      {parts.length > 0 && (
+        <View aria-label="Selected published setup parts" style={recordStyles.partSummary}>
+          <Text style={styles.fieldLabel}>PUBLISHED PARTS SELECTED</Text>
+          {parts.map(({ role, label, name }) => (
+            <Text key={role} style={styles.cardBody}>
+              {label}: <Text style={recordStyles.bold}>{name}</Text>
+            </Text>
+          ))}
+        </View>
+      )}
+      {isStarted && (
+        <>
+          <View style={styles.sectionDivider} />
+          <Text style={styles.cardTitle}>SETUP DETAILS</Text>
+          {children}
+          <View style={recordStyles.headingRow}>
+            <Text style={styles.cardTitle}>PARTS AND ACCESSORIES</Text>
+            <Text style={styles.smallMuted}>Optional</Text>
+          </View>
+          {partButton('cartridge', 'PUBLISHED CHAMBERING')}
+          {partButton('scope', 'PUBLISHED SCOPE')}
+          <ChoiceButton
+            hint="Barrel, mount, rings, base, reticle, or turret"
+            label={showsOptional ? 'HIDE MORE OPTIONAL PARTS' : 'ADD MORE OPTIONAL PARTS'}
+            onPress={() => setShowsOptional(!showsOptional)}
+            tone="quiet"
+          />
+          {showsOptional && OPTIONAL_ROLES.map((role) => partButton(role))}
+          {personalAttachments.length > 0 && (
+            <Text style={styles.smallMuted}>
+              My attached parts:{' '}
+              {personalAttachments.map(({ role, name }) => `${role} — ${name}`).join(' · ')}
+            </Text>
+          )}
+        </>
+      )}
+    </View>
+  );
+}

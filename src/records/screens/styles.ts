@@ -1,0 +1,37 @@
+import { StyleSheet } from 'react-native';
+import { body, strong } from '../../ui/styles/type';
+import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
+
+/** What the record screens draw beside the shared widgets. */
+export const recordStyles = StyleSheet.create({
+  page: { gap: 14 },
+  stack: { gap: 12 },
+  fieldStack: { gap: 6 },
+  bold: { fontWeight: '700' },
+  headingRow: { alignItems: 'baseline', flexDirection: 'row', gap: 8, justifyContent: 'space-between' },
+  warning: {
+    ...body(14, 20),
+    backgroundColor: colors.warningSurface,
+    borderRadius: 10,
+    color: colors.warningText,
+    padding: 12,
+  },
+  partSummary: { backgroundColor: colors.surfaceRaised, borderRadius: 10, gap: 4, padding: 12 },
+
+  choice: { borderRadius: 10, borderWidth: 2, gap: 2, justifyContent: 'center', minHeight: 52, padding: 12 },
+  choicePrimary: { backgroundColor: colors.action, borderColor: colors.action },
+  choicePrimaryPressed: { backgroundColor: colors.actionPressed, borderColor: colors.readySignal },
+  choiceSecondary: { backgroundColor: colors.surfaceStrong, borderColor: colors.readySignal },
+  choiceSecondaryPressed: { backgroundColor: colors.surfaceStrongPressed },
+  choiceQuiet: {
+    backgroundColor: colors.surfaceRaised,
+    borderColor: colors.borderSubtle,
+    borderWidth: 1,
+    minHeight: outdoorLayout.minimumTouchTarget,
+  },
+  choiceQuietPressed: { backgroundColor: colors.selectionSurface, borderColor: colors.primary },
+  choiceLabel: { ...strong(14, 0.5), color: colors.textOnStrong },
+  choiceLabelQuiet: { color: colors.text },
+  choiceHint: { ...body(13, 17), color: colors.textOnStrong },
+  choiceHintQuiet: { color: colors.textMuted },
+});
