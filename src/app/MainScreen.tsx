@@ -11,11 +11,11 @@ import type { Tab } from './navigation';
 import { useRoot } from './root-context';
 import { SettingsTab } from './settings/SettingsTab';
 import { LaterTab } from './tabs/LaterTab';
+import { RecordsTab } from './tabs/RecordsTab';
 import { SolutionTab } from './tabs/SolutionTab';
 
-const TAB_BODIES: Record<Tab, () => ReactNode> = {
+const TAB_BODIES: Record<Exclude<Tab, 'records'>, () => ReactNode> = {
   solution: () => <SolutionTab />,
-  records: () => <LaterTab subject="records" />,
   development: () => <LaterTab subject="development" />,
   targets: () => <LaterTab subject="targets" />,
   import: () => <LaterTab subject="import" />,
@@ -49,18 +49,21 @@ export function MainScreen() {
       <StatusLine />
       <AppMenu />
       {WITH_ACTIVE_SETUP.includes(tab) && <ActiveSetupBar />}
-      <ScrollView
-        contentContainerStyle={styles.contentInner}
-        keyboardShouldPersistTaps="handled"
-        ref={scroll}
-        style={styles.content}
-      >
-        {TAB_BODIES[tab]()}
-        <Text style={styles.disclaimer}>
-          TallowVane provides a deterministic firing estimate. Confirm new distances against observed impacts
-          and follow all firearm safety rules.
-        </Text>
-      </ScrollView>
+      {tab !== 'records' && (
+        <ScrollView
+          contentContainerStyle={styles.contentInner}
+          keyboardShouldPersistTaps="handled"
+          ref={scroll}
+          style={styles.content}
+        >
+          {TAB_BODIES[tab]()}
+          <Text style={styles.disclaimer}>
+            TallowVane provides a deterministic firing estimate. Confirm new distances against observed
+            impacts and follow all firearm safety rules.
+          </Text>
+        </ScrollView>
+      )}
+      <RecordsTab />
       <WorkingOverlay />
     </View>
   );

@@ -25,4 +25,12 @@ export interface Speech {
   stop(): Promise<void>;
 }
 
-export const speech: Speech = { voices: getAvailableVoicesAsync, speak, stop };
+export const speech: Speech = {
+  voices: getAvailableVoicesAsync,
+  speak(text, options) {
+    // The library knows languages only: with a country behind it, it would speak the phone's own.
+    const [language] = options.language.split('-');
+    speak(text, { ...options, language });
+  },
+  stop,
+};

@@ -4,6 +4,7 @@ import type { Databases } from '../platform/database';
 import type { DialogRequest } from '../platform/dialogs';
 import type { Http } from '../platform/http';
 import { manualTimers } from './manual-timers';
+import { memoryFiles } from './memory-files';
 
 /** The phone's secure storage as a map that survives a restart of the app under test. */
 export const memorySecureStore = (entries = new Map<string, string>()) => ({
@@ -39,6 +40,8 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     clock: { now: time.nowMs, monotonicMs: time.nowMs },
     databases,
     dialogs: { show: (request) => shown.push(request) },
+    documentPicker: { pick: async () => null },
+    files: memoryFiles(),
     http,
     links: { open: unavailable, openAppSettings: unavailable },
     log: { warn: () => {} },
@@ -49,6 +52,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       fix: unavailable,
     },
     secureStore,
+    sharing: { available: async () => false, file: unavailable, text: unavailable },
     speech: { voices: async () => [], speak: () => {}, stop: async () => {} },
     timers: time.timers,
     toast: { show: () => {} },

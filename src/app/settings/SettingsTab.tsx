@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { styles } from '../../ui/styles';
 import { AccountSettings } from './AccountSettings';
 import { ConnectionSettings } from './ConnectionSettings';
+import { ProfileSettings } from './ProfileSettings';
 import { ServerAiSettings } from './ServerAiSettings';
 import { UnitSettings } from './UnitSettings';
 
@@ -22,6 +23,7 @@ export function SettingsTab() {
       <UnitSettings />
       <ConnectionSettings />
       <ServerAiSettings />
+      <ProfileSettings />
       <AccountSettings />
     </>
   );

@@ -2,8 +2,7 @@ import { Text, View } from 'react-native';
 import { styles } from '../../ui/styles';
 import { TABS, type Tab } from '../navigation';
 
-const WHAT_COMES: Record<Exclude<Tab, 'settings' | 'solution'>, string> = {
-  records: 'Your records are kept safely; this version cannot show them yet.',
+const WHAT_COMES: Record<Exclude<Tab, 'settings' | 'solution' | 'records'>, string> = {
   development: 'Load development is not part of this version yet.',
   targets: 'Printable targets are not part of this version yet.',
   import: 'Chronograph files cannot be imported in this version yet.',

@@ -5,11 +5,10 @@ import { privateFileDeletion } from '../../cabinet/private-files';
 import { reviewProposal } from '../../cabinet/proposal-decision';
 import type { ProposalRecord } from '../../cabinet/proposal-types';
 import type { LocalData } from '../../document/local-data';
-import { files } from '../../platform/files';
 import { createRemoteCatalogClient } from '../../records/catalog/client';
 import { errorText } from '../../shared/error-text';
 import type { Root } from '../root';
-import { recordTabForKind } from './records-workspace';
+import { KINDS_WITH_FORM, recordTabForKind } from './records-workspace';
 
 interface WorkspaceState {
   /** The item that is open in the editor. */
@@ -21,6 +20,7 @@ interface WorkspaceState {
 /** What the cabinet and the record screens can do, for as long as one account's workspace lives. */
 export function createRecordsController(root: Root) {
   const { documents, session, navigation, signInForm, dialogs, request, platform } = root;
+  const { files } = platform;
   const state = createStore<WorkspaceState>(() => ({ editorTarget: null, recordCreateRequest: null }));
 
   const cabinet = createCabinetActions({
@@ -28,6 +28,7 @@ export function createRecordsController(root: Root) {
     dialogs,
     verifiedAccountId: () => session.getState().verifiedAccountId,
     signInEmail: () => signInForm.getState().email,
+    // No record comes from the server yet.
     serverRevision: () => 0,
     appPrivateRoots: [files.documents, files.cache],
     deletePrivateFile: privateFileDeletion(files),
@@ -50,7 +51,7 @@ export function createRecordsController(root: Root) {
         navigation.goTo({ tab: 'import' });
         return;
       }
-      state.setState({ recordCreateRequest: kind });
+      state.setState({ recordCreateRequest: KINDS_WITH_FORM.includes(kind) ? kind : null });
       navigation.goTo({ tab: 'records', recordTab });
     },
     recordCreateHandled: () => state.setState({ recordCreateRequest: null }),

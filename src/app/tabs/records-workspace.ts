@@ -28,6 +28,15 @@ const RECORD_TAB_OF_KIND: Partial<Record<PersonalItemKind, RecordTab>> = {
 export const recordTabForKind = (kind: PersonalItemKind): RecordTab | 'import' =>
   RECORD_TAB_OF_KIND[kind] ?? 'import';
 
+/** The kinds whose record screen can begin with an empty form. */
+export const KINDS_WITH_FORM: readonly PersonalItemKind[] = [
+  'rifle',
+  'load',
+  'component',
+  'equipment',
+  'equipmentSetting',
+];
+
 export interface WorkspaceMountPlan {
   active: boolean;
   shouldMount: boolean;

@@ -1,7 +1,17 @@
 import { PAGE_BYTES } from './commit';
 
-/** The lowest lock level of another connection that keeps one from taking each level, in SQLite's numbers. */
-const BLOCKED_BY: Record<number, number> = { 1: 3, 2: 2, 3: 2, 4: 1 };
+/** SQLite's lock levels, in its own numbers. */
+const SHARED = 1;
+export const RESERVED = 2;
+const PENDING = 3;
+const EXCLUSIVE = 4;
+
+/** The lowest level of another connection that keeps one from taking each level. */
+const BLOCKED_BY: Record<number, number> = {
+  [SHARED]: PENDING,
+  [RESERVED]: RESERVED,
+  [EXCLUSIVE]: SHARED,
+};
 
 /** A database file in the page's memory, shared by its connections. */
 export class MemoryFile {
@@ -63,10 +73,6 @@ export class MemoryFile {
     const pages = this.written;
     this.written = new Set();
     this.onCommit(pages);
-  }
-
-  get isReserved(): boolean {
-    return [...this.locks.values()].some((level) => level >= 2);
   }
 
   leave(connection: number) {

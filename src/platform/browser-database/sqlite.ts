@@ -11,7 +11,7 @@ import {
   type Statements,
 } from '../database-connection';
 import { PAGE_BYTES } from './commit';
-import type { MemoryFile } from './memory-file';
+import { type MemoryFile, RESERVED } from './memory-file';
 
 /** Starts SQLite from its program at the address, or from the one in its package. */
 export function loadSqlite(address?: string): Promise<Sqlite3Static> {
@@ -31,8 +31,6 @@ const FILE_SYSTEM = 'page-memory';
 
 /** What a system has to offer SQLite besides files. */
 const BORROWED = ['$xRandomness', '$xSleep', '$xCurrentTime', '$xCurrentTimeInt64', '$xFullPathname'];
-
-const RESERVED = 2;
 
 function installFileSystem({ capi, vfs, wasm }: Sqlite3Static, files: Files) {
   const { SQLITE_OK, SQLITE_BUSY, SQLITE_FULL, SQLITE_IOERR_SHORT_READ, SQLITE_NOTFOUND } = capi;
@@ -80,10 +78,8 @@ function installFileSystem({ capi, vfs, wasm }: Sqlite3Static, files: Files) {
           fileOf(connection).unlock(connection, level);
           return SQLITE_OK;
         },
-        xCheckReservedLock(connection, answer) {
-          wasm.poke32(answer, fileOf(connection).isReserved ? 1 : 0);
-          return SQLITE_OK;
-        },
+        /** Asked only when there is a journal, which is never a file here. */
+        xCheckReservedLock: () => SQLITE_OK,
         xFileControl: () => SQLITE_NOTFOUND,
         xSectorSize: () => PAGE_BYTES,
         xDeviceCharacteristics: () => 0,
@@ -112,7 +108,7 @@ function installFileSystem({ capi, vfs, wasm }: Sqlite3Static, files: Files) {
           return SQLITE_OK;
         },
         xDelete: () => SQLITE_OK,
-        /** Asked only about journals, which are never files here. */
+        /** Asked only about journals. */
         xAccess(_system, _name, _flags, answer) {
           wasm.poke32(answer, 0);
           return SQLITE_OK;
@@ -152,8 +148,12 @@ function statementsOf(sqlite3: Sqlite3Static, database: Database): Statements & 
     const statement = database.prepare(sql);
     try {
       for (const [index, value] of values.entries()) {
-        if (typeof value !== 'string') statement.bind(index + 1, value);
-        else sqlite3_bind_text(statement, index + 1, ...placeText(sqlite3, value), SQLITE_WASM_DEALLOC);
+        if (typeof value !== 'string') {
+          statement.bind(index + 1, value);
+        } else {
+          const [address, length] = placeText(sqlite3, value);
+          database.checkRc(sqlite3_bind_text(statement, index + 1, address, length, SQLITE_WASM_DEALLOC));
+        }
       }
       return use(statement);
     } finally {

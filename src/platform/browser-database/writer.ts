@@ -1,3 +1,4 @@
+import { errorText } from '../../shared/error-text';
 import type { Commit } from './commit';
 import { type OpenFile, StoredFile } from './stored-file';
 
@@ -83,7 +84,7 @@ async function storeWaiting() {
   } catch (error) {
     waiting.unshift(...tasks);
     nextMs = RETRY_MS;
-    tell({ news: 'not stored', reason: String(error) });
+    tell({ news: 'not stored', reason: errorText(error, 'The browser gave no reason.') });
   }
   isScheduled = false;
   if (waiting.length > 0) schedule(nextMs);
@@ -91,7 +92,9 @@ async function storeWaiting() {
 
 self.addEventListener('message', ({ data }: MessageEvent<ToWriter>) => {
   if (data.task === 'open') {
-    open(data.leftOvers).catch((error) => tell({ news: 'not opened', reason: String(error) }));
+    open(data.leftOvers).catch((error) =>
+      tell({ news: 'not opened', reason: errorText(error, 'The browser gave no reason.') }),
+    );
   } else {
     waiting.push(data);
     schedule();

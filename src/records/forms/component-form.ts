@@ -20,14 +20,9 @@ import {
 } from './record-form';
 
 /** A part of the user's own as it is typed, with the first of its values. */
-export interface ComponentForm extends ComponentValueTexts {
-  categoryCode: string;
-  name: string;
-  manufacturer: string;
-  model: string;
-  partNumber: string;
-  notes: string;
-}
+export interface ComponentForm
+  extends ComponentValueTexts,
+    Pick<ComponentRecord, 'categoryCode' | 'name' | 'manufacturer' | 'model' | 'partNumber' | 'notes'> {}
 
 /** The kinds of part, and where the catalogue keeps them; it has none of the others yet. */
 export const PART_TYPES: readonly { value: string; label: string; catalogCategory?: string }[] = [

@@ -28,18 +28,22 @@ export interface LoadForm extends ProjectileFields {
   catalogReferences: CatalogReferences;
 }
 
+const NO_PROJECTILE: ProjectileFields = {
+  bullet: '',
+  weight: '',
+  length: '',
+  diameter: '',
+  bc: '',
+  publishedBc: '',
+  publishedG7FactKey: '',
+};
+
 export function emptyLoadForm(rifle: Pick<RifleProfile, 'id' | 'caliber'> | undefined): LoadForm {
   return {
     rifleId: rifle?.id ?? '',
     name: '',
     cartridge: rifle?.caliber ?? '',
-    bullet: '',
-    weight: '',
-    length: '',
-    diameter: '',
-    bc: '',
-    publishedBc: '',
-    publishedG7FactKey: '',
+    ...NO_PROJECTILE,
     velocity: '',
     powder: '',
     charge: '',
@@ -120,17 +124,7 @@ function enterBullet(form: LoadForm, bullet: string): FormChange<LoadForm> {
   const { projectile, ...catalogReferences } = form.catalogReferences;
   if (!projectile || bullet.trim() === projectile.canonicalName) return { form: { ...form, bullet } };
   return {
-    form: {
-      ...form,
-      bullet,
-      weight: '',
-      length: '',
-      diameter: '',
-      bc: '',
-      publishedBc: '',
-      publishedG7FactKey: '',
-      catalogReferences,
-    },
+    form: { ...form, ...NO_PROJECTILE, bullet, catalogReferences },
     status:
       'Projectile identity changed manually. Catalog source, dimensions, and G7 values were cleared; enter and verify the new data.',
   };

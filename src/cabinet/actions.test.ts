@@ -1,0 +1,196 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { LocalData } from '../document/local-data';
+import { accountLocalDataKey } from '../document/record-store';
+import type { DialogRequest } from '../platform/dialogs';
+import { type CabinetPorts, createCabinetActions } from './actions';
+import type { DeletePrivateFile } from './attachments';
+import type { PersonalItemRef } from './kinds';
+import { own, trashed, workspace } from './testing/workspace';
+
+const PHOTO = 'file:///files/1.jpg';
+
+let document: LocalData;
+let accountId: string | null;
+let storageWorks: boolean;
+/** The titles of the dialogs shown, and the label of the button that is pressed on each; none closes it. */
+let shown: DialogRequest[];
+let answers: string[];
+let status: string[];
+let changed: PersonalItemRef[];
+const deletePrivateFile = vi.fn<DeletePrivateFile>();
+
+const ports: CabinetPorts = {
+  documents: {
+    latest: () => document,
+    commit(change) {
+      const next = change(document);
+      if (storageWorks) document = next;
+      return storageWorks;
+    },
+    recordKey: () => accountId && accountLocalDataKey(accountId),
+  },
+  verifiedAccountId: () => accountId,
+  signInEmail: () => ' Anna@example.com',
+  serverRevision: () => 7,
+  dialogs: {
+    show(request) {
+      shown.push(request);
+      const answer = answers.shift();
+      const button = request.buttons?.find(({ label }) => label === answer);
+      if (button) button.onPress?.();
+      else request.onDismiss?.();
+    },
+  },
+  appPrivateRoots: ['file:///files/'],
+  deletePrivateFile,
+  report: (text) => void status.push(text),
+  itemsChanged: (refs) => void changed.push(...refs),
+};
+const actions = createCabinetActions(ports);
+const titles = () => shown.map(({ title }) => title);
+
+beforeEach(() => {
+  document = workspace({ reloadBatches: [{ id: 'reloadBatch', lot: 'Lot 1', photoUri: PHOTO }] });
+  accountId = 'anna';
+  storageWorks = true;
+  [shown, answers, status, changed] = [[], [], [], []];
+  deletePrivateFile.mockReset().mockResolvedValue({ status: 'deleted' });
+});
+
+describe('one item', () => {
+  test('is put away once the user agrees', async () => {
+    answers = ['Cancel', 'Move to Trash'];
+    actions.applyLifecycleChange(own('rifle'), 'trash');
+    actions.applyLifecycleChange(own('rifle'), 'trash');
+    await vi.waitFor(() => expect(document.rifles[0]?.trashedAt).toBeTruthy());
+    expect(changed).toEqual([own('rifle')]);
+    expect(shown[1]?.message).toBe(
+      'Match rifle\n\n4 linked record(s) will remain intact and will not be deleted.\n\nThis item is active; the active selection will be cleared.',
+    );
+  });
+
+  test('is archived or restored at once when nothing hangs on it', () => {
+    actions.applyLifecycleChange(own('dopeRecord'), 'archive');
+    expect(document.dopeRecords[0]?.archivedAt).toBeTruthy();
+    actions.applyLifecycleChange(own('dopeRecord'), 'restore');
+    expect(document.dopeRecords[0]?.archivedAt).toBeNull();
+    expect(shown).toEqual([]);
+    expect(() => actions.applyLifecycleChange({ kind: 'load', id: 'lost' }, 'trash')).toThrow('not found');
+  });
+
+  test('is deleted for good after two questions, its file after it', async () => {
+    document = trashed(document, 'reloadBatch');
+    deletePrivateFile.mockImplementation(async () => {
+      expect(document.reloadBatches).toEqual([]);
+      return { status: 'deleted' };
+    });
+    answers = ['CONTINUE', 'DELETE PERMANENTLY'];
+    await actions.confirmPermanentDeletion(own('reloadBatch'));
+    expect(document.personalItemTombstones).toMatchObject([{ kind: 'reloadBatch', revision: 8 }]);
+    expect(deletePrivateFile.mock.calls).toEqual([[PHOTO, 'file:///files/']]);
+    expect(status).toEqual([
+      'Item permanently deleted. Immutable history remains available. 1 app-private attachment file(s) deleted; 0 already absent; 0 blocked/reference-held file(s) left untouched.',
+    ]);
+  });
+
+  test('stays deleted when its file can’t be', async () => {
+    document = trashed(document, 'reloadBatch');
+    deletePrivateFile.mockRejectedValue(new Error('Refused.'));
+    answers = ['CONTINUE', 'DELETE PERMANENTLY'];
+    await actions.confirmPermanentDeletion(own('reloadBatch'));
+    expect(shown.at(-1)).toMatchObject({
+      title: 'Attachment cleanup stopped',
+      message: 'Live item deleted, but attachment cleanup stopped safely: Refused.',
+    });
+    expect(document.reloadBatches).toEqual([]);
+  });
+});
+
+test('a selection goes to Trash and comes back', async () => {
+  const refs = [own('rifle'), own('load')];
+  answers = ['MOVE SELECTED TO TRASH', 'RESTORE SELECTED'];
+  expect(await actions.confirmBulkLifecycle(refs, 'trash')).toBe(true);
+  expect(document).toMatchObject({ activeRifleId: '', activeLoadId: '' });
+  expect(shown[0]).toMatchObject({
+    title: 'Move 2 selected record(s) to Trash?',
+    message:
+      '• Match load\n• Match rifle\n\nExact selection: 2. 7 linked record reference(s) remain intact; nothing cascades. 2 active selection field(s) will be cleared.',
+  });
+  expect(await actions.confirmBulkLifecycle(refs, 'restore')).toBe(true);
+  expect(document.rifles[0]?.trashedAt).toBeNull();
+  expect(status).toEqual([
+    '2 record(s) saved in Trash. Linked history remains intact.',
+    '2 record(s) restored in one confirmed local save.',
+  ]);
+});
+
+test('Empty Trash deletes the records and no file', async () => {
+  document = trashed(document, 'reloadBatch', 'dopeRecord');
+  answers = ['CONTINUE', 'EMPTY TRASH (2)'];
+  expect(await actions.confirmEmptyTrash()).toBe(true);
+  expect(titles()).toEqual(['Review Empty Trash (2)', 'EMPTY TRASH PERMANENTLY (2)?']);
+  expect(document.personalItemTombstones?.map(({ revision }) => revision)).toEqual([8, 9]);
+  expect(deletePrivateFile).not.toHaveBeenCalled();
+  expect(status[0]).toContain('0 app-private attachment file(s) deleted; 0 already absent; 1 blocked');
+});
+
+describe('nothing happens', () => {
+  const runs = {
+    selection: () => actions.confirmBulkLifecycle([own('reloadBatch')], 'restore'),
+    Trash: () => actions.confirmEmptyTrash(),
+    deletion: () => actions.confirmPermanentDeletion(own('reloadBatch')),
+  };
+  const signOut = () => {
+    accountId = null;
+  };
+  const takeOutOfTrash = () => {
+    document = workspace();
+  };
+
+  test.each<[keyof typeof runs, string, () => void, string[]]>([
+    ['selection', 'without an account', signOut, ['Sign-in required']],
+    ['Trash', 'without an account', signOut, ['Sign-in required']],
+    ['deletion', 'without an account', signOut, ['Sign-in required']],
+    ['selection', 'when the user closes the question', () => {}, ['Restore 1 selected record(s)?']],
+    [
+      'Trash',
+      'when the user closes the second question',
+      () => answers.push('CONTINUE'),
+      ['Review Empty Trash (1)', 'EMPTY TRASH PERMANENTLY (1)?'],
+    ],
+    [
+      'deletion',
+      'when the user cancels',
+      () => answers.push('CONTINUE', 'Cancel'),
+      ['Review permanent deletion', 'DELETE PERMANENTLY?'],
+    ],
+    ['Trash', 'when it is empty', takeOutOfTrash, ['Empty Trash unavailable']],
+    ['selection', 'when it isn’t in Trash', takeOutOfTrash, ['Selection unavailable']],
+    ['deletion', 'when it isn’t in Trash', takeOutOfTrash, ['Permanent deletion unavailable']],
+  ])('to the %s %s', async (run, _, prepare, expected) => {
+    document = trashed(document, 'reloadBatch');
+    prepare();
+    const before = document;
+    expect(await runs[run]()).toBeFalsy();
+    expect(document).toBe(before);
+    expect(titles()).toEqual(expected);
+    expect([status, changed]).toEqual([[], []]);
+  });
+
+  test('when another account was opened meanwhile, or the storage fails', async () => {
+    document = trashed(document, 'reloadBatch');
+    const before = document;
+    answers = ['RESTORE SELECTED'];
+    const waiting = runs.selection();
+    accountId = 'ben';
+    expect(await waiting).toBe(false);
+    expect(titles().at(-1)).toBe('Account changed');
+
+    accountId = 'anna';
+    storageWorks = false;
+    answers = ['CONTINUE', 'DELETE PERMANENTLY'];
+    await runs.deletion();
+    expect(document).toBe(before);
+    expect(deletePrivateFile).not.toHaveBeenCalled();
+  });
+});

@@ -1,0 +1,244 @@
+import type { LocalData } from '../document/local-data';
+import { accountLocalDataKey } from '../document/record-store';
+import type { Dialogs } from '../platform/dialogs';
+import { errorText } from '../shared/error-text';
+import {
+  type AttachmentCleanupEntry,
+  type DeletePrivateFile,
+  executePrivateAttachmentCleanup,
+} from './attachments';
+import { applyBulkLifecycleAction, planBulkLifecycleAction } from './bulk';
+import {
+  type DeletionAccount,
+  permanentlyDeletePersonalItem,
+  planPermanentPersonalItemDeletion,
+} from './deletion';
+import {
+  applyEmptyCabinetTrash,
+  planEmptyCabinetTrash,
+  retainEmptyTrashAttachmentFiles,
+} from './empty-trash';
+import type { PersonalItemRef } from './kinds';
+import { applyLifecycleAction, type LifecycleAction, planLifecycleAction } from './lifecycle-plans';
+import { bulkReview, deletionReviews, emptyTrashReviews, lifecycleReview, type Review } from './reviews';
+
+export interface CabinetPorts {
+  documents: {
+    latest(): LocalData;
+    /** True only when the phone's storage holds the change; it tells the user when not. */
+    commit(change: (current: LocalData) => LocalData): boolean;
+    recordKey(): string | null;
+  };
+  verifiedAccountId(): string | null;
+  /** The e-mail address as it was typed to sign in. */
+  signInEmail(): string;
+  /** The revision of the server's record as it last came; 0 before it has. */
+  serverRevision(): number;
+  dialogs: Dialogs;
+  /** The app's own folders: the only ones whose files may be deleted. */
+  appPrivateRoots: readonly string[];
+  deletePrivateFile: DeletePrivateFile;
+  report(statusLine: string): void;
+  /** These were put away, restored or deleted: an editor that shows one of them closes. */
+  itemsChanged(refs: readonly PersonalItemRef[]): void;
+}
+
+/** A change that needs the account's consent: how it is planned, reviewed and applied, and what is said when not. */
+interface ReviewedChange<Plan> {
+  signInRequired: string;
+  unavailable: { title: string; message: string };
+  accountChanged: { title: string; message: string };
+  plan(document: LocalData, account: DeletionAccount): Plan;
+  reviews(plan: Plan): Review[];
+  apply(document: LocalData, plan: Plan, account: DeletionAccount): LocalData;
+}
+
+/** What the cabinet and the item editor can do to the records. Nothing happens that the user didn't confirm. */
+export function createCabinetActions(ports: CabinetPorts) {
+  const { documents, dialogs } = ports;
+
+  function confirmed({ title, message, confirm, look }: Review): Promise<boolean> {
+    return new Promise((answer) => {
+      dialogs.show({
+        title,
+        message,
+        dismissable: true,
+        onDismiss: () => answer(false),
+        buttons: [
+          { label: 'Cancel', look: 'cancel', onPress: () => answer(false) },
+          { label: confirm, look, onPress: () => answer(true) },
+        ],
+      });
+    });
+  }
+
+  function accountOf(accountId: string): DeletionAccount {
+    const { ownerUserId = '' } = documents.latest().settings;
+    return {
+      accountId,
+      accountAliases: [ports.signInEmail(), ownerUserId],
+      appPrivateRoots: ports.appPrivateRoots,
+    };
+  }
+
+  const isStillOpen = (accountId: string): boolean =>
+    ports.verifiedAccountId() === accountId && documents.recordKey() === accountLocalDataKey(accountId);
+
+  /** Plans, asks, and applies what was reviewed: the plan, once the phone's storage holds the result. */
+  async function reviewed<Plan>(change: ReviewedChange<Plan>): Promise<Plan | null> {
+    const accountId = ports.verifiedAccountId();
+    if (!accountId) {
+      dialogs.show({ title: 'Sign-in required', message: change.signInRequired });
+      return null;
+    }
+    const account = accountOf(accountId);
+    let plan: Plan;
+    try {
+      plan = change.plan(documents.latest(), account);
+    } catch (error) {
+      const { title, message } = change.unavailable;
+      dialogs.show({ title, message: errorText(error, message) });
+      return null;
+    }
+    for (const review of change.reviews(plan)) if (!(await confirmed(review))) return null;
+    if (!isStillOpen(accountId)) {
+      dialogs.show(change.accountChanged);
+      return null;
+    }
+    return documents.commit((current) => change.apply(current, plan, account)) ? plan : null;
+  }
+
+  /** Deletes the files of records that are gone from the saved document, and says what became of them. */
+  async function cleanUp(
+    attachments: readonly AttachmentCleanupEntry[],
+    { kept, stopped }: { kept: string; stopped: string },
+  ): Promise<string> {
+    try {
+      const counts = await executePrivateAttachmentCleanup(attachments, ports.deletePrivateFile);
+      return `${counts.deleted} app-private attachment file(s) deleted; ${counts.alreadyMissing} already absent; ${counts.blockedUntouched} blocked/reference-held file(s) ${kept}.`;
+    } catch (error) {
+      const message = `${stopped}, but attachment cleanup stopped safely: ${errorText(error, 'Native file validation or deletion failed.')}`;
+      dialogs.show({ title: 'Attachment cleanup stopped', message });
+      return message;
+    }
+  }
+
+  /** Above the server's record and every deletion so far, so that the latest deletion always wins. */
+  function nextRevision(document: LocalData): number {
+    const deletions = document.personalItemTombstones ?? [];
+    return (
+      1 + deletions.reduce((highest, { revision }) => Math.max(highest, revision), ports.serverRevision())
+    );
+  }
+
+  return {
+    /** Fails with a sentence when the action can't be planned. Returns before the user has answered. */
+    applyLifecycleChange(target: PersonalItemRef, action: LifecycleAction): void {
+      const plan = planLifecycleAction(documents.latest(), target, action);
+      const apply = () => {
+        const options = { confirmedPlanToken: plan.token };
+        const change = (current: LocalData) => applyLifecycleAction(current, target, action, options).data;
+        if (documents.commit(change)) ports.itemsChanged([target]);
+      };
+      if (!plan.requiresConfirmation) apply();
+      else confirmed(lifecycleReview(plan)).then((isConfirmed) => isConfirmed && apply());
+    },
+
+    async confirmBulkLifecycle(
+      refs: readonly PersonalItemRef[],
+      action: 'trash' | 'restore',
+    ): Promise<boolean> {
+      const plan = await reviewed({
+        signInRequired: 'Record changes require a verified TallowVane account.',
+        unavailable: {
+          title: 'Selection unavailable',
+          message: 'The selected records could not be reviewed.',
+        },
+        accountChanged: {
+          title: 'Account changed',
+          message: 'The reviewed selection was not applied. Review it in the current account.',
+        },
+        plan: (document, account) => planBulkLifecycleAction(document, refs, action, account),
+        reviews: (bulkPlan) => [bulkReview(bulkPlan)],
+        apply: (document, bulkPlan, account) =>
+          applyBulkLifecycleAction(document, bulkPlan, { ...account, confirmedPlanToken: bulkPlan.token })
+            .data,
+      });
+      if (!plan) return false;
+      ports.itemsChanged(plan.items.map(({ target }) => target));
+      const count = plan.items.length;
+      ports.report(
+        action === 'trash'
+          ? `${count} record(s) saved in Trash. Linked history remains intact.`
+          : `${count} record(s) restored in one confirmed local save.`,
+      );
+      return true;
+    },
+
+    async confirmEmptyTrash(): Promise<boolean> {
+      const plan = await reviewed({
+        signInRequired: 'Empty Trash requires a verified TallowVane account.',
+        unavailable: {
+          title: 'Empty Trash unavailable',
+          message: 'Trash could not be reviewed safely.',
+        },
+        accountChanged: {
+          title: 'Account changed',
+          message: 'The reviewed Trash scope was not applied. Review it in the current account.',
+        },
+        plan: (document, account) =>
+          planEmptyCabinetTrash(document, { ...account, startingRevision: nextRevision(document) }),
+        reviews: emptyTrashReviews,
+        apply: (document, trashPlan, account) =>
+          applyEmptyCabinetTrash(document, trashPlan, {
+            ...account,
+            confirmedReviewToken: trashPlan.token,
+            confirmedFinalToken: trashPlan.finalConfirmationToken,
+          }).data,
+      });
+      if (!plan) return false;
+      ports.itemsChanged(plan.items.map(({ target }) => target));
+      const attachments = plan.items.flatMap((item) => item.attachments);
+      const summary = await cleanUp(retainEmptyTrashAttachmentFiles(attachments), {
+        kept: 'retained',
+        stopped: 'Records were durably removed',
+      });
+      ports.report(
+        `${plan.items.length} Trash record(s) permanently removed in one confirmed local save. ${summary}`,
+      );
+      return true;
+    },
+
+    async confirmPermanentDeletion(target: PersonalItemRef): Promise<void> {
+      const plan = await reviewed({
+        signInRequired: 'Permanent deletion requires a verified TallowVane account.',
+        unavailable: {
+          title: 'Permanent deletion unavailable',
+          message: 'The deletion plan could not be prepared.',
+        },
+        accountChanged: {
+          title: 'Permanent deletion stopped',
+          message: 'The signed-in account changed after review. Review deletion again.',
+        },
+        plan: (document, account) =>
+          planPermanentPersonalItemDeletion(document, target, {
+            ...account,
+            revision: nextRevision(document),
+          }),
+        reviews: deletionReviews,
+        apply: (document, deletionPlan, account) =>
+          permanentlyDeletePersonalItem(document, deletionPlan, {
+            ...account,
+            confirmedPlanToken: deletionPlan.token,
+          }).data,
+      });
+      if (!plan) return;
+      ports.itemsChanged([target]);
+      const summary = await cleanUp(plan.attachments, {
+        kept: 'left untouched',
+        stopped: 'Live item deleted',
+      });
+      ports.report(`Item permanently deleted. Immutable history remains available. ${summary}`);
+    },
+  };
+}

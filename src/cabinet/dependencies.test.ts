@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { dependenciesFor } from './dependencies';
+import type { PersonalItemKind } from './kinds';
+import { own, trashed, workspace } from './testing/workspace';
+
+/** Each dependency as "depth relation kind<via". */
+const graph = (document: ReturnType<typeof workspace>, kind: PersonalItemKind) =>
+  dependenciesFor(document, own(kind)).map(
+    ({ depth, relation, item, via }) => `${depth} ${relation}: ${item.kind} < ${via.kind}`,
+  );
+
+test.each<[PersonalItemKind, string[]]>([
+  [
+    'rifle',
+    [
+      '1 rifle-dope: dopeRecord < rifle',
+      '1 rifle-equipment-setting: equipmentSetting < rifle',
+      '1 rifle-load: load < rifle',
+      '2 load-reload-batch: reloadBatch < load',
+      '2 load-chronograph: chronographSession < load',
+      '3 reload-batch-photo-review: reloadPhotoDraft < reloadBatch',
+    ],
+  ],
+  [
+    'component',
+    [
+      '1 component-attachment: load < component',
+      '2 load-dope: dopeRecord < load',
+      '2 load-equipment-setting: equipmentSetting < load',
+      '2 load-reload-batch: reloadBatch < load',
+      '2 load-chronograph: chronographSession < load',
+      '3 reload-batch-photo-review: reloadPhotoDraft < reloadBatch',
+    ],
+  ],
+  ['equipment', ['1 equipment-setting: equipmentSetting < equipment']],
+  ['reloadBatch', ['1 reload-batch-photo-review: reloadPhotoDraft < reloadBatch']],
+  ['reloadPhotoDraft', ['1 reload-batch-photo-review: reloadBatch < reloadPhotoDraft']],
+  ['dopeRecord', []],
+])('what hangs on a %s is listed once, by the shortest way, the nearest first', (kind, expected) => {
+  expect(graph(workspace(), kind)).toEqual(expected);
+});
+
+test('names each linked record and its state', () => {
+  expect(dependenciesFor(trashed(workspace(), 'equipmentSetting'), own('equipment'))).toEqual([
+    {
+      item: own('equipmentSetting'),
+      label: 'Die position',
+      state: 'trashed',
+      relation: 'equipment-setting',
+      depth: 1,
+      via: own('equipment'),
+    },
+  ]);
+  expect(() => dependenciesFor(workspace(), { kind: 'load', id: 'lost' })).toThrow(
+    'Personal item not found: load/lost',
+  );
+});

@@ -1,0 +1,131 @@
+import type { Stored } from '../document/normalize/values';
+import { listOf, textOf } from '../shared/stored-values';
+import { compareText } from '../shared/text-order';
+import { itemsById, itemsOf, membersOf, type PersonalItems, requireItem } from './items';
+import {
+  type LifecycleState,
+  type PersonalItemKind,
+  type PersonalItemLists,
+  type PersonalItemRef,
+  type PersonalRecord,
+  personalItemLabel,
+} from './kinds';
+import { lifecycleOf } from './lifecycle';
+import { remembered } from './remembered';
+
+/** A record that would miss the item, because it names it or a record that does. */
+export interface PersonalItemDependency {
+  item: PersonalItemRef;
+  label: string;
+  state: LifecycleState;
+  relation: string;
+  /** 1: it names the item itself. */
+  depth: number;
+  /** The record that it names. */
+  via: PersonalItemRef;
+}
+
+interface Link {
+  kind: PersonalItemKind;
+  relation: string;
+  /** The records of that kind by the id that they name. */
+  byNamedId(items: PersonalItems): ReadonlyMap<string, PersonalRecord[]>;
+}
+
+function link(
+  kind: PersonalItemKind,
+  relation: string,
+  namedIds: string | ((record: Stored) => string[]),
+): Link {
+  const idsNamedBy = typeof namedIds === 'string' ? (record: Stored) => [textOf(record[namedIds])] : namedIds;
+  const byNamedId = remembered((items: PersonalItems) => {
+    const index = new Map<string, PersonalRecord[]>();
+    for (const item of items) {
+      for (const id of idsNamedBy(membersOf(item))) {
+        const records = index.get(id);
+        if (records) records.push(item);
+        else index.set(id, [item]);
+      }
+    }
+    return index;
+  });
+  return { kind, relation, byNamedId };
+}
+
+const attachedComponents = ({ componentAttachments }: Stored): string[] =>
+  listOf(componentAttachments).map((attachment) => textOf((attachment as Stored).componentId));
+
+/** For each kind of item, which records name it, and how. */
+const LINKS: Readonly<Record<PersonalItemKind, readonly Link[]>> = {
+  rifle: [
+    link('load', 'rifle-load', 'rifleId'),
+    link('equipmentSetting', 'rifle-equipment-setting', 'rifleId'),
+    link('dopeRecord', 'rifle-dope', 'rifleId'),
+  ],
+  load: [
+    link('equipmentSetting', 'load-equipment-setting', 'loadId'),
+    link('reloadBatch', 'load-reload-batch', 'loadId'),
+    link('reloadPhotoDraft', 'load-reload-photo', 'loadId'),
+    link('dopeRecord', 'load-dope', 'loadId'),
+    link('chronographSession', 'load-chronograph', 'loadId'),
+  ],
+  component: [
+    link('rifle', 'component-attachment', attachedComponents),
+    link('load', 'component-attachment', attachedComponents),
+  ],
+  equipment: [link('equipmentSetting', 'equipment-setting', 'equipmentId')],
+  equipmentSetting: [],
+  reloadBatch: [link('reloadPhotoDraft', 'reload-batch-photo-review', 'targetBatchId')],
+  reloadPhotoDraft: [link('reloadBatch', 'reload-batch-photo-review', 'photoDraftId')],
+  dopeRecord: [],
+  chronographSession: [],
+};
+
+interface LinkedRecord extends Omit<PersonalItemDependency, 'label' | 'state'> {
+  record: PersonalRecord;
+}
+
+/** Every record that hangs on the target, the nearest first, each once. */
+function linkedRecords(data: PersonalItemLists, target: PersonalItemRef): LinkedRecord[] {
+  const seen = new Set<PersonalRecord>();
+  const found: LinkedRecord[] = [];
+  const follow = (via: PersonalItemRef, depth: number) => {
+    for (const { kind, relation, byNamedId } of LINKS[via.kind]) {
+      const items = itemsOf(data, kind);
+      for (const { id } of byNamedId(items).get(via.id) ?? []) {
+        const record = itemsById(items).get(id)!;
+        const isTarget = id === target.id && kind === target.kind;
+        if (isTarget || seen.has(record)) continue;
+        seen.add(record);
+        found.push({ item: { kind, id }, relation, depth, via, record });
+      }
+    }
+  };
+  follow(target, 1);
+  // The list grows at its end while it is followed.
+  for (const { item, depth } of found) follow(item, depth + 1);
+  return found;
+}
+
+export function dependenciesFor(data: PersonalItemLists, target: PersonalItemRef): PersonalItemDependency[] {
+  requireItem(data, target);
+  return linkedRecords(data, target)
+    .map(({ item, relation, depth, via, record }) => ({
+      item,
+      label: personalItemLabel(item.kind, membersOf(record)),
+      state: lifecycleOf(record).state,
+      relation,
+      depth,
+      via,
+    }))
+    .sort((a, b) => a.depth - b.depth || compareText(a.label, b.label));
+}
+
+export function countDependencies(
+  data: PersonalItemLists,
+  target: PersonalItemRef,
+): { dependencyCount: number; activeDependencyCount: number } {
+  const linked = linkedRecords(data, target);
+  const active = linked.filter(({ record }) => lifecycleOf(record).state === 'active');
+  return { dependencyCount: linked.length, activeDependencyCount: active.length };
+}

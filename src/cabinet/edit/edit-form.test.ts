@@ -1,0 +1,174 @@
+import { describe, expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
+import { getPersonalItem, type PersonalItemKind, personalItemKinds } from '../kinds';
+import { own, trashed, workspace } from '../testing/workspace';
+import { baselineOf, editFor, editForm, editorFieldsChanged, withEntry } from './edit-form';
+import type { Draft, StoredItem } from './fields';
+
+function read(kind: PersonalItemKind, entries: Draft, document: LocalData = workspace()) {
+  const item = getPersonalItem(document, own(kind)) as unknown as StoredItem;
+  return editFor(own(kind), item, { ...baselineOf(document, own(kind)), ...entries }).values;
+}
+
+/** A DOPE record whose every number is there. */
+const DOPE = {
+  id: 'dopeRecord',
+  rifleId: 'rifle',
+  loadId: 'load',
+  observedAt: '2026-05-01',
+  ...Object.fromEntries(
+    'distanceM elevationMoa windMoa temperatureC pressureHpa humidityPct windSpeedKmh windFromClock impactVerticalCm impactHorizontalCm'
+      .split(' ')
+      .map((member) => [member, 7.5]),
+  ),
+  confirmed: true,
+  notes: ' as typed ',
+};
+
+test('what is loaded into a form and not touched reads back as it was stored', () => {
+  const { id, rifleId, loadId, ...values } = DOPE;
+  expect(read('dopeRecord', {}, workspace({ dopeRecords: [DOPE] }))).toEqual(values);
+});
+
+test.each<[string, number | null]>([
+  ['1 234,5', 1234.5],
+  [' .25 ', 0.25],
+  ['-1e3', -1000],
+  ['', null],
+  ['1,000.5', null],
+  ['1,2,3', null],
+  ['12 m', null],
+  ['Infinity', null],
+])('a number typed as %j reads as %j', (typed, expected) => {
+  const document = workspace({ dopeRecords: [DOPE] });
+  if (expected !== null) expect(read('dopeRecord', { windMoa: typed }, document).windMoa).toBe(expected);
+  else {
+    expect(() => read('dopeRecord', { windMoa: typed }, document)).toThrow(
+      'Wind correction must be a valid number.',
+    );
+  }
+});
+
+test('an optional number left empty is gone from a rifle, and null in a batch', () => {
+  const batch = { id: 'reloadBatch', rounds: 50, powderChargeGrains: 41.5, coalMm: 71 };
+  const values = read('reloadBatch', { coalMm: ' ' }, workspace({ reloadBatches: [batch] }));
+  expect(values).toMatchObject({ coalMm: null, annealCycle: null, rounds: 50 });
+
+  const published = { scopeNominalClickUnit: 'mil', scopeNominalClickValue: '' };
+  const none = { scopeNominalClickUnit: undefined, scopeNominalClickValue: undefined };
+  expect(read('rifle', published)).toMatchObject(none);
+  const [rifle] = workspace().rifles;
+  const withUnit = workspace({ rifles: [{ ...rifle, scopeNominalClickUnit: 'moa' }] });
+  expect(read('rifle', published, withUnit)).toMatchObject({ ...none, scopeNominalClickUnit: 'mil' });
+});
+
+test('velocities are told apart by commas, blanks and lines, and a report by its lines', () => {
+  const typed = { acceptedVelocitiesFps: '2700, 2710;2705\n2,5', source: 'radar', report: ' one \r\n\n two' };
+  expect(read('chronographSession', typed)).toMatchObject({
+    acceptedVelocitiesFps: [2700, 2710, 2705, 2, 5],
+    rejectedVelocitiesFps: [],
+    source: 'manual',
+    report: ['one', 'two'],
+  });
+});
+
+describe('the specifications of a component', () => {
+  const component = {
+    id: 'component',
+    name: 'Bullet',
+    values: [
+      { fieldKey: 'weight', label: 'Weight', value: 140, unit: 'gr', origin: 'user_entered' },
+      { fieldKey: 'boat_tail', value: false, origin: 'measured' },
+      { fieldKey: 'ogive', value: 'secant', unit: '', origin: 'measured' },
+    ],
+  };
+  const document = workspace({ components: [component] });
+
+  test('keep their places and what kind of value they are', () => {
+    const typed = { 'componentValue.0': '142,5', 'componentValue.1': ' Ja ', 'componentUnit.2': 'calibers' };
+    expect(read('component', typed, document).values).toMatchObject([
+      { fieldKey: 'weight', value: 142.5, unit: 'gr' },
+      { fieldKey: 'boat_tail', value: true, unit: null },
+      { fieldKey: 'ogive', value: 'secant', unit: 'calibers' },
+    ]);
+    expect(() => read('component', { 'componentValue.1': 'maybe' }, document)).toThrow(
+      'boat_tail must be Yes or No.',
+    );
+  });
+
+  test('are drawn each with its unit, and where it came from', () => {
+    const lines = editForm(document, own('component'), {})?.lines ?? [];
+    const at = lines.indexOf('Specifications and measurements');
+    expect(lines[at + 1]).toMatchObject([
+      { key: 'componentValue.0', label: 'Weight', hint: 'Origin: user entered', keyboard: 'decimal' },
+      { key: 'componentUnit.0', label: 'Unit' },
+    ]);
+  });
+});
+
+describe('what an equipment setting is used with', () => {
+  const setting = own('equipmentSetting');
+  const second = { id: 'load-2', rifleId: 'rifle-2', name: 'Other load', cartridge: '.308 Win' };
+  const base = workspace();
+  const document = trashed(
+    workspace({
+      rifles: [...base.rifles, { id: 'rifle-2', name: 'Other rifle', caliber: '.308 Win' }],
+      loads: [...base.loads, second],
+    }),
+    'rifle',
+    'load',
+  );
+  const enter = (draft: Draft, key: string, value: string) => withEntry(document, setting, draft, key, value);
+  const loaded = baselineOf(document, setting);
+
+  test('a load brings its rifle; "general" lets both go', () => {
+    expect(loaded).toMatchObject({ linkMode: 'load', rifleId: 'rifle', loadId: 'load' });
+    const other = enter(loaded, 'loadId', 'load-2');
+    expect(read('equipmentSetting', other, document)).toMatchObject({ rifleId: 'rifle-2', loadId: 'load-2' });
+    const rifleOnly = enter(other, 'linkMode', 'rifle');
+    expect(read('equipmentSetting', rifleOnly, document)).toMatchObject({ rifleId: 'rifle-2', loadId: null });
+    const general = enter(other, 'linkMode', 'general');
+    expect(read('equipmentSetting', general, document)).toMatchObject({ rifleId: null, loadId: null });
+  });
+
+  test('offers what is in use, and what is chosen already', () => {
+    const choices = (draft: Draft) =>
+      editForm(document, setting, draft)
+        ?.lines.flatMap((line) => (typeof line === 'string' ? [] : line))
+        .filter(({ key }) => key === 'rifleId' || key === 'loadId')
+        .map(({ options }) => options?.map(({ label, hint }) => `${label} (${hint})`));
+    expect(choices(loaded)).toEqual([
+      ['Match load (Match rifle · 6.5 Creedmoor)', 'Other load (Other rifle · .308 Win)'],
+    ]);
+    expect(choices({ linkMode: 'rifle', rifleId: 'rifle-2' })).toEqual([['Other rifle (.308 Win)']]);
+    expect(choices({ linkMode: 'general' })).toEqual([]);
+  });
+});
+
+test('a batch with a worksheet can only be read, and says why', () => {
+  const document = workspace({
+    reloadBatches: [{ id: 'reloadBatch', lot: 'Lot 1', recordV2: { pages: [] } }],
+  });
+  expect(editForm(document, own('reloadBatch'), {})?.readOnlyReason).toContain('It can only be read here');
+  expect(editForm(workspace(), own('reloadBatch'), {})?.readOnlyReason).toBeUndefined();
+});
+
+test('every kind has a form whose fields are told apart', () => {
+  const document = workspace();
+  for (const kind of personalItemKinds()) {
+    const controls = editForm(document, own(kind), {})!.lines.flatMap((line) =>
+      typeof line === 'string' ? [] : line,
+    );
+    const keys = controls.map(({ key }) => key);
+    expect(new Set(keys).size).toBe(keys.length);
+  }
+  expect(editForm(document, { kind: 'load', id: 'lost' }, {})).toBeNull();
+});
+
+test.each<[Draft, Draft, boolean]>([
+  [{ notes: '' }, {}, false],
+  [{ value: '1.5' }, { value: '1,5' }, true],
+  [{}, { value: '1' }, true],
+])('from %j to %j: changed is %s', (baseline, draft, changed) => {
+  expect(editorFieldsChanged(baseline, draft)).toBe(changed);
+});

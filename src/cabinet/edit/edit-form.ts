@@ -1,0 +1,105 @@
+import type { LocalData } from '../../document/local-data';
+import { findItem } from '../items';
+import type { PersonalItemKind, PersonalItemRef } from '../kinds';
+import type { Draft, EditField, EditOption, StoredItem } from './fields';
+import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
+
+/** One item's new values, read and not yet checked. */
+export interface PersonalItemEdit {
+  kind: PersonalItemKind;
+  values: StoredItem;
+}
+
+/** A field as it is drawn. With options it is a choice, otherwise a text input. */
+export interface FormControl
+  extends Pick<EditField, 'key' | 'label' | 'hint' | 'required' | 'keyboard' | 'multiline'> {
+  options?: readonly EditOption[];
+}
+
+/** What the editor shows for an item. */
+export interface EditForm {
+  title: string;
+  /** The link that stays as it is. */
+  context?: { label: string; value: string };
+  /** From the top down: a section's title, or the controls that stand side by side. */
+  lines: readonly (string | readonly FormControl[])[];
+  note?: string;
+  /** The record can only be looked at here, and why. */
+  readOnlyReason?: string;
+}
+
+const linesOf = ({ lines }: EditKind, item: StoredItem) =>
+  typeof lines === 'function' ? lines(item) : lines;
+
+export function fieldsOf(kind: PersonalItemKind, item: StoredItem): EditField[] {
+  return linesOf(EDIT_KINDS[kind], item)
+    .flat()
+    .filter((line) => typeof line !== 'string');
+}
+
+const storedItem = (document: LocalData, target: PersonalItemRef) =>
+  findItem(document, target) as StoredItem | undefined;
+
+/** The form of an item with what the user entered; null when the item is gone. */
+export function editForm(document: LocalData, target: PersonalItemRef, draft: Draft): EditForm | null {
+  const item = storedItem(document, target);
+  if (!item) return null;
+  const kind = EDIT_KINDS[target.kind];
+  const control = ({ key, label, hint, required, keyboard, multiline, options }: EditField): FormControl => ({
+    key,
+    label,
+    hint,
+    required,
+    keyboard,
+    multiline,
+    options: options?.(document, draft),
+  });
+  const { title, context } = kind;
+  return {
+    title,
+    context: context && { label: context.label, value: context.value(item, document) },
+    lines: linesOf(kind, item)
+      .map((line) =>
+        typeof line === 'string'
+          ? line
+          : [line]
+              .flat()
+              .filter(({ isShown }) => !isShown || isShown(draft))
+              .map(control),
+      )
+      .filter((line) => line.length > 0),
+    note: kind.note?.(item),
+    readOnlyReason: kind.readOnlyReason?.(item),
+  };
+}
+
+/** The texts that an item's form begins with; none for an item that is gone. */
+export function baselineOf(document: LocalData, target: PersonalItemRef): Draft {
+  const item = storedItem(document, target);
+  if (!item) return {};
+  return Object.fromEntries(fieldsOf(target.kind, item).map((field) => [field.key, field.load(item)]));
+}
+
+/** The draft after an entry or a choice, with what the choice changes in other fields. */
+export function withEntry(
+  document: LocalData,
+  { kind }: PersonalItemRef,
+  draft: Draft,
+  key: string,
+  entered: string,
+): Draft {
+  const field = fieldsOf(kind, {}).find((candidate) => candidate.key === key);
+  return { ...draft, [key]: entered, ...field?.alsoSets?.(entered, document) };
+}
+
+export function editorFieldsChanged(baseline: Draft, draft: Draft): boolean {
+  return Object.keys({ ...baseline, ...draft }).some((key) => (baseline[key] ?? '') !== (draft[key] ?? ''));
+}
+
+/** Reads the draft into values of their own types; fails with the sentence for the first that can't be read. */
+export function editFor({ kind }: PersonalItemRef, item: StoredItem, draft: Draft): PersonalItemEdit {
+  if (kind === 'reloadPhotoDraft') throw new Error(PHOTO_REVIEW_REFUSAL);
+  const read: Record<string, unknown> = {};
+  for (const field of fieldsOf(kind, item)) read[field.key] = field.read(draft[field.key] ?? '');
+  return { kind, values: EDIT_KINDS[kind].complete?.(read, item) ?? read };
+}

@@ -1,0 +1,302 @@
+import type { LocalData } from '../../document/local-data';
+import { firstText } from '../../shared/first-text';
+import { textOf } from '../../shared/stored-values';
+import { findItem } from '../items';
+import type { PersonalItemKind } from '../kinds';
+import {
+  choice,
+  date,
+  type EditField,
+  type EditOption,
+  NOTES,
+  number,
+  optionalNumber,
+  type StoredItem,
+  text,
+  velocities,
+  yesOrNo,
+} from './fields';
+import { readSettingLinks, SETTING_LINKS, settingLinkProblem } from './setting-links';
+import { readSpecifications, specificationFields, specificationProblem } from './specifications';
+
+/** A section's title, a field, or fields side by side. */
+export type FormLine = string | EditField | readonly EditField[];
+
+/** One kind of record in the editor: what of it can be changed, and the rules that no single field has. */
+export interface EditKind {
+  title: string;
+  /** The record that it belongs to, which editing never changes. */
+  context?: { label: string; value(item: StoredItem, document: LocalData): string };
+  /** The members that hold that link. */
+  links?: readonly string[];
+  lines: readonly FormLine[] | ((item: StoredItem) => readonly FormLine[]);
+  note?(item: StoredItem): string | undefined;
+  /** Why the record can only be looked at. */
+  readOnlyReason?(item: StoredItem): string | undefined;
+  /** Makes the record's members of what the fields gave. */
+  complete?(read: StoredItem, item: StoredItem): StoredItem;
+  problem?(values: StoredItem, document: LocalData): string | undefined;
+}
+
+const nameOf = (document: LocalData, kind: PersonalItemKind, id: unknown): string =>
+  firstText(
+    (findItem(document, { kind, id: textOf(id) }) as StoredItem | undefined)?.name,
+    `Unknown ${kind}`,
+  );
+
+const LOAD_CONTEXT: EditKind['context'] = {
+  label: 'Load',
+  value: ({ loadId }, document) => nameOf(document, 'load', loadId),
+};
+
+const CLICK_UNITS: [EditOption, EditOption] = [
+  { value: 'moa', label: 'MOA' },
+  { value: 'mil', label: 'MIL' },
+];
+
+const POSITIVE = { min: 0.000001 };
+const G7_BC = { ...POSITIVE, max: 2 };
+const NOT_NEGATIVE = { min: 0 };
+
+export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
+
+export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
+  rifle: {
+    title: 'Edit rifle',
+    lines: [
+      text('name', 'Profile name', 'Rifle name is required.'),
+      text('make', 'Manufacturer'),
+      text('model', 'Model'),
+      text('caliber', 'Caliber / chambering', 'Caliber or chambering is required.'),
+      [
+        number('barrelLengthMm', 'Barrel length (mm)', 'Barrel length', { min: 1, keepsZero: true }),
+        number('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1, keepsZero: true }),
+      ],
+      choice('twistDirection', 'Twist direction', [
+        { value: 'right', label: 'Right' },
+        { value: 'left', label: 'Left' },
+      ]),
+      [
+        number('sightHeightMm', 'Sight height (mm)', 'Sight height', { min: 0, max: 200 }),
+        number('zeroDistanceM', 'Zero distance (m)', 'Zero distance', { min: 1, max: 1000, keepsZero: true }),
+      ],
+      text('scope', 'Scope'),
+      'Published scope click',
+      choice('scopeNominalClickUnit', 'Published unit', CLICK_UNITS, {
+        load: ({ scopeNominalClickUnit, clickUnit }) => firstText(scopeNominalClickUnit, clickUnit),
+      }),
+      {
+        ...optionalNumber('scopeNominalClickValue', 'Published click value', 'Published click value', {
+          ...POSITIVE,
+          keepsZero: true,
+        }),
+        hint: 'Optional manufacturer value.',
+      },
+      'Your confirmed click',
+      choice('clickUnit', 'Confirmed unit', CLICK_UNITS),
+      number('clickValue', 'Confirmed click value', 'Confirmed click value', {
+        ...POSITIVE,
+        max: 10,
+        keepsZero: true,
+      }),
+      NOTES,
+    ],
+    // The unit that is preselected for a rifle without a published click says nothing by itself.
+    complete: (read, { scopeNominalClickUnit }) =>
+      read.scopeNominalClickValue === undefined && !scopeNominalClickUnit
+        ? { ...read, scopeNominalClickUnit: undefined }
+        : read,
+  },
+  load: {
+    title: 'Edit load',
+    context: { label: 'Rifle', value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId) },
+    links: ['rifleId'],
+    lines: [
+      text('name', 'Load name', 'Load name is required.'),
+      text('cartridge', 'Cartridge', 'Cartridge is required.'),
+      text('bullet', 'Projectile', 'Projectile is required.'),
+      [
+        number('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }),
+        optionalNumber('bulletDiameterInches', 'Diameter (in)', 'Projectile diameter', POSITIVE),
+      ],
+      optionalNumber('bulletLengthInches', 'Projectile length (in)', 'Projectile length', POSITIVE),
+      'Ballistic inputs',
+      [
+        number('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC),
+        number('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC),
+      ],
+      number('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),
+      optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
+      'Load components',
+      text('powder', 'Powder', 'Powder is required.'),
+      number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
+      text('primer', 'Primer', 'Primer is required.'),
+      text('brass', 'Brass', 'Brass is required.'),
+      yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),
+      NOTES,
+    ],
+    complete: (read) => ({ ...read, dragModel: 'G7' }),
+  },
+  component: {
+    title: 'Edit part or component',
+    lines(item) {
+      const specifications = specificationFields(item);
+      return [
+        text('categoryCode', 'Category', 'Component category is required.', {
+          hint: 'Open-ended category, for example primer, powder, brass, projectile or scope.',
+        }),
+        text('name', 'Item name', 'Component name is required.'),
+        text('manufacturer', 'Manufacturer'),
+        text('model', 'Model'),
+        text('partNumber', 'Part number / SKU'),
+        ...(specifications.length > 0 ? ['Specifications and measurements', ...specifications] : []),
+        NOTES,
+      ];
+    },
+    complete: readSpecifications,
+    problem: specificationProblem,
+  },
+  equipment: {
+    title: 'Edit reloading equipment',
+    lines: [
+      text('category', 'Equipment category', 'Equipment category is required.'),
+      text('name', 'Equipment name', 'Equipment name is required.'),
+      text('makeModel', 'Make and model'),
+      text('serialNumber', 'Serial number'),
+      NOTES,
+    ],
+  },
+  equipmentSetting: {
+    title: 'Edit equipment setting',
+    context: {
+      label: 'Equipment',
+      value: ({ equipmentId }, document) => nameOf(document, 'equipment', equipmentId),
+    },
+    links: ['equipmentId'],
+    lines: [
+      text('title', 'Setting title', 'Setting title is required.'),
+      [text('value', 'Value', 'Setting value is required.'), text('unit', 'Unit')],
+      date('recordedAt', 'Recorded date / time', 'Recorded date', {
+        hint: 'ISO date-time or a date understood by your phone.',
+      }),
+      'Use this setting with',
+      ...SETTING_LINKS,
+      NOTES,
+    ],
+    complete: readSettingLinks,
+    problem: settingLinkProblem,
+  },
+  reloadBatch: {
+    title: 'Edit reload batch',
+    context: LOAD_CONTEXT,
+    links: ['loadId'],
+    lines: [
+      date('loadedAt', 'Loaded date / time', 'Loaded date'),
+      text('lot', 'Lot / batch name'),
+      [
+        { ...number('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }), keyboard: 'digits' },
+        number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
+      ],
+      'Cartridge measurements',
+      [
+        optionalNumber('coalMm', 'COAL (mm)', 'COAL', NOT_NEGATIVE, null),
+        optionalNumber('cbtoMm', 'CBTO (mm)', 'CBTO', NOT_NEGATIVE, null),
+      ],
+      [
+        optionalNumber('shoulderBumpMm', 'Shoulder bump (mm)', 'Shoulder bump', {}, null),
+        optionalNumber('neckTensionMm', 'Neck tension (mm)', 'Neck tension', NOT_NEGATIVE, null),
+      ],
+      [
+        optionalNumber('caseLengthMm', 'Case length (mm)', 'Case length', NOT_NEGATIVE, null),
+        {
+          ...optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
+          keyboard: 'digits',
+        },
+      ],
+      NOTES,
+    ],
+    note: ({ photoUri, photoMediaId }) =>
+      photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,
+    readOnlyReason: ({ recordV2 }) =>
+      recordV2
+        ? 'This batch has a worksheet that holds the same values. It can only be read here, because a change would leave the worksheet with the old ones.'
+        : undefined,
+  },
+  reloadPhotoDraft: {
+    title: 'Reloading photo review',
+    context: {
+      label: 'Reloading photo review',
+      value: () => 'Open this record from Reloading to review or edit its captured rows.',
+    },
+    lines: [],
+    readOnlyReason: () => PHOTO_REVIEW_REFUSAL,
+  },
+  dopeRecord: {
+    title: 'Edit DOPE record',
+    context: {
+      label: 'Rifle and load',
+      value: ({ rifleId, loadId }, document) =>
+        `${nameOf(document, 'rifle', rifleId)} · ${nameOf(document, 'load', loadId)}`,
+    },
+    links: ['rifleId', 'loadId'],
+    lines: [
+      date('observedAt', 'Observed date / time', 'Observed date'),
+      number('distanceM', 'Distance (m)', 'Distance', { min: 1 }),
+      [
+        number('elevationMoa', 'Elevation (MOA)', 'Elevation'),
+        number('windMoa', 'Wind (MOA)', 'Wind correction'),
+      ],
+      'Conditions',
+      [
+        number('temperatureC', 'Temperature (°C)', 'Temperature'),
+        number('pressureHpa', 'Pressure (hPa)', 'Pressure', { min: 1 }),
+      ],
+      [
+        number('humidityPct', 'Humidity (%)', 'Humidity', { min: 0, max: 100 }),
+        number('windSpeedKmh', 'Wind speed (km/h)', 'Wind speed', NOT_NEGATIVE),
+      ],
+      number('windFromClock', 'Wind from clock', 'Wind clock', { min: 0, max: 12 }),
+      'Observed impact',
+      [
+        number('impactVerticalCm', 'Vertical (cm)', 'Vertical impact'),
+        number('impactHorizontalCm', 'Horizontal (cm)', 'Horizontal impact'),
+      ],
+      yesOrNo('confirmed', 'Confirmed DOPE', 'Confirmed', 'Not confirmed'),
+      NOTES,
+    ],
+  },
+  chronographSession: {
+    title: 'Edit chronograph session',
+    context: LOAD_CONTEXT,
+    links: ['loadId'],
+    lines: [
+      text('fileName', 'Session name / file name', 'Session name or file name is required.'),
+      date('capturedAt', 'Captured date / time', 'Captured date'),
+      choice('source', 'Source', [
+        { value: 'manual', label: 'Manual' },
+        { value: 'garmin', label: 'Garmin' },
+        { value: 'labradar', label: 'Labradar' },
+        { value: 'csv', label: 'CSV' },
+      ]),
+      velocities('acceptedVelocitiesFps', 'Accepted velocities (fps)', 'Accepted velocity', {
+        required: true,
+        hint: 'Separate readings with commas, spaces or new lines. Statistics are recalculated on save.',
+      }),
+      velocities('rejectedVelocitiesFps', 'Rejected velocities (fps)', 'Rejected velocity'),
+      velocities('rawVelocitiesFps', 'Raw velocities (fps)', 'Raw velocity'),
+      optionalNumber('estimatedBcG7', 'Estimated G7 BC', 'Estimated G7 BC', POSITIVE, null),
+      {
+        key: 'report',
+        label: 'Session report',
+        hint: 'One report line per row.',
+        multiline: true,
+        load: ({ report }) => (Array.isArray(report) ? report.join('\n') : ''),
+        read: (typed) =>
+          typed
+            .split('\n')
+            .map((line) => line.trim())
+            .filter(Boolean),
+      },
+    ],
+  },
+};

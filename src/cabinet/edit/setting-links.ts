@@ -1,0 +1,83 @@
+import type { LocalData } from '../../document/local-data';
+import { textOf } from '../../shared/stored-values';
+import { findItem } from '../items';
+import { isPersonalItemVisible } from '../lifecycle';
+import { choice, type Draft, type EditField, type EditOption, type StoredItem } from './fields';
+
+const nameOfRifle = (document: LocalData, id: string): string =>
+  textOf((findItem(document, { kind: 'rifle', id }) as StoredItem | undefined)?.name);
+
+/** What is in use, and what is chosen already whatever became of it. */
+function offered<Item extends { id: string }>(items: readonly Item[], chosenId?: string): Item[] {
+  return items.filter((item) => item.id === chosenId || isPersonalItemVisible(item));
+}
+
+const rifleOptions = ({ rifles }: LocalData, { rifleId }: Draft): EditOption[] =>
+  offered(rifles, rifleId).map(({ id, name, make, model, caliber }) => ({
+    value: id,
+    label: name,
+    hint: [make, model, caliber].filter(Boolean).join(' '),
+  }));
+
+const loadOptions = (document: LocalData, { loadId }: Draft): EditOption[] =>
+  offered(document.loads, loadId).map(({ id, name, rifleId, cartridge }) => ({
+    value: id,
+    label: name,
+    hint: `${nameOfRifle(document, rifleId) || 'Unknown rifle'} · ${cartridge}`,
+  }));
+
+/** What an equipment setting is used with: anything, one rifle, or one load with its rifle. */
+export const SETTING_LINKS: readonly EditField[] = [
+  choice(
+    'linkMode',
+    'Link type',
+    [
+      { value: 'general', label: 'General' },
+      { value: 'rifle', label: 'A rifle' },
+      { value: 'load', label: 'A load' },
+    ],
+    {
+      load: ({ rifleId, loadId }) => (loadId ? 'load' : rifleId ? 'rifle' : 'general'),
+      alsoSets: (mode) => ({
+        ...(mode === 'general' && { rifleId: '' }),
+        ...(mode !== 'load' && { loadId: '' }),
+      }),
+    },
+  ),
+  {
+    key: 'rifleId',
+    label: 'Rifle',
+    options: rifleOptions,
+    isShown: ({ linkMode }) => linkMode === 'rifle',
+    load: ({ rifleId }) => textOf(rifleId),
+    read: (chosen) => chosen || null,
+  },
+  {
+    key: 'loadId',
+    label: 'Load',
+    options: loadOptions,
+    isShown: ({ linkMode }) => linkMode === 'load',
+    alsoSets: (loadId, { loads }) => ({ rifleId: loads.find(({ id }) => id === loadId)?.rifleId ?? '' }),
+    load: ({ loadId }) => textOf(loadId),
+    read: (chosen) => chosen || null,
+  },
+];
+
+export function readSettingLinks({ linkMode, rifleId, loadId, ...values }: StoredItem): StoredItem {
+  return {
+    ...values,
+    rifleId: linkMode === 'general' ? null : rifleId,
+    loadId: linkMode === 'load' ? loadId : null,
+  };
+}
+
+export function settingLinkProblem(
+  { rifleId, loadId }: StoredItem,
+  { rifles, loads }: LocalData,
+): string | undefined {
+  const load = loads.find(({ id }) => id === loadId);
+  if (loadId && !load) return 'The selected load no longer exists.';
+  if (load && load.rifleId !== rifleId) return 'The selected load must be linked to its own rifle.';
+  const isKnownRifle = rifles.some(({ id }) => id === rifleId);
+  return rifleId && !isKnownRifle ? 'The selected rifle no longer exists.' : undefined;
+}

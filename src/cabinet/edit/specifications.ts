@@ -1,0 +1,78 @@
+import { firstText } from '../../shared/first-text';
+import { isRecord, listOf, textOf } from '../../shared/stored-values';
+import { type EditField, numberProblem, parseEditorNumber, type StoredItem, text } from './fields';
+
+const YES = ['true', 'yes', 'y', 'ja', '1'];
+const NO = ['false', 'no', 'n', 'nee', '0'];
+
+const specificationsOf = ({ values }: StoredItem): StoredItem[] => listOf(values).filter(isRecord);
+const nameOf = ({ label, fieldKey }: StoredItem): string => firstText(label, fieldKey);
+
+/** The specification values of a component: for each, its value and its unit side by side. */
+export function specificationFields(component: StoredItem): EditField[][] {
+  return specificationsOf(component).map((specification, i) => [
+    text(`componentValue.${i}`, nameOf(specification), undefined, {
+      hint: `Origin: ${textOf(specification.origin).replaceAll('_', ' ')}`,
+      keyboard: typeof specification.value === 'number' ? 'decimal' : undefined,
+      load: () => textOf(specification.value),
+      read: (typed) => readValue(typed, specification),
+    }),
+    text(`componentUnit.${i}`, 'Unit', undefined, {
+      load: () => textOf(specification.unit),
+      read: (typed) => typed.trim() || null,
+    }),
+  ]);
+}
+
+/** A value stays what it was: a number, a yes or no, or a text. */
+function readValue(typed: string, specification: StoredItem): unknown {
+  const name = nameOf(specification);
+  if (typeof specification.value === 'number') return parseEditorNumber(typed, name);
+  if (typeof specification.value !== 'boolean') return typed;
+  const word = typed.trim().toLowerCase();
+  if (YES.includes(word)) return true;
+  if (NO.includes(word)) return false;
+  throw new Error(`${name} must be Yes or No.`);
+}
+
+/** Puts the values that were read back into the component's list, each in its own place. */
+export function readSpecifications(read: StoredItem, component: StoredItem): StoredItem {
+  const { categoryCode, name, manufacturer, model, partNumber, notes } = read;
+  const values = specificationsOf(component).map((specification, i) => ({
+    ...specification,
+    value: read[`componentValue.${i}`],
+    unit: read[`componentUnit.${i}`],
+  }));
+  return { categoryCode, name, manufacturer, model, partNumber, notes, values };
+}
+
+export function specificationProblem({ values }: StoredItem): string | undefined {
+  const keys = new Set<string>();
+  for (const specification of listOf(values) as StoredItem[]) {
+    const fieldKey = textOf(specification.fieldKey);
+    if (!fieldKey.trim()) return 'Component value field is required.';
+    if (keys.has(fieldKey)) return `Component value '${fieldKey}' appears more than once.`;
+    keys.add(fieldKey);
+    const problem =
+      typeof specification.value === 'number' && numberProblem(specification.value, nameOf(specification));
+    if (problem) return problem;
+  }
+  return undefined;
+}
+
+/** Only a value that changed gets a new time. */
+export function stampSpecifications(edited: StoredItem, stored: StoredItem, at: string): StoredItem {
+  const known = new Map(
+    specificationsOf(stored).map((specification) => [specification.fieldKey, specification]),
+  );
+  const values = (listOf(edited.values) as StoredItem[]).map((specification) => {
+    const before = known.get(specification.fieldKey);
+    const isSame =
+      before &&
+      ['value', 'unit', 'label'].every(
+        (member) => (before[member] ?? null) === (specification[member] ?? null),
+      );
+    return isSame ? before : { ...specification, updatedAt: at };
+  });
+  return { ...edited, values };
+}

@@ -1,0 +1,218 @@
+import { describe, expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
+import { getPersonalItem, type PersonalItemKind } from '../kinds';
+import { normalizePersonalItemData } from '../normalize';
+import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
+import { updatePersonalItem } from './update-item';
+
+/** Values that pass every rule of their kind. */
+const SOUND: Partial<Record<PersonalItemKind, Record<string, unknown>>> = {
+  rifle: {
+    name: 'Match rifle',
+    caliber: '6.5 Creedmoor',
+    barrelLengthMm: 660,
+    twistInches: 8,
+    sightHeightMm: 50,
+    zeroDistanceM: 100,
+    clickUnit: 'mil',
+    clickValue: 0.1,
+  },
+  load: {
+    name: 'Match load',
+    cartridge: '6.5 Creedmoor',
+    bullet: 'ELD-M',
+    powder: 'H4350',
+    primer: 'CCI 450',
+    brass: 'Lapua',
+    bulletWeightGrains: 140,
+    bcG7: 0.3,
+    publishedBcG7: 0.31,
+    muzzleVelocityFps: 2700,
+    powderChargeGrains: 41.5,
+  },
+  component: { categoryCode: 'powder', name: 'H4350', values: [] },
+  equipment: { category: 'Press', name: 'Press' },
+  equipmentSetting: {
+    title: 'Die position',
+    value: '3.5',
+    recordedAt: '2026-05-01',
+    rifleId: 'rifle',
+    loadId: 'load',
+  },
+  reloadBatch: { loadedAt: '2026-05-01', rounds: 50, powderChargeGrains: 41.5, annealCycle: null },
+  dopeRecord: {
+    observedAt: '2026-05-01T10:00',
+    distanceM: 600,
+    elevationMoa: 12.5,
+    windMoa: -1,
+    temperatureC: -5,
+    pressureHpa: 900,
+    humidityPct: 0,
+    windSpeedKmh: 0,
+    windFromClock: 12,
+    impactVerticalCm: -3,
+    impactHorizontalCm: 0,
+  },
+  chronographSession: {
+    fileName: 'May.csv',
+    capturedAt: '2026-05-01',
+    rawVelocitiesFps: [2690, 2700, 2710],
+    acceptedVelocitiesFps: [2690, 2700, 2710],
+    rejectedVelocitiesFps: [],
+    estimatedBcG7: null,
+  },
+};
+
+const edited = (kind: PersonalItemKind, changes: object = {}, document: LocalData = workspace()) =>
+  updatePersonalItem(document, own(kind), { kind, values: { ...SOUND[kind], ...changes } }, LATER);
+
+test.each<[PersonalItemKind, object, string]>([
+  ['rifle', { name: ' ' }, 'Rifle name is required.'],
+  ['rifle', { caliber: '' }, 'Caliber or chambering is required.'],
+  ['rifle', { barrelLengthMm: 0.5 }, 'Barrel length must be at least 1.'],
+  ['rifle', { twistInches: Number.NaN }, 'Twist rate must be a valid number.'],
+  ['rifle', { sightHeightMm: 201 }, 'Sight height must be no more than 200.'],
+  ['rifle', { zeroDistanceM: 0 }, 'Zero distance must be at least 1.'],
+  ['rifle', { clickValue: 10.5 }, 'Confirmed click value must be no more than 10.'],
+  ['rifle', { scopeNominalClickValue: 0 }, 'Published click value must be at least 0.000001.'],
+  ['load', { powder: '', bulletWeightGrains: 0 }, 'Powder is required.'],
+  ['load', { bcG7: 0 }, 'Confirmed G7 BC must be at least 0.000001.'],
+  ['load', { publishedBcG7: 2.1 }, 'Published G7 BC must be no more than 2.'],
+  ['load', { muzzleVelocityFps: 299 }, 'Muzzle velocity must be at least 300.'],
+  ['load', { bulletLengthInches: 0 }, 'Projectile length must be at least 0.000001.'],
+  ['component', { categoryCode: '' }, 'Component category is required.'],
+  ['component', { values: [{ fieldKey: ' ' }] }, 'Component value field is required.'],
+  [
+    'component',
+    { values: [{ fieldKey: 'OAL' }, { fieldKey: 'oal' }, { fieldKey: 'oal' }] },
+    "Component value 'oal' appears more than once.",
+  ],
+  [
+    'component',
+    { values: [{ fieldKey: 'oal', label: 'Length', value: Infinity }] },
+    'Length must be a valid number.',
+  ],
+  ['equipment', { category: '' }, 'Equipment category is required.'],
+  ['equipmentSetting', { value: '' }, 'Setting value is required.'],
+  ['equipmentSetting', { recordedAt: '' }, 'Recorded date is required.'],
+  ['equipmentSetting', { recordedAt: '2026-02-30' }, 'Recorded date must be a valid date or date-time.'],
+  ['equipmentSetting', { loadId: 'lost' }, 'The selected load no longer exists.'],
+  ['equipmentSetting', { rifleId: null }, 'The selected load must be linked to its own rifle.'],
+  ['equipmentSetting', { rifleId: 'lost', loadId: null }, 'The selected rifle no longer exists.'],
+  ['reloadBatch', { loadedAt: 'yesterday' }, 'Loaded date must be a valid date or date-time.'],
+  ['reloadBatch', { rounds: 2.5 }, 'Rounds must be a whole number.'],
+  ['reloadBatch', { annealCycle: -1 }, 'Anneal cycle must be at least 0.'],
+  ['dopeRecord', { humidityPct: 101 }, 'Humidity must be no more than 100.'],
+  ['dopeRecord', { windFromClock: 13 }, 'Wind clock must be no more than 12.'],
+  ['chronographSession', { acceptedVelocitiesFps: [] }, 'Keep at least one accepted velocity.'],
+  ['chronographSession', { rejectedVelocitiesFps: [2700, 0] }, 'Velocity must be at least 1.'],
+  ['chronographSession', { estimatedBcG7: 0 }, 'Estimated G7 BC must be at least 0.000001.'],
+])('%s: %j is refused', (kind, changes, message) => {
+  expect(() => edited(kind, changes)).toThrow(
+    expect.objectContaining({ name: 'PersonalItemEditError', message }),
+  );
+});
+
+test.each<[PersonalItemKind, string[]]>([
+  ['rifle', []],
+  ['load', ['rifleId']],
+  ['component', []],
+  ['equipment', []],
+  ['equipmentSetting', ['equipmentId']],
+  ['reloadBatch', ['loadId']],
+  ['dopeRecord', ['rifleId', 'loadId']],
+  ['chronographSession', ['loadId']],
+])('an edited %s stays itself, with its lifecycle and %j', (kind, links) => {
+  const document = trashed(workspace(), kind);
+  const kept = ['id', 'createdAt', ...links];
+  const after = edited(kind, Object.fromEntries(kept.map((member) => [member, 'other'])), document);
+  const [before, item] = [document, after].map((data) => getPersonalItem(data, own(kind)));
+  for (const member of kept) expect(item).toHaveProperty(member, before![member as 'id']);
+  expect(item).toMatchObject({ lifecycle: before!.lifecycle, updatedAt: LATER });
+  expect(after).toMatchObject({ updatedAt: LATER, pendingSync: true });
+});
+
+test('a 0 that an older record holds may stay, but not come back', () => {
+  const [rifle] = workspace().rifles;
+  const document = workspace({ rifles: [{ ...rifle, barrelLengthMm: 0 }] });
+  expect(edited('rifle', { barrelLengthMm: 0 }, document).rifles[0]?.barrelLengthMm).toBe(0);
+  expect(() => edited('rifle', { zeroDistanceM: 0 }, document)).toThrow('Zero distance must be at least 1.');
+});
+
+describe('the click that the shooter confirmed', () => {
+  const fact = (fieldKey: string, value: unknown) => ({ fieldKey, value });
+  const scope = {
+    researchKey: 'scope-1',
+    categoryCode: 'scope',
+    publishedFacts: [fact('scope.click_value', 0.25), fact('scope.adjustment_unit', 'moa')],
+  };
+  const [rifle] = workspace().rifles;
+  const document = workspace({
+    rifles: [{ ...rifle, scopeAdjustmentSource: 'catalog', catalogReferences: { scope } }],
+  });
+  const saved = (changes: object) => normalizePersonalItemData(edited('rifle', changes, document)).rifles[0];
+
+  test('counts from now on, also over a published one', () => {
+    expect(saved({ clickUnit: 'mil', clickValue: 0.05 })).toMatchObject({
+      clickUnit: 'mil',
+      clickValue: 0.05,
+      scopeAdjustmentSource: 'manual',
+    });
+  });
+
+  test('leaves the published one in force when it was not touched', () => {
+    expect(saved({ clickUnit: 'moa', clickValue: 0.25 })).toMatchObject({
+      clickValue: 0.25,
+      scopeAdjustmentSource: 'catalog',
+    });
+  });
+});
+
+test('only a specification that changed gets a new time', () => {
+  const values = [
+    { fieldKey: 'weight', value: 140, unit: 'gr', origin: 'measured', updatedAt: TIME },
+    { fieldKey: 'length', value: 1.4, origin: 'measured', updatedAt: TIME },
+    { fieldKey: 'gone', value: 1, origin: 'measured', updatedAt: TIME },
+  ];
+  const document = workspace({ components: [{ id: 'component', name: 'Bullet', values }] });
+  const [weight, length] = values;
+  const entered = {
+    values: [
+      { ...weight, value: 142 },
+      { ...length, unit: null },
+    ],
+  };
+  expect(edited('component', entered, document).components[0]?.values).toEqual([
+    { ...weight, value: 142, updatedAt: LATER },
+    length,
+  ]);
+});
+
+test.each([
+  [[2690, 2700, 2710], 0.3, { meanFps: 2700, standardDeviationFps: 10, extremeSpreadFps: 20 }],
+  [[2700], null, { meanFps: 2700, standardDeviationFps: 0, extremeSpreadFps: 0, bcDifferencePct: null }],
+])('the statistics of %j follow from the readings', (acceptedVelocitiesFps, estimatedBcG7, expected) => {
+  const changes = { acceptedVelocitiesFps, estimatedBcG7, meanFps: 1 };
+  const [session] = edited('chronographSession', changes).chronographSessions;
+  expect(session).toMatchObject(expected);
+  if (estimatedBcG7) expect(session?.bcDifferencePct).toBeCloseTo(20);
+});
+
+test.each<[string, PersonalItemKind, LocalData, string]>([
+  [
+    'a photo review',
+    'reloadPhotoDraft',
+    workspace(),
+    'Photo-review records are edited in the reloading photo-review workflow.',
+  ],
+  ['an item that is gone', 'load', workspace({ loads: [] }), 'This item no longer exists.'],
+  ["another kind's edit", 'rifle', workspace(), 'The editor type does not match this item.'],
+])('refuses %s', (_, kind, document, message) => {
+  const edit = { kind: 'load' as const, values: {} };
+  expect(() => updatePersonalItem(document, own(kind), edit)).toThrow(message);
+});
+
+test('a batch with a worksheet keeps its values', () => {
+  const document = workspace({ reloadBatches: [{ id: 'reloadBatch', recordV2: { pages: [] } }] });
+  expect(() => edited('reloadBatch', {}, document)).toThrow('It can only be read here');
+});

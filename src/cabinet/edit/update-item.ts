@@ -1,0 +1,95 @@
+import type { LocalData } from '../../document/local-data';
+import { listOf, numberOrNull } from '../../shared/stored-values';
+import { nowIso } from '../../shared/times';
+import { findItem, itemsOf, type PersonalItems, withItems } from '../items';
+import type { PersonalItemKind, PersonalItemRef } from '../kinds';
+import { fieldsOf, type PersonalItemEdit } from './edit-form';
+import type { StoredItem } from './fields';
+import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
+import { stampSpecifications } from './specifications';
+
+export class PersonalItemEditError extends Error {
+  override readonly name = 'PersonalItemEditError';
+}
+
+/** The document with the item's new values; fails with a sentence when they can't stand. */
+export function updatePersonalItem(
+  document: LocalData,
+  target: PersonalItemRef,
+  edit: PersonalItemEdit,
+  at = nowIso(),
+): LocalData {
+  const { kind, id } = target;
+  const stored = findItem(document, target) as StoredItem | undefined;
+  const problem = firstProblem(document, target, stored, edit);
+  if (problem || !stored) throw new PersonalItemEditError(problem);
+
+  const values = DERIVED[kind]?.(edit.values, stored, document, at) ?? edit.values;
+  const kept = ['id', 'createdAt', ...(EDIT_KINDS[kind].links ?? [])].map((member) => [
+    member,
+    stored[member],
+  ]);
+  const edited = { ...stored, ...values, ...Object.fromEntries(kept), updatedAt: at };
+  const items = itemsOf(document, kind).map((item) => (item.id === id ? edited : item)) as PersonalItems;
+  return { ...withItems(document, kind, items), updatedAt: at, pendingSync: true };
+}
+
+function firstProblem(
+  document: LocalData,
+  { kind }: PersonalItemRef,
+  stored: StoredItem | undefined,
+  edit: PersonalItemEdit,
+): string | undefined {
+  if (kind === 'reloadPhotoDraft') return PHOTO_REVIEW_REFUSAL;
+  if (!stored) return 'This item no longer exists.';
+  if (edit.kind !== kind) return 'The editor type does not match this item.';
+  const rules = EDIT_KINDS[kind];
+  const fields = fieldsOf(kind, stored);
+  // What is missing is told before a number out of its range.
+  const inOrder = [
+    ...fields.filter(({ keyboard }) => !keyboard),
+    ...fields.filter(({ keyboard }) => keyboard),
+  ];
+  return (
+    rules.readOnlyReason?.(stored) ??
+    inOrder.map(({ key, problem }) => problem?.(edit.values[key], stored[key])).find(Boolean) ??
+    rules.problem?.(edit.values, document)
+  );
+}
+
+type Derive = (values: StoredItem, stored: StoredItem, document: LocalData, at: string) => StoredItem;
+
+/** What follows from an edit without being typed. */
+const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
+  rifle: withOwnClick,
+  component: (values, stored, _document, at) => stampSpecifications(values, stored, at),
+  chronographSession: withStatistics,
+};
+
+/** A click that the user changed is their own setting from now on, whatever the catalogue publishes. */
+function withOwnClick(values: StoredItem, stored: StoredItem): StoredItem {
+  const { clickUnit, clickValue } = values;
+  if (clickUnit === stored.clickUnit && clickValue === stored.clickValue) return values;
+  return {
+    ...values,
+    scopeAdjustmentSource: 'manual',
+    manualClickUnit: clickUnit,
+    manualClickValue: clickValue,
+  };
+}
+
+function withStatistics(values: StoredItem, { loadId }: StoredItem, { loads }: LocalData): StoredItem {
+  const velocitiesFps = listOf(values.acceptedVelocitiesFps) as number[];
+  const count = velocitiesFps.length;
+  const meanFps = velocitiesFps.reduce((sum, fps) => sum + fps, 0) / count;
+  const squares = velocitiesFps.reduce((sum, fps) => sum + (fps - meanFps) ** 2, 0);
+  const estimatedBcG7 = numberOrNull(values.estimatedBcG7);
+  const bcG7 = loads.find(({ id }) => id === loadId)?.bcG7 ?? 0;
+  return {
+    ...values,
+    meanFps,
+    standardDeviationFps: count > 1 ? Math.sqrt(squares / (count - 1)) : 0,
+    extremeSpreadFps: Math.max(...velocitiesFps) - Math.min(...velocitiesFps),
+    bcDifferencePct: estimatedBcG7 !== null && bcG7 > 0 ? ((estimatedBcG7 - bcG7) / bcG7) * 100 : null,
+  };
+}

@@ -1,0 +1,152 @@
+import type { LocalData } from '../document/local-data';
+import { nowIso } from '../shared/times';
+import { sealed } from './confirmed-plan';
+import { dependenciesFor, type PersonalItemDependency } from './dependencies';
+import { itemsOf, membersOf, requireItem, withItems } from './items';
+import {
+  type LifecycleState,
+  type PersonalItemLifecycle,
+  type PersonalItemRef,
+  personalItemLabel,
+} from './kinds';
+import { lifecycleOf, withLifecycleOf } from './lifecycle';
+
+export type LifecycleAction = 'archive' | 'trash' | 'restore';
+
+/** What an action would do to one item. Its linked records always stay as they are. */
+export interface LifecyclePlan {
+  target: PersonalItemRef;
+  targetLabel: string;
+  action: LifecycleAction;
+  currentState: LifecycleState;
+  nextState: LifecycleState;
+  dependencies: PersonalItemDependency[];
+  activeSelectionChanges: ('activeRifleId' | 'activeLoadId')[];
+  requiresConfirmation: boolean;
+  preservesLinkedHistory: true;
+  cascades: false;
+  token: string;
+}
+
+export class LifecycleConfirmationRequiredError extends Error {
+  override readonly name = 'LifecycleConfirmationRequiredError';
+
+  constructor(readonly plan: LifecyclePlan) {
+    super('This change needs confirmation against the current dependency plan.');
+  }
+}
+
+export function planLifecycleAction(
+  data: LocalData,
+  { kind, id }: PersonalItemRef,
+  action: LifecycleAction,
+): LifecyclePlan {
+  const target = { kind, id };
+  const item = requireItem(data, target);
+  const lifecycle = lifecycleOf(item);
+  const nextState = stateAfter(action, lifecycle);
+  const dependencies = dependenciesFor(data, target);
+  const activeSelectionChanges = nextState === 'active' ? [] : selectionsLost(data, target);
+  const needsReview = action === 'trash' || dependencies.length > 0 || activeSelectionChanges.length > 0;
+  return sealed(
+    {
+      target,
+      targetLabel: personalItemLabel(kind, membersOf(item)),
+      action,
+      currentState: lifecycle.state,
+      nextState,
+      dependencies,
+      activeSelectionChanges,
+      requiresConfirmation: action !== 'restore' && needsReview,
+      preservesLinkedHistory: true,
+      cascades: false,
+      token: '',
+    },
+    (text) => `lifecycle-${shortHash(text)}`,
+  );
+}
+
+function stateAfter(action: LifecycleAction, { state, restoreTo }: PersonalItemLifecycle): LifecycleState {
+  if (action === 'trash') return 'trashed';
+  if (action === 'restore') return state === 'trashed' ? restoreTo : 'active';
+  if (state === 'trashed') throw new Error('Restore this item from Trash before archiving it.');
+  return 'archived';
+}
+
+/** The selections that can't stay once the item is put away; a rifle takes its load along. */
+export function selectionsLost(
+  { activeRifleId, activeLoadId }: LocalData,
+  { kind, id }: PersonalItemRef,
+): LifecyclePlan['activeSelectionChanges'] {
+  if (kind === 'rifle' && id === activeRifleId) {
+    return activeLoadId ? ['activeRifleId', 'activeLoadId'] : ['activeRifleId'];
+  }
+  return kind === 'load' && id === activeLoadId ? ['activeLoadId'] : [];
+}
+
+/** FNV-1a over 32 bits: short, and only ever compared within one review. */
+function shortHash(text: string): string {
+  let hash = 2166136261;
+  for (let i = 0; i < text.length; i += 1) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619);
+  return (hash >>> 0).toString(36);
+}
+
+export interface LifecycleOptions {
+  /** The token of the plan that the user confirmed. */
+  confirmedPlanToken?: string;
+  /** The time to stamp; now, unless several items share it. */
+  at?: string;
+}
+
+export function applyLifecycleAction(
+  data: LocalData,
+  target: PersonalItemRef,
+  action: LifecycleAction,
+  { confirmedPlanToken, at = nowIso() }: LifecycleOptions = {},
+): { data: LocalData; plan: LifecyclePlan } {
+  const plan = planLifecycleAction(data, target, action);
+  if (plan.requiresConfirmation && plan.token !== confirmedPlanToken) {
+    throw new LifecycleConfirmationRequiredError(plan);
+  }
+  return { data: afterPlan(data, plan, at), plan };
+}
+
+/** The document once the plan is carried out. */
+export function afterPlan(data: LocalData, plan: LifecyclePlan, at: string): LocalData {
+  if (plan.nextState === plan.currentState) return data;
+  const { kind, id } = plan.target;
+  const items = itemsOf(data, kind).map((item) => {
+    if (item.id !== id) return item;
+    const lifecycle = changedLifecycle(lifecycleOf(item), plan, at);
+    return withLifecycleOf({ ...item, updatedAt: at }, { lifecycle });
+  });
+  const changed = { ...withItems(data, kind, items), updatedAt: at, pendingSync: true };
+  for (const selection of plan.activeSelectionChanges) changed[selection] = '';
+  return changed;
+}
+
+function changedLifecycle(
+  before: PersonalItemLifecycle,
+  { action, nextState }: LifecyclePlan,
+  at: string,
+): PersonalItemLifecycle {
+  const wasArchived = before.state === 'archived' ? 'archived' : 'active';
+  const restoreTo = action === 'trash' ? wasArchived : before.restoreTo;
+  const staysArchived = nextState === 'archived' || (nextState === 'trashed' && restoreTo === 'archived');
+  return {
+    state: nextState,
+    archivedAt: staysArchived ? (before.archivedAt ?? at) : null,
+    trashedAt: nextState === 'trashed' ? at : null,
+    restoredAt: action === 'restore' ? at : before.restoredAt,
+    changedAt: at,
+    restoreTo,
+  };
+}
+
+const withAction =
+  (action: LifecycleAction) => (data: LocalData, target: PersonalItemRef, options?: LifecycleOptions) =>
+    applyLifecycleAction(data, target, action, options);
+
+export const archivePersonalItem = withAction('archive');
+export const trashPersonalItem = withAction('trash');
+export const restorePersonalItem = withAction('restore');

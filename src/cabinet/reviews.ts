@@ -1,0 +1,110 @@
+import type { BulkLifecyclePlan } from './bulk';
+import type { PermanentDeletionPlan } from './deletion';
+import { type EmptyTrashPlan, emptyTrashLabels } from './empty-trash';
+import type { LifecyclePlan } from './lifecycle-plans';
+
+/** One question that the user must answer with its own button before anything happens. */
+export interface Review {
+  title: string;
+  message: string;
+  confirm: string;
+  look?: 'destructive';
+}
+
+const paragraphs = (...texts: (string | false)[]): string => texts.filter(Boolean).join('\n\n');
+
+const listed = (labels: readonly string[]): string => labels.map((label) => `• ${label}`).join('\n');
+
+export function lifecycleReview(plan: LifecyclePlan): Review {
+  const { action, targetLabel, dependencies, activeSelectionChanges } = plan;
+  const message = paragraphs(
+    targetLabel,
+    dependencies.length > 0 &&
+      `${dependencies.length} linked record(s) will remain intact and will not be deleted.`,
+    activeSelectionChanges.length > 0 && 'This item is active; the active selection will be cleared.',
+  );
+  return action === 'trash'
+    ? { title: 'Move item to Trash?', message, confirm: 'Move to Trash', look: 'destructive' }
+    : { title: 'Archive item?', message, confirm: 'Archive' };
+}
+
+export function bulkReview({ action, items }: BulkLifecyclePlan): Review {
+  const count = items.length;
+  let linked = 0;
+  let cleared = 0;
+  for (const { lifecyclePlan } of items) {
+    linked += lifecyclePlan.dependencies.length;
+    cleared += lifecyclePlan.activeSelectionChanges.length;
+  }
+  const selections = cleared > 0 ? ` ${cleared} active selection field(s) will be cleared.` : '';
+  const message = paragraphs(
+    listed(items.map(({ label }) => label)),
+    `Exact selection: ${count}. ${linked} linked record reference(s) remain intact; nothing cascades.${selections}`,
+  );
+  return action === 'trash'
+    ? {
+        title: `Move ${count} selected record(s) to Trash?`,
+        message,
+        confirm: 'MOVE SELECTED TO TRASH',
+        look: 'destructive',
+      }
+    : { title: `Restore ${count} selected record(s)?`, message, confirm: 'RESTORE SELECTED' };
+}
+
+export function emptyTrashReviews(plan: EmptyTrashPlan): Review[] {
+  const labels = emptyTrashLabels(plan);
+  return [
+    {
+      title: `Review Empty Trash (${labels.length})`,
+      message: paragraphs(
+        listed(labels),
+        'Only these cabinet records are in scope. Active and archived records are excluded. Linked history remains and no dependent record is cascaded.',
+      ),
+      confirm: 'CONTINUE',
+      look: 'destructive',
+    },
+    {
+      title: `EMPTY TRASH PERMANENTLY (${labels.length})?`,
+      message: paragraphs(
+        listed(labels),
+        'This exact scope cannot be restored. Minimal deletion tombstones and retained historical evidence remain. Eligible private attachment files are considered only after the complete record snapshot is saved.',
+      ),
+      confirm: `EMPTY TRASH (${labels.length})`,
+      look: 'destructive',
+    },
+  ];
+}
+
+export function deletionReviews(plan: PermanentDeletionPlan): Review[] {
+  const { targetLabel, dependencies, preservedAuditReferences, attachments } = plan;
+  const facts = [
+    dependencies.length > 0
+      ? `${dependencies.length} linked record(s) remain intact.`
+      : 'No linked live records were found.',
+    preservedAuditReferences.length > 0
+      ? `${preservedAuditReferences.length} immutable calibration/audit reference(s) remain readable.`
+      : 'No immutable calibration/audit reference needs a tombstone snapshot.',
+    attachments.length > 0
+      ? `${attachments.length} attachment path(s) were reviewed. Eligible app-private regular files will be deleted only after the tombstone/live-item removal is persisted; shared, linked, outside-root or unsafe paths remain untouched.`
+      : 'No attachment cleanup is required.',
+  ];
+  return [
+    {
+      title: 'Review permanent deletion',
+      message: paragraphs(
+        targetLabel,
+        facts.join('\n'),
+        'The live item will be removed and cannot be restored.',
+      ),
+      confirm: 'CONTINUE',
+      look: 'destructive',
+    },
+    {
+      title: 'DELETE PERMANENTLY?',
+      message:
+        'This removes the live item from My Workspace. Historical evidence and the minimal deletion tombstone remain.',
+      confirm: 'DELETE PERMANENTLY',
+      look: 'destructive',
+    },
+  ];
+}

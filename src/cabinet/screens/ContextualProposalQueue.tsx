@@ -1,0 +1,113 @@
+import { useRef, useState } from 'react';
+import { Image, Text, View } from 'react-native';
+import type { ProposalRecord } from '../proposal-types';
+import {
+  PROPOSAL_QUEUES,
+  PROPOSAL_SOURCE_LABELS,
+  type ProposalDestination,
+  payloadPreview,
+  pendingProposalsForDestination,
+} from '../proposals';
+import { ActionButton } from './ActionButton';
+import { proposalStyles as styles } from './proposal-styles';
+
+interface ContextualProposalQueueProps {
+  proposals: readonly ProposalRecord[];
+  destination: ProposalDestination;
+  onReview: (proposal: ProposalRecord, approve: boolean) => void | Promise<void>;
+}
+
+/** The changes that wait for the user's word, beside the records they concern; nothing when none waits. */
+export function ContextualProposalQueue({ proposals, destination, onReview }: ContextualProposalQueueProps) {
+  const [reviewedId, setReviewedId] = useState<string | null>(null);
+  /** Refuses a second press that comes before the first one has been drawn. */
+  const inFlight = useRef(false);
+  const pending = pendingProposalsForDestination(proposals, destination);
+  if (pending.length === 0) return null;
+
+  async function review(proposal: ProposalRecord, approve: boolean) {
+    if (inFlight.current) return;
+    inFlight.current = true;
+    setReviewedId(proposal.id);
+    try {
+      await onReview(proposal, approve);
+    } finally {
+      inFlight.current = false;
+      setReviewedId(null);
+    }
+  }
+
+  const { title, description } = PROPOSAL_QUEUES[destination];
+  return (
+    <View style={styles.queue} testID={`contextual-proposal-queue-${destination}`}>
+      <View>
+        <Text style={styles.eyebrow}>CONFIRM BEFORE SAVE</Text>
+        <Text accessibilityRole="header" style={styles.title}>
+          {title}
+        </Text>
+        <Text style={styles.text}>{description}</Text>
+      </View>
+      {pending.map((proposal) => (
+        <ProposalCard
+          busy={reviewedId !== null}
+          key={proposal.id}
+          onReview={(approve) => review(proposal, approve)}
+          proposal={proposal}
+          saving={proposal.id === reviewedId}
+        />
+      ))}
+    </View>
+  );
+}
+
+interface ProposalCardProps {
+  proposal: ProposalRecord;
+  busy: boolean;
+  saving: boolean;
+  onReview: (approve: boolean) => void;
+}
+
+function ProposalCard({ proposal, busy, saving, onReview }: ProposalCardProps) {
+  const { id, title, summary, source, imageUri, createdAt } = proposal;
+  const { reviewable, text } = payloadPreview(proposal);
+  return (
+    <View style={styles.card} testID={`proposal-${id}`}>
+      {imageUri && (
+        <Image
+          accessibilityLabel={`Source image for ${title}`}
+          resizeMode="cover"
+          source={{ uri: imageUri }}
+          style={styles.image}
+        />
+      )}
+      <Text style={styles.source}>
+        {PROPOSAL_SOURCE_LABELS[source]} · {new Date(createdAt).toLocaleString()}
+      </Text>
+      <Text style={styles.cardTitle}>{title}</Text>
+      <Text style={styles.text}>{summary}</Text>
+      <Text
+        aria-live={reviewable ? undefined : 'assertive'}
+        selectable
+        style={[styles.payload, !reviewable && styles.payloadUnreadable]}
+      >
+        {text}
+      </Text>
+      <View style={styles.actions}>
+        <ActionButton
+          disabled={busy || !reviewable}
+          label={saving ? 'SAVING…' : 'APPROVE'}
+          onPress={() => onReview(true)}
+          style={styles.approve}
+          tone="primary"
+        />
+        <ActionButton
+          disabled={busy}
+          label="REJECT"
+          onPress={() => onReview(false)}
+          style={styles.reject}
+          tone="danger"
+        />
+      </View>
+    </View>
+  );
+}

@@ -1,0 +1,84 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
+import { PersonalItemCabinet } from './PersonalItemCabinet';
+
+const names = ['Karoo', 'Ridge', 'Veld', 'Berm'];
+const rifles = names.map((name) => ({ ...exampleRifle, id: name, name, make: `${name} Arms` }));
+const record: LocalData = { ...createDefaultData(), rifles, loads: [exampleLoad] };
+
+function openCabinet() {
+  const actions = {
+    onLifecycle: vi.fn(async () => {}),
+    onBulkLifecycle: vi.fn(async () => false),
+    onEmptyTrash: vi.fn(async () => false),
+  };
+  const cabinet = (data: LocalData) => (
+    <PersonalItemCabinet
+      data={data}
+      onCreate={() => {}}
+      onEdit={() => {}}
+      onPermanentDelete={() => {}}
+      {...actions}
+    />
+  );
+  const { rerender } = render(cabinet(record));
+  return { ...actions, show: (data: LocalData) => rerender(cabinet(data)) };
+}
+
+const press = (label: string) => act(async () => void fireEvent.click(screen.getByLabelText(label)));
+const select = (name: string) => fireEvent.click(screen.getByLabelText(`Add ${name} to selection`));
+const search = (text: string) =>
+  fireEvent.change(screen.getByLabelText('Search personal items'), { target: { value: text } });
+const listed = () =>
+  screen.queryAllByLabelText(/^Add .* to selection$/).map((box) => box.ariaLabel?.split(' ')[1]);
+
+test('words and kinds narrow the list, and leave the counts of the filters', async () => {
+  openCabinet();
+  search(' ridge ARMS');
+  expect(listed()).toEqual(['Ridge']);
+  screen.getByLabelText('Show rifles, 4 active');
+  await press('Show loads, 1 active');
+  screen.getByText('No matching items');
+  await press('Clear workspace search');
+  expect(listed()).toEqual(['Match']);
+  await press('Show archived items, 0 items');
+  screen.getByText('No archived loads');
+});
+
+test('the selection follows what is listed', () => {
+  const { show } = openCabinet();
+  names.forEach(select);
+  screen.getByText('4 selected');
+  fireEvent.click(screen.getByLabelText('Show names of all 4 selected records'));
+  screen.getByText('Karoo • Ridge • Veld • Berm');
+  show({ ...record, rifles: rifles.slice(1) });
+  screen.getByText('3 selected');
+  // Coming back isn't being selected again.
+  show(record);
+  screen.getByText('3 selected');
+  search('r');
+  expect(screen.queryByText(/ selected$/)).toBeNull();
+});
+
+test('one action at a time; a failed one is told, and the next can follow', async () => {
+  const { onLifecycle } = openCabinet();
+  let fail = (_: Error) => {};
+  onLifecycle.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)));
+  await press('Show details for Veld');
+  const archive = screen.getByLabelText('Archive Veld');
+  act(() => {
+    fireEvent.click(archive);
+    fireEvent.click(archive);
+  });
+  expect(onLifecycle).toHaveBeenCalledExactlyOnceWith({ kind: 'rifle', id: 'Veld' }, 'archive');
+  expect(archive).toHaveProperty('ariaDisabled', 'true');
+
+  await act(async () => fail(new Error('Veld changed meanwhile.')));
+  screen.getByText(/^Veld changed meanwhile\. Check the record status/);
+  await press('Archive Veld');
+  expect(onLifecycle).toHaveBeenCalledTimes(2);
+  expect(screen.queryByRole('alert')).toBeNull();
+});

@@ -1,0 +1,137 @@
+import { type ReactElement, type Ref, useState } from 'react';
+import { SectionList, Text, View } from 'react-native';
+import type { LocalData } from '../../document/local-data';
+import { useEvent } from '../../records/screens/use-event';
+import type { PersonalItemKind, PersonalItemRef } from '../kinds';
+import type { CabinetItem } from '../view-model';
+import { ActionButton } from './ActionButton';
+import { CabinetCard } from './CabinetCard';
+import { CabinetHead } from './CabinetHead';
+import { STATE_ROWS } from './cabinet-kinds';
+import { itemKey, type ListedKind, searchQuery } from './cabinet-listing';
+import { SelectionBar } from './SelectionBar';
+import { cabinetStyles as styles } from './styles';
+import { type Cabinet, type CabinetActions, useCabinet } from './use-cabinet';
+
+export type CabinetList = SectionList<CabinetItem, ListedKind>;
+
+/** The cards are heavy: five screens on either side are enough for a quick finger. */
+const SCREENS_KEPT = 11;
+
+interface PersonalItemCabinetProps extends CabinetActions {
+  data: LocalData;
+  onEdit: (ref: PersonalItemRef) => void;
+  onPermanentDelete: (ref: PersonalItemRef) => void;
+  onCreate: (kind: PersonalItemKind) => void;
+  /** What scrolls with the records, above and below them. */
+  before?: ReactElement;
+  after?: ReactElement;
+  listRef?: Ref<CabinetList>;
+}
+
+/** Every record the user owns: found by state, kind and words, and put away, brought back or thrown away. */
+export function PersonalItemCabinet({
+  data,
+  onEdit,
+  onPermanentDelete,
+  onCreate,
+  before,
+  after,
+  listRef,
+  ...actions
+}: PersonalItemCabinetProps) {
+  const cabinet = useCabinet(data, actions);
+  const { listed, selection, pendingKey } = cabinet;
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
+  const card = {
+    pendingKey,
+    onEdit: useEvent(onEdit),
+    onPermanentDelete: useEvent(onPermanentDelete),
+    onRunLifecycle: useEvent(cabinet.runLifecycle),
+    onToggleSelected: useEvent(cabinet.toggleSelected),
+    onToggleExpanded: useEvent((key: string) => {
+      const next = new Set(expanded);
+      if (!next.delete(key)) next.add(key);
+      setExpanded(next);
+    }),
+  };
+  return (
+    <View style={styles.cabinet} testID="personal-item-cabinet">
+      <SectionList
+        contentContainerStyle={styles.listContent}
+        extraData={[selection, expanded, pendingKey]}
+        keyExtractor={({ ref }) => itemKey(ref)}
+        keyboardShouldPersistTaps="handled"
+        ListFooterComponent={after}
+        ListHeaderComponent={
+          <View style={styles.listHead}>
+            {before}
+            <CabinetHead cabinet={cabinet} onCreate={onCreate} />
+          </View>
+        }
+        ref={listRef}
+        renderItem={({ item }) => {
+          const key = itemKey(item.ref);
+          return (
+            <CabinetCard
+              {...card}
+              expanded={expanded.has(key)}
+              item={item}
+              selected={selection.includes(key)}
+            />
+          );
+        }}
+        renderSectionHeader={({ section }) => (
+          <KindHeading filter={cabinet.filter} onCreate={onCreate} section={section} />
+        )}
+        sections={listed}
+        stickySectionHeadersEnabled={false}
+        style={styles.list}
+        windowSize={SCREENS_KEPT}
+      />
+      <SelectionBar cabinet={cabinet} />
+    </View>
+  );
+}
+
+interface KindHeadingProps extends Pick<Cabinet, 'filter'> {
+  section: ListedKind;
+  onCreate: (kind: PersonalItemKind) => void;
+}
+
+function KindHeading({ section, filter, onCreate }: KindHeadingProps) {
+  const { kind, title, createLabel, data } = section;
+  return (
+    <View testID={`cabinet-section-${kind}`}>
+      <View style={styles.sectionHeading}>
+        <View style={styles.grow}>
+          <Text accessibilityRole="header" style={styles.sectionTitle}>
+            {title}
+          </Text>
+          <Text style={styles.sectionCount}>{data.length} shown</Text>
+        </View>
+        <ActionButton
+          accessibilityLabel={createLabel.toLowerCase()}
+          label={createLabel}
+          onPress={() => onCreate(kind)}
+          testID={`cabinet-create-${kind}`}
+          tone="neutral"
+        />
+      </View>
+      {data.length === 0 && <EmptyKind filter={filter} section={section} />}
+    </View>
+  );
+}
+
+function EmptyKind({ section: { emptyName, createLabel }, filter }: Omit<KindHeadingProps, 'onCreate'>) {
+  const searching = searchQuery(filter.search) !== '';
+  const hint = STATE_ROWS.find(({ state }) => state === filter.state)?.emptyHint(createLabel);
+  return (
+    <View style={styles.emptyKind}>
+      <Text style={styles.emptyTitle}>
+        {searching ? 'No matching items' : `No ${filter.state} ${emptyName}`}
+      </Text>
+      <Text style={styles.emptyHint}>{searching ? 'Try another search term or item type.' : hint}</Text>
+    </View>
+  );
+}

@@ -1,0 +1,45 @@
+import type { LifecycleState, PersonalItemKind, PersonalItemRef } from '../kinds';
+import type { CabinetItem, CabinetSection } from '../view-model';
+import { KIND_ROWS, type KindRow } from './cabinet-kinds';
+
+export interface CabinetFilter {
+  state: LifecycleState;
+  kind: PersonalItemKind | 'all';
+  search: string;
+}
+
+/** One section of the list; also a kind without records has one. */
+export interface ListedKind extends KindRow {
+  data: readonly CabinetItem[];
+}
+
+export const itemKey = ({ kind, id }: PersonalItemRef): string => `${kind}:${id}`;
+
+export const searchQuery = (search: string): string => search.trim().toLowerCase();
+
+export function listCabinet(sections: readonly CabinetSection[], filter: CabinetFilter): ListedKind[] {
+  const query = searchQuery(filter.search);
+  const isListed = (item: CabinetItem) =>
+    item.state === filter.state && (!query || `${item.label} ${item.detail}`.toLowerCase().includes(query));
+  return KIND_ROWS.filter(({ kind }) => filter.kind === 'all' || kind === filter.kind).map((row) => ({
+    ...row,
+    data: (sections.find(({ kind }) => kind === row.kind)?.items ?? []).filter(isListed),
+  }));
+}
+
+export type CabinetCounts = Record<
+  LifecycleState,
+  { all: number } & Partial<Record<PersonalItemKind, number>>
+>;
+
+/** How many records there are in each state, together and by kind. */
+export function countCabinet(sections: readonly CabinetSection[]): CabinetCounts {
+  const counts: CabinetCounts = { active: { all: 0 }, archived: { all: 0 }, trashed: { all: 0 } };
+  for (const { kind, items } of sections) {
+    for (const { state } of items) {
+      counts[state].all += 1;
+      counts[state][kind] = (counts[state][kind] ?? 0) + 1;
+    }
+  }
+  return counts;
+}

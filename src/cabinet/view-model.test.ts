@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { LATER, own, TIME, trashed, workspace } from './testing/workspace';
+import { buildPersonalItemCabinet, type CabinetOptions } from './view-model';
+
+test('lists each kind with its facts, links and selection', () => {
+  const sections = buildPersonalItemCabinet(workspace());
+  expect(
+    sections.map(({ title, items }) => [title, ...items.map(({ label, detail }) => `${label}: ${detail}`)]),
+  ).toEqual([
+    ['Rifles', 'Match rifle: Tikka · 6.5 Creedmoor'],
+    ['Loads', 'Match load: Match rifle · 6.5 Creedmoor'],
+    ['Parts and components', 'H4350: powder'],
+    ['Reloading equipment', 'Press: Press'],
+    ['Equipment settings', 'Die position: Press · 3.5'],
+    ['Reload batches', 'Lot 1: '],
+    ['DOPE records', '600 m DOPE: load'],
+    ['Chronograph sessions', 'May.csv: '],
+  ]);
+  expect(sections[0]?.items[0]).toEqual({
+    ref: own('rifle'),
+    label: 'Match rifle',
+    detail: 'Tikka · 6.5 Creedmoor',
+    state: 'active',
+    createdAt: TIME,
+    updatedAt: TIME,
+    dependencyCount: 6,
+    activeDependencyCount: 6,
+    isSelected: true,
+  });
+  expect(sections.flatMap(({ items }) => items).filter(({ isSelected }) => isSelected)).toHaveLength(2);
+});
+
+test.each<[string, CabinetOptions, string[]]>([
+  ['only what is active', {}, ['b', 'a']],
+  ['what was put away, when asked', { states: ['trashed', 'archived'] }, ['c', 'd']],
+  ['what the search text is in, across name and facts', { query: ' A POW' }, ['a']],
+  ['the kinds asked for', { kinds: ['rifle'] }, []],
+])('lists %s, the latest change first', (_, options, labels) => {
+  const part = { categoryCode: 'powder', createdAt: TIME, updatedAt: TIME };
+  const document = workspace({
+    rifles: [],
+    components: [
+      { ...part, id: '1', name: 'a' },
+      { ...part, id: '2', name: 'b', updatedAt: undefined, createdAt: LATER },
+      { ...part, id: '3', name: 'd', archivedAt: TIME },
+      { ...part, id: '4', name: 'c', deletedAt: TIME },
+    ],
+  });
+  const kinds = ['component', 'rifle'] as const;
+  const [section] = buildPersonalItemCabinet(document, { kinds, ...options });
+  expect((section?.items ?? []).map(({ label }) => label)).toEqual(labels);
+});
+
+test('counts what hangs on an item, and what of it is in use', () => {
+  const [section] = buildPersonalItemCabinet(trashed(workspace(), 'load'), { kinds: ['rifle'] });
+  expect(section?.items[0]).toMatchObject({ dependencyCount: 6, activeDependencyCount: 5 });
+});
