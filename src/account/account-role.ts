@@ -3,7 +3,10 @@ import type { Session } from './session';
 import { recordOf } from './sign-in';
 import type { ServerRequest } from './transport';
 
-/** Learns after each sign-in whether the account is the server's owner. Gives the function that stops it. */
+/**
+ * Learns whether the account is the server's owner: after signing in, or once the server can be reached. Gives the
+ * function that stops it.
+ */
 export function followAccountRole(session: Session, request: ServerRequest): () => void {
   const runs = latestRun();
   async function ask() {
@@ -13,10 +16,11 @@ export function followAccountRole(session: Session, request: ServerRequest): () 
     const isOwner = recordOf(recordOf(reply).user).role === 'owner';
     session.setState({ accountRole: reply === null ? null : isOwner ? 'owner' : 'member' });
   }
-  const stop = session.subscribe(({ authPhase }, before) => {
-    if (authPhase === before.authPhase) return;
-    if (authPhase === 'signedIn' && session.token()) ask();
-    else runs.cancel();
+  const stop = session.subscribe(({ authPhase, accountRole, transportOnline }, before) => {
+    const hasSignedIn = authPhase !== before.authPhase;
+    const isBack = accountRole === null && transportOnline && !before.transportOnline;
+    if (authPhase !== 'signedIn') runs.cancel();
+    else if ((hasSignedIn || isBack) && session.token()) ask();
   });
   return () => {
     stop();

@@ -29,9 +29,12 @@ export function loadDevelopmentOwnerKey(accountId: string): string {
 /** What the phone's secure storage keeps of the account. */
 export function createCredentials(store: SecureStore) {
   return {
+    /** What the phone can no longer decrypt counts as absent: signing in writes it anew. */
     async read(): Promise<StoredCredentials> {
       const [serverAddress, token, tokenServer, accountId, accountEmail] = await Promise.all(
-        [SERVER_ADDRESS, TOKEN, TOKEN_SERVER, ACCOUNT_ID, ACCOUNT_EMAIL].map((key) => store.get(key)),
+        [SERVER_ADDRESS, TOKEN, TOKEN_SERVER, ACCOUNT_ID, ACCOUNT_EMAIL].map((key) =>
+          store.get(key).catch(() => null),
+        ),
       );
       return {
         serverAddress: serverAddress ?? null,

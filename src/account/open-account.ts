@@ -8,6 +8,7 @@ export interface AccountPorts {
   record: {
     /** Puts the account's own record in place. */
     open(account: AccountSession): void;
+    save(): void;
     /** Saves what isn't saved yet and puts an empty record in place. */
     close(): void;
   };

@@ -20,6 +20,8 @@ export interface SignInPorts {
   /** The address is kept before the first request, so that a failed attempt doesn't lose it. */
   storeServerAddress(address: string): Promise<void>;
   openAccount(session: AccountSession): Promise<void>;
+  /** The server didn't answer, or refused. */
+  failed(): void;
 }
 
 export interface Refusal {
@@ -66,6 +68,7 @@ export async function authenticate(
     await ports.openAccount(await obtainSession(ports.fetcher, serverAddress, form, mode));
     return null;
   } catch (error) {
+    ports.failed();
     return { title: 'Unable to sign in', message: errorText(error, 'The server could not be reached.') };
   }
 }

@@ -14,9 +14,7 @@ export async function signOut(ports: SignOutPorts): Promise<void> {
   // The request carries the token already: nobody at the range waits for a server that doesn't answer.
   request('/auth/logout', { method: 'POST' }).catch(() => {});
 
-  record.close();
-  sync.forget();
-  session.dropToken();
+  record.save();
   try {
     await credentials.forgetAccount(accountId);
   } catch (error) {
@@ -25,6 +23,10 @@ export async function signOut(ports: SignOutPorts): Promise<void> {
       `You are signed out, but this phone's secure storage kept the session. Sign in and out once more. ${errorText(error, '')}`.trim(),
     );
   }
+  // All at once, or the screens would show an empty record for a moment.
+  record.close();
+  sync.forget();
+  session.dropToken();
   ports.startAfresh();
   session.setState({
     verifiedAccountId: null,

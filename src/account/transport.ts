@@ -67,7 +67,8 @@ export function createServerRequest(ports: TransportPorts): ServerRequest {
       { ...options, headers },
       { operationName: `Server request ${path}`, fetcher: ports.fetcher },
     );
-    const reply = parseReply(text) ?? { message: text.trim() };
+    const parsed = parseReply(text);
+    const reply = parsed === undefined ? { message: text.trim() } : parsed;
     if (!response.ok) throw new ServerRequestError(response.status, reply);
     ports.reachable();
     return reply;

@@ -1,8 +1,11 @@
-import { Modal, Pressable, ScrollView, Text, View } from 'react-native';
+import { Modal, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { styles } from '../ui/styles';
 import { TABS } from './navigation';
 import { useRoot } from './root-context';
+
+/** The browser's modal takes the back button only after its own animation. */
+const animationType = Platform.OS === 'web' ? 'none' : 'fade';
 
 export function AppMenu() {
   const { navigation } = useRoot();
@@ -10,8 +13,10 @@ export function AppMenu() {
   const current = useStore(navigation, (state) => state.tab);
   const close = () => navigation.setMenuOpen(false);
   return (
-    <Modal animationType="fade" onRequestClose={close} transparent visible={open}>
+    <Modal animationType={animationType} onRequestClose={close} transparent visible={open}>
       <View style={styles.navigationBackdrop}>
+        {/* A press beside the menu closes it; for screen readers there is the button. */}
+        <Pressable aria-hidden onPress={close} style={StyleSheet.absoluteFill} tabIndex={-1} />
         <View style={styles.navigationSheet}>
           <View style={styles.navigationHeading}>
             <Text accessibilityRole="header" style={styles.navigationTitle}>
@@ -32,7 +37,7 @@ export function AppMenu() {
                 accessibilityRole="tab"
                 aria-selected={tab === current}
                 key={tab}
-                onPress={() => navigation.chooseTab(tab)}
+                onPress={() => navigation.navigateToTab(tab)}
                 style={[styles.navItem, tab === current && styles.navItemActive]}
               >
                 <Text style={[styles.navText, tab === current && styles.navTextActive]}>{label}</Text>

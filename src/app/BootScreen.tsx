@@ -1,4 +1,3 @@
-import { StatusBar } from 'expo-status-bar';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { AppLogo } from '../ui/AppLogo';
@@ -11,7 +10,6 @@ export function BootScreen() {
   const statusLine = useStore(session, (state) => state.statusLine);
   return (
     <View style={styles.boot}>
-      <StatusBar style="light" />
       <AppLogo />
       <ActivityIndicator color={outdoorColors.accentOnStrong} size="large" />
       <Text style={styles.bootText}>{statusLine}</Text>

@@ -23,7 +23,7 @@ export function ErrorPage({ title, text, detail, action, onAction }: ErrorPagePr
       <Text selectable style={styles.errorDetail}>
         {detail}
       </Text>
-      <Button label={action} onPress={onAction} />
+      <Button label={action} onPress={onAction} style={styles.buttonWide} />
     </ScrollView>
   );
 }

@@ -33,7 +33,7 @@ export function Header() {
           accessibilityLabel="Go to Solution"
           accessibilityRole="button"
           aria-selected={tab === 'solution'}
-          onPress={() => navigation.chooseTab('solution')}
+          onPress={() => navigation.navigateToTab('solution')}
           style={styles.solveShortcut}
         >
           <Text style={styles.navigationGarageToggleText}>SOLVE</Text>

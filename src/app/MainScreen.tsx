@@ -1,4 +1,3 @@
-import { StatusBar } from 'expo-status-bar';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { useStore } from 'zustand';
@@ -9,6 +8,7 @@ import { AppMenu } from './AppMenu';
 import { Header } from './Header';
 import type { Tab } from './navigation';
 import { useRoot } from './root-context';
+import { SafetyNote } from './SafetyNote';
 import { SettingsTab } from './settings/SettingsTab';
 import { LaterTab } from './tabs/LaterTab';
 import { RecordsTab } from './tabs/RecordsTab';
@@ -27,24 +27,15 @@ const TAB_BODIES: Record<Exclude<Tab, 'records'>, () => ReactNode> = {
 const WITH_ACTIVE_SETUP: readonly Tab[] = ['records', 'import', 'devices', 'settings'];
 
 export function MainScreen() {
-  const { navigation, platform } = useRoot();
+  const { navigation } = useRoot();
   const tab = useStore(navigation, (state) => state.tab);
   const scroll = useRef<ScrollView>(null);
 
-  useEffect(
-    () =>
-      platform.backButton.add(() => {
-        navigation.back();
-        return true;
-      }),
-    [platform, navigation],
-  );
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab starts at its top.
   useEffect(() => scroll.current?.scrollTo({ y: 0, animated: false }), [tab]);
 
   return (
     <View style={styles.flex}>
-      <StatusBar style="light" />
       <Header />
       <StatusLine />
       <AppMenu />
@@ -57,10 +48,7 @@ export function MainScreen() {
           style={styles.content}
         >
           {TAB_BODIES[tab]()}
-          <Text style={styles.disclaimer}>
-            TallowVane provides a deterministic firing estimate. Confirm new distances against observed
-            impacts and follow all firearm safety rules.
-          </Text>
+          <SafetyNote />
         </ScrollView>
       )}
       <RecordsTab />
@@ -69,10 +57,12 @@ export function MainScreen() {
   );
 }
 
-/** The app's latest news in one line; a press shows all of it. */
+/** The app's latest news in one line, unless changes wait to be saved; a press shows all of it. */
 function StatusLine() {
-  const { session, dialogs } = useRoot();
-  const statusLine = useStore(session, (state) => state.statusLine);
+  const { session, documents, dialogs } = useRoot();
+  const news = useStore(session, (state) => state.statusLine);
+  const saveProblem = useStore(documents, (state) => state.saveProblem);
+  const statusLine = saveProblem ?? news;
   if (!statusLine) return null;
   return (
     <Pressable

@@ -1,4 +1,6 @@
+import { StatusBar } from 'expo-status-bar';
 import { useCallback, useEffect, useState } from 'react';
+import { KeyboardAvoidingView } from 'react-native';
 import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import { errorText } from '../shared/error-text';
@@ -30,19 +32,23 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
     <RootContext value={root}>
       <SafeAreaProvider>
         <SafeAreaView style={styles.app}>
-          {failure === null ? (
-            <AppErrorBoundary onFailure={root.screenFailed}>
-              <CurrentScreen />
-            </AppErrorBoundary>
-          ) : (
-            <ErrorPage
-              action="TRY AGAIN"
-              detail={failure}
-              onAction={start}
-              text="TallowVane could not open its storage on this device. Nothing was changed."
-              title="Your record is safe"
-            />
-          )}
+          <StatusBar style="light" />
+          {/* The phone lays its keyboard over the app and leaves it to the app to make room. */}
+          <KeyboardAvoidingView behavior="padding" style={styles.flex}>
+            {failure === null ? (
+              <AppErrorBoundary onFailure={root.screenFailed}>
+                <CurrentScreen />
+              </AppErrorBoundary>
+            ) : (
+              <ErrorPage
+                action="TRY AGAIN"
+                detail={failure}
+                onAction={start}
+                text="TallowVane could not open its storage on this device. Nothing was changed."
+                title="Your record is safe"
+              />
+            )}
+          </KeyboardAvoidingView>
           <ToastHost />
           <DialogHost />
         </SafeAreaView>
@@ -52,7 +58,7 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
 }
 
 function CurrentScreen() {
-  const { session, documents, restoreStatus } = useRoot();
+  const { session, documents, restoreStatus, navigation, platform } = useRoot();
   const phase = useStore(session, (state) => state.authPhase);
   const accountId = useStore(session, (state) => state.verifiedAccountId);
   const restored = useStore(restoreStatus, (state) => state.phase === 'ready');
@@ -60,6 +66,14 @@ function CurrentScreen() {
     documents,
     ({ document }) => !document.pendingSync && document.rifles.length === 0 && document.loads.length === 0,
   );
+  useEffect(() => {
+    if (phase !== 'signedIn') return;
+    return platform.backButton.add(() => {
+      navigation.handleHardwareBack();
+      return true;
+    });
+  }, [phase, platform, navigation]);
+
   if (phase === 'loading') return <BootScreen />;
   if (phase === 'signedOut') return <SignIn />;
   if (!restored && empty) return <RestoreRequired />;

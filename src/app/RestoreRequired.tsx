@@ -26,8 +26,14 @@ export function RestoreRequired() {
         disabled={restoring}
         label={restoring ? 'RESTORING…' : 'RETRY SERVER RESTORE'}
         onPress={actions.restore}
+        style={styles.buttonWide}
       />
-      <Button label="SIGN OUT" onPress={actions.signOut} style={styles.buttonOnStrong} variant="secondary" />
+      <Button
+        label="SIGN OUT"
+        onPress={actions.signOut}
+        style={[styles.buttonWide, styles.buttonOnStrong]}
+        variant="secondary"
+      />
     </ScrollView>
   );
 }

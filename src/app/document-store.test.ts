@@ -64,12 +64,13 @@ test('a preference keeps the queue as it was, a record change queues the documen
   expect(store.latest().pendingSync).toBe(true);
 });
 
-test('two changes in one millisecond carry different stamps', () => {
+test('changes in one millisecond carry different stamps', () => {
   const { store, type } = openStore();
-  type('1');
-  const { updatedAt } = store.latest();
-  type('2');
-  expect(store.latest().updatedAt).not.toBe(updatedAt);
+  const stamps = ['1', '2', '3'].map((text) => {
+    type(text);
+    return store.latest().updatedAt;
+  });
+  expect(new Set(stamps).size).toBe(3);
 });
 
 test('a change that cannot be normalised leaves the document and says why', () => {
@@ -119,15 +120,27 @@ test('another account opened before the save is due gets nothing of it', () => {
   ]);
 });
 
-test('a failed save in the background is reported, and the next change saves again', () => {
-  const { clock, write, saveFailed, type } = openStore();
+test('a failed save in the background is told until a later one succeeds', () => {
+  const { store, clock, write, saveFailed, type } = openStore();
   write.mockImplementationOnce(() => {
     throw new Error('Busy.');
   });
   type('1');
   clock.pass(400);
   expect(saveFailed).toHaveBeenCalledTimes(1);
+  expect(store.getState().saveProblem).toContain('Busy.');
   type('2');
   clock.pass(400);
   expect(write.mock.lastCall?.[0].activeRifleId).toBe('2');
+  expect(store.getState().saveProblem).toBeNull();
+});
+
+test('a save that meets a busy storage is made a moment later', () => {
+  const { clock, write, type } = openStore();
+  write.mockImplementationOnce(() => {
+    throw Object.assign(new Error('database is locked'), { code: 'SQLITE_BUSY' });
+  });
+  type('1');
+  clock.pass(700);
+  expect(write).toHaveBeenCalledTimes(2);
 });

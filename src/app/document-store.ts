@@ -17,7 +17,7 @@ export interface DocumentPorts {
   nowMs(): number;
   timers: Timers;
   alert(title: string, message: string): void;
-  /** A save in the background failed: the user must learn that the phone doesn't hold the change yet. */
+  /** A save in the background failed. */
   saveFailed(error: unknown): void;
 }
 
@@ -25,52 +25,75 @@ export interface DocumentState {
   document: LocalData;
   /** False until the launch has put the account's document in place: nothing is saved before. */
   ready: boolean;
+  /** Why the phone doesn't hold the newest changes; null once it does. */
+  saveProblem: string | null;
 }
 
 /** Holds the one document of the open account. Every change of it passes here. */
 export function createDocumentStore(ports: DocumentPorts) {
-  const store = createStore<DocumentState>(() => ({ document: ports.createDefault(), ready: false }));
+  const store = createStore<DocumentState>(() => ({
+    document: ports.createDefault(),
+    ready: false,
+    saveProblem: null,
+  }));
   let recordKey: string | null = null;
   let accountId: string | null = null;
   let saved: LocalData | null = null;
   let unsavedSince: number | null = null;
+  let lastStampMs = 0;
   let cancelSave = () => {};
 
   const latest = () => store.getState().document;
 
   /** The acknowledgement of an upload compares this stamp, so no two changes may share one. */
-  function stampAfter(previous: string): string {
-    const now = new Date(ports.nowMs()).toISOString();
-    return now === previous ? new Date(Date.parse(previous) + 1).toISOString() : now;
+  function nextStamp(): string {
+    lastStampMs = Math.max(ports.nowMs(), lastStampMs + 1);
+    return new Date(lastStampMs).toISOString();
   }
 
   function changed(change: DocumentChange, markPending: boolean): LocalData {
-    const current = latest();
-    const next = ports.normalize(change(current), accountId);
-    return {
-      ...next,
-      updatedAt: stampAfter(current.updatedAt),
-      pendingSync: markPending || next.pendingSync,
-    };
+    const next = ports.normalize(change(latest()), accountId);
+    return { ...next, updatedAt: nextStamp(), pendingSync: markPending || next.pendingSync };
   }
 
-  /** Writes what isn't written yet, without waiting for the timer. */
-  function saveNow(): void {
+  function setSaveProblem(saveProblem: string | null): void {
+    if (saveProblem !== store.getState().saveProblem) store.setState({ saveProblem });
+  }
+
+  /** Stores the document, then puts it in place. Fails, and changes nothing, when it can't be stored. */
+  function keep(document: LocalData): void {
+    ports.write(document, recordKey);
+    saved = document;
+    unsavedSince = null;
+    store.setState({ document, saveProblem: null });
+  }
+
+  /** Writes what isn't written yet, without waiting for the timer. True: the phone's storage holds it all. */
+  function saveNow(): boolean {
     cancelSave();
     cancelSave = () => {};
     unsavedSince = null;
     const document = latest();
-    if (recordKey === null || document === saved) return;
+    if (document === saved) return true;
+    if (recordKey === null) return false;
     try {
       ports.write(document, recordKey);
-      saved = document;
     } catch (error) {
       ports.saveFailed(error);
+      setSaveProblem(`Your last changes are not saved on this device yet. ${errorText(error, '')}`.trim());
+      // Another part of the app is just writing.
+      const busy = (error as { code?: unknown } | null)?.code === 'SQLITE_BUSY';
+      if (busy) cancelSave = ports.timers.after(SAVE_DELAY_MS, saveNow);
+      return false;
     }
+    saved = document;
+    setSaveProblem(null);
+    return true;
   }
 
-  function scheduleSave(): void {
-    const { document, ready } = store.getState();
+  function scheduleSave(state: DocumentState, before: DocumentState): void {
+    const { document, ready } = state;
+    if (document === before.document && ready === before.ready) return;
     cancelSave();
     cancelSave = () => {};
     if (!ready || recordKey === null || document === saved) return;
@@ -85,6 +108,7 @@ export function createDocumentStore(ports: DocumentPorts) {
   return {
     ...store,
     latest,
+    keep,
     saveNow,
 
     /** The ordinary change: it counts from this moment on and is saved a little later. */
@@ -105,11 +129,7 @@ export function createDocumentStore(ports: DocumentPorts) {
     /** The confirmed change: true only when the phone's storage holds it. */
     commit(change: DocumentChange): boolean {
       try {
-        const next = changed(change, true);
-        ports.write(next, recordKey);
-        saved = next;
-        unsavedSince = null;
-        store.setState({ document: next });
+        keep(changed(change, true));
         return true;
       } catch (error) {
         ports.alert(
@@ -131,12 +151,7 @@ export function createDocumentStore(ports: DocumentPorts) {
       recordKey = next.recordKey;
       accountId = next.accountId;
       saved = null;
-      store.setState({ document: next.document });
-    },
-
-    /** From now on changes are checked against this account's own tombstones. */
-    verifyAccount(id: string): void {
-      accountId = id;
+      store.setState({ document: next.document, saveProblem: null });
     },
 
     recordKey: () => recordKey,

@@ -21,16 +21,13 @@ export interface LaunchPorts {
   };
 }
 
-type Check = 'confirmed' | 'refused' | 'failed' | 'unreachable';
-
 /** Opens the phone's record and finds out who is signed in. Ends signed in, online or offline, or signed out. */
-export async function launch(ports: LaunchPorts): Promise<void> {
+export async function launchSequence(ports: LaunchPorts): Promise<void> {
   const { session, credentials, record } = ports;
   const stored = await credentials.read();
-  const found = stored.serverAddress || record.storedServerAddress();
-  const serverAddress = migrateKnownLegacyApiUrl(found);
+  const serverAddress = migrateKnownLegacyApiUrl(stored.serverAddress || record.storedServerAddress());
   if (stored.serverAddress && serverAddress !== stored.serverAddress) {
-    await credentials.storeServerAddress(serverAddress);
+    await attempt(credentials.storeServerAddress(serverAddress));
   }
 
   const known = knownAccount(stored, serverAddress);
@@ -41,9 +38,20 @@ export async function launch(ports: LaunchPorts): Promise<void> {
   }
   record.ready();
 
-  const check = session.token() ? await confirmSession(ports, stored, serverAddress) : 'refused';
-  if (check === 'confirmed') return;
-  if (check === 'unreachable' && known?.accountEmail) {
+  const answer = await askWhoIsSignedIn(ports, stored, serverAddress);
+  if (typeof answer === 'object') {
+    const isOpen = answer.accountId === known?.accountId && answer.accountEmail === known.accountEmail;
+    if (!isOpen) record.open(answer);
+    await attempt(credentials.storeSession(answer));
+    session.setState({
+      verifiedAccountId: answer.accountId,
+      transportOnline: true,
+      authPhase: 'signedIn',
+      statusLine: 'Record connected.',
+    });
+    return;
+  }
+  if (answer === 'unreachable' && known?.accountEmail) {
     session.setState({
       verifiedAccountId: known.accountId,
       transportOnline: false,
@@ -52,9 +60,9 @@ export async function launch(ports: LaunchPorts): Promise<void> {
     });
     return;
   }
-  if (stored.token && check !== 'failed') {
+  if (stored.token && answer !== 'failed') {
     session.dropToken();
-    await (check === 'refused' ? credentials.forgetAccount() : credentials.forgetToken());
+    await attempt(answer === 'refused' ? credentials.forgetAccount() : credentials.forgetToken());
   }
   await chooseSignInMode(ports, serverAddress);
   session.setState({
@@ -63,59 +71,58 @@ export async function launch(ports: LaunchPorts): Promise<void> {
   });
 }
 
+/** What secure storage refuses now is done at the next start; the record opens all the same. */
+const attempt = (storing: Promise<void>) => storing.catch(() => {});
+
 function knownAccount(stored: StoredCredentials, serverAddress: string) {
   if (!stored.token || !stored.accountId) return null;
   return { accountId: stored.accountId, accountEmail: stored.accountEmail ?? '', serverAddress };
 }
 
-/** Asks the server who the stored session belongs to, and opens that account's record. */
-async function confirmSession(
-  { session, credentials, record, fetcher }: LaunchPorts,
+/** Asks the server that issued the stored session whose it is. Any other server counts as unreachable. */
+async function askWhoIsSignedIn(
+  ports: LaunchPorts,
   stored: StoredCredentials,
   serverAddress: string,
-): Promise<Check> {
-  const token = session.token();
-  if (!token) return 'refused';
+): Promise<AccountSession | 'refused' | 'failed' | 'unreachable'> {
+  const token = ports.session.token();
+  if (!token) return 'unreachable';
   try {
-    const { response, text } = await fetchTextWithTimeout(
-      `${normalizeConfiguredApiUrl(serverAddress)}/state`,
-      { headers: { Accept: 'application/json', Authorization: `Bearer ${token}` } },
-      { operationName: 'Opening your record', timeoutMs: LAUNCH_REQUEST_MS, fetcher },
-    );
+    const { response, text } = await ask(ports, serverAddress, '/state', {
+      Authorization: `Bearer ${token}`,
+    });
     if (response.status === 401 || response.status === 403) return 'refused';
     if (!response.ok) return 'failed';
-
-    const identified = identifiedAccount(recordOf(recordOf(parseReply(text)).user), stored);
-    const account = { ...identified, token, serverAddress };
-    const opened = account.accountId === stored.accountId && account.accountEmail === stored.accountEmail;
-    if (!opened) record.open(account);
-    await credentials.storeSession(account);
-    session.setState({
-      verifiedAccountId: account.accountId,
-      transportOnline: true,
-      authPhase: 'signedIn',
-      statusLine: 'Record connected.',
-    });
-    return 'confirmed';
+    const { user } = recordOf(parseReply(text));
+    return { ...identifiedAccount(recordOf(user), stored), token, serverAddress };
   } catch {
     return 'unreachable';
   }
 }
 
-async function chooseSignInMode({ session, fetcher }: LaunchPorts, serverAddress: string): Promise<void> {
+async function chooseSignInMode(ports: LaunchPorts, serverAddress: string): Promise<void> {
+  const { session } = ports;
   try {
-    const { response, text } = await fetchTextWithTimeout(
-      `${normalizeConfiguredApiUrl(serverAddress)}/auth/status`,
-      { headers: { Accept: 'application/json' } },
-      { operationName: 'Reaching the server', timeoutMs: LAUNCH_REQUEST_MS, fetcher },
-    );
-    const bootstrapRequired = Boolean(recordOf(parseReply(text)).bootstrapRequired);
+    const { response, text } = await ask(ports, serverAddress, '/auth/status');
+    const reply = parseReply(text);
+    const bootstrapRequired = Boolean(recordOf(reply).bootstrapRequired);
     session.setState({
       bootstrapRequired,
       signInMode: bootstrapRequired ? 'bootstrap' : 'login',
-      transportOnline: response.ok,
+      // A network that wants its own sign-in first answers for every server.
+      transportOnline: response.ok && reply !== undefined,
     });
   } catch {
     session.setOnline(false);
   }
+}
+
+function ask({ fetcher }: LaunchPorts, serverAddress: string, path: string, headers = {}) {
+  const base = normalizeConfiguredApiUrl(serverAddress);
+  if (!base) throw new Error('Enter a server address first.');
+  return fetchTextWithTimeout(
+    `${base}${path}`,
+    { headers: { Accept: 'application/json', ...headers } },
+    { operationName: 'Opening your record', timeoutMs: LAUNCH_REQUEST_MS, fetcher },
+  );
 }

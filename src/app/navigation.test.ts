@@ -17,7 +17,7 @@ test('back walks through the visited places, newest first, and ends at the solut
   nav.goTo({ recordTab: 'rifles' });
   nav.goTo({ recordTab: 'loads' });
   const walked = [1, 2, 3, 4].map(() => {
-    nav.back();
+    nav.handleHardwareBack();
     return place();
   });
   expect(walked).toEqual(['records/rifles', 'records/cabinet', 'settings/cabinet', 'solution/cabinet']);
@@ -28,10 +28,10 @@ test('only the 24 newest places are kept', () => {
   const tabs: RecordTab[] = ['rifles', 'loads'];
   nav.goTo({ tab: 'records' });
   for (let i = 0; i < 30; i += 1) nav.goTo({ recordTab: tabs[i % 2] });
-  expect(nav.getState().visited).toHaveLength(24);
-  for (let i = 0; i < 24; i += 1) nav.back();
+  expect(nav.getState().navigationHistory).toHaveLength(24);
+  for (let i = 0; i < 24; i += 1) nav.handleHardwareBack();
   expect(place()).toBe('records/loads');
-  nav.back();
+  nav.handleHardwareBack();
   expect(place()).toBe('solution/cabinet');
 });
 
@@ -39,8 +39,8 @@ test('arriving at the solution by any way forgets the places before it', () => {
   const { nav } = navigation();
   nav.goTo({ tab: 'records' });
   nav.goTo({ tab: 'settings' });
-  nav.chooseTab('solution');
-  expect(nav.getState().visited).toEqual([]);
+  nav.navigateToTab('solution');
+  expect(nav.getState().navigationHistory).toEqual([]);
 });
 
 test.each([
@@ -48,26 +48,26 @@ test.each([
   ['2001 ms apart ask twice', 2001, 2, 0],
 ])('two back presses on the solution %s', (_, apart, toasts, closed) => {
   const { nav, clock, toast, closeApp } = navigation();
-  nav.back();
+  nav.handleHardwareBack();
   clock.ms += apart;
-  nav.back();
+  nav.handleHardwareBack();
   expect(toast).toHaveBeenCalledTimes(toasts);
   expect(closeApp).toHaveBeenCalledTimes(closed);
 });
 
 test('a visit elsewhere between two back presses starts the count anew', () => {
   const { nav, closeApp } = navigation();
-  nav.back();
+  nav.handleHardwareBack();
   nav.goTo({ tab: 'settings' });
-  nav.back();
-  nav.back();
+  nav.handleHardwareBack();
+  nav.handleHardwareBack();
   expect(closeApp).not.toHaveBeenCalled();
 });
 
 test('a tab with unsaved input keeps the user and the open menu', () => {
   const { nav, place } = navigation(true);
   nav.setMenuOpen(true);
-  nav.chooseTab('settings');
+  nav.navigateToTab('settings');
   expect(place()).toBe('solution/cabinet');
   expect(nav.getState().menuOpen).toBe(true);
 });

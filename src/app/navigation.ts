@@ -25,8 +25,9 @@ const CLOSING_PRESS_MS = 2000;
 
 export interface NavigationState extends Place {
   menuOpen: boolean;
+  activeSetupOpen: boolean;
   /** The places to go back to, oldest first. */
-  visited: Place[];
+  navigationHistory: Place[];
 }
 
 export interface NavigationPorts {
@@ -41,7 +42,12 @@ const same = (a: Place, b: Place) => a.tab === b.tab && a.recordTab === b.record
 
 /** Where the user is, where they came from, and what the back button does. */
 export function createNavigation(ports: NavigationPorts) {
-  const initial: NavigationState = { ...HOME, menuOpen: false, visited: [] };
+  const initial: NavigationState = {
+    ...HOME,
+    menuOpen: false,
+    activeSetupOpen: false,
+    navigationHistory: [],
+  };
   const store = createStore<NavigationState>(() => initial);
   let lastBackPressAt = 0;
 
@@ -51,11 +57,13 @@ export function createNavigation(ports: NavigationPorts) {
   };
 
   /** The solution tab is the root: arriving there forgets the way. */
-  function visitedAfterLeaving(left: Place, next: Place): Place[] {
-    const { visited } = store.getState();
+  function historyAfterLeaving(left: Place, next: Place): Place[] {
+    const { navigationHistory } = store.getState();
     if (next.tab === 'solution') return [];
-    const last = visited.at(-1);
-    return last && same(last, left) ? visited : [...visited.slice(1 - MOST_VISITED), left];
+    const last = navigationHistory.at(-1);
+    return last && same(last, left)
+      ? navigationHistory
+      : [...navigationHistory.slice(1 - MOST_VISITED), left];
   }
 
   function goTo(change: Partial<Place>): void {
@@ -63,7 +71,7 @@ export function createNavigation(ports: NavigationPorts) {
     const next = { ...left, ...change };
     if (same(left, next)) return;
     lastBackPressAt = 0;
-    store.setState({ ...next, visited: visitedAfterLeaving(left, next) });
+    store.setState({ ...next, navigationHistory: historyAfterLeaving(left, next) });
   }
 
   return {
@@ -71,7 +79,7 @@ export function createNavigation(ports: NavigationPorts) {
     goTo,
 
     /** A tab chosen in the header or the menu: refused while the current one holds unsaved input. */
-    chooseTab(tab: Tab): void {
+    navigateToTab(tab: Tab): void {
       const current = store.getState().tab;
       if (tab !== current && ports.refuseToLeave(current)) return;
       goTo({ tab });
@@ -80,7 +88,9 @@ export function createNavigation(ports: NavigationPorts) {
 
     setMenuOpen: (menuOpen: boolean) => store.setState({ menuOpen }),
 
-    back(): void {
+    setActiveSetupOpen: (activeSetupOpen: boolean) => store.setState({ activeSetupOpen }),
+
+    handleHardwareBack(): void {
       const current = here();
       if (current.tab === 'solution') {
         const now = ports.nowMs();
@@ -93,11 +103,11 @@ export function createNavigation(ports: NavigationPorts) {
         }
         return;
       }
-      const visited = [...store.getState().visited];
-      let target = visited.pop();
-      while (target && same(target, current)) target = visited.pop();
+      const navigationHistory = [...store.getState().navigationHistory];
+      let target = navigationHistory.pop();
+      while (target && same(target, current)) target = navigationHistory.pop();
       lastBackPressAt = 0;
-      store.setState({ ...(target ?? HOME), visited });
+      store.setState({ ...(target ?? HOME), navigationHistory });
     },
 
     /** A fresh start, as after signing in or out. */

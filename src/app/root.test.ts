@@ -1,10 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { OWNER, startServer, startServerWithOwner } from '../../local-server/testing';
 import { nodeDatabases } from '../platform/database.node';
 import type { Http } from '../platform/http';
+import { PRODUCTION_API_URL, RETIRED_BETA_API_HOST } from '../shared/build-settings';
 import { memorySecureStore, testPlatform } from '../testing/test-platform';
 import { createRoot } from './root';
 
@@ -15,10 +16,20 @@ function phoneWith(server: ReturnType<typeof startServer>['server']) {
   const folder = mkdtempSync(join(tmpdir(), 'tallowvane-root-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   const secureStore = memorySecureStore(new Map([['quenlark.server.address', SERVER]]));
-  const asked: string[] = [];
-  const phone = { online: true, asked, secureStore };
+  const phone = {
+    online: true,
+    asked: [] as string[],
+    stored: secureStore.entries,
+    startApp,
+    /** Secure storage fails from now on. */
+    refuse(operation: 'get' | 'set' | 'delete') {
+      secureStore[operation] = async () => {
+        throw new Error('The keystore is locked.');
+      };
+    },
+  };
   const http: Http = async (address, request) => {
-    asked.push(address);
+    phone.asked.push(address);
     if (!phone.online) throw new TypeError('Network request failed');
     return server.request(address, request);
   };
@@ -38,7 +49,7 @@ function phoneWith(server: ReturnType<typeof startServer>['server']) {
     };
     return { root, ...device, close, signIn };
   }
-  return Object.assign(phone, { startApp });
+  return phone;
 }
 
 test('a new server makes its first visitor the owner, whose record is there after a restart', async () => {
@@ -58,37 +69,140 @@ test('a new server makes its first visitor the owner, whose record is there afte
   again.close();
 });
 
-test.each([
-  ['no connection', { online: false, token: 'valid' }, { authPhase: 'signedIn', transportOnline: false }],
-  ['a session that was ended', { online: true, token: 'old' }, { authPhase: 'signedOut' }],
-])('a start with %s', async (_, { online, token }, outcome) => {
-  const phone = phoneWith((await startServerWithOwner()).server);
-  const app = await phone.startApp();
-  await app.signIn();
-  app.close();
-  phone.online = online;
-  if (token === 'old') phone.secureStore.entries.set('quenlark.auth.token', token);
+const STORED = ['token', 'account-id', 'account-email'];
 
-  const again = await phone.startApp();
-  expect(again.root.session.getState()).toMatchObject(outcome);
-  expect(phone.secureStore.entries.has('quenlark.auth.token')).toBe(token === 'valid');
-  again.close();
-});
+interface Trouble {
+  phone: ReturnType<typeof phoneWith>;
+  faults: ReturnType<typeof startServer>['server']['faults'];
+}
 
-test('a server in trouble keeps the session for the next start', async () => {
+/** What the next start finds, how it ends, and what of the session is there for the one after. */
+test.each<[string, (trouble: Trouble) => void, string, string[]]>([
+  ['no connection', ({ phone }) => Object.assign(phone, { online: false }), 'signedIn', STORED],
+  [
+    'no connection and no stored e-mail',
+    ({ phone }) => {
+      phone.online = false;
+      phone.stored.delete('quenlark.auth.account-email');
+    },
+    'signedOut',
+    ['account-id'],
+  ],
+  [
+    'a reply that never ends',
+    ({ faults }) => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+      faults.next('GET /state', { kind: 'endless-reply' });
+    },
+    'signedIn',
+    STORED,
+  ],
+  [
+    'a session that was ended',
+    ({ phone }) => phone.stored.set('quenlark.auth.token', 'old'),
+    'signedOut',
+    [],
+  ],
+  [
+    'an account that was barred',
+    ({ faults }) => faults.next('GET /state', { kind: 'status', status: 403 }),
+    'signedOut',
+    [],
+  ],
+  [
+    'a server in trouble',
+    ({ faults }) => faults.next('GET /state', { kind: 'status', status: 500 }),
+    'signedOut',
+    STORED,
+  ],
+  ['a secure storage that cannot be read', ({ phone }) => phone.refuse('get'), 'signedOut', STORED],
+])('a start with %s', async (_, prepare, authPhase, kept) => {
+  onTestFinished(() => void vi.useRealTimers());
   const { server } = await startServerWithOwner();
   const phone = phoneWith(server);
   const app = await phone.startApp();
   await app.signIn();
   app.close();
-  server.faults.next('GET /state', { kind: 'status', status: 500 });
+  prepare({ phone, faults: server.faults });
 
-  const during = await phone.startApp();
-  expect(during.root.session.getState().authPhase).toBe('signedOut');
-  during.close();
-  const after = await phone.startApp();
-  expect(after.root.session.getState().authPhase).toBe('signedIn');
-  after.close();
+  const starting = phone.startApp();
+  if (vi.isFakeTimers()) await vi.advanceTimersByTimeAsync(5000);
+  const again = await starting;
+  expect(again.root.session.getState()).toMatchObject({ authPhase });
+  expect(STORED.filter((key) => phone.stored.has(`quenlark.auth.${key}`))).toEqual(kept);
+  again.close();
+});
+
+test("a session that turns out to be another account's opens that account's record", async () => {
+  const { server, addMember } = await startServerWithOwner();
+  const member = await addMember('friend@example.com');
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.root.documents.update((current) => ({ ...current, chatMessages: ['mine'] }));
+  app.close();
+  phone.stored.set('quenlark.auth.token', member.Authorization.slice('Bearer '.length));
+  phone.refuse('set');
+
+  const again = await phone.startApp();
+  expect(again.root.session.getState().authPhase).toBe('signedIn');
+  expect(again.root.documents.latest()).toMatchObject({
+    chatMessages: [],
+    settings: { ownerUserId: 'friend@example.com' },
+  });
+  expect(again.root.documents.recordKey()).toContain(again.root.session.getState().verifiedAccountId);
+  again.close();
+});
+
+test('the address of a former server moves to the present one, and the session with it', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.close();
+  const former = `https://${RETIRED_BETA_API_HOST}/api/v1`;
+  for (const key of ['server.address', 'auth.token-server']) phone.stored.set(`quenlark.${key}`, former);
+  phone.asked.length = 0;
+
+  const again = await phone.startApp();
+  expect(again.root.session.getState()).toMatchObject({ authPhase: 'signedIn', transportOnline: true });
+  expect(phone.stored.get('quenlark.server.address')).toBe(PRODUCTION_API_URL);
+  expect(phone.asked.filter((address) => !address.startsWith(PRODUCTION_API_URL))).toEqual([]);
+  again.close();
+});
+
+test('an owner who started offline is known as one when the server answers again', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.close();
+  phone.online = false;
+  const again = await phone.startApp();
+  phone.online = true;
+  await again.root.request('/beta/status');
+  await vi.waitFor(() => expect(again.root.session.getState().accountRole).toBe('owner'));
+  again.close();
+});
+
+test('a record that cannot be read is announced once, and never written over', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.setAppState('background');
+  const row = `key LIKE 'quenlark.record.v2.%'`;
+  app.root.records.database().run(`UPDATE kv_store SET value = '{' WHERE ${row}`);
+  app.close();
+
+  const again = await phone.startApp();
+  await again.root.actions.signOut();
+  await again.signIn();
+  expect(again.shown.map(({ title }) => title)).toEqual(['Local record protected']);
+  again.root.documents.update((current) => ({ ...current, chatMessages: ['new'] }));
+  again.setAppState('background');
+  expect(again.root.documents.getState().saveProblem).toContain('protected');
+  expect(again.root.records.database().first(`SELECT value FROM kv_store WHERE ${row}`)).toEqual({
+    value: '{',
+  });
+  again.close();
 });
 
 test('a wrong password says so and keeps what was typed', async () => {
@@ -112,22 +226,43 @@ test('signing out leaves nothing of the account in memory or in secure storage, 
   await app.root.actions.signOut();
 
   expect(app.root.documents.latest().chatMessages).toEqual([]);
-  expect([...phone.secureStore.entries.keys()]).toEqual(['quenlark.server.address']);
+  expect([...phone.stored.keys()]).toEqual(['quenlark.server.address']);
   phone.online = true;
   await app.signIn();
   expect(app.root.documents.latest().chatMessages).toEqual(['mine']);
   app.close();
 });
 
-test('the session is shown to no other server', async () => {
+test('another server in the settings outlasts a restart, opens the record and never sees the session', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();
   await app.signIn();
-  app.root.documents.update(
-    (current) => ({ ...current, settings: { ...current.settings, serverAddress: 'other.example' } }),
-    false,
-  );
+  app.root.actions.changeServerAddress('other.example');
   expect(app.root.session.token()).toBeNull();
+  app.close();
+  phone.asked.length = 0;
+
+  const again = await phone.startApp();
+  expect(again.root.session.getState()).toMatchObject({ authPhase: 'signedIn', transportOnline: false });
+  expect(again.root.documents.latest().settings.serverAddress).toBe('other.example');
+  expect(phone.asked).toEqual([]);
+  again.root.actions.changeServerAddress(SERVER);
+  expect(again.root.session.token()).not.toBeNull();
+  again.close();
+});
+
+test('what the server still answers after signing out changes nothing', async () => {
+  const { server } = await startServerWithOwner();
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  await app.signIn();
+  server.faults.next('PATCH /auth/account', { kind: 'delay', ms: 20 });
+  server.faults.next('POST /auth/logout', { kind: 'drop' });
+  const updating = app.root.actions.updateAccount({ email: 'new@example.com', password: '' });
+  await app.root.actions.signOut();
+  await updating;
+  expect([...phone.stored.keys()]).toEqual(['quenlark.server.address']);
+  expect(app.root.documents.latest().settings.ownerUserId).toBeFalsy();
   app.close();
 });
 

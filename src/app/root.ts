@@ -18,11 +18,10 @@ import { createDefaultData } from '../document/defaults';
 import { localDataForVerifiedAccount } from '../document/legacy-migration';
 import type { DocumentSettings, LocalData } from '../document/local-data';
 import { createRecordStore, LEGACY_LOCAL_DATA_KEY } from '../document/record-store';
-import { errorText } from '../shared/error-text';
 import { nowIso } from '../shared/times';
 import * as trace from '../shared/trace';
 import { createDocumentStore } from './document-store';
-import { launch } from './launch';
+import { launchSequence } from './launch';
 import { createNavigation } from './navigation';
 import type { Platform } from './platform';
 import { createDrafts } from './use-draft';
@@ -40,10 +39,7 @@ export function createRoot(platform: Platform) {
     nowMs: clock.now,
     timers,
     alert,
-    saveFailed(error) {
-      log.warn('Local record save failed', error);
-      session.report(`Your last changes are not saved on this device yet. ${errorText(error, '')}`.trim());
-    },
+    saveFailed: (error) => log.warn('Local record save failed', error),
   });
 
   const session = createSession(() => documents.latest().settings.serverAddress);
@@ -89,7 +85,7 @@ export function createRoot(platform: Platform) {
 
   /** A protected record is announced once: it opens, but nothing will be saved over it. */
   const announced = new Set<string>();
-  function announceProtected(key: string): void {
+  function announceProtectedLocalRecord(key: string): void {
     const reason = records.protectedLocalRecords.get(key);
     if (reason === undefined || announced.has(key)) return;
     announced.add(key);
@@ -104,7 +100,7 @@ export function createRoot(platform: Platform) {
     const { key, data } = localDataForVerifiedAccount(records, account);
     documents.open({ document: data, recordKey: key, accountId: account.accountId });
     documents.setReady();
-    announceProtected(key);
+    announceProtectedLocalRecord(key);
   }
 
   function openNoRecord(serverAddress: string): void {
@@ -121,6 +117,7 @@ export function createRoot(platform: Platform) {
     credentials,
     record: {
       open: openRecord,
+      save: documents.saveNow,
       close: () => openNoRecord(documents.latest().settings.serverAddress),
     },
     sync: { restore: async () => true, forget: () => {} },
@@ -154,16 +151,22 @@ export function createRoot(platform: Platform) {
             changeSettings({ serverAddress });
           },
           openAccount: (account) => openVerifiedAccount(accountPorts, account),
+          failed: () => session.setOnline(false),
         },
         form,
         session.getState().signInMode,
       );
-      if (!refusal) {
-        signInForm.setState({ password: '' });
-        return;
-      }
-      session.setOnline(false);
-      alert(refusal.title, refusal.message);
+      if (refusal) alert(refusal.title, refusal.message);
+      else signInForm.setState({ password: '' });
+    },
+
+    /** Like signing in, this outlasts the app's end; the session stays good for its own server only. */
+    changeServerAddress(serverAddress: string): void {
+      changeSettings({ serverAddress });
+      signInForm.setState({ serverAddress });
+      credentials
+        .storeServerAddress(serverAddress)
+        .catch((error) => log.warn('Server address not stored', error));
     },
 
     restore: () => {},
@@ -171,23 +174,35 @@ export function createRoot(platform: Platform) {
 
     signOut: () => signOut({ ...accountPorts, request, alert }),
 
-    updateAccount: (details: SignInDetails) =>
-      perform(() =>
+    updateAccount(details: SignInDetails): Promise<boolean> {
+      const accountId = session.getState().verifiedAccountId;
+      return perform(() =>
         updateAccount(
           {
             request,
             async emailChanged(email) {
+              if (session.getState().verifiedAccountId !== accountId) return;
               await credentials.storeAccountEmail(email);
               changeSettings({ ownerUserId: email });
             },
           },
           details,
         ),
-      ),
+      );
+    },
 
     saveAiKey: (key: string) =>
       perform(() =>
-        saveAiConfiguration({ request, configured: (aiConfigured) => changeSettings({ aiConfigured }) }, key),
+        saveAiConfiguration(
+          {
+            request,
+            configured(aiConfigured) {
+              changeSettings({ aiConfigured });
+              session.report('AI, voice and photos connected.');
+            },
+          },
+          key,
+        ),
       ),
   };
 
@@ -227,12 +242,12 @@ export function createRoot(platform: Platform) {
 
     async start(): Promise<void> {
       await databases.ready();
-      await launch({
+      await launchSequence({
         session,
         credentials,
         fetcher: http,
         record: {
-          storedServerAddress: () => baseDocument().settings.serverAddress,
+          storedServerAddress: () => readLocalData().settings.serverAddress,
           openNone: openNoRecord,
           open: openRecord,
           ready: documents.setReady,
@@ -241,7 +256,7 @@ export function createRoot(platform: Platform) {
     },
   };
 
-  function baseDocument(): LocalData {
+  function readLocalData(): LocalData {
     return records.readStoredLocalData(LEGACY_LOCAL_DATA_KEY) ?? documents.latest();
   }
 }

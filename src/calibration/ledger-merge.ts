@@ -1,3 +1,4 @@
+import { isSameContent } from '../shared/same-content';
 import { compareEvents, instantOf } from './event-order';
 import { normalizeCalibrationLedger } from './ledger';
 import type {
@@ -101,15 +102,4 @@ function laterCaptured(
   other: LegacyEvidenceRecord,
 ): LegacyEvidenceRecord {
   return instantOf(other.capturedAt) > instantOf(kept.capturedAt) ? other : kept;
-}
-
-function isSameContent(a: unknown, b: unknown): boolean {
-  if (a === b) return true;
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false;
-  if (Array.isArray(a) !== Array.isArray(b)) return false;
-  const left = a as Record<string, unknown>;
-  const right = b as Record<string, unknown>;
-  for (const member in left) if (!isSameContent(left[member], right[member])) return false;
-  for (const member in right) if (right[member] !== undefined && !(member in left)) return false;
-  return true;
 }

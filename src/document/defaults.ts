@@ -5,7 +5,7 @@ import { DEFAULT_SERVER } from '../shared/build-settings';
 import { nowIso } from '../shared/times';
 import type { DocumentSettings, LocalData } from './local-data';
 
-export const SCHEMA_VERSION = 6;
+const SCHEMA_VERSION = 6;
 
 export function createDefaultSettings(): DocumentSettings {
   return {

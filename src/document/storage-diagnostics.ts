@@ -89,8 +89,11 @@ export async function runSqliteLifetimeHarness(
   try {
     surviving.exec('CREATE TABLE probe (id INTEGER PRIMARY KEY NOT NULL, value TEXT NOT NULL)');
     surviving.run(INSERT, [1, 'sync-before']);
-    if (releaseMode === 'gc') await collectReleasedWrapper(openAndForget(databases, name), collectGarbage!);
-    else verifyReleasedWrapperIsRejected(databases.open(name));
+    if (releaseMode === 'gc') {
+      await collectReleasedWrapper(openAndForgetNativeWrapper(databases, name), collectGarbage!);
+    } else {
+      verifyReleasedWrapperIsRejected(databases.open(name));
+    }
 
     surviving.run(UPDATE, ['sync-after-release', 1]);
     if (surviving.first(SELECT, [1])?.value !== 'sync-after-release') {
@@ -138,18 +141,18 @@ function verifyReleasedWrapperIsRejected(connection: DatabaseConnection): void {
   );
 }
 
-const nextTurn = () => new Promise((resolve) => setTimeout(resolve, 0));
+const delay = () => new Promise((resolve) => setTimeout(resolve, 0));
 
-const openAndForget = (databases: Databases, name: string) => new WeakRef(databases.open(name));
+const openAndForgetNativeWrapper = (databases: Databases, name: string) => new WeakRef(databases.open(name));
 
 async function collectReleasedWrapper(
   wrapper: WeakRef<DatabaseConnection>,
   collectGarbage: () => void,
 ): Promise<void> {
   for (let attempt = 0; attempt < MOST_COLLECTIONS; attempt += 1) {
-    await nextTurn(); // what was looked at in this turn can't be collected before its end
+    await delay(); // what was looked at in this turn can't be collected before its end
     collectGarbage();
-    await nextTurn();
+    await delay();
     if (!wrapper.deref()) return;
   }
   throw new Error('The GC lifecycle probe could not collect the second SQLite wrapper after 20 attempts.');

@@ -33,7 +33,7 @@ export const LEGAL_ACCESS_ENABLED = buildSwitch(
 );
 
 /** A misspelled switch stops the app's first start instead of quietly leaving a gate open. */
-export function buildSwitch(name: string, value: string | undefined): boolean {
+function buildSwitch(name: string, value: string | undefined): boolean {
   const setting = (value || 'false').trim().toLowerCase();
   if (setting !== 'true' && setting !== 'false') throw new Error(`${name} must be exactly true or false.`);
   return setting === 'true';

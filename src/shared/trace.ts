@@ -8,7 +8,23 @@ const ID_PATTERNS = {
   attemptId: /^attempt-\d+$/,
 };
 
-export type TraceFields = { [Member in keyof typeof ID_PATTERNS]?: unknown } & Record<string, unknown>;
+type IdMember = keyof typeof ID_PATTERNS;
+
+export type TraceFields = { [Member in IdMember]?: unknown } & Record<string, unknown>;
+
+/** One line of the log, with its members in the order they are written. */
+interface StorageTraceEvent {
+  phase: string;
+  sequence: number;
+  monotonicMs: number;
+  repositoryId?: string;
+  operationId?: string;
+  handleId?: string;
+  attemptId?: string;
+  errorClass?: string;
+  code?: string;
+  frames?: string[];
+}
 
 const ERROR_CLASSES = new Set([
   'Error',
@@ -53,7 +69,7 @@ export function storageTrace(phase: string, fields: TraceFields = {}, error?: un
   if (eventCount >= EVENT_LIMIT) return;
   eventCount += 1;
   try {
-    const event = {
+    const event: StorageTraceEvent = {
       phase,
       sequence: eventCount,
       monotonicMs: Math.max(0, Math.floor(monotonicNow() - originMs)),
@@ -97,16 +113,16 @@ export function storageTraceObjectId(object: object, prefix: string): string {
   return id;
 }
 
-function safeFields(fields: TraceFields): Record<string, string> {
-  const safe: Record<string, string> = {};
-  for (const [member, pattern] of Object.entries(ID_PATTERNS)) {
+function safeFields(fields: TraceFields): Partial<StorageTraceEvent> {
+  const safe: Partial<StorageTraceEvent> = {};
+  for (const [member, pattern] of Object.entries(ID_PATTERNS) as [IdMember, RegExp][]) {
     const id = fields[member];
     if (typeof id === 'string' && pattern.test(id)) safe[member] = id;
   }
   return safe;
 }
 
-function safeError(error: unknown): { errorClass: string; code?: string; frames?: string[] } {
+function safeError(error: unknown): Partial<StorageTraceEvent> {
   if (!(error instanceof Error)) return { errorClass: 'Error' };
   const { code } = error as { code?: unknown };
   const frames = stackFrames(error.stack);

@@ -24,7 +24,9 @@ interface TestPlatformOptions {
 export function testPlatform({ databases, http, secureStore = memorySecureStore() }: TestPlatformOptions) {
   const time = manualTimers(Date.now());
   const shown: DialogRequest[] = [];
+  const toasts: string[] = [];
   const listeners = new Set<(state: AppStateName) => void>();
+  let backHandlers: (() => boolean)[] = [];
   const unavailable = async (): Promise<never> => {
     throw new Error('This phone has no such thing.');
   };
@@ -36,7 +38,15 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
         return () => listeners.delete(listener);
       },
     },
-    backButton: { add: () => () => {}, exitApp: () => {} },
+    backButton: {
+      add(handler) {
+        backHandlers = [handler, ...backHandlers];
+        return () => {
+          backHandlers = backHandlers.filter((other) => other !== handler);
+        };
+      },
+      exitApp: () => {},
+    },
     clock: { now: time.nowMs, monotonicMs: time.nowMs },
     databases,
     dialogs: { show: (request) => shown.push(request) },
@@ -55,13 +65,16 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     sharing: { available: async () => false, file: unavailable, text: unavailable },
     speech: { voices: async () => [], speak: () => {}, stop: async () => {} },
     timers: time.timers,
-    toast: { show: () => {} },
+    toast: { show: (text) => toasts.push(text) },
   };
   return {
     platform,
     shown,
+    toasts,
     time,
     secureStore,
+    /** False: nobody took the press, and the phone closes the app. */
+    pressBack: () => backHandlers.some((handler) => handler()),
     setAppState: (state: AppStateName) => {
       for (const listener of listeners) listener(state);
     },

@@ -20,6 +20,8 @@ export interface FieldProps {
   onFocus?: () => void;
   /** The field was left; pressing the keyboard's enter key leaves a field of one line. */
   onBlur?: () => void;
+  /** The keyboard's enter key was pressed in a field of one line. */
+  onSubmit?: () => void;
 }
 
 export function Field({
@@ -35,6 +37,7 @@ export function Field({
   error,
   onFocus,
   onBlur,
+  onSubmit,
 }: FieldProps) {
   const [focused, setFocused] = useState(false);
   return (
@@ -56,6 +59,7 @@ export function Field({
             setFocused(true);
             onFocus?.();
           }}
+          onSubmitEditing={onSubmit}
           placeholder={placeholder}
           placeholderTextColor={outdoorColors.placeholderText}
           secureTextEntry={secureTextEntry}

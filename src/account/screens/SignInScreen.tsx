@@ -93,6 +93,7 @@ export function SignInScreen(props: SignInScreenProps) {
         label="Password"
         onChangeText={edit('password')}
         onStrong
+        onSubmit={submit}
         placeholder="At least 12 characters"
         secureTextEntry
         value={form.password}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { DEFAULT_SERVER } from '../../shared/build-settings';
@@ -9,7 +9,7 @@ import { Section } from '../../ui/Section';
 import { styles } from '../../ui/styles';
 import { ToggleLine } from '../../ui/ToggleLine';
 import { useRoot } from '../root-context';
-import { StorageDiagnosticsCard } from './StorageDiagnosticsCard';
+import { SqliteLifetimeDiagnostic } from './SqliteLifetimeDiagnostic';
 import { useSettings } from './use-settings';
 
 export function ConnectionSettings() {
@@ -21,7 +21,7 @@ export function ConnectionSettings() {
   const [diagnosticsOpen, setDiagnosticsOpen] = useState(false);
   const acknowledged = settings.lastSyncAt
     ? new Date(settings.lastSyncAt).toLocaleString()
-    : 'No cabinet acknowledgement has been recorded.';
+    : 'No cabinet acknowledgement has been recorded';
   return (
     <Section accent="blue" eyebrow="PRIVATE SERVER" title="Connection and sync">
       <ServerAddress />
@@ -60,16 +60,24 @@ export function ConnectionSettings() {
         onPress={() => setDiagnosticsOpen(!diagnosticsOpen)}
         variant="ghost"
       />
-      {diagnosticsOpen && <StorageDiagnosticsCard />}
+      {diagnosticsOpen && <SqliteLifetimeDiagnostic />}
     </Section>
   );
 }
 
 /** A half-typed address is nobody's server: it counts only when the field is left. */
 function ServerAddress() {
-  const { session } = useRoot();
-  const [{ serverAddress }, change] = useSettings();
+  const { session, actions } = useRoot();
+  const [{ serverAddress }] = useSettings();
   const [draft, setDraft] = useState<string | null>(null);
+  const leave = () => {
+    if (draft !== null && draft !== serverAddress) actions.changeServerAddress(draft);
+    setDraft(null);
+  };
+  // The phone tells a field nothing when another tab takes its place.
+  const leaveLater = useRef(leave);
+  leaveLater.current = leave;
+  useEffect(() => () => leaveLater.current(), []);
   const signedInTo = session.signedInServer();
   const other = signedInTo !== null && normalizeConfiguredApiUrl(serverAddress) !== signedInTo;
   return (
@@ -82,10 +90,7 @@ function ServerAddress() {
         }
         keyboardType="url"
         label="Server address"
-        onBlur={() => {
-          if (draft !== null && draft !== serverAddress) change({ serverAddress: draft });
-          setDraft(null);
-        }}
+        onBlur={leave}
         onChangeText={setDraft}
         value={draft ?? serverAddress}
       />

@@ -3,13 +3,14 @@ import { ScrollView, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { cabinetWorkbenchLink } from '../../account/account-settings';
 import { ContextualProposalQueue } from '../../cabinet/screens/ContextualProposalQueue';
-import { type CabinetList, PersonalItemCabinet } from '../../cabinet/screens/PersonalItemCabinet';
+import { PersonalItemCabinet } from '../../cabinet/screens/PersonalItemCabinet';
 import { PersonalItemEditor } from '../../cabinet/screens/PersonalItemEditor';
 import { WorkbenchCard } from '../../cabinet/screens/WorkbenchCard';
 import type { LocalData } from '../../document/local-data';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
 import { styles } from '../../ui/styles';
 import { useRoot } from '../root-context';
+import { SafetyNote } from '../SafetyNote';
 import { createRecordsController, type RecordsController } from './records-controller';
 import { RECORD_PAGES } from './records-pages';
 import { RecordTypeRibbon } from './records-ribbon';
@@ -84,10 +85,6 @@ function CabinetPage({ controller, shown }: PageProps) {
   const data = useDocumentWhile(shown);
   const online = useStore(session, (state) => state.transportOnline);
   const { cabinet } = controller;
-  const list = useRef<CabinetList>(null);
-  useEffect(() => {
-    if (shown) list.current?.getScrollResponder()?.scrollTo({ y: 0, animated: false });
-  }, [shown]);
   return (
     <PersonalItemCabinet
       after={
@@ -107,13 +104,13 @@ function CabinetPage({ controller, shown }: PageProps) {
         />
       }
       data={data}
-      listRef={list}
       onBulkLifecycle={cabinet.confirmBulkLifecycle}
       onCreate={controller.openRecordKind}
       onEdit={controller.editPersonalItem}
       onEmptyTrash={cabinet.confirmEmptyTrash}
       onLifecycle={cabinet.applyLifecycleChange}
       onPermanentDelete={cabinet.confirmPermanentDeletion}
+      shown={shown}
     />
   );
 }
@@ -168,6 +165,10 @@ function RecordPage({ page: { Screen, proposals }, controller, shown, scrollTo }
   const { documents, dialogs, session } = useRoot();
   const document = useDocumentWhile(shown);
   const recordCreateRequest = useStore(controller, (state) => state.recordCreateRequest);
+  // Drawing hundreds of records takes a while: each screen waits until somebody looks at it.
+  const [opened, setOpened] = useState(shown);
+  if (shown && !opened) setOpened(true);
+  if (!opened) return null;
   return (
     <>
       {shown && proposals && (
@@ -214,10 +215,3 @@ function ItemEditor({ controller }: Pick<PageProps, 'controller'>) {
     />
   );
 }
-
-const SafetyNote = () => (
-  <Text style={styles.disclaimer}>
-    TallowVane provides a deterministic firing estimate. Confirm new distances against observed impacts and
-    follow all firearm safety rules.
-  </Text>
-);

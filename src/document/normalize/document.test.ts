@@ -181,6 +181,7 @@ test.each([
 test('repairs the conditions and settings and leaves what it does not know', () => {
   const document = read({
     schemaVersion: 5,
+    updatedAt: TIME,
     somethingNew: [1],
     deviceCaptures: Array.from({ length: 650 }, (_, id) => ({ id })),
     environment: { humidityPercent: '40', spinDriftEnabled: true },
@@ -190,6 +191,7 @@ test('repairs the conditions and settings and leaves what it does not know', () 
     schemaVersion: 5,
     somethingNew: [1],
     environment: { humidityPct: 40, latitudeDeg: -29.5 },
+    environmentProvenance: { fields: { latitudeDeg: { source: 'default', updatedAt: TIME } } },
     settings: { earbudButtonAction: 'PLAY_PAUSE', distanceUnit: 'furlong', language: 'en' },
   });
   expect(document.environment).not.toHaveProperty('spinDriftEnabled');

@@ -85,7 +85,7 @@ export function normalizeData(value: unknown): LocalData {
   const reading = { stored: value, documentTime: canonicalTime(document.updatedAt) ?? nowIso() };
   const parts = document as unknown as Record<string, unknown>;
   for (const [name, normalize] of Object.entries(PARTS)) {
-    parts[name] = normalize(parts[name], document, reading);
+    parts[name] = normalize(value[name], document, reading);
   }
   return preferStored(value, document);
 }

@@ -168,5 +168,7 @@ export const controlStyles = StyleSheet.create({
   buttonRow: { alignItems: 'stretch', flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
   buttonGrow: { flexBasis: 140, flexGrow: 1, minWidth: 140 },
   buttonSmall: { minWidth: 90 },
+  /** In a column that centres its content. */
+  buttonWide: { alignSelf: 'stretch' },
   dialogButtons: { gap: 10 },
 });

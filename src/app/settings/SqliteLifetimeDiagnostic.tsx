@@ -7,7 +7,7 @@ import { styles } from '../../ui/styles';
 import { useRoot } from '../root-context';
 
 /** Checks, on a disposable file, that the phone's database behaves as the app relies on. */
-export function StorageDiagnosticsCard() {
+export function SqliteLifetimeDiagnostic() {
   const { platform } = useRoot();
   const [card] = useState(() => createSqliteLifetimeCard({ databases: platform.databases }));
   const { status, isRunning, canRun } = useStore(card);

@@ -1,0 +1,148 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { OWNER, startServer } from '../../local-server/testing';
+import type { DatabaseConnection } from '../platform/database';
+import { nodeDatabases } from '../platform/database.node';
+import { memorySecureStore, testPlatform } from '../testing/test-platform';
+import { QuenlarkApp } from './QuenlarkApp';
+
+// It comes in the phone's form only, and nothing here has a notch.
+vi.mock('react-native-safe-area-context', async () => {
+  const { View } = await import('react-native');
+  return { SafeAreaProvider: View, SafeAreaView: View };
+});
+
+vi.mock('./tabs/LaterTab', async (original) => {
+  const { LaterTab } = await original<typeof import('./tabs/LaterTab')>();
+  return {
+    LaterTab(props: Parameters<typeof LaterTab>[0]) {
+      if (props.subject === 'targets') throw new Error('These targets cannot be drawn.');
+      return LaterTab(props);
+    },
+  };
+});
+
+/** The whole app on a new phone, beside a new server. */
+async function openApp() {
+  const folder = mkdtempSync(join(tmpdir(), 'tallowvane-app-'));
+  const databases = nodeDatabases(folder);
+  const open = vi.spyOn(databases, 'open');
+  const { server } = startServer();
+  const device = testPlatform({
+    databases,
+    // The signal of the page under test is none that the server's side knows.
+    http: (address, request) => server.request(address, { ...request, signal: undefined }),
+    secureStore: memorySecureStore(new Map([['quenlark.server.address', 'https://range.example/api/v1']])),
+  });
+  const app = render(<QuenlarkApp platform={device.platform} />);
+  onTestFinished(() => {
+    app.unmount();
+    rmSync(folder, { recursive: true });
+  });
+  await screen.findByText('Create the owner account');
+  return { ...device, database: () => open.mock.results[0]?.value as DatabaseConnection };
+}
+
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+const press = (name: string | RegExp) => act(async () => void fireEvent.click(button(name)));
+const type = (label: string, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+
+async function signIn() {
+  type('Email address', OWNER.email);
+  type('Password', OWNER.password);
+  await press('CREATE ACCOUNT');
+  await screen.findByText('Record connected.');
+}
+
+async function openTab(name: string) {
+  await press('Open app menu');
+  await act(async () => void fireEvent.click(screen.getByRole('tab', { name })));
+}
+
+test('a form that lacks something says nothing about the server', async () => {
+  const { shown } = await openApp();
+  type('Email address', OWNER.email);
+  type('Password', 'eleven char');
+  await press('CREATE ACCOUNT');
+  expect(shown).toMatchObject([{ title: 'Password too short' }]);
+  screen.getByText('Server reachable');
+});
+
+test('the way through the tabs, and back again with the back button', async () => {
+  const { pressBack, toasts } = await openApp();
+  expect(pressBack()).toBe(false);
+  await signIn();
+  await openTab('SETTINGS');
+  await press('Show or hide active setup');
+  await openTab('LOAD DEVELOPMENT');
+  expect(screen.queryByText('ACTIVE SETUP')).toBeNull();
+  await openTab('DEVICES');
+  expect(button('Show or hide active setup').ariaExpanded).toBe('true');
+
+  for (const title of ['LOAD DEVELOPMENT', 'Settings and synchronization', 'Create or restore a rifle']) {
+    act(() => void pressBack());
+    screen.getByRole('heading', { name: title });
+  }
+  expect(toasts).toEqual([]);
+  expect(pressBack()).toBe(true);
+  expect(toasts).toHaveLength(1);
+});
+
+test('says that changes are not saved until they are', async () => {
+  const { database, time, shown } = await openApp();
+  await signIn();
+  await openTab('SETTINGS');
+  const run = vi.spyOn(database(), 'run').mockImplementation(() => {
+    throw new Error('The disk is full.');
+  });
+  fireEvent.click(screen.getByLabelText('Distance: Yards'));
+  act(() => time.pass(350));
+  await press(/^Your last changes are not saved on this device yet/);
+  expect(shown).toMatchObject([{ message: expect.stringContaining('The disk is full.') }]);
+
+  run.mockRestore();
+  fireEvent.click(screen.getByLabelText('Velocity: m/s'));
+  act(() => time.pass(350));
+  screen.getByText('Record connected.');
+});
+
+test('a typed server address counts once its field is left, however that happens', async () => {
+  await openApp();
+  await signIn();
+  await openTab('SETTINGS');
+  type('Server address', 'other.example');
+  expect(screen.queryByText(/^You are signed in to/)).toBeNull();
+  // The phone keeps the focus in the field while another control is pressed.
+  await openTab('DEVICES');
+  await openTab('SETTINGS');
+  expect(screen.getByLabelText<HTMLInputElement>('Server address').value).toBe('other.example');
+  screen.getByText(/^You are signed in to https:\/\/range\.example/);
+});
+
+test('the owner hands the server its key, which stays nowhere on the phone', async () => {
+  const { shown } = await openApp();
+  await signIn();
+  await openTab('SETTINGS');
+  type('OpenAI API key', 'a secret key');
+  await press('SAVE SERVER AI KEY');
+  await screen.findByText('AI, voice and photos connected.');
+  expect(shown).toMatchObject([{ title: 'AI connected' }]);
+  expect(screen.getByLabelText<HTMLInputElement>('OpenAI API key').value).toBe('');
+  button('REPLACE SERVER AI KEY');
+});
+
+test('a screen that fails is left, and the rest of the app goes on', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+  await openApp();
+  await signIn();
+  await openTab('TARGET LIBRARY');
+  screen.getByText('These targets cannot be drawn.');
+  await press('TRY SCREEN AGAIN');
+  screen.getByText('Create or restore a rifle');
+  screen.getByText('Record connected.');
+});

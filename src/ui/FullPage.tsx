@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react';
+import { Modal } from 'react-native';
+import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
+import { styles } from './styles';
+
+export interface FullPageProps {
+  /** Its name for screen readers. */
+  label: string;
+  /** The back button and Escape. */
+  onBack: () => void;
+  children: ReactNode;
+}
+
+/** A page over everything else, clear of the phone's own bars. */
+export function FullPage({ label, onBack, children }: FullPageProps) {
+  return (
+    <Modal accessibilityLabel={label} animationType="slide" onRequestClose={onBack} visible>
+      <SafeAreaProvider>
+        <SafeAreaView style={styles.app}>{children}</SafeAreaView>
+      </SafeAreaProvider>
+    </Modal>
+  );
+}
