@@ -60,9 +60,9 @@ describe('the sample holds what a picker must cope with', () => {
   });
 
   test.each([
-    ['longshore .264 140', [true]],
-    ['monolith .264 140', [false, false, false]],
-    ['field point .264 140', []],
+    ['longshore 6.5 140', [true]],
+    ['monolith 6.5 140', [false, false, false]],
+    ['field point 6.5 140', []],
   ])('the projectile %j with these universal G7 values: %j', async (query, universal) => {
     const { detail } = await detailOf(query, 'projectile');
     const options = listPublishedG7Options(detail.facts);

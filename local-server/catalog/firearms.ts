@@ -22,9 +22,9 @@ const RIFLES = [
 ] as const;
 
 const BARRELS = [
-  ['Spirelle', 'Match Blank'],
-  ['Spirelle', 'Heavy Palma'],
   ['Boreholm', 'Sporter'],
+  ['Spirelle', 'Heavy Palma'],
+  ['Spirelle', 'Match Blank'],
 ] as const;
 
 export const cartridges: SampleSpec[] = CHAMBERINGS.map(([name, diameterIn]) => ({

@@ -1,6 +1,6 @@
 import type { SampleSpec } from './sample-item';
 
-const MAKERS = ['Klavebord', 'Stonegrip', 'Ravenmark'];
+const MAKERS = ['Klavebord', 'Ravenmark', 'Stonegrip'];
 const TUBES_MM = [30, 34, 36];
 const HEIGHTS_MM = [25, 30, 36, 39];
 const ACTIONS = [

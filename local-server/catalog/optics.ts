@@ -1,9 +1,9 @@
 import type { SampleFact, SampleRelation, SampleSpec } from './sample-item';
 
 const MAKERS = [
-  { manufacturer: 'Pelorin', scopes: ['Highveld 5-25x56', 'Highveld 3-18x50'], tubeMm: 34 },
-  { manufacturer: 'Northmere', scopes: ['Tundra 4-20x50', 'Tundra 6-30x56'], tubeMm: 30 },
   { manufacturer: 'Aurelisk', scopes: ['Summit 7-35x56'], tubeMm: 36 },
+  { manufacturer: 'Northmere', scopes: ['Tundra 4-20x50', 'Tundra 6-30x56'], tubeMm: 30 },
+  { manufacturer: 'Pelorin', scopes: ['Highveld 3-18x50', 'Highveld 5-25x56'], tubeMm: 34 },
 ];
 
 const CLICKS = [

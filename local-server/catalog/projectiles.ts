@@ -1,22 +1,22 @@
 import { roundTo } from '../../src/shared/numbers';
 import type { SampleFact, SampleSpec } from './sample-item';
 
-/** Bullet weights in grains by diameter in inches. */
-const WEIGHTS_GR: readonly [diameterIn: number, weightsGr: readonly number[]][] = [
-  [0.224, [69, 77, 88]],
-  [0.243, [95, 105, 112]],
-  [0.264, [130, 140, 147]],
-  [0.284, [162, 175, 183]],
-  [0.308, [155, 168, 175, 200]],
-  [0.323, [180, 196]],
+/** What shooters call a size of bullet, its diameter in inches and its weights in grains. */
+const SIZES: readonly [size: string, diameterIn: number, weightsGr: readonly number[]][] = [
+  ['.224', 0.224, [69, 77, 88]],
+  ['6 mm', 0.243, [95, 105, 112]],
+  ['6.5 mm', 0.264, [130, 140, 147]],
+  ['7 mm', 0.284, [162, 175, 183]],
+  ['.308', 0.308, [155, 168, 175, 200]],
+  ['8 mm', 0.323, [180, 196]],
 ];
 
 /** Each line's drag against the standard G7 bullet, and how its maker publishes it. */
 const LINES: readonly [manufacturer: string, model: string, formFactorG7: number, publishes: Publishing][] = [
   ['Corvane', 'Longshore', 0.93, 'universal'],
-  ['Tessmark', 'Range Match', 1.02, 'universal'],
   ['Lathebrook', 'Monolith', 0.98, 'bands'],
   ['Tessmark', 'Field Point', 1.18, 'g1'],
+  ['Tessmark', 'Range Match', 1.02, 'universal'],
 ];
 
 type Publishing = 'universal' | 'bands' | 'g1';
@@ -32,12 +32,12 @@ const GRAINS_PER_POUND = 7000;
 const MM_PER_INCH = 25.4;
 
 export const projectiles: SampleSpec[] = LINES.flatMap(([manufacturer, model, formFactorG7, publishes]) =>
-  WEIGHTS_GR.flatMap(([diameterIn, weightsGr]) =>
+  SIZES.flatMap(([size, diameterIn, weightsGr]) =>
     weightsGr.map((weightGr) => ({
       category: 'projectile',
       manufacturer,
       model,
-      variant: `${diameterIn.toFixed(3).slice(1)} ${weightGr} gr`,
+      variant: `${size} ${weightGr} gr`,
       facts: [
         ['weight_gr', weightGr, 'gr'],
         ['diameter_mm', roundTo(diameterIn * MM_PER_INCH, 2), 'mm'],

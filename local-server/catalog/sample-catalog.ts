@@ -1,4 +1,3 @@
-import { compareText } from '../../src/shared/text-order';
 import { barrels, cartridges, rifles } from './firearms';
 import { mounting } from './mounting';
 import { optics } from './optics';
@@ -13,6 +12,4 @@ export const SAMPLE_CATALOG: readonly SampleItem[] = [
   ...projectiles,
   ...optics,
   ...mounting,
-]
-  .map(sampleItem)
-  .sort((a, b) => compareText(a.item.canonicalName, b.item.canonicalName));
+].map(sampleItem);

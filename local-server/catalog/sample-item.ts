@@ -1,6 +1,6 @@
 import type { CatalogFact, CatalogItem } from '../../src/records/catalog/catalog-types';
 
-export const CATEGORY_LABELS = {
+const CATEGORY_LABELS = {
   rifle_variant: 'Rifle',
   barrel_variant: 'Barrel',
   cartridge_chambering: 'Chambering',

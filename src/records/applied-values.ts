@@ -2,7 +2,7 @@ import type { ChronographSession } from '../chronograph/session-types';
 import { isRecord, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 
-export type AppliedMetric = 'mean_v0' | 'apparent_g7';
+type AppliedMetric = 'mean_v0' | 'apparent_g7';
 
 /** A measured value that the user put into a load from a chronograph session. */
 export interface AppliedValue {

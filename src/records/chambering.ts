@@ -28,23 +28,23 @@ const SPELLING_STEPS: readonly [written: RegExp, compared: string][] = [
   [/\s+/g, ' '],
 ];
 
-const OTHER_NAMES: Readonly<Record<string, string>> = {
-  '6.5 cm': '6.5 creedmoor',
-  '6.5mm creedmoor': '6.5 creedmoor',
-  '22 long rifle': '22 lr',
-  '22 win mag': '22 wmr',
-  '22 win mag rimfire': '22 wmr',
-  '22 winchester magnum rimfire': '22 wmr',
-  '30 06': '30-06 springfield',
-  '30 06 springfield': '30-06 springfield',
-};
+const OTHER_NAMES: ReadonlyMap<string, string> = new Map([
+  ['6.5 cm', '6.5 creedmoor'],
+  ['6.5mm creedmoor', '6.5 creedmoor'],
+  ['22 long rifle', '22 lr'],
+  ['22 win mag', '22 wmr'],
+  ['22 win mag rimfire', '22 wmr'],
+  ['22 winchester magnum rimfire', '22 wmr'],
+  ['30 06', '30-06 springfield'],
+  ['30 06 springfield', '30-06 springfield'],
+]);
 
 /** The form in which two chambering names are compared. */
 export function normalizeChambering(name: string | undefined): string {
   let text = (name ?? '').replace(/[™®©]/g, '').normalize('NFKD').toLowerCase();
   for (const [written, compared] of SPELLING_STEPS) text = text.replace(written, compared);
   text = text.trim();
-  return Object.hasOwn(OTHER_NAMES, text) ? (OTHER_NAMES[text] ?? text) : text;
+  return OTHER_NAMES.get(text) ?? text;
 }
 
 export function inheritedRifleChambering(rifle: Pick<RifleProfile, 'caliber'> | string | undefined): string {

@@ -23,7 +23,7 @@ export interface ComponentSpec {
   values?: ComponentValue[];
 }
 
-export interface EnsuredComponent {
+interface EnsuredComponent {
   /** None for a part without a name. */
   component?: ComponentRecord;
   components: ComponentRecord[];

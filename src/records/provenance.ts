@@ -1,4 +1,5 @@
 import type { ChronographSession } from '../chronograph/session-types';
+import { textOf } from '../shared/stored-values';
 import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
 import { factNumber } from './catalog/facts';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact } from './record-types';
@@ -101,15 +102,15 @@ function sourceFact(load: PublishedG7Load): PublishedFact | undefined {
   return value !== null && isSameNumber(value, load.publishedBcG7) ? fact : undefined;
 }
 
-const SOURCE_LABELS: Readonly<Record<string, string>> = {
-  labradar: 'LABRADAR',
-  garmin: 'GARMIN SHOTVIEW',
-  csv: 'CSV IMPORT',
-};
+const SOURCE_LABELS: ReadonlyMap<unknown, string> = new Map([
+  ['labradar', 'LABRADAR'],
+  ['garmin', 'GARMIN SHOTVIEW'],
+  ['csv', 'CSV IMPORT'],
+]);
 
-function sessionLabel({ source = 'manual', fileName }: ChronographSession): string {
-  const label = SOURCE_LABELS[source] ?? 'MANUAL CHRONOGRAPH';
-  const file = fileName?.trim();
+function sessionLabel({ source, fileName }: ChronographSession): string {
+  const label = SOURCE_LABELS.get(source) ?? 'MANUAL CHRONOGRAPH';
+  const file = textOf(fileName).trim();
   return file ? `${label} · ${file}` : label;
 }
 

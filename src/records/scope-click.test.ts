@@ -53,6 +53,21 @@ describe('the click setting that the catalogue publishes', () => {
       undefined,
     ],
     [
+      'a word that only means something to the engine is no unit',
+      [],
+      [['scope.click_value', 0.1, 'constructor']],
+      undefined,
+    ],
+    [
+      'neither is a record, whatever its members',
+      [],
+      [
+        ['scope.click_value', 0.1, 'mil'],
+        ['scope.adjustment_unit', { toString: 'mil' }],
+      ],
+      undefined,
+    ],
+    [
       'the first value in stored order wins, whichever part it names',
       [],
       [

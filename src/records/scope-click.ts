@@ -1,4 +1,4 @@
-import { numberOrNull } from '../shared/stored-values';
+import { numberOrNull, textOf } from '../shared/stored-values';
 import type { CatalogReference, CatalogReferences, ClickUnit, PublishedFact } from './record-types';
 
 /** How far one click of the turret moves the point of aim. */
@@ -7,12 +7,12 @@ export interface ClickSetting {
   clickValue: number;
 }
 
-export interface CatalogClickSetting extends ClickSetting {
+interface CatalogClickSetting extends ClickSetting {
   referenceRole: ScopeRole;
   reference: CatalogReference;
 }
 
-export type ScopeRole = 'turret' | 'scope';
+type ScopeRole = 'turret' | 'scope';
 
 /** What the rules below read of a rifle; a form in progress has the same members, its numbers still as typed. */
 export interface ScopeSetup {
@@ -47,7 +47,12 @@ export const MANUAL_SCOPE_CLICK_CHOICES: Readonly<
 
 const MOA_FRACTIONS: Readonly<Record<string, string>> = { '0.125': '⅛', '0.25': '¼', '0.5': '½' };
 
-const UNIT_WORDS: Readonly<Record<string, ClickUnit>> = { moa: 'moa', mil: 'mil', mils: 'mil', mrad: 'mil' };
+const UNIT_WORDS: ReadonlyMap<string, ClickUnit> = new Map([
+  ['moa', 'moa'],
+  ['mil', 'mil'],
+  ['mils', 'mil'],
+  ['mrad', 'mil'],
+]);
 
 /** The turret is what is dialled, so its published click counts before the scope's. */
 const SCOPE_ROLES: readonly ScopeRole[] = ['turret', 'scope'];
@@ -65,8 +70,8 @@ export function catalogAdjustmentFromReference(
   const valueFact = firstScopeFact(reference.publishedFacts, 'click_value');
   const unitFact = firstScopeFact(reference.publishedFacts, 'adjustment_unit');
   const clickValue = validClickValue(valueFact?.value);
-  const unitText = String(unitFact?.value ?? valueFact?.unit ?? '');
-  const clickUnit = UNIT_WORDS[unitText.trim().toLowerCase()];
+  const unitText = textOf(unitFact?.value ?? valueFact?.unit);
+  const clickUnit = UNIT_WORDS.get(unitText.trim().toLowerCase());
   if (clickValue === null || !clickUnit) return undefined;
   return { clickUnit, clickValue, referenceRole: role, reference };
 }

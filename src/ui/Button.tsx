@@ -16,6 +16,10 @@ interface ButtonProps {
   variant?: ButtonVariant;
   disabled?: boolean;
   compact?: boolean;
+  /** What screen readers say in place of the label. */
+  accessibilityLabel?: string;
+  /** What the press will do, for screen readers. */
+  accessibilityHint?: string;
   /** The button's place among its neighbours, such as `styles.buttonGrow` in a row. */
   style?: StyleProp<ViewStyle>;
 }
@@ -26,12 +30,16 @@ export function Button({
   variant = 'primary',
   disabled = false,
   compact = false,
+  accessibilityLabel,
+  accessibilityHint,
   style,
 }: ButtonProps) {
   const look = looks[variant];
   const ghost = variant === 'ghost';
   return (
     <Pressable
+      accessibilityHint={accessibilityHint}
+      accessibilityLabel={accessibilityLabel}
       accessibilityRole="button"
       aria-disabled={disabled}
       disabled={disabled}

@@ -20,6 +20,7 @@ export function SqliteLifetimeDiagnostic() {
         reproduced.
       </Text>
       <Button
+        accessibilityHint="Runs once in this app process against a disposable database, then remains disabled until restart."
         disabled={!canRun}
         label={isRunning ? 'Running…' : 'Run disposable lifecycle probe'}
         onPress={card.run}

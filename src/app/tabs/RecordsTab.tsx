@@ -118,7 +118,7 @@ function CabinetPage({ controller, shown }: PageProps) {
 /** What stays free above a section that is scrolled into view. */
 const SPACE_ABOVE = 14;
 
-/** The record screens share one scroll view; all of them live as long as it does. */
+/** The record screens share one scroll view; each, once opened, lives as long as it does. */
 function RecordPages({ controller, shown }: PageProps) {
   const recordTab = useStore(useRoot().navigation, (state) => state.recordTab);
   const scroll = useRef<ScrollView>(null);

@@ -1,4 +1,4 @@
-import type { CatalogReferences, ClickUnit, RifleProfile } from '../../records/record-types';
+import type { ClickUnit, RifleProfile } from '../../records/record-types';
 import { catalogScopeAdjustment } from '../../records/scope-click';
 import { firstText } from '../../shared/first-text';
 import { numberOr, numberOrNull, textOf } from '../../shared/stored-values';
@@ -20,7 +20,7 @@ const isBlank = (value: unknown): boolean => value === undefined || value === nu
 export const normalizeRifles = personalListNormalizer((stored, position): RifleProfile => {
   const parts = normalParts(stored);
   const catalogSetting =
-    stored.scopeAdjustmentSource === 'catalog' ? publishedClickSetting(parts.catalogReferences) : undefined;
+    stored.scopeAdjustmentSource === 'catalog' ? catalogScopeAdjustment(parts.catalogReferences) : undefined;
   const manual = manualClickSetting(stored);
   return {
     ...stored,
@@ -49,15 +49,6 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
     ...recordTimes(stored),
   };
 });
-
-function publishedClickSetting(references: CatalogReferences | undefined) {
-  try {
-    const setting = catalogScopeAdjustment(references);
-    return clickUnitOf(setting?.clickUnit) && setting;
-  } catch {
-    return undefined; // a stored fact may hold anything, also what can't be read as a unit
-  }
-}
 
 /** Older releases knew one click setting, which was the manual one. */
 function manualClickSetting(stored: Stored): { clickUnit: ClickUnit; clickValue: number } {

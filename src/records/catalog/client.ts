@@ -1,3 +1,4 @@
+import { errorText } from '../../shared/error-text';
 import { isRecord } from '../../shared/stored-values';
 import { systemTimers, type Timers } from '../../shared/timers';
 import type {
@@ -47,6 +48,12 @@ export function createRemoteCatalogClient(
       return itemDetailReply(await read(`/catalog/items/${encodeURIComponent(itemKey)}`));
     },
   };
+}
+
+/** What a failed read says to the user. */
+export function readFailure(error: unknown, fallback: string): string {
+  // Without a connection the engine throws a TypeError in its own words, such as "Failed to fetch".
+  return error instanceof TypeError ? fallback : errorText(error, fallback);
 }
 
 function withinReadTime(request: () => Promise<unknown>, timers: Timers): Promise<unknown> {

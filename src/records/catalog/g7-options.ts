@@ -103,7 +103,7 @@ export interface ProjectileFields {
   publishedG7FactKey: string;
 }
 
-export interface ProjectileSelection {
+interface ProjectileSelection {
   canonicalName: string;
   facts: readonly G7Fact[];
   weightGr?: number;

@@ -23,7 +23,7 @@ export interface CatalogItemSnapshot {
   facts: SnapshotFact[];
 }
 
-export interface SnapshotFact extends Omit<PublishedFact, 'source'> {
+interface SnapshotFact extends Omit<PublishedFact, 'source'> {
   source: CatalogFactSource | null;
 }
 

@@ -1,4 +1,5 @@
 import { readNumber } from '../../shared/numbers';
+import { textOf } from '../../shared/stored-values';
 import type { CatalogItemDetail } from '../catalog/catalog-types';
 import { findCatalogFact } from '../catalog/facts';
 import type { CatalogItemSnapshot } from '../catalog/references';
@@ -18,7 +19,7 @@ export const BASE_RIFLE_DEPENDENT_ROLES: ReadonlySet<string> = new Set([
 
 type FactSource = CatalogItemDetail | CatalogItemSnapshot | CatalogReference;
 
-export interface BaseRifleSelection {
+interface BaseRifleSelection {
   form: RifleForm;
   clearedReferenceRoles: string[];
   clearedAttachmentRoles: string[];
@@ -89,7 +90,7 @@ function selectedFact(source: FactSource, fieldKeys: readonly string[]): unknown
 }
 
 function trimmedText(value: unknown): string {
-  return String(value ?? '').trim();
+  return textOf(value).trim();
 }
 
 function lengthText(value: unknown): string {

@@ -20,7 +20,7 @@ import {
 } from './record-form';
 
 /** A part of the user's own as it is typed, with the first of its values. */
-export interface ComponentForm
+interface ComponentForm
   extends ComponentValueTexts,
     Pick<ComponentRecord, 'categoryCode' | 'name' | 'manufacturer' | 'model' | 'partNumber' | 'notes'> {}
 

@@ -4,7 +4,7 @@ import { localDateOnly, nowIso } from '../../shared/times';
 import type { EquipmentSettingRecord } from '../record-types';
 import { type FormField, NOTES_FIELD, type RecordSaving, withRecord } from './record-form';
 
-export interface EquipmentForm {
+interface EquipmentForm {
   category: string;
   name: string;
   makeModel: string;
@@ -64,7 +64,7 @@ function findEquipment({ reloadingEquipment }: LocalData, id: string) {
   return reloadingEquipment.find((tool) => tool.id === id);
 }
 
-export interface EquipmentSettingForm {
+interface EquipmentSettingForm {
   equipmentId: string;
   /** "general", or what the setting is for: "rifle:" or "load:" and its id. */
   appliesTo: string;

@@ -88,7 +88,7 @@ export const LOAD_NAME_FIELD: LoadField = {
 };
 
 export const LOAD_VALUE_FIELDS: readonly LoadField[] = [
-  { key: 'bullet', label: 'Bullet' },
+  { key: 'bullet', label: 'Bullet', isWide: true },
   { key: 'weight', label: 'Bullet weight', isNumber: true, suffix: 'gr' },
   { key: 'length', label: 'Projectile length', isNumber: true, suffix: 'in' },
   { key: 'diameter', label: 'Projectile diameter', isNumber: true, suffix: 'in' },

@@ -7,7 +7,7 @@ import {
 import type { LoadForm } from './load-form';
 
 /** What the form offers of its projectile's published G7 values. */
-export interface PublishedG7Choice {
+interface PublishedG7Choice {
   /** Empty when there is nothing to choose. */
   choices: { value: string; label: string }[];
   selectedKey: string;

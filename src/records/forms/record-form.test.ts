@@ -69,6 +69,7 @@ test('a part put away while its form was open is active again after a save', () 
 test.each([
   ['', undefined],
   ['0,25', undefined],
+  ['.', undefined],
   ['12 mm', 'Enter a number, such as 29.5.'],
 ])('a number field that holds %j says %j', (typed, problem) => {
   expect(fieldProblem({ isNumber: true }, typed)).toBe(problem);

@@ -46,7 +46,7 @@ export interface RecordSaving<Form> {
   change(form: Form, id: string): DocumentChange;
 }
 
-export interface SavePorts {
+interface SavePorts {
   latestDocument(): LocalData;
   /** True only when the phone's storage holds the change; it tells the user when not. */
   commitDurably(change: DocumentChange): boolean;
@@ -94,13 +94,18 @@ export interface FormField<Form> {
   /** Offers the digits first, but takes any text. */
   keyboard?: 'decimal-pad';
   multiline?: boolean;
+  /** Has a row to itself where others stand side by side. */
+  isWide?: boolean;
 }
 
 export const NOTES_FIELD = { key: 'notes', label: 'Notes', multiline: true } as const;
 
-/** What is wrong with a typed text; it is told beside the field before anything is saved. */
+/** A number that is still being typed isn't wrong yet. */
+const BEGINNING_OF_NUMBER = /^-?[.,]?$/;
+
+/** What is wrong with a typed text; it is told beside the field at once, so that nobody saves without seeing it. */
 export function fieldProblem(field: Pick<FormField<never>, 'isNumber'>, typed: string): string | undefined {
-  const isReadable = Number.isFinite(numberValue(typed, Number.NaN));
+  const isReadable = BEGINNING_OF_NUMBER.test(typed) || Number.isFinite(numberValue(typed, Number.NaN));
   return field.isNumber && !isReadable ? 'Enter a number, such as 29.5.' : undefined;
 }
 

@@ -1,12 +1,14 @@
 import { useEffect, useState } from 'react';
+import { View } from 'react-native';
 import { useStore } from 'zustand';
+import { FullPage } from '../../ui/FullPage';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import type { CatalogClient } from '../catalog/client';
 import { createCatalogSearch } from './catalog-search';
-import { PickerPage } from './PickerPage';
 import { ReviewView } from './ReviewView';
 import { SearchView } from './SearchView';
+import { pickerStyles } from './styles';
 
 interface CatalogPickerProps {
   visible: boolean;
@@ -36,17 +38,19 @@ function CatalogVisit({ category, title, client, onSelect, onDismiss }: Omit<Cat
     return search.stop;
   }, [search]);
   return (
-    <PickerPage
+    <FullPage
       label={detail ? 'Review catalog selection' : title}
       onBack={detail ? search.closeItem : onDismiss}
     >
-      {/* Kept alive during the review, so that BACK leads to the same place in the results. */}
-      <PersistentRecordPane
-        active={!detail}
-        fill={!detail}
-        renderContent={() => <SearchView onDismiss={onDismiss} search={search} title={title} />}
-      />
-      {detail && <ReviewView onBack={search.closeItem} onSelect={() => onSelect(detail)} reply={detail} />}
-    </PickerPage>
+      <View style={pickerStyles.page}>
+        {/* Kept alive during the review, so that BACK leads to the same place in the results. */}
+        <PersistentRecordPane
+          active={!detail}
+          fill={!detail}
+          renderContent={() => <SearchView onDismiss={onDismiss} search={search} title={title} />}
+        />
+        {detail && <ReviewView onBack={search.closeItem} onSelect={() => onSelect(detail)} reply={detail} />}
+      </View>
+    </FullPage>
   );
 }

@@ -48,7 +48,7 @@ export function FacetSheet({ name, list, chosen, onChoose, onClose }: FacetSheet
         }}
         style={pickerStyles.options}
       />
-      <Button label="CLOSE" onPress={onClose} variant="ghost" />
+      <Button accessibilityLabel="Close selector" label="CLOSE" onPress={onClose} variant="ghost" />
     </Sheet>
   );
 }

@@ -1,15 +1,14 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
-import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
 import { Button } from '../../ui/Button';
+import { FullPage } from '../../ui/FullPage';
 import { styles } from '../../ui/styles';
 import { outdoorColors } from '../../ui/theme';
 import type { CatalogItemDetail, CatalogItemDetailReply, CatalogRelatedItem } from '../catalog/catalog-types';
-import type { CatalogClient } from '../catalog/client';
+import { type CatalogClient, readFailure } from '../catalog/client';
 import { formatCatalogValue } from '../catalog/facts';
 import { explicitScopeRelatedItems } from '../catalog/scope-relations';
-import { PickerPage } from './PickerPage';
 import { pickerStyles } from './styles';
 
 interface ScopeRelatedCatalogPickerProps {
@@ -55,73 +54,72 @@ function RelatedVisit({
       if (run.isLatest()) setReviewed(reply);
     } catch (error) {
       if (!run.isLatest()) return;
-      setMessage(errorText(error, 'The published item details could not be loaded. Please try again.'));
+      setMessage(readFailure(error, 'The published item details could not be loaded. Please try again.'));
     }
     if (run.isLatest()) setLoadingKey('');
   }
 
   const related = explicitScopeRelatedItems(scopeDetail, category);
   return (
-    <PickerPage
-      label={`Select published ${category}`}
-      onBack={reviewed ? () => setReviewed(null) : onDismiss}
-    >
-      <View style={pickerStyles.head}>
-        <Text accessibilityRole="header" style={pickerStyles.title}>
-          SELECT PUBLISHED {category.toUpperCase()}
-        </Text>
-        <Text style={pickerStyles.cardName}>
-          For scope: {scopeDetail?.item.canonicalName ?? 'No scope selected'}
-        </Text>
-        <Text style={pickerStyles.cardLine}>
-          Only explicitly published relationships are listed. Similar names or manufacturers are not treated
-          as fitment.
-        </Text>
-      </View>
-      {reviewed ? (
-        <RelatedReview category={category} reply={reviewed} />
-      ) : (
-        <ScrollView
-          accessibilityLabel={`Published ${category} choices`}
-          contentContainerStyle={pickerStyles.listContent}
-          style={pickerStyles.list}
-        >
-          {related.map((choice) => (
-            <RelatedCard
-              choice={choice}
-              disabled={loadingKey !== ''}
-              isLoading={loadingKey === choice.item.key}
-              key={choice.item.key}
-              onOpen={() => void open(choice.item.key)}
-            />
-          ))}
-          {related.length === 0 && (
-            <Text aria-live="polite" style={styles.empty}>
-              {scopeDetail
-                ? `No published ${category} relationship is available for this scope. The catalog does not claim a compatible option.`
-                : `Select and save a published scope first, then choose its related ${category}.`}
+    <FullPage label={`Select published ${category}`} onBack={reviewed ? () => setReviewed(null) : onDismiss}>
+      <View style={pickerStyles.page}>
+        <View style={pickerStyles.head}>
+          <Text accessibilityRole="header" style={pickerStyles.title}>
+            SELECT PUBLISHED {category.toUpperCase()}
+          </Text>
+          <Text style={pickerStyles.cardName}>
+            For scope: {scopeDetail?.item.canonicalName ?? 'No scope selected'}
+          </Text>
+          <Text style={pickerStyles.cardLine}>
+            Only explicitly published relationships are listed. Similar names or manufacturers are not treated
+            as fitment.
+          </Text>
+        </View>
+        {reviewed ? (
+          <RelatedReview category={category} reply={reviewed} />
+        ) : (
+          <ScrollView
+            accessibilityLabel={`Published ${category} choices`}
+            contentContainerStyle={pickerStyles.listContent}
+            style={pickerStyles.list}
+          >
+            {related.map((choice) => (
+              <RelatedCard
+                choice={choice}
+                disabled={loadingKey !== ''}
+                isLoading={loadingKey === choice.item.key}
+                key={choice.item.key}
+                onOpen={() => void open(choice.item.key)}
+              />
+            ))}
+            {related.length === 0 && (
+              <Text aria-live="polite" style={styles.empty}>
+                {scopeDetail
+                  ? `No published ${category} relationship is available for this scope. The catalog does not claim a compatible option.`
+                  : `Select and save a published scope first, then choose its related ${category}.`}
+              </Text>
+            )}
+            {scopeDetail && related.length === 0 && onCreateManual && (
+              <Button label={`ADD CUSTOM ${category.toUpperCase()}`} onPress={onCreateManual} />
+            )}
+          </ScrollView>
+        )}
+        <View style={pickerStyles.bar}>
+          {message !== '' && (
+            <Text aria-live="assertive" style={styles.rejected}>
+              {message}
             </Text>
           )}
-          {scopeDetail && related.length === 0 && onCreateManual && (
-            <Button label={`ADD CUSTOM ${category.toUpperCase()}`} onPress={onCreateManual} />
+          {reviewed && (
+            <>
+              <Button label="USE PUBLISHED ITEM" onPress={() => onSelect(reviewed)} />
+              <Button label="BACK TO RELATED OPTIONS" onPress={() => setReviewed(null)} variant="ghost" />
+            </>
           )}
-        </ScrollView>
-      )}
-      {message !== '' && (
-        <Text aria-live="assertive" style={styles.rejected}>
-          {message}
-        </Text>
-      )}
-      <View style={pickerStyles.bar}>
-        {reviewed && (
-          <>
-            <Button label="USE PUBLISHED ITEM" onPress={() => onSelect(reviewed)} />
-            <Button label="BACK TO RELATED OPTIONS" onPress={() => setReviewed(null)} variant="ghost" />
-          </>
-        )}
-        <Button label="CANCEL" onPress={onDismiss} variant="ghost" />
+          <Button label="CANCEL" onPress={onDismiss} variant="ghost" />
+        </View>
       </View>
-    </PickerPage>
+    </FullPage>
   );
 }
 

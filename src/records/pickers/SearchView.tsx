@@ -20,7 +20,7 @@ interface SearchViewProps {
 export function SearchView({ search, title, onDismiss }: SearchViewProps) {
   const state = useStore(search);
   const [openList, setOpenList] = useState<'manufacturer' | 'model' | null>(null);
-  const { query, manufacturer, model, items, isLoadingDetail } = state;
+  const { query, manufacturer, model, manufacturers, models, items, isLoadingDetail } = state;
   const isFiltered = query.trim() !== '' || manufacturer !== '' || model !== '';
   return (
     <View style={styles.flex}>
@@ -41,7 +41,16 @@ export function SearchView({ search, title, onDismiss }: SearchViewProps) {
           )}
         </View>
         <ConnectionLine state={state} />
-        <Text style={styles.fieldLabel}>SEARCH CATALOG</Text>
+        <View style={pickerStyles.searchLabel}>
+          <Text style={styles.fieldLabel}>SEARCH CATALOG</Text>
+          {(manufacturers.isLoading || models.isLoading) && (
+            <ActivityIndicator
+              accessibilityLabel="Loading catalog filters"
+              color={outdoorColors.primary}
+              size="small"
+            />
+          )}
+        </View>
         <TextInput
           accessibilityHint="Searches partial names, make, model, SKU, and catalog keywords"
           accessibilityLabel="Search catalog"
@@ -113,7 +122,7 @@ interface FiltersProps {
 }
 
 function Filters({ state, onOpen }: FiltersProps) {
-  const { manufacturer, model, manufacturers, models, items, totalCount } = state;
+  const { manufacturer, model, items, totalCount } = state;
   return (
     <View style={pickerStyles.listHead}>
       <View style={pickerStyles.filters}>
@@ -125,13 +134,6 @@ function Filters({ state, onOpen }: FiltersProps) {
           value={model}
         />
       </View>
-      {(manufacturers.isLoading || models.isLoading) && (
-        <ActivityIndicator
-          accessibilityLabel="Loading catalog filters"
-          color={outdoorColors.primary}
-          size="small"
-        />
-      )}
       {!manufacturer && (
         <Text style={pickerStyles.cardLine}>Choose a manufacturer to narrow the available models.</Text>
       )}

@@ -99,13 +99,16 @@ describe('further pages', () => {
   });
 });
 
-test('a failed search says why and can be tried again at once', async () => {
+test.each([
+  [new Error('The server sleeps.'), 'The server sleeps.'],
+  [new TypeError('Failed to fetch'), 'The catalog server could not be reached.'],
+])('a search that failed with %s says why and can be tried again at once', async (error, searchMessage) => {
   const { client, search, keys, settle } = visit();
-  client.searchCatalogItems.mockRejectedValueOnce(new Error('The server sleeps.'));
+  client.searchCatalogItems.mockRejectedValueOnce(error);
   client.listCatalogManufacturers.mockReturnValueOnce(new Promise(() => {}));
   search.start();
   await settle();
-  expect(search.getState()).toMatchObject({ connection: 'error', searchMessage: 'The server sleeps.' });
+  expect(search.getState()).toMatchObject({ connection: 'error', searchMessage });
   search.tryAgain();
   await settle(0);
   expect(keys()).toEqual(['a']);

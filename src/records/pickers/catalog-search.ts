@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { errorText } from '../../shared/error-text';
 import { latestRun, type Run } from '../../shared/latest-run';
 import { systemTimers, type Timers } from '../../shared/timers';
 import type {
@@ -8,7 +7,7 @@ import type {
   CatalogItem,
   CatalogItemDetailReply,
 } from '../catalog/catalog-types';
-import type { CatalogClient } from '../catalog/client';
+import { type CatalogClient, readFailure } from '../catalog/client';
 
 const PAGE_SIZE = 30;
 /** Typing must not send a request a key. */
@@ -106,7 +105,7 @@ export function createCatalogSearch(client: CatalogClient, category: string, tim
         setState({ items: mergeUniqueItems([], items), nextCursor, totalCount, connection: 'online' });
       } catch (error) {
         if (!run.isLatest()) return;
-        const searchMessage = errorText(error, 'The catalog server could not be reached.');
+        const searchMessage = readFailure(error, 'The catalog server could not be reached.');
         setState({ searchMessage, connection: 'error' });
       }
       setState({ isSearching: false });
@@ -143,7 +142,7 @@ export function createCatalogSearch(client: CatalogClient, category: string, tim
         if (run.isLatest())
           setState({ [list]: { values, totalCount, isLoading: false }, connection: 'online' });
       } catch (error) {
-        if (run.isLatest()) setState({ [list]: NO_VALUES, facetMessage: errorText(error, fallback) });
+        if (run.isLatest()) setState({ [list]: NO_VALUES, facetMessage: readFailure(error, fallback) });
       }
     });
   }
@@ -205,7 +204,9 @@ export function createCatalogSearch(client: CatalogClient, category: string, tim
       const areFacetsMissing = getState().facetMessage !== '';
       setState({ connection: 'connecting' });
       searchAfter(0);
-      if (areFacetsMissing) listManufacturers();
+      if (!areFacetsMissing) return;
+      listManufacturers();
+      listModels();
     },
 
     /** The list was scrolled near its end. A page that failed is asked for again only when the user says so. */
@@ -223,7 +224,7 @@ export function createCatalogSearch(client: CatalogClient, category: string, tim
         if (run.isLatest()) setState({ detail, connection: 'online', isLoadingDetail: false });
       } catch (error) {
         if (!run.isLatest()) return;
-        const detailMessage = errorText(error, 'The catalog item could not be loaded.');
+        const detailMessage = readFailure(error, 'The catalog item could not be loaded.');
         setState({ detailMessage, isLoadingDetail: false });
       }
     },
@@ -263,7 +264,7 @@ function mergeUniqueItems(items: readonly CatalogItem[], page: readonly CatalogI
   return [...merged.values()];
 }
 
-export interface FacetOption {
+interface FacetOption {
   value: string;
   count: number | null;
 }

@@ -1,4 +1,4 @@
-import { StatusBar, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { body, strong, title } from '../../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 
@@ -17,7 +17,7 @@ const optionMark = { ...strong(20), color: colors.action } as const;
 
 /** The full-screen pages that pick from the catalogue. */
 export const pickerStyles = StyleSheet.create({
-  page: { backgroundColor: colors.canvas, flex: 1, paddingTop: StatusBar.currentHeight ?? 0 },
+  page: { backgroundColor: colors.canvas, flex: 1 },
   head: { gap: 10, padding: 14, paddingBottom: 10 },
   titleRow: { alignItems: 'center', flexDirection: 'row', gap: 10, justifyContent: 'space-between' },
   title: { ...title(25, 29), color: colors.surfaceStrong, flexShrink: 1 },
@@ -33,6 +33,8 @@ export const pickerStyles = StyleSheet.create({
     paddingHorizontal: 10,
   },
   clearText: { ...strong(13, 0.6), color: colors.primary },
+  /** Has room for the indicator, so that nothing below moves when it comes and goes. */
+  searchLabel: { alignItems: 'center', flexDirection: 'row', gap: 8, height: 20 },
   input: {
     ...body(17),
     backgroundColor: colors.surface,

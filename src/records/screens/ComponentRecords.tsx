@@ -37,6 +37,13 @@ export function ComponentRecords(screen: RecordScreenProps) {
 
   function addFromCatalog(reply: CatalogItemDetailReply) {
     const name = reply.detail.item.canonicalName;
+    if (!name.trim()) {
+      dialogs.show({
+        title: 'Catalog part not added',
+        message: 'The catalog has no name for this item. Close the catalog and enter it as a custom part.',
+      });
+      return;
+    }
     if (!screen.commitDurably(addCatalogComponent(form.categoryCode, reply))) return;
     setPicking(false);
     dialogs.show({

@@ -27,7 +27,10 @@ export function FieldColumns<Form, Field extends FormField<Form>>({
     <View style={styles.twoCol}>
       {children}
       {fields.map((field) => (
-        <View key={field.key} style={[styles.col, recordStyles.fieldStack]}>
+        <View
+          key={field.key}
+          style={[styles.col, recordStyles.fieldStack, field.isWide && recordStyles.wide]}
+        >
           <RecordField field={field} form={form} onEnter={onEnter} />
           {below?.(field)}
         </View>

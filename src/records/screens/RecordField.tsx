@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { Field } from '../../ui/Field';
 import { type FormField, fieldProblem } from '../forms/record-form';
 import { useEvent } from './use-event';
@@ -31,18 +31,14 @@ interface FieldLineProps {
 
 /** Drawn again only for its own text: a key typed into one field leaves the others alone. */
 const FieldLine = memo(function FieldLine({ field, text, onEnter }: FieldLineProps) {
-  const [isFocused, setFocused] = useState(false);
   const { label, placeholder, suffix, multiline, isNumber, keyboard } = field;
   return (
     <Field
-      // A number that is still being typed isn't wrong yet.
-      error={isFocused ? undefined : fieldProblem(field, text)}
+      error={fieldProblem(field, text)}
       keyboardType={isNumber ? 'decimal-pad' : keyboard}
       label={label}
       multiline={multiline}
-      onBlur={() => setFocused(false)}
       onChangeText={onEnter}
-      onFocus={() => setFocused(true)}
       placeholder={placeholder}
       suffix={suffix}
       value={text}

@@ -20,7 +20,7 @@ export const rifleSetupRoleLabels: Readonly<Record<RiflePartRole, string>> = {
 
 const OPTIONAL_ROLES = ['barrel', 'mount', 'ring', 'base', 'reticle', 'turret'] as const;
 
-export interface SelectedRiflePart {
+interface SelectedRiflePart {
   role: RiflePartRole;
   label: string;
   name: string;

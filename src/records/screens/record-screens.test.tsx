@@ -46,16 +46,12 @@ test('a rifle deleted for good while it was edited can be saved as a new one', (
   expect(latestDocument().rifles).toMatchObject([{ name: 'Tikka', make: 'Sako' }]);
 });
 
-test('what isn’t a number is marked once its field is left, and stays as typed', () => {
+test('what isn’t a number is marked before it is saved, and stays as typed', () => {
   openRecords(RifleRecords, { rifles: [tikka] });
   press('EDIT');
-  const zero = screen.getByLabelText<HTMLInputElement>('Zero');
-  fireEvent.focus(zero);
   type('Zero', '100 m');
-  expect(screen.queryByText(/^Enter a number/)).toBeNull();
-  fireEvent.blur(zero);
   expect(screen.getByText(/^Enter a number/)).toBeTruthy();
-  expect(zero.value).toBe('100 m');
+  expect(screen.getByLabelText<HTMLInputElement>('Zero').value).toBe('100 m');
 });
 
 test('a load keeps the rifle it was begun for', () => {
@@ -89,6 +85,15 @@ test('a part from the catalogue joins the user’s own, and a saved part waits f
   expect(save.getAttribute('aria-disabled')).toBe('true');
   type('Notes', 'lot 7');
   expect(save.getAttribute('aria-disabled')).toBeNull();
+});
+
+test('a catalogue item without a name is not said to have been added', async () => {
+  const catalogClient = catalogOf(catalogReply('projectile', ' '));
+  const { dialogs, latestDocument } = openRecords(ComponentRecords, {}, { catalogClient });
+  press('BROWSE SERVER CATALOG (ONLINE)');
+  await pick(/Karoo/);
+  expect(dialogs.map(({ title }) => title)).toEqual(['Catalog part not added']);
+  expect(latestDocument().components).toEqual([]);
 });
 
 test('the first tool is chosen for the setting that follows', () => {

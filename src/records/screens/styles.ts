@@ -7,6 +7,7 @@ export const recordStyles = StyleSheet.create({
   page: { gap: 14 },
   stack: { gap: 12 },
   fieldStack: { gap: 6 },
+  wide: { flexBasis: '100%' },
   bold: { fontWeight: '700' },
   headingRow: { alignItems: 'baseline', flexDirection: 'row', gap: 8, justifyContent: 'space-between' },
   warning: {
