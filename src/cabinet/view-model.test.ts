@@ -16,7 +16,7 @@ test('lists each kind with its facts, links and selection', () => {
     ['DOPE records', '600 m DOPE: load'],
     ['Chronograph sessions', 'May.csv: '],
   ]);
-  expect(sections[0]?.items[0]).toEqual({
+  expect(sections[0]?.items[0]).toMatchObject({
     ref: own('rifle'),
     label: 'Match rifle',
     detail: 'Tikka · 6.5 Creedmoor',
@@ -34,6 +34,7 @@ test.each<[string, CabinetOptions, string[]]>([
   ['only what is active', {}, ['b', 'a']],
   ['what was put away, when asked', { states: ['trashed', 'archived'] }, ['c', 'd']],
   ['what the search text is in, across name and facts', { query: ' A POW' }, ['a']],
+  ['what the notes say', { query: 'humid' }, ['b']],
   ['the kinds asked for', { kinds: ['rifle'] }, []],
 ])('lists %s, the latest change first', (_, options, labels) => {
   const part = { categoryCode: 'powder', createdAt: TIME, updatedAt: TIME };
@@ -41,7 +42,7 @@ test.each<[string, CabinetOptions, string[]]>([
     rifles: [],
     components: [
       { ...part, id: '1', name: 'a' },
-      { ...part, id: '2', name: 'b', updatedAt: undefined, createdAt: LATER },
+      { ...part, id: '2', name: 'b', notes: 'Humid box', updatedAt: undefined, createdAt: LATER },
       { ...part, id: '3', name: 'd', archivedAt: TIME },
       { ...part, id: '4', name: 'c', deletedAt: TIME },
     ],

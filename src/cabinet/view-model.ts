@@ -1,10 +1,10 @@
 import type { LocalData } from '../document/local-data';
-import type { Stored } from '../document/normalize/values';
 import { firstText } from '../shared/first-text';
 import { textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
+import { CABINET_KINDS } from './cabinet-kinds';
 import { countDependencies } from './dependencies';
-import { findItem, listedItems, membersOf } from './items';
+import { listedItems, membersOf } from './items';
 import {
   type LifecycleState,
   type PersonalItemKind,
@@ -20,6 +20,8 @@ export interface CabinetItem {
   label: string;
   /** One line of facts, joined by " · ". */
   detail: string;
+  /** What the search looks through: the label, the facts and the notes. */
+  searchText: string;
   state: LifecycleState;
   createdAt: string;
   updatedAt: string;
@@ -36,75 +38,32 @@ export interface CabinetSection {
   items: CabinetItem[];
 }
 
-interface SectionRule {
-  kind: PersonalItemKind;
-  title: string;
-  /** What a record says about itself; what it doesn't say is left out. */
-  facts(item: Stored, data: LocalData): unknown[];
-}
-
-const SECTIONS: readonly SectionRule[] = [
-  { kind: 'rifle', title: 'Rifles', facts: ({ make, model, caliber }) => [make, model, caliber] },
-  {
-    kind: 'load',
-    title: 'Loads',
-    facts: ({ rifleId, cartridge, bullet }, data) => [nameOf(data, 'rifle', rifleId), cartridge, bullet],
-  },
-  {
-    kind: 'component',
-    title: 'Parts and components',
-    facts: ({ categoryCode, manufacturer, model }) => [categoryCode, manufacturer, model],
-  },
-  {
-    kind: 'equipment',
-    title: 'Reloading equipment',
-    facts: ({ category, makeModel }) => [category, makeModel],
-  },
-  {
-    kind: 'equipmentSetting',
-    title: 'Equipment settings',
-    facts: ({ equipmentId, value, unit }, data) => [nameOf(data, 'equipment', equipmentId), value, unit],
-  },
-  {
-    kind: 'reloadBatch',
-    title: 'Reload batches',
-    facts: ({ loadedAt, rounds }) => [loadedAt, rounds && `${rounds} rounds`],
-  },
-  { kind: 'dopeRecord', title: 'DOPE records', facts: ({ observedAt, loadId }) => [observedAt, loadId] },
-  {
-    kind: 'chronographSession',
-    title: 'Chronograph sessions',
-    facts: ({ capturedAt, source }) => [capturedAt, source],
-  },
-];
-
-/** The name of a linked record, whether it is active or not. */
-function nameOf(data: LocalData, kind: PersonalItemKind, id: unknown): unknown {
-  const item = findItem(data, { kind, id: textOf(id) });
-  return item && membersOf(item).name;
-}
-
 export interface CabinetOptions {
   states?: readonly LifecycleState[];
   kinds?: readonly PersonalItemKind[];
   query?: string;
 }
 
+export const searchQuery = (typed: string): string => typed.trim().toLowerCase();
+
 /** The records that My Workspace lists, by kind, the latest change first. A kind without any has no section. */
 export function buildPersonalItemCabinet(
   data: LocalData,
   { states = ['active'], kinds, query = '' }: CabinetOptions = {},
 ): CabinetSection[] {
-  const searched = query.trim().toLowerCase();
-  return SECTIONS.filter(({ kind }) => !kinds || kinds.includes(kind))
+  const searched = searchQuery(query);
+  return CABINET_KINDS.filter(({ kind }) => !kinds || kinds.includes(kind))
     .map(({ kind, title, facts }) => {
       const items: CabinetItem[] = [];
       for (const item of listedItems(data, kind)) {
         if (!states.includes(lifecycleOf(item).state)) continue;
-        const label = personalItemLabel(kind, membersOf(item));
-        const detail = facts(membersOf(item), data).filter(Boolean).join(' · ');
-        const isFound = !searched || `${label} ${detail}`.toLowerCase().includes(searched);
-        if (isFound) items.push(cabinetItem(data, kind, item, { label, detail }));
+        const members = membersOf(item);
+        const label = personalItemLabel(kind, members);
+        const detail = facts(members, data).filter(Boolean).join(' · ');
+        const searchText = `${label} ${detail} ${textOf(members.notes)}`.toLowerCase();
+        if (searchText.includes(searched)) {
+          items.push(cabinetItem(data, kind, item, { label, detail, searchText }));
+        }
       }
       return { kind, title, items: items.sort(latestFirst) };
     })
@@ -115,7 +74,7 @@ function cabinetItem(
   data: LocalData,
   kind: PersonalItemKind,
   item: PersonalRecord,
-  texts: Pick<CabinetItem, 'label' | 'detail'>,
+  texts: Pick<CabinetItem, 'label' | 'detail' | 'searchText'>,
 ): CabinetItem {
   const ref = { kind, id: item.id };
   return {

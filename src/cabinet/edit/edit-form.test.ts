@@ -49,6 +49,16 @@ test.each<[string, number | null]>([
   }
 });
 
+test.each<[PersonalItemKind, string[], string]>([
+  ['rifle', ['clickValue', 'scopeNominalClickValue'], 'Published click value'],
+  ['load', ['publishedBcG7', 'bcG7', 'bulletDiameterInches', 'bulletLengthInches'], 'Projectile length'],
+  ['chronographSession', ['acceptedVelocitiesFps', 'rawVelocitiesFps'], 'Raw velocity'],
+])('when a %s has %j that can’t be read, the first to be told is the %s', (kind, keys, told) => {
+  const numbers = { bulletWeightGrains: '140', barrelLengthMm: '660', twistInches: '8' };
+  const entries = { ...numbers, ...Object.fromEntries(keys.map((key) => [key, 'x'])) };
+  expect(() => read(kind, entries)).toThrow(`${told} must be a valid number.`);
+});
+
 test('an optional number left empty is gone from a rifle, and null in a batch', () => {
   const batch = { id: 'reloadBatch', rounds: 50, powderChargeGrains: 41.5, coalMm: 71 };
   const values = read('reloadBatch', { coalMm: ' ' }, workspace({ reloadBatches: [batch] }));

@@ -31,10 +31,16 @@ export interface EditForm {
 const linesOf = ({ lines }: EditKind, item: StoredItem) =>
   typeof lines === 'function' ? lines(item) : lines;
 
-export function fieldsOf(kind: PersonalItemKind, item: StoredItem): EditField[] {
+function fieldsOf(kind: PersonalItemKind, item: StoredItem): EditField[] {
   return linesOf(EDIT_KINDS[kind], item)
     .flat()
     .filter((line) => typeof line !== 'string');
+}
+
+/** The fields in the order in which their faults are told: `first`, then from the top of the form. */
+export function fieldsInOrder(kind: PersonalItemKind, item: StoredItem, first: readonly string[] = []) {
+  const place = ({ key }: EditField) => (first.includes(key) ? first.indexOf(key) : first.length);
+  return fieldsOf(kind, item).sort((a, b) => place(a) - place(b));
 }
 
 const storedItem = (document: LocalData, target: PersonalItemRef) =>
@@ -100,6 +106,9 @@ export function editorFieldsChanged(baseline: Draft, draft: Draft): boolean {
 export function editFor({ kind }: PersonalItemRef, item: StoredItem, draft: Draft): PersonalItemEdit {
   if (kind === 'reloadPhotoDraft') throw new Error(PHOTO_REVIEW_REFUSAL);
   const read: Record<string, unknown> = {};
-  for (const field of fieldsOf(kind, item)) read[field.key] = field.read(draft[field.key] ?? '');
-  return { kind, values: EDIT_KINDS[kind].complete?.(read, item) ?? read };
+  const { readFirst, complete } = EDIT_KINDS[kind];
+  for (const field of fieldsInOrder(kind, item, readFirst)) {
+    read[field.key] = field.read(draft[field.key] ?? '');
+  }
+  return { kind, values: complete?.(read, item) ?? read };
 }

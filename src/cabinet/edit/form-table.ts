@@ -30,6 +30,10 @@ export interface EditKind {
   /** The members that hold that link. */
   links?: readonly string[];
   lines: readonly FormLine[] | ((item: StoredItem) => readonly FormLine[]);
+  /** Where several entries can't be read, these are told before what stands higher in the form. */
+  readFirst?: readonly string[];
+  /** The same for values that were read and can't stand. */
+  checkFirst?: readonly string[];
   note?(item: StoredItem): string | undefined;
   /** Why the record can only be looked at. */
   readOnlyReason?(item: StoredItem): string | undefined;
@@ -52,6 +56,20 @@ const LOAD_CONTEXT: EditKind['context'] = {
 const CLICK_UNITS: [EditOption, EditOption] = [
   { value: 'moa', label: 'MOA' },
   { value: 'mil', label: 'MIL' },
+];
+
+/** What a load can't be without is told before how much of it there is. */
+const LOAD_ORDER = [
+  'name',
+  'cartridge',
+  'bullet',
+  'powder',
+  'primer',
+  'brass',
+  'bulletWeightGrains',
+  'bulletLengthInches',
+  'bulletDiameterInches',
+  'bcG7',
 ];
 
 const POSITIVE = { min: 0.000001 };
@@ -101,6 +119,15 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       }),
       NOTES,
     ],
+    checkFirst: [
+      'name',
+      'caliber',
+      'barrelLengthMm',
+      'twistInches',
+      'sightHeightMm',
+      'zeroDistanceM',
+      'clickValue',
+    ],
     // The unit that is preselected for a rifle without a published click says nothing by itself.
     complete: (read, { scopeNominalClickUnit }) =>
       read.scopeNominalClickValue === undefined && !scopeNominalClickUnit
@@ -135,6 +162,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),
       NOTES,
     ],
+    readFirst: LOAD_ORDER,
+    checkFirst: LOAD_ORDER,
     complete: (read) => ({ ...read, dragModel: 'G7' }),
   },
   component: {
@@ -298,5 +327,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
             .filter(Boolean),
       },
     ],
+    readFirst: ['rawVelocitiesFps'],
+    checkFirst: ['capturedAt'],
   },
 };

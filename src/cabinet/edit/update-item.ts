@@ -3,14 +3,16 @@ import { listOf, numberOrNull } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { findItem, itemsOf, type PersonalItems, withItems } from '../items';
 import type { PersonalItemKind, PersonalItemRef } from '../kinds';
-import { fieldsOf, type PersonalItemEdit } from './edit-form';
-import type { StoredItem } from './fields';
+import { baselineOf, editFor, fieldsInOrder, type PersonalItemEdit } from './edit-form';
+import type { Draft, StoredItem } from './fields';
 import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
 import { stampSpecifications } from './specifications';
 
 export class PersonalItemEditError extends Error {
   override readonly name = 'PersonalItemEditError';
 }
+
+const ITEM_GONE = 'This item no longer exists.';
 
 /** The document with the item's new values; fails with a sentence when they can't stand. */
 export function updatePersonalItem(
@@ -34,6 +36,20 @@ export function updatePersonalItem(
   return { ...withItems(document, kind, items), updatedAt: at, pendingSync: true };
 }
 
+/** Puts the user's own entries over what the item holds by now: what came from elsewhere meanwhile stays. */
+export function withEntries(
+  document: LocalData,
+  target: PersonalItemRef,
+  baseline: Draft,
+  draft: Draft,
+): LocalData {
+  const item = findItem(document, target) as StoredItem | undefined;
+  if (!item) throw new PersonalItemEditError(ITEM_GONE);
+  const entries = Object.entries(draft).filter(([key, entered]) => entered !== baseline[key]);
+  const texts = { ...baselineOf(document, target), ...Object.fromEntries(entries) };
+  return updatePersonalItem(document, target, editFor(target, item, texts));
+}
+
 function firstProblem(
   document: LocalData,
   { kind }: PersonalItemRef,
@@ -41,18 +57,14 @@ function firstProblem(
   edit: PersonalItemEdit,
 ): string | undefined {
   if (kind === 'reloadPhotoDraft') return PHOTO_REVIEW_REFUSAL;
-  if (!stored) return 'This item no longer exists.';
+  if (!stored) return ITEM_GONE;
   if (edit.kind !== kind) return 'The editor type does not match this item.';
   const rules = EDIT_KINDS[kind];
-  const fields = fieldsOf(kind, stored);
-  // What is missing is told before a number out of its range.
-  const inOrder = [
-    ...fields.filter(({ keyboard }) => !keyboard),
-    ...fields.filter(({ keyboard }) => keyboard),
-  ];
   return (
     rules.readOnlyReason?.(stored) ??
-    inOrder.map(({ key, problem }) => problem?.(edit.values[key], stored[key])).find(Boolean) ??
+    fieldsInOrder(kind, stored, rules.checkFirst)
+      .map(({ key, problem }) => problem?.(edit.values[key], stored[key]))
+      .find(Boolean) ??
     rules.problem?.(edit.values, document)
   );
 }

@@ -4,8 +4,8 @@ import type { PersonalItemRef } from '../kinds';
 import type { LifecycleAction } from '../lifecycle-plans';
 import type { CabinetItem } from '../view-model';
 import { ActionButton } from './ActionButton';
-import { STATE_ROWS } from './cabinet-kinds';
 import { itemKey } from './cabinet-listing';
+import { STATE_ROWS } from './cabinet-states';
 import { recordActionsIn } from './record-actions';
 import { cabinetStyles as styles } from './styles';
 

@@ -2,9 +2,10 @@ import { useState } from 'react';
 import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { styles as rootStyles } from '../../ui/styles';
 import { outdoorColors } from '../../ui/theme';
+import { CABINET_KINDS } from '../cabinet-kinds';
 import type { PersonalItemKind } from '../kinds';
 import { ActionButton } from './ActionButton';
-import { KIND_ROWS, STATE_ROWS } from './cabinet-kinds';
+import { STATE_ROWS } from './cabinet-states';
 import { FilterChip } from './FilterChip';
 import { cabinetStyles as styles } from './styles';
 import type { Cabinet } from './use-cabinet';
@@ -12,10 +13,12 @@ import type { Cabinet } from './use-cabinet';
 interface CabinetHeadProps {
   cabinet: Cabinet;
   onCreate: (kind: PersonalItemKind) => void;
+  /** The search text is complete. */
+  onSearch: () => void;
 }
 
 /** What stands above the records: the way to a new rifle, the search and the filters. */
-export function CabinetHead({ cabinet, onCreate }: CabinetHeadProps) {
+export function CabinetHead({ cabinet, onCreate, onSearch }: CabinetHeadProps) {
   return (
     <View style={styles.head}>
       <View>
@@ -25,7 +28,7 @@ export function CabinetHead({ cabinet, onCreate }: CabinetHeadProps) {
         </Text>
       </View>
       <FirstSteps onCreate={onCreate} />
-      <Search cabinet={cabinet} />
+      <Search cabinet={cabinet} onSearch={onSearch} />
       <StateFilter cabinet={cabinet} />
       <KindFilter cabinet={cabinet} />
       {cabinet.filter.state === 'trashed' && <TrashNotice cabinet={cabinet} />}
@@ -68,7 +71,10 @@ function FirstSteps({ onCreate }: Pick<CabinetHeadProps, 'onCreate'>) {
   );
 }
 
-function Search({ cabinet: { filter, changeFilter } }: { cabinet: Cabinet }) {
+function Search({
+  cabinet: { filter, changeFilter },
+  onSearch,
+}: Pick<CabinetHeadProps, 'cabinet' | 'onSearch'>) {
   const [focused, setFocused] = useState(false);
   return (
     <View style={[rootStyles.inputFrame, focused && rootStyles.inputFrameFocused]}>
@@ -79,6 +85,7 @@ function Search({ cabinet: { filter, changeFilter } }: { cabinet: Cabinet }) {
         onBlur={() => setFocused(false)}
         onChangeText={(search) => changeFilter({ search })}
         onFocus={() => setFocused(true)}
+        onSubmitEditing={onSearch}
         placeholder="Search name, make, model, caliber or notes"
         placeholderTextColor={outdoorColors.placeholderText}
         returnKeyType="search"
@@ -143,7 +150,7 @@ function KindFilter({ cabinet: { filter, changeFilter, counts } }: { cabinet: Ca
           selected={filter.kind === 'all'}
           testID="cabinet-kind-all"
         />
-        {KIND_ROWS.map(({ kind, chip }) => {
+        {CABINET_KINDS.map(({ kind, chip }) => {
           const count = counts[filter.state][kind] ?? 0;
           return (
             <FilterChip

@@ -21,6 +21,7 @@ function openCabinet() {
       onCreate={() => {}}
       onEdit={() => {}}
       onPermanentDelete={() => {}}
+      shown
       {...actions}
     />
   );

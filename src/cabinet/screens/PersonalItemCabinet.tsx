@@ -1,48 +1,58 @@
-import { type ReactElement, type Ref, useState } from 'react';
+import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { SectionList, Text, View } from 'react-native';
 import type { LocalData } from '../../document/local-data';
 import { useEvent } from '../../records/screens/use-event';
 import type { PersonalItemKind, PersonalItemRef } from '../kinds';
-import type { CabinetItem } from '../view-model';
+import { type CabinetItem, searchQuery } from '../view-model';
 import { ActionButton } from './ActionButton';
 import { CabinetCard } from './CabinetCard';
 import { CabinetHead } from './CabinetHead';
-import { STATE_ROWS } from './cabinet-kinds';
-import { itemKey, type ListedKind, searchQuery } from './cabinet-listing';
+import { itemKey, type ListedKind } from './cabinet-listing';
+import { STATE_ROWS } from './cabinet-states';
 import { SelectionBar } from './SelectionBar';
 import { cabinetStyles as styles } from './styles';
 import { type Cabinet, type CabinetActions, useCabinet } from './use-cabinet';
-
-export type CabinetList = SectionList<CabinetItem, ListedKind>;
 
 /** The cards are heavy: five screens on either side are enough for a quick finger. */
 const SCREENS_KEPT = 11;
 
 interface PersonalItemCabinetProps extends CabinetActions {
   data: LocalData;
+  /** Every time it comes on show it starts at its top. */
+  shown: boolean;
   onEdit: (ref: PersonalItemRef) => void;
   onPermanentDelete: (ref: PersonalItemRef) => void;
   onCreate: (kind: PersonalItemKind) => void;
   /** What scrolls with the records, above and below them. */
   before?: ReactElement;
   after?: ReactElement;
-  listRef?: Ref<CabinetList>;
 }
 
 /** Every record the user owns: found by state, kind and words, and put away, brought back or thrown away. */
 export function PersonalItemCabinet({
   data,
+  shown,
   onEdit,
   onPermanentDelete,
   onCreate,
   before,
   after,
-  listRef,
   ...actions
 }: PersonalItemCabinetProps) {
   const cabinet = useCabinet(data, actions);
   const { listed, selection, pendingKey } = cabinet;
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
+  const list = useRef<SectionList<CabinetItem, ListedKind>>(null);
+  useEffect(() => {
+    if (shown) list.current?.getScrollResponder()?.scrollTo({ y: 0, animated: false });
+  }, [shown]);
+
+  /** The records begin below the filters, where a phone's keyboard hides them. */
+  function showFound() {
+    const sectionIndex = listed.findIndex((section) => section.data.length > 0);
+    if (sectionIndex >= 0) list.current?.scrollToLocation({ sectionIndex, itemIndex: 0 });
+  }
+
   const card = {
     pendingKey,
     onEdit: useEvent(onEdit),
@@ -66,10 +76,12 @@ export function PersonalItemCabinet({
         ListHeaderComponent={
           <View style={styles.listHead}>
             {before}
-            <CabinetHead cabinet={cabinet} onCreate={onCreate} />
+            <CabinetHead cabinet={cabinet} onCreate={onCreate} onSearch={showFound} />
           </View>
         }
-        ref={listRef}
+        // Far down among sections that aren't drawn yet: the list stays where it is.
+        onScrollToIndexFailed={() => {}}
+        ref={list}
         renderItem={({ item }) => {
           const key = itemKey(item.ref);
           return (

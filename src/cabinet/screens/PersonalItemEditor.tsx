@@ -1,4 +1,5 @@
 import { Pressable, ScrollView, Text, View } from 'react-native';
+import { FullPage } from '../../ui/FullPage';
 import { type EditForm, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
 import { findItem } from '../items';
@@ -7,7 +8,6 @@ import { lifecycleOf } from '../lifecycle';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { ActionButton } from './ActionButton';
 import { EditorControl, ReadOnlyContext } from './EditorControls';
-import { EditorPage } from './EditorPage';
 import { editorStyles as styles } from './editor-styles';
 import { recordActionsIn } from './record-actions';
 import { type ItemEditing, useItemEditor } from './use-item-editor';
@@ -34,7 +34,7 @@ function Editor(props: EditorProps) {
   const { draft, error, busy } = editor;
   const form = editForm(data, target, draft);
   return (
-    <EditorPage label={EDIT_KINDS[target.kind].title} onBack={editor.requestDismiss}>
+    <FullPage label={EDIT_KINDS[target.kind].title} onBack={editor.requestDismiss}>
       <View style={styles.head}>
         <View style={styles.headCopy}>
           <Text accessibilityRole="header" style={styles.eyebrow}>
@@ -93,7 +93,7 @@ function Editor(props: EditorProps) {
           />
         </View>
       </View>
-    </EditorPage>
+    </FullPage>
   );
 }
 

@@ -1,6 +1,6 @@
+import { CABINET_KINDS, type CabinetKind } from '../cabinet-kinds';
 import type { LifecycleState, PersonalItemKind, PersonalItemRef } from '../kinds';
-import type { CabinetItem, CabinetSection } from '../view-model';
-import { KIND_ROWS, type KindRow } from './cabinet-kinds';
+import { type CabinetItem, type CabinetSection, searchQuery } from '../view-model';
 
 export interface CabinetFilter {
   state: LifecycleState;
@@ -9,19 +9,17 @@ export interface CabinetFilter {
 }
 
 /** One section of the list; also a kind without records has one. */
-export interface ListedKind extends KindRow {
+export interface ListedKind extends CabinetKind {
   data: readonly CabinetItem[];
 }
 
 export const itemKey = ({ kind, id }: PersonalItemRef): string => `${kind}:${id}`;
 
-export const searchQuery = (search: string): string => search.trim().toLowerCase();
-
 export function listCabinet(sections: readonly CabinetSection[], filter: CabinetFilter): ListedKind[] {
   const query = searchQuery(filter.search);
-  const isListed = (item: CabinetItem) =>
-    item.state === filter.state && (!query || `${item.label} ${item.detail}`.toLowerCase().includes(query));
-  return KIND_ROWS.filter(({ kind }) => filter.kind === 'all' || kind === filter.kind).map((row) => ({
+  const isListed = ({ state, searchText }: CabinetItem) =>
+    state === filter.state && searchText.includes(query);
+  return CABINET_KINDS.filter(({ kind }) => filter.kind === 'all' || kind === filter.kind).map((row) => ({
     ...row,
     data: (sections.find(({ kind }) => kind === row.kind)?.items ?? []).filter(isListed),
   }));

@@ -6,7 +6,6 @@ const box = { borderRadius: 10, gap: 4, padding: 12 } as const;
 
 /** The full-screen editor of one record. */
 export const editorStyles = StyleSheet.create({
-  page: { backgroundColor: colors.surfaceStrong, flex: 1 },
   head: {
     alignItems: 'center',
     flexDirection: 'row',

@@ -4,8 +4,8 @@ import { errorText } from '../../shared/error-text';
 import type { PersonalItemRef } from '../kinds';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { buildPersonalItemCabinet, type CabinetItem } from '../view-model';
-import { STATE_ROWS } from './cabinet-kinds';
 import { type CabinetFilter, countCabinet, itemKey, listCabinet } from './cabinet-listing';
+import { STATE_ROWS } from './cabinet-states';
 
 export type BulkAction = 'trash' | 'restore';
 

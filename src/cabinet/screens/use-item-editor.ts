@@ -2,10 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { errorText } from '../../shared/error-text';
-import { baselineOf, editFor, editorFieldsChanged, withEntry } from '../edit/edit-form';
-import type { Draft, StoredItem } from '../edit/fields';
-import { updatePersonalItem } from '../edit/update-item';
-import { findItem } from '../items';
+import { baselineOf, editorFieldsChanged, withEntry } from '../edit/edit-form';
+import { withEntries } from '../edit/update-item';
 import type { PersonalItemRef } from '../kinds';
 
 export interface ItemEditing {
@@ -15,16 +13,6 @@ export interface ItemEditing {
   onSave(change: (current: LocalData) => LocalData): void | Promise<void>;
   onDismiss(): void;
   dialogs: Dialogs;
-}
-
-/** Puts the user's own entries over what the record holds by now: what came from elsewhere meanwhile stays. */
-function withEntries(current: LocalData, target: PersonalItemRef, baseline: Draft, draft: Draft): LocalData {
-  const item = findItem(current, target) as StoredItem | undefined;
-  const entries = Object.entries(draft).filter(([key, entered]) => entered !== baseline[key]);
-  const texts = { ...baselineOf(current, target), ...Object.fromEntries(entries) };
-  // An item that is gone has nothing to read, and the update says so.
-  const edit = item ? editFor(target, item, texts) : { kind: target.kind, values: {} };
-  return updatePersonalItem(current, target, edit);
 }
 
 /** What the user typed into one item, from its opening until it is saved or given up. */
@@ -101,6 +89,7 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: Item
       dialogs.show({
         title: 'Discard unsaved changes?',
         message: 'Your edits have not been saved. Keep editing to retain them, or discard only these edits.',
+        dismissable: true,
         buttons: [
           { label: 'KEEP EDITING', look: 'cancel' },
           {

@@ -1,0 +1,91 @@
+import type { LocalData } from '../document/local-data';
+import type { Stored } from '../document/normalize/values';
+import { textOf } from '../shared/stored-values';
+import { findItem, membersOf } from './items';
+import type { PersonalItemKind } from './kinds';
+
+/** One kind of record as the cabinet shows it. */
+export interface CabinetKind {
+  kind: PersonalItemKind;
+  title: string;
+  chip: string;
+  /** The kind inside a sentence. */
+  emptyName: string;
+  createLabel: string;
+  /** What a record says about itself in one line; what it doesn't say is left out. */
+  facts(item: Stored, data: LocalData): unknown[];
+}
+
+/** The kinds in the order of the chips and sections. */
+export const CABINET_KINDS: readonly CabinetKind[] = [
+  {
+    kind: 'rifle',
+    title: 'Rifles',
+    chip: 'Rifles',
+    emptyName: 'rifles',
+    createLabel: 'ADD RIFLE',
+    facts: ({ make, model, caliber }) => [make, model, caliber],
+  },
+  {
+    kind: 'load',
+    title: 'Loads',
+    chip: 'Loads',
+    emptyName: 'loads',
+    createLabel: 'ADD LOAD',
+    facts: ({ rifleId, cartridge, bullet }, data) => [nameOf(data, 'rifle', rifleId), cartridge, bullet],
+  },
+  {
+    kind: 'component',
+    title: 'Parts and components',
+    chip: 'Parts',
+    emptyName: 'parts',
+    createLabel: 'ADD PART',
+    facts: ({ categoryCode, manufacturer, model }) => [categoryCode, manufacturer, model],
+  },
+  {
+    kind: 'equipment',
+    title: 'Reloading equipment',
+    chip: 'Equipment',
+    emptyName: 'equipment',
+    createLabel: 'ADD EQUIPMENT',
+    facts: ({ category, makeModel }) => [category, makeModel],
+  },
+  {
+    kind: 'equipmentSetting',
+    title: 'Equipment settings',
+    chip: 'Settings',
+    emptyName: 'settings',
+    createLabel: 'ADD SETTING',
+    facts: ({ equipmentId, value, unit }, data) => [nameOf(data, 'equipment', equipmentId), value, unit],
+  },
+  {
+    kind: 'reloadBatch',
+    title: 'Reload batches',
+    chip: 'Batches',
+    emptyName: 'batches',
+    createLabel: 'ADD BATCH',
+    facts: ({ loadedAt, rounds }) => [loadedAt, rounds && `${rounds} rounds`],
+  },
+  {
+    kind: 'dopeRecord',
+    title: 'DOPE records',
+    chip: 'DOPE',
+    emptyName: 'DOPE records',
+    createLabel: 'ADD DOPE',
+    facts: ({ observedAt, loadId }) => [observedAt, loadId],
+  },
+  {
+    kind: 'chronographSession',
+    title: 'Chronograph sessions',
+    chip: 'Chrono',
+    emptyName: 'chronograph sessions',
+    createLabel: 'ADD CHRONO',
+    facts: ({ capturedAt, source }) => [capturedAt, source],
+  },
+];
+
+/** The name of a linked record, whether it is active or not. */
+function nameOf(data: LocalData, kind: PersonalItemKind, id: unknown): unknown {
+  const item = findItem(data, { kind, id: textOf(id) });
+  return item && membersOf(item).name;
+}

@@ -1,0 +1,30 @@
+import type { LifecycleState } from '../kinds';
+
+interface StateRow {
+  state: LifecycleState;
+  chip: string;
+  badge: string;
+  /** What stands in an empty section under the line that nothing is there. */
+  emptyHint(createLabel: string): string;
+}
+
+export const STATE_ROWS: readonly StateRow[] = [
+  {
+    state: 'active',
+    chip: 'Active',
+    badge: 'ACTIVE',
+    emptyHint: (createLabel) => `Use ${createLabel} to create the first one.`,
+  },
+  {
+    state: 'archived',
+    chip: 'Archived',
+    badge: 'ARCHIVED',
+    emptyHint: () => 'Archived items will appear here and can be restored.',
+  },
+  {
+    state: 'trashed',
+    chip: 'Trash',
+    badge: 'IN TRASH',
+    emptyHint: () => 'Items moved to Trash will stay recoverable here.',
+  },
+];
