@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest';
-import { newPhone, OWNER, openApp, openTab, photograph, press, signIn, startServer } from './harness';
+import {
+  newPhone,
+  OWNER,
+  openApp,
+  openTab,
+  photograph,
+  press,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 
 test('the first owner creates the account, signs out and in again', async () => {
   const { address } = await startServer();
@@ -28,6 +38,7 @@ test('a wrong password says so and keeps what was typed', async () => {
 
 test('without the server a known account opens its record, goes on working and finds it again', async () => {
   const server = await startServer();
+  await storeRecord(server.address, { rifles: [{ id: 'rifle-1', name: 'Long range' }] });
   const phone = await newPhone();
   const page = await openApp(server.address, phone);
   await signIn(page);

@@ -49,6 +49,22 @@ export async function openApp(address: string, phone?: BrowserContext): Promise<
 
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
+/** Makes the owner's account with a record that was made on another phone; a later sign-in brings it. */
+export async function storeRecord(address: string, record: object): Promise<void> {
+  const send = (path: string, method: string, body: object, headers = {}) =>
+    fetch(`${address}/api/v1${path}`, {
+      method,
+      headers: { 'Content-Type': 'application/json', ...headers },
+      body: JSON.stringify(body),
+    });
+  const { token } = await (await send('/auth/bootstrap', 'POST', OWNER)).json();
+  const authorization = { Authorization: `Bearer ${token}` };
+  await fetch(`${address}/api/v1/beta/state`, { headers: authorization });
+  const state = { rifles: [], loads: [], ...record };
+  const stored = await send('/beta/state', 'PUT', { state }, { ...authorization, 'If-Match': 'W/"1"' });
+  if (!stored.ok) throw new Error(await stored.text());
+}
+
 /** Creates the owner on a new server, or signs in, from the sign-in screen. */
 export async function signIn(page: Page, { email, password } = OWNER): Promise<void> {
   await page.getByLabel('Email address').fill(email);

@@ -1,7 +1,11 @@
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { normalizeConfiguredApiUrl } from '../shared/server-address';
 
-export type RequestOptions = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> };
+export type RequestOptions = Omit<RequestInit, 'headers'> & {
+  headers?: Record<string, string>;
+  /** Reads the text of a successful reply in place of `JSON.parse`: a long one would hold up the screen. */
+  read?(text: string): unknown;
+};
 
 /** The one authenticated JSON request that every connected feature of the signed-in app uses. */
 export type ServerRequest = (
@@ -54,7 +58,7 @@ export interface TransportPorts {
 }
 
 export function createServerRequest(ports: TransportPorts): ServerRequest {
-  return async (path, options = {}, token = ports.token()) => {
+  return async (path, { read, ...options } = {}, token = ports.token()) => {
     const base = normalizeConfiguredApiUrl(ports.serverAddress());
     if (!base) throw new Error('Enter a server address first.');
 
@@ -67,6 +71,11 @@ export function createServerRequest(ports: TransportPorts): ServerRequest {
       { ...options, headers },
       { operationName: `Server request ${path}`, fetcher: ports.fetcher },
     );
+    if (response.ok && read) {
+      const reply = await read(text);
+      ports.reachable();
+      return reply;
+    }
     const parsed = parseReply(text);
     const reply = parsed === undefined ? { message: text.trim() } : parsed;
     if (!response.ok) throw new ServerRequestError(response.status, reply);

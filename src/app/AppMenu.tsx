@@ -12,8 +12,10 @@ export function AppMenu() {
   const open = useStore(navigation, (state) => state.menuOpen);
   const current = useStore(navigation, (state) => state.tab);
   const close = () => navigation.setMenuOpen(false);
+  /** A menu that is just going away is no longer what the back button is about. */
+  const back = () => (navigation.getState().menuOpen ? close() : navigation.handleHardwareBack());
   return (
-    <Modal animationType={animationType} onRequestClose={close} transparent visible={open}>
+    <Modal animationType={animationType} onRequestClose={back} transparent visible={open}>
       <View style={styles.navigationBackdrop}>
         {/* A press beside the menu closes it; for screen readers there is the button. */}
         <Pressable aria-hidden onPress={close} style={StyleSheet.absoluteFill} tabIndex={-1} />

@@ -9,6 +9,9 @@ import { PRODUCTION_API_URL, RETIRED_BETA_API_HOST } from '../shared/build-setti
 import { memorySecureStore, testPlatform } from '../testing/test-platform';
 import { createRoot } from './root';
 
+/** Something of the user's own in the record. */
+const MINE = { id: 'mine' };
+
 const SERVER = 'https://range.example/api/v1';
 
 /** A phone that keeps its storage when the app starts again, and a server that can be unplugged. */
@@ -59,13 +62,13 @@ test('a new server makes its first visitor the owner, whose record is there afte
 
   await app.signIn();
   expect(app.shown).toEqual([]);
-  app.root.documents.update((current) => ({ ...current, activeRifleId: '', chatMessages: ['mine'] }));
+  app.root.documents.update((current) => ({ ...current, activeRifleId: '', chatMessages: [MINE] }));
   app.setAppState('background');
   app.close();
 
   const again = await phone.startApp();
   expect(again.root.session.getState()).toMatchObject({ authPhase: 'signedIn', transportOnline: true });
-  expect(again.root.documents.latest().chatMessages).toEqual(['mine']);
+  expect(again.root.documents.latest().chatMessages).toEqual([MINE]);
   again.close();
 });
 
@@ -139,7 +142,7 @@ test("a session that turns out to be another account's opens that account's reco
   const phone = phoneWith(server);
   const app = await phone.startApp();
   await app.signIn();
-  app.root.documents.update((current) => ({ ...current, chatMessages: ['mine'] }));
+  app.root.documents.update((current) => ({ ...current, chatMessages: [MINE] }));
   app.close();
   phone.stored.set('quenlark.auth.token', member.Authorization.slice('Bearer '.length));
   phone.refuse('set');
@@ -221,7 +224,7 @@ test('signing out leaves nothing of the account in memory or in secure storage, 
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();
   await app.signIn();
-  app.root.documents.update((current) => ({ ...current, chatMessages: ['mine'] }));
+  app.root.documents.update((current) => ({ ...current, chatMessages: [MINE] }));
   phone.online = false;
   await app.root.actions.signOut();
 
@@ -229,7 +232,7 @@ test('signing out leaves nothing of the account in memory or in secure storage, 
   expect([...phone.stored.keys()]).toEqual(['quenlark.server.address']);
   phone.online = true;
   await app.signIn();
-  expect(app.root.documents.latest().chatMessages).toEqual(['mine']);
+  expect(app.root.documents.latest().chatMessages).toEqual([MINE]);
   app.close();
 });
 

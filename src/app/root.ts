@@ -8,6 +8,8 @@ import {
 } from '../account/account-settings';
 import { type AccountSession, createCredentials } from '../account/credentials';
 import { openVerifiedAccount } from '../account/open-account';
+import { startAutomaticSync } from '../account/record-sync/automatic-sync';
+import { createRecordSync } from '../account/record-sync/record-sync';
 import { createSession } from '../account/session';
 import { authenticate, type SignInForm } from '../account/sign-in';
 import { signOut } from '../account/sign-out';
@@ -17,6 +19,7 @@ import { normalizePersonalItemData } from '../cabinet/normalize';
 import { createDefaultData } from '../document/defaults';
 import { localDataForVerifiedAccount } from '../document/legacy-migration';
 import type { DocumentSettings, LocalData } from '../document/local-data';
+import { withOwnerAddress } from '../document/owner-addresses';
 import { createRecordStore, LEGACY_LOCAL_DATA_KEY } from '../document/record-store';
 import { nowIso } from '../shared/times';
 import * as trace from '../shared/trace';
@@ -63,7 +66,6 @@ export function createRoot(platform: Platform) {
       signInForm.setState({ serverAddress: documents.latest().settings.serverAddress });
     }
   });
-  const restoreStatus = createStore(() => ({ phase: 'ready', detail: '' }));
   /** An account action is under way: it shows the overlay, and no second one starts. */
   const working = createStore<boolean>(() => false);
 
@@ -81,6 +83,16 @@ export function createRoot(platform: Platform) {
     token: session.token,
     reachable: () => session.setOnline(true),
     fetcher: http,
+  });
+
+  const sync = createRecordSync({
+    documents,
+    session,
+    request: (path, options, token) => request(path, options, token),
+    values: { read: records.readRawLocalValue, write: records.writeNote },
+    timers,
+    monotonicMs: clock.monotonicMs,
+    nowIso,
   });
 
   /** A protected record is announced once: it opens, but nothing will be saved over it. */
@@ -120,7 +132,7 @@ export function createRoot(platform: Platform) {
       save: documents.saveNow,
       close: () => openNoRecord(documents.latest().settings.serverAddress),
     },
-    sync: { restore: async () => true, forget: () => {} },
+    sync,
     startAfresh() {
       navigation.reset();
       drafts.setState({}, true);
@@ -169,8 +181,8 @@ export function createRoot(platform: Platform) {
         .catch((error) => log.warn('Server address not stored', error));
     },
 
-    restore: () => {},
-    syncNow: () => {},
+    restore: () => void sync.restore(),
+    syncNow: () => perform(sync.syncNow),
 
     signOut: () => signOut({ ...accountPorts, request, alert }),
 
@@ -183,7 +195,11 @@ export function createRoot(platform: Platform) {
             async emailChanged(email) {
               if (session.getState().verifiedAccountId !== accountId) return;
               await credentials.storeAccountEmail(email);
-              changeSettings({ ownerUserId: email });
+              // The server's copy must learn the new address, so this change is uploaded.
+              documents.update((current) => ({
+                ...current,
+                settings: withOwnerAddress(current.settings, email),
+              }));
             },
           },
           details,
@@ -214,7 +230,8 @@ export function createRoot(platform: Platform) {
     solution,
     drafts,
     signInForm,
-    restoreStatus,
+    restoreStatus: sync.restoreStatus,
+    serverRevision: sync.serverRevision,
     working,
     request,
     dialogs,
@@ -234,6 +251,7 @@ export function createRoot(platform: Platform) {
           if (state !== 'active') documents.saveNow();
         }),
         followAccountRole(session, request),
+        startAutomaticSync({ documents, session, timers, sync }),
       ];
       return () => {
         for (const stop of stops) stop();

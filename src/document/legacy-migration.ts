@@ -12,6 +12,7 @@ import {
 } from './legacy-claim';
 import { planLegacyLocalMigration } from './legacy-plan';
 import type { LocalData } from './local-data';
+import { withOwnerAddress } from './owner-addresses';
 import {
   accountLocalDataKey,
   decodeRawLocalData,
@@ -169,9 +170,6 @@ function parsedOrText(value: string | null): unknown {
 }
 
 function ownedBy({ accountEmail, serverAddress }: VerifiedAccount, document: LocalData): LocalData {
-  const ownerUserId = accountEmail.trim().toLowerCase();
-  return normalizePersonalItemData({
-    ...document,
-    settings: { ...document.settings, serverAddress, ownerUserId },
-  });
+  const settings = withOwnerAddress({ ...document.settings, serverAddress }, accountEmail);
+  return normalizePersonalItemData({ ...document, settings });
 }

@@ -33,6 +33,8 @@ export interface DocumentSettings {
   earbudButtonAction: string;
   /** The verified account's e-mail in lower case. */
   ownerUserId?: string;
+  /** The e-mails that the account had before; another phone's copy may still name one. */
+  formerOwnerUserIds?: string[];
   reloadWorksheetTemplate?: unknown;
   reloadWorksheetTemplates?: unknown[];
 }

@@ -12,6 +12,9 @@ export const LOCAL_DATABASE_NAME = 'quenlark.db';
 export const LEGACY_LOCAL_DATA_KEY = 'quenlark.record.v1';
 export const ACCOUNT_LOCAL_DATA_PREFIX = 'quenlark.record.v2.';
 
+/** Whatever else lies in the table belongs to the records and their recovery copies. */
+const NOTE_PREFIX = 'quenlark.sync-base.';
+
 const CREATE_TABLE =
   'CREATE TABLE IF NOT EXISTS kv_store (key TEXT PRIMARY KEY NOT NULL, value TEXT NOT NULL, updated_at TEXT NOT NULL);';
 const READ = 'SELECT value FROM kv_store WHERE key = ?';
@@ -140,9 +143,16 @@ export function createRecordStore({ databases, now, trace }: RecordStorePorts) {
     database().run(WRITE, [key, JSON.stringify(document), now()]);
   }
 
+  /** Keeps a note beside the records, such as what a synchronisation has to remember. */
+  function writeNote(key: string, value: string): void {
+    if (!key.startsWith(NOTE_PREFIX)) throw new Error(`"${key}" is no key of a note.`);
+    database().run(WRITE, [key, value, now()]);
+  }
+
   return {
     database,
     now,
+    writeNote,
     protectedLocalRecords,
     readRawLocalValue,
     readStoredLocalData,

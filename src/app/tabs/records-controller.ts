@@ -29,7 +29,7 @@ export function createRecordsController(root: Root) {
     verifiedAccountId: () => session.getState().verifiedAccountId,
     signInEmail: () => signInForm.getState().email,
     // No record comes from the server yet.
-    serverRevision: () => 0,
+    serverRevision: root.serverRevision,
     appPrivateRoots: [files.documents, files.cache],
     deletePrivateFile: privateFileDeletion(files),
     report: session.report,

@@ -1,0 +1,108 @@
+import type { BrowserContext, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+
+const RECORD = {
+  reloadingEquipment: [
+    { id: 'press', name: 'Press', category: 'Press', updatedAt: '2026-05-01T06:00:00.000Z' },
+    { id: 'scale', name: 'Scale', category: 'Scale', updatedAt: '2026-05-01T06:00:00.000Z' },
+  ],
+  rifles: [{ id: 'rifle', name: 'Long range', updatedAt: '2026-05-01T06:00:00.000Z' }],
+};
+
+/** Two phones of one shooter, with the same record on both. */
+async function twoPhones() {
+  const { address } = await startServer();
+  await storeRecord(address, RECORD);
+  const phones = [await newPhone(), await newPhone()] as const;
+  const pages = [await openApp(address, phones[0]), await openApp(address, phones[1])] as const;
+  for (const page of pages) {
+    await signIn(page);
+    await openTab(page, 'MY WORKSPACE');
+  }
+  const unplug = (phone: BrowserContext) => phone.route(`${address}/api/**`, (route) => route.abort());
+  const plugIn = (phone: BrowserContext) => phone.unroute(`${address}/api/**`);
+  return { phones, pages, unplug, plugIn };
+}
+
+async function rename(page: Page, from: string, to: string) {
+  await press(page, `Show details for ${from}`);
+  await press(page, `Edit ${from}`);
+  await page.getByLabel('Equipment name, required').fill(to);
+  await press(page, 'Save item changes');
+  await page.getByLabel(`Hide details for ${to}`).waitFor();
+}
+
+/** What the header's mark says: everything here is on the server too. */
+const isInStep = (page: Page) => page.getByLabel(/Cabinet no local edits queued/).waitFor();
+
+async function syncNow(page: Page) {
+  await openTab(page, 'SETTINGS');
+  await page.getByRole('button', { name: /^SYNC (QUEUED CHANGES )?NOW$/ }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
+  await openTab(page, 'MY WORKSPACE');
+}
+
+const isListed = (page: Page, name: string) =>
+  page
+    .getByLabel(new RegExp(`details for ${name}$`))
+    .first()
+    .waitFor();
+
+test('what one phone changes appears on the other, in turn', async () => {
+  const {
+    pages: [first, second],
+  } = await twoPhones();
+  await rename(first, 'Press', 'Bench press');
+  await isInStep(first);
+  await syncNow(second);
+  await isListed(second, 'Bench press');
+  await rename(second, 'Scale', 'Beam scale');
+  await isInStep(second);
+  await syncNow(first);
+  await isListed(first, 'Beam scale');
+});
+
+test('edits made at the same time, one of them offline, both stay', async () => {
+  const {
+    phones,
+    pages: [first, second],
+    unplug,
+    plugIn,
+  } = await twoPhones();
+  await unplug(phones[0]);
+  await rename(first, 'Press', 'Bench press');
+  await rename(second, 'Scale', 'Beam scale');
+  await isInStep(second);
+  await plugIn(phones[0]);
+  await syncNow(first);
+  await isInStep(first);
+  await syncNow(second);
+  for (const page of [first, second]) {
+    await isListed(page, 'Bench press');
+    await isListed(page, 'Beam scale');
+  }
+});
+
+test('a record deleted for good on one phone does not come back from the other', async () => {
+  const {
+    pages: [first, second],
+  } = await twoPhones();
+  await press(first, 'Show details for Press');
+  await press(first, 'Move Press to Trash');
+  await press(first, 'Move to Trash');
+  await first.getByRole('button', { name: 'Show trash items, 1 items' }).click();
+  await press(first, 'Permanently delete Press');
+  await press(first, 'CONTINUE');
+  await press(first, 'DELETE PERMANENTLY');
+  await first.getByRole('button', { name: /^Show active items/ }).click();
+  await rename(second, 'Scale', 'Beam scale');
+  await isInStep(second);
+  await syncNow(first);
+  await syncNow(second);
+  await photograph(second, 'after-deletion');
+  for (const page of [first, second]) {
+    await isListed(page, 'Beam scale');
+    expect(await page.getByLabel(/details for Press$/).count()).toBe(0);
+  }
+});

@@ -1,0 +1,76 @@
+// `npm run soak`: simulates phones and server with ever new seeds until it is stopped, and prints those that fail.
+// `npm run soak -- SEED` tells what happens in one run.
+import { fork } from 'node:child_process';
+import { availableParallelism } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { installPackages, root } from './tools.mjs';
+
+const REPORT_EVERY_MS = 60_000;
+/** A process cleans up when it ends, so each runs a limited number of seeds. */
+const BATCH = 200;
+
+const program = fileURLToPath(import.meta.url);
+const bundle = join(root, 'build/soak.mjs');
+
+async function build() {
+  installPackages();
+  const { buildSync } = await import('esbuild');
+  buildSync({
+    entryPoints: [join(root, 'src/account/record-sync/testing/simulation.ts')],
+    outfile: bundle,
+    bundle: true,
+    packages: 'external',
+    platform: 'node',
+    format: 'esm',
+    logLevel: 'error',
+  });
+}
+
+async function runBatch(first) {
+  for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(signal, () => process.exit());
+  const { simulate } = await import(pathToFileURL(bundle).href);
+  for (let seed = first; seed < first + BATCH; seed += 1) {
+    const failure = await simulate(seed).then(
+      () => null,
+      (error) => error.message,
+    );
+    process.send(failure);
+  }
+  process.exit();
+}
+
+function soak() {
+  let nextSeed = Date.now() % 1_000_000_000;
+  let runs = 0;
+  let failures = 0;
+  function startBatch() {
+    const batch = fork(program, ['batch', nextSeed]);
+    nextSeed += BATCH;
+    batch.on('exit', startBatch);
+    batch.on('message', (failure) => {
+      runs += 1;
+      if (!failure) return;
+      failures += 1;
+      console.log(failure.split('\n', 1)[0]);
+    });
+  }
+  const cores = availableParallelism();
+  console.log(`Simulating on ${cores} cores. Stop with Ctrl+C.`);
+  for (let i = 0; i < cores; i += 1) startBatch();
+  setInterval(() => console.log(`${runs} runs, ${failures} failed`), REPORT_EVERY_MS);
+}
+
+const [what, seed] = process.argv.slice(2);
+if (what === 'batch') {
+  await runBatch(Number(seed));
+} else {
+  await build();
+  if (what) {
+    const { simulate } = await import(pathToFileURL(bundle).href);
+    const { story } = await simulate(Number(what));
+    console.log(story.join('\n'));
+    process.exit();
+  }
+  soak();
+}

@@ -1,0 +1,62 @@
+import { normalizePersonalItemData } from '../../cabinet/normalize';
+import type { LocalData } from '../../document/local-data';
+import { isRecord, numberOrNull } from '../../shared/stored-values';
+import { assertStateAccount, type StateAccountContext } from './state-owner';
+
+/** The personal record as the server keeps it, with the revision that the next write must name. */
+export interface BetaStateEnvelope {
+  revision: number;
+  updatedAt: string | null;
+  state: LocalData;
+}
+
+/** A record that nobody has written yet is older than any. */
+const NEVER = '1970-01-01T00:00:00.000Z';
+
+/** The server's record in a reply; null when there is none in it. */
+export function parseBetaStateEnvelope(
+  body: unknown,
+  context: StateAccountContext = {},
+): BetaStateEnvelope | null {
+  if (!isRecord(body)) return null;
+  const document = [body.state, body.data].find(isRecord);
+  if (!document) return null;
+  if (!Array.isArray(document.rifles) || !Array.isArray(document.loads)) {
+    throw new Error(
+      'The server cabinet snapshot is incomplete: saved rifle and load collections are required.',
+    );
+  }
+  const state = normalizePersonalItemData({ updatedAt: NEVER, ...document }, context);
+  assertStateAccount(state, context);
+  return {
+    revision: revisionOf(body.revision) ?? revisionOf(document.revision) ?? 0,
+    updatedAt: [body.updatedAt, document.updatedAt].find(isFilledText) ?? null,
+    state,
+  };
+}
+
+function revisionOf(value: unknown): number | null {
+  const revision = numberOrNull(value);
+  return Number.isSafeInteger(revision) && revision! >= 0 ? revision : null;
+}
+
+const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
+export interface ConditionalStateWrite {
+  revision: number;
+  updatedAt?: string;
+  state: LocalData;
+}
+
+/** The body of a write that the server takes only over the record it is based on. */
+export function buildConditionalStateWrite(
+  { revision, updatedAt }: BetaStateEnvelope,
+  state: LocalData,
+): ConditionalStateWrite {
+  return { revision, updatedAt: updatedAt || undefined, state };
+}
+
+/** Whether the server refused a write because another device had written in the meantime. */
+export function isStateConflict(error: unknown): boolean {
+  return isRecord(error) && error.code === 'state_conflict' && revisionOf(error.currentRevision) !== null;
+}

@@ -1,0 +1,48 @@
+import {
+  assertDeletionTombstoneAccountScope,
+  normalizePersonalItemDeletionTombstones,
+} from '../../cabinet/tombstones';
+import type { LocalData } from '../../document/local-data';
+import { addressesOf, type OwnerAddresses, ownerName, ownerNames } from '../../document/owner-addresses';
+import { listOf } from '../../shared/stored-values';
+
+/** The account whose record is being synchronised; its e-mail addresses name it too. */
+export interface StateAccountContext {
+  accountId?: string | null;
+  accountAliases?: readonly string[];
+}
+
+/** Of two copies of the settings, the one that calls the other's address a former one has the present one. */
+export function mergedOwner(local: OwnerAddresses, remote: OwnerAddresses): OwnerAddresses {
+  const calls = (settings: OwnerAddresses, address: string) =>
+    listOf(settings.formerOwnerUserIds).map(ownerName).includes(address);
+  const localAddress = ownerName(local.ownerUserId);
+  const remoteAddress = ownerName(remote.ownerUserId);
+  const isRemoteNewer = calls(remote, localAddress) && !calls(local, remoteAddress);
+  const address = isRemoteNewer ? remoteAddress : localAddress || remoteAddress;
+  return addressesOf(address, [...ownerNames(local), ...ownerNames(remote)]);
+}
+
+/** The record as the server gets it: with the account's id, which outlasts every address. */
+export const withOwnerAccount = (state: LocalData, ownerAccountId: string): LocalData =>
+  ({ ...state, ownerAccountId }) as LocalData;
+
+function namesOfOwner(state: LocalData): string[] {
+  const { ownerAccountId } = state as { ownerAccountId?: unknown };
+  return ownerAccountId ? [ownerName(ownerAccountId)] : ownerNames(state.settings);
+}
+
+/** Refuses a record that belongs to somebody else, before anything of it is kept or sent. */
+export function assertStateAccount(
+  state: LocalData,
+  { accountId, accountAliases }: StateAccountContext,
+): void {
+  if (!accountId) return;
+  const allowed = [accountId, ...(accountAliases ?? [])].map(ownerName);
+  const names = namesOfOwner(state);
+  if (names.length > 0 && !names.some((name) => allowed.includes(name))) {
+    throw new Error('TallowVane state crossed the verified account boundary.');
+  }
+  const tombstones = normalizePersonalItemDeletionTombstones(state.personalItemTombstones);
+  assertDeletionTombstoneAccountScope(tombstones, accountId);
+}

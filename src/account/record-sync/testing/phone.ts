@@ -1,0 +1,122 @@
+import { createDocumentStore } from '../../../app/document-store';
+import { createDefaultEnvironmentProvenance } from '../../../ballistics/environment/provenance';
+import { normalizePersonalItemData } from '../../../cabinet/normalize';
+import { createDefaultData } from '../../../document/defaults';
+import type { LocalData } from '../../../document/local-data';
+import { withOwnerAddress } from '../../../document/owner-addresses';
+import { accountLocalDataKey, decodeRawLocalData } from '../../../document/record-store';
+import type { Timers } from '../../../shared/timers';
+import { createSession } from '../../session';
+import { createServerRequest } from '../../transport';
+import { startAutomaticSync } from '../automatic-sync';
+import { longJson } from '../long-json';
+import { createRecordSync } from '../record-sync';
+import { FAIR, type Network, type Weather } from './network';
+import type { World } from './world';
+
+/** Long enough for an edit to fall between two slices of a sync. */
+const SHORTEST_WAIT_MS = 30;
+
+export type Disk = Map<string, string>;
+
+/** What outlives the app. */
+export interface Phone {
+  name: string;
+  disk: Disk;
+  token: string;
+  /** The account's e-mail, as the phone knows it. */
+  email: string;
+  weather: Weather;
+  /** How far its clock is off. */
+  clockErrorMs: number;
+  /** How often the power goes when something has just been written. */
+  powerCuts: number;
+}
+
+export const newPhone = async (name: string, network: Network): Promise<Phone> => ({
+  name,
+  disk: new Map(),
+  token: await network.signIn(),
+  email: network.email,
+  weather: FAIR,
+  clockErrorMs: 0,
+  powerCuts: 0,
+});
+
+/** The app on a phone, from its start to its end. */
+export function startApp(world: World, network: Network, phone: Phone) {
+  const key = accountLocalDataKey(network.accountId);
+  const { disk } = phone;
+  let isRunning = true;
+  let hangUp = (_reason: Error) => {};
+  const end = new Promise<never>((_, reject) => {
+    hangUp = reject;
+  });
+  end.catch(() => {});
+  /** The system ends the app: from then on it writes, sends and hears nothing. */
+  function kill(): void {
+    isRunning = false;
+    hangUp(new Error('The app has ended.'));
+  }
+
+  const timers: Timers = {
+    after: (ms, run) =>
+      world.timers.after(Math.max(ms, SHORTEST_WAIT_MS), () => {
+        if (isRunning) run();
+      }),
+  };
+  function write(name: string, value: string): void {
+    if (isRunning) disk.set(name, value);
+    if (world.chance(phone.powerCuts)) kill();
+  }
+  const connection = network.connect(phone);
+  const clockMs = () => world.nowMs() + phone.clockErrorMs;
+  const store = (document: LocalData) => write(key, longJson(document));
+  const fail = (message: string) => {
+    throw new Error(message);
+  };
+
+  const documents = createDocumentStore({
+    createDefault: createDefaultData,
+    normalize: (value, accountId) => normalizePersonalItemData(value, { accountId }),
+    write: store,
+    nowMs: clockMs,
+    timers,
+    alert: (title, message) => fail(`${title}: ${message}`),
+    saveFailed: (error) => fail(String(error)),
+  });
+  const session = createSession(() => documents.latest().settings.serverAddress);
+  const request = createServerRequest({
+    serverAddress: () => documents.latest().settings.serverAddress,
+    token: session.token,
+    reachable: () => session.setOnline(true),
+    fetcher: (url, init) => Promise.race([connection(url, init), end]),
+  });
+  /** Every look at the clock takes a while, so that long work is cut into slices here too. */
+  let looks = 0;
+  const sync = createRecordSync({
+    documents,
+    session,
+    request,
+    values: { read: (name) => disk.get(name) ?? null, write },
+    timers,
+    monotonicMs: () => ++looks,
+    nowIso: () => new Date(clockMs()).toISOString(),
+  });
+
+  const found = decodeRawLocalData(disk.get(key) ?? null) ?? {
+    ...createDefaultData(),
+    updatedAt: world.nowIso(),
+    environmentProvenance: createDefaultEnvironmentProvenance(world.nowIso()),
+  };
+  const settings = { ...withOwnerAddress(found.settings, phone.email), serverAddress: network.address };
+  documents.open({ document: { ...found, settings }, recordKey: key, accountId: network.accountId });
+  documents.setReady();
+  session.holdToken(phone.token, network.address);
+  startAutomaticSync({ documents, session, timers, sync });
+  session.setState({ verifiedAccountId: network.accountId, authPhase: 'signedIn', transportOnline: true });
+
+  return { documents, sync, clockMs, kill, isRunning: () => isRunning };
+}
+
+export type App = ReturnType<typeof startApp>;

@@ -1,0 +1,25 @@
+import { listOf, textOf } from '../shared/stored-values';
+import type { DocumentSettings } from './local-data';
+
+/** The e-mail that the account has, and those that it had: other phones may still know it by one of them. */
+export interface OwnerAddresses {
+  ownerUserId?: string;
+  formerOwnerUserIds?: string[];
+}
+
+export const ownerName = (value: unknown): string => textOf(value).trim().toLowerCase();
+
+/** Every name under which the settings know their account, the current one first. */
+export function ownerNames(settings: OwnerAddresses): string[] {
+  return [settings.ownerUserId, ...listOf(settings.formerOwnerUserIds)].map(ownerName).filter(Boolean);
+}
+
+/** The settings after the account's e-mail has changed. The address it had stays known as the account's own. */
+export function withOwnerAddress(settings: DocumentSettings, email: string): DocumentSettings {
+  return { ...settings, ...addressesOf(ownerName(email), ownerNames(settings)) };
+}
+
+export function addressesOf(current: string, names: readonly string[]): OwnerAddresses {
+  const former = [...new Set(names)].filter((name) => name !== current);
+  return { ownerUserId: current || undefined, formerOwnerUserIds: former.length > 0 ? former : undefined };
+}
