@@ -11,7 +11,9 @@ const sdk = [
   join(homedir(), 'Library/Android/sdk'),
 ].find((folder) => folder && existsSync(folder));
 if (!sdk) {
-  fail('Building for a phone needs the Android SDK. Install it (Android Studio brings it) and set ANDROID_HOME.');
+  fail(
+    'Building for a phone needs the Android SDK. Install it (Android Studio brings it) and set ANDROID_HOME.',
+  );
 }
 
 installPackages();

@@ -58,7 +58,8 @@ function timings(command, args) {
   );
 }
 
-const shown = (ms) => (ms === undefined ? 'failed' : `${ms < 10 ? ms.toFixed(2) : ms.toFixed(0)} ms`).padStart(10);
+const shown = (ms) =>
+  (ms === undefined ? 'failed' : `${ms < 10 ? ms.toFixed(2) : ms.toFixed(0)} ms`).padStart(10);
 
 const folder = mkdtempSync(join(tmpdir(), 'tallowvane-bench-'));
 let failed = false;

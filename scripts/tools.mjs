@@ -62,7 +62,15 @@ export function installPackages() {
 }
 
 const expoEnvironment = { CI: '1', EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1' };
-const appSources = ['src', 'assets', 'public', 'index.ts', 'app.json', 'metro.config.js', 'package-lock.json'];
+const appSources = [
+  'src',
+  'assets',
+  'public',
+  'index.ts',
+  'app.json',
+  'metro.config.js',
+  'package-lock.json',
+];
 
 /** The browser form, in `dist/`. */
 export function buildPage() {
@@ -104,7 +112,9 @@ export async function installChromium() {
   console.log('Installing Chromium…');
   if (process.getuid?.() === 0 && onPath('apt-get')) {
     run('apt-get', ['update'], { or: 'go on' });
-    run('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-liberation'], { or: 'go on' });
+    run('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-liberation'], {
+      or: 'go on',
+    });
   }
   if (!(await findChromium())) run('npx', ['playwright-core', 'install', 'chromium'], { or: 'go on' });
   if (!(await findChromium())) {
