@@ -1,9 +1,9 @@
 import { buildConditionalStateWrite, parseBetaStateEnvelope } from '../../src/account/record-sync/envelope';
-import { longJson, readLongJson } from '../../src/account/record-sync/long-json';
 import { applyRestoredCabinetState } from '../../src/account/record-sync/merge';
 import { load, profileVersion, rifle, shot } from '../../src/calibration/testing/ledger-fixture';
 import { createDefaultData } from '../../src/document/defaults';
 import type { LocalData } from '../../src/document/local-data';
+import { longJson, readLongJson } from '../../src/shared/long-json';
 import type { BenchCase } from '../harness';
 
 const ACCOUNT = { accountId: 'account-1' };

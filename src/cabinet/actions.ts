@@ -1,4 +1,5 @@
 import type { LocalData } from '../document/local-data';
+import { ownerNames } from '../document/owner-addresses';
 import { accountLocalDataKey } from '../document/record-store';
 import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
@@ -73,10 +74,9 @@ export function createCabinetActions(ports: CabinetPorts) {
   }
 
   function accountOf(accountId: string): DeletionAccount {
-    const { ownerUserId = '' } = documents.latest().settings;
     return {
       accountId,
-      accountAliases: [ports.signInEmail(), ownerUserId],
+      accountAliases: [ports.signInEmail(), ...ownerNames(documents.latest().settings)],
       appPrivateRoots: ports.appPrivateRoots,
     };
   }

@@ -1,6 +1,7 @@
 import { normalizePersonalItemData } from '../cabinet/normalize';
 import type { DatabaseConnection, Databases } from '../platform/database';
 import { errorText } from '../shared/error-text';
+import { longJson } from '../shared/long-json';
 import { isRecord, textOf } from '../shared/stored-values';
 import type { storageTrace, storageTraceId, storageTraceObjectId } from '../shared/trace';
 import type { LocalData } from './local-data';
@@ -140,7 +141,7 @@ export function createRecordStore({ databases, now, trace }: RecordStorePorts) {
       );
     }
     assertProtectedLocalStateWritable(key, protectedLocalRecords);
-    database().run(WRITE, [key, JSON.stringify(document), now()]);
+    database().run(WRITE, [key, longJson(document), now()]);
   }
 
   /** Keeps a note beside the records, such as what a synchronisation has to remember. */

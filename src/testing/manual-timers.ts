@@ -1,4 +1,4 @@
-import { systemTimers, type Timers } from '../shared/timers';
+import type { Timers } from '../shared/timers';
 
 /** Timers and a clock that only move when the test says so. */
 export function manualTimers(startMs = Date.parse('2026-05-01T06:00:00.000Z')) {
@@ -6,8 +6,6 @@ export function manualTimers(startMs = Date.parse('2026-05-01T06:00:00.000Z')) {
   let waiting: { dueMs: number; run: () => void }[] = [];
   const timers: Timers = {
     after(ms, run) {
-      // No time passes in a pause, so nobody need let it pass.
-      if (ms === 0) return systemTimers.after(0, run);
       const entry = { dueMs: nowMs + ms, run };
       waiting.push(entry);
       return () => {

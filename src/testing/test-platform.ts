@@ -3,6 +3,7 @@ import type { AppStateName } from '../platform/app-state';
 import type { Databases } from '../platform/database';
 import type { DialogRequest } from '../platform/dialogs';
 import type { Http } from '../platform/http';
+import { systemTimers } from '../shared/timers';
 import { manualTimers } from './manual-timers';
 import { memoryFiles } from './memory-files';
 
@@ -64,7 +65,10 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     secureStore,
     sharing: { available: async () => false, file: unavailable, text: unavailable },
     speech: { voices: async () => [], speak: () => {}, stop: async () => {} },
-    timers: time.timers,
+    timers: {
+      // No time passes in a pause, so nobody need let it pass.
+      after: (ms, run) => (ms === 0 ? systemTimers : time.timers).after(ms, run),
+    },
     toast: { show: (text) => toasts.push(text) },
   };
   return {

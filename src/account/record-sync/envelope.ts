@@ -42,7 +42,7 @@ function revisionOf(value: unknown): number | null {
 
 const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
-export interface ConditionalStateWrite {
+interface ConditionalStateWrite {
   revision: number;
   updatedAt?: string;
   state: LocalData;

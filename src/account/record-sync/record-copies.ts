@@ -26,14 +26,13 @@ function lifecycleTime({ lifecycle, archivedAt, trashedAt, deletedAt }: RecordCo
 /** When the record was last edited. */
 const editTime = ({ updatedAt, createdAt }: RecordCopy): number => timeOf(updatedAt) || timeOf(createdAt);
 
-export const entityTimestamp = (record: RecordCopy): number =>
-  Math.max(editTime(record), lifecycleTime(record));
+const entityTimestamp = (record: RecordCopy): number => Math.max(editTime(record), lifecycleTime(record));
 
 /**
  * The copy that says whether the record is active, archived or in Trash: the later one, except that Trash holds
  * until somebody restores the record.
  */
-export function preferEntity<Item extends RecordCopy>(local: Item, remote: Item): Item {
+function preferEntity<Item extends RecordCopy>(local: Item, remote: Item): Item {
   const localState = lifecycleOf(local).state;
   const remoteState = lifecycleOf(remote).state;
   if ((localState === 'trashed') !== (remoteState === 'trashed')) {

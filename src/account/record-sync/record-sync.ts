@@ -3,6 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { ownerNames } from '../../document/owner-addresses';
 import { accountLocalDataKey } from '../../document/record-store';
 import { errorText } from '../../shared/error-text';
+import { prepareLongJson, readLongJson, writeLongJson } from '../../shared/long-json';
 import { preferStored } from '../../shared/prefer-stored';
 import { isRecord } from '../../shared/stored-values';
 import type { Outcome } from '../account-settings';
@@ -16,7 +17,6 @@ import {
   parseBetaStateEnvelope,
 } from './envelope';
 import { introduceRecords } from './introduction';
-import { prepareLongJson, readLongJson, writeLongJson } from './long-json';
 import { applyRestoredCabinetState } from './merge';
 import { assertCabinetSnapshotRetainsRecords } from './retention';
 import { inSlices, pause, type SlicePorts } from './slices';

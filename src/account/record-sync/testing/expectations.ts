@@ -38,7 +38,8 @@ export function createExpectations() {
   const madeFrom = new Map<string, string>();
   let seen = new Map<string, Seen>();
   let tombstones = new Set<string>();
-  let decided = new Set<string>();
+  /** Whether each proposal has been decided. */
+  let proposals = new Map<string, boolean>();
 
   function see(document: LocalData): void {
     for (const { kind, name, item } of itemsOf(document)) {
@@ -52,7 +53,9 @@ export function createExpectations() {
       });
     }
     for (const { idHash } of document.personalItemTombstones ?? []) tombstones.add(idHash);
-    for (const { id, status } of document.proposals) if (status !== 'pending') decided.add(id);
+    for (const { id, status } of document.proposals) {
+      proposals.set(id, proposals.get(id) || status !== 'pending');
+    }
   }
 
   function isMadeFrom(name: string, item: Item, origin: Item): boolean {
@@ -88,8 +91,10 @@ export function createExpectations() {
     }
     const hashes = new Set(deletions.map(({ idHash }) => idHash));
     for (const idHash of tombstones) if (!hashes.has(idHash)) faults.push(`deletion ${idHash} has vanished`);
-    for (const { id, status } of document.proposals) {
-      if (status === 'pending' && decided.has(id)) faults.push(`${id} waits for a decision again`);
+    for (const [id, isDecided] of proposals) {
+      const proposal = document.proposals.find((candidate) => candidate.id === id);
+      if (!proposal) faults.push(`${id} has vanished`);
+      else if (isDecided && proposal.status === 'pending') faults.push(`${id} waits for a decision again`);
     }
     return faults;
   }
@@ -115,7 +120,7 @@ export function createExpectations() {
     startAgainFrom(documents: LocalData[]): void {
       seen = new Map();
       tombstones = new Set();
-      decided = new Set();
+      proposals = new Map();
       documents.forEach(see);
     },
   };

@@ -1,6 +1,6 @@
-import { preferStored } from '../../shared/prefer-stored';
-import { isSameContent } from '../../shared/same-content';
-import { isRecord, textOf } from '../../shared/stored-values';
+import { preferStored } from './prefer-stored';
+import { isSameContent } from './same-content';
+import { isRecord, textOf } from './stored-values';
 
 // Reads and writes the JSON of a long record of which little has changed since the last time. The entries of lists
 // are remembered as text, and every step is short, so that the screen can answer between two of them.

@@ -1,0 +1,30 @@
+import type { Http } from './http';
+import { namingLostConnection } from './lost-connection';
+
+/** The browser copies a text at once, and a record of 10 MB would hold up the screen for a tenth of a second. */
+const PART_LENGTH = 200_000;
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, 0));
+
+/** The text as UTF-8, made a part at a time. */
+export async function textBlob(text: string): Promise<Blob> {
+  const parts: Blob[] = [];
+  for (let start = 0; start < text.length; ) {
+    let end = Math.min(start + PART_LENGTH, text.length);
+    const last = text.charCodeAt(end - 1);
+    // Both halves of a character that takes two code units belong to one part.
+    if (end < text.length && last >= 0xd800 && last < 0xdc00) end -= 1;
+    parts.push(new Blob([text.slice(start, end)]));
+    start = end;
+    await pause();
+  }
+  return new Blob(parts);
+}
+
+async function send(address: string, request?: RequestInit): Promise<Response> {
+  const body = request?.body;
+  const isLong = typeof body === 'string' && body.length > PART_LENGTH;
+  return fetch(address, isLong ? { ...request, body: await textBlob(body) } : request);
+}
+
+export const http: Http = (address, request) => namingLostConnection(send(address, request), request?.signal);
