@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { fail, installPackages, run } from './tools.mjs';
+import { buildSettings, fail, installPackages, run } from './tools.mjs';
 
 const sdk = [
   process.env.ANDROID_HOME,
@@ -17,4 +17,4 @@ if (!sdk) {
 }
 
 installPackages();
-run('npx', ['expo', 'run:android', '--variant', 'release'], { env: { ANDROID_HOME: sdk } });
+run('npx', ['expo', 'run:android', '--variant', 'release'], { env: { ANDROID_HOME: sdk, ...buildSettings } });

@@ -61,7 +61,11 @@ export function installPackages() {
   });
 }
 
-const expoEnvironment = { CI: '1', EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1' };
+/** Only settings that begin like this one reach the app. */
+export const buildSettings = {
+  EXPO_PUBLIC_TALLOWVANE_BETA_LEGAL_ACCESS_ENABLED: process.env.TALLOWVANE_BETA_LEGAL_ACCESS_ENABLED,
+};
+const expoEnvironment = { CI: '1', EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1', ...buildSettings };
 const appSources = [
   'src',
   'assets',
