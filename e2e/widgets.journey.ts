@@ -5,6 +5,6 @@ test('the widget page shows every widget, and nothing is wider than the phone', 
   const { address } = await startServer();
   const page = await openApp(`${address}/?widgets`);
   await page.getByText('Dialogs and toasts').waitFor();
-  await photograph(page, 'widgets', 5200);
+  await photograph(page, 'widgets', 3200);
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(412);
 });

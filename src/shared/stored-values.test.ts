@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { firstSet, numberOrNull, textOf, textOr } from './stored-values';
+import { firstSet, numberOrNull, textOf } from './stored-values';
 
 test.each([
   [12.5, 12.5],
@@ -19,7 +19,6 @@ test.each([
 
 test('reads any stored value as text without failing', () => {
   expect([0, false, null, undefined, { toString: 'x' }].map(textOf)).toEqual(['0', 'false', '', '', '']);
-  expect([0, '', 'Bench'].map((value) => textOr(value, 'Rifle 1'))).toEqual(['Rifle 1', 'Rifle 1', 'Bench']);
 });
 
 test('passes over absent values only', () => {

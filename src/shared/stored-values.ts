@@ -23,11 +23,6 @@ export function textOf(value: unknown): string {
   }
 }
 
-/** The value as text; the fallback for anything that counts as false (0, false and the empty text too). */
-export function textOr<Fallback>(value: unknown, fallback: Fallback): string | Fallback {
-  return value ? textOf(value) : fallback;
-}
-
 const DECIMAL_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;
 
 /** The finite number a stored value gives, also when it was stored as text; null when it gives none. */
