@@ -15,7 +15,8 @@ export interface AccountPorts {
   sync: {
     /** Gets the server's copy; false when the server couldn't be reached or refused. */
     restore(): Promise<boolean>;
-    forget(): void;
+    /** Lets go of the account before; `next` is what the restore status then tells. */
+    forget(next?: string): void;
   };
   /** Screens let go of what belonged to the account before. */
   startAfresh(): void;
@@ -24,7 +25,7 @@ export interface AccountPorts {
 /** Opens the account that has just signed in: its record first, then the server's copy of it. */
 export async function openVerifiedAccount(ports: AccountPorts, account: AccountSession): Promise<void> {
   const { session, credentials, record, sync } = ports;
-  sync.forget();
+  sync.forget('Restoring the signed-in account before opening the workspace.');
   ports.startAfresh();
   record.open(account);
   session.holdToken(account.token, account.serverAddress);

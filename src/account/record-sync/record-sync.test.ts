@@ -168,6 +168,8 @@ test('nothing goes to another server before somebody signs in there', async () =
   load(phone, 'batch', 50);
   await world.pass(60_000);
   expect(await syncNow(phone)).toMatchObject({ title: 'Sign-in required' });
+  expect(await phone.app.sync.restore()).toBe(false);
+  expect(phone.app.sync.restoreStatus.getState()).toMatchObject({ phase: 'error' });
   expect(network.requests).toHaveLength(before);
 });
 

@@ -55,6 +55,8 @@ interface Period {
   lastTurn: Promise<unknown>;
 }
 
+const ACCOUNT_REQUIRED = 'A verified account is required before state sync.';
+
 const NOT_RESTORED: RestoreStatus = {
   phase: 'pending',
   detail: 'Server record has not been restored yet.',
@@ -271,13 +273,15 @@ export function createRecordSync(ports: RecordSyncPorts) {
     /** Brings the server's record to the phone. False: it didn't come, and nothing has changed. */
     async restore(): Promise<boolean> {
       const own = currentPeriod();
-      return own !== null && inTurn(own, restore);
+      if (own) return inTurn(own, restore);
+      report('error', ACCOUNT_REQUIRED);
+      return false;
     },
 
     /** Writes the phone's record to the server; fails with a sentence. */
     async upload(): Promise<void> {
       const own = currentPeriod();
-      if (!own) throw new Error('A verified account is required before state sync.');
+      if (!own) throw new Error(ACCOUNT_REQUIRED);
       await inTurn(own, upload);
     },
 
@@ -298,10 +302,10 @@ export function createRecordSync(ports: RecordSyncPorts) {
     serverRevision: () => period?.baseline?.revision ?? 0,
 
     /** Nothing of one signed-in period is used in the next. */
-    forget(): void {
+    forget(next = 'Sign in to restore your saved server record.'): void {
       period = null;
       refused = null;
-      report('pending', 'Sign in to restore your saved server record.');
+      report('pending', next);
     },
   };
 }
