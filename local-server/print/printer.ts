@@ -18,6 +18,15 @@ const POINTS_PER_INCH = 72;
 /** The page gets everything inside its HTML; it must not reach this machine's other servers. */
 const NO_NETWORK = '--host-resolver-rules=MAP * ~NOTFOUND';
 
+const DOCUMENT = 'http://document.invalid/';
+
+/** In a sandbox the page can't lead anywhere else while it is being printed. */
+const sandboxed = (body: string) => ({
+  body,
+  contentType: 'text/html; charset=utf-8',
+  headers: { 'Content-Security-Policy': 'sandbox' },
+});
+
 async function startBrowser(): Promise<Browser> {
   const executablePath = await findChromium();
   if (!executablePath) {
@@ -50,8 +59,10 @@ export function createPrinter(): Printer {
       const context = await (await browser()).newContext({ javaScriptEnabled: false, offline: true });
       try {
         const page = await context.newPage();
-        await page.route('**', (route) => route.abort());
-        await page.setContent(html, { waitUntil: 'load' });
+        await page.route('**', (route) =>
+          route.request().url() === DOCUMENT ? route.fulfill(sandboxed(html)) : route.abort(),
+        );
+        await page.goto(DOCUMENT, { waitUntil: 'load' });
         const pdf = await page.pdf({
           width: `${widthPt / POINTS_PER_INCH}in`,
           height: `${heightPt / POINTS_PER_INCH}in`,
