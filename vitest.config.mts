@@ -8,6 +8,9 @@ const resolve = {
 
 const folders = ['src', 'local-server', 'bench', 'scripts'];
 
+/** Only a test that hangs is ended: how fast things are, the benchmarks tell. */
+const testTimeout = 60_000;
+
 export default defineConfig({
   test: {
     // The diagnostic trace belongs to the device's log.
@@ -17,6 +20,7 @@ export default defineConfig({
         resolve,
         test: {
           name: 'rules',
+          testTimeout,
           environment: 'node',
           include: folders.map((folder) => `${folder}/**/*.test.ts`),
         },
@@ -26,6 +30,7 @@ export default defineConfig({
         define: { __DEV__: 'true' },
         test: {
           name: 'screens',
+          testTimeout,
           environment: 'jsdom',
           setupFiles: ['./src/ui/testing/setup.ts'],
           include: ['src/**/*.test.tsx'],

@@ -3,9 +3,6 @@ import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startServer } from '../testing';
 
-// Every test starts Chromium, which takes seconds on a busy machine.
-vi.setConfig({ testTimeout: 60_000 });
-
 const A4 = { widthPt: 595.276, heightPt: 841.89, widthMm: 210, heightMm: 297 };
 const CARD = { widthPt: 283.465, heightPt: 425.197, widthMm: 100, heightMm: 150 };
 
