@@ -11,16 +11,22 @@ import {
   storeRecord,
 } from './harness';
 
-test('the first owner creates the account, signs out and in again', async () => {
+test('the first owner creates the account, changes the sign-in details and signs in with them', async () => {
   const { address } = await startServer();
   const page = await openApp(address);
   await page.getByText('Create the owner account').waitFor();
   await photograph(page, 'sign-in');
   await signIn(page);
   await openTab(page, 'SETTINGS');
+  const changed = { email: 'new@example.com', password: 'an even longer range phrase' };
+  await page.getByLabel('New email (optional)').fill(changed.email);
+  await page.getByLabel('New password (optional)').fill(changed.password);
+  await press(page, 'UPDATE ACCOUNT');
+  await page.getByText('Your sign-in details were changed.').waitFor();
+  await press(page, 'OK');
   await press(page, 'SIGN OUT');
   await page.getByRole('heading', { name: 'Sign in' }).waitFor();
-  await signIn(page);
+  await signIn(page, changed);
 });
 
 test('a wrong password says so and keeps what was typed', async () => {
@@ -70,6 +76,21 @@ test.each([
   const again = await openApp(address, phone);
   await openTab(again, 'SETTINGS');
   expect(await again.getByRole('radio', { name: 'Distance: Yards' }).isChecked()).toBe(true);
+});
+
+test('a reload in the middle of typing keeps what stands in the field', async () => {
+  const { address } = await startServer();
+  const rifle = { id: 'rifle', name: 'Long range', caliber: '6.5 Creedmoor' };
+  const load = { id: 'load', rifleId: 'rifle', name: '140 match', cartridge: '6.5 Creedmoor' };
+  const active = { activeRifleId: 'rifle', activeLoadId: 'load' };
+  await storeRecord(address, { rifles: [rifle], loads: [load], ...active });
+  const page = await openApp(address);
+  await signIn(page);
+  await page.getByText('Range conditions').click();
+  await page.getByLabel('Target distance').fill('');
+  await page.getByLabel('Target distance').pressSequentially('75');
+  await page.reload();
+  await page.getByText('75 m · 24 °C').waitFor();
 });
 
 test('the back button goes through the visited places and asks before it closes the app', async () => {
