@@ -52,6 +52,8 @@ test('a half-filled form waits while the user looks elsewhere', async () => {
   await name.fill('Half a part');
   await page.getByRole('tab', { name: 'Show Equipment' }).click();
   await openTab(page, 'SETTINGS');
+  await press(page, 'SYNC NOW');
+  await press(page, 'OK');
   await openTab(page, 'MY WORKSPACE');
   await page.getByRole('tab', { name: 'Show Parts' }).click();
   expect(await name.inputValue()).toBe('Half a part');

@@ -58,10 +58,11 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
 }
 
 function CurrentScreen() {
-  const { session, documents, restoreStatus, navigation, platform } = useRoot();
+  const { session, documents, restoreStatus, serverRevision, navigation, platform } = useRoot();
   const phase = useStore(session, (state) => state.authPhase);
   const accountId = useStore(session, (state) => state.verifiedAccountId);
-  const restored = useStore(restoreStatus, (state) => state.phase === 'ready');
+  // A later check of the server's record takes no screen away, with what was typed there.
+  const restored = useStore(restoreStatus, ({ phase }) => phase === 'ready' || serverRevision() > 0);
   const empty = useStore(
     documents,
     ({ document }) => !document.pendingSync && document.rifles.length === 0 && document.loads.length === 0,

@@ -88,7 +88,7 @@ export function createRoot(platform: Platform) {
   const sync = createRecordSync({
     documents,
     session,
-    request: (path, options, token) => request(path, options, token),
+    request,
     values: { read: records.readRawLocalValue, write: records.writeNote },
     timers,
     monotonicMs: clock.monotonicMs,
