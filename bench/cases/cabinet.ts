@@ -1,7 +1,7 @@
 import { applyBulkLifecycleAction, planBulkLifecycleAction } from '../../src/cabinet/bulk';
 import { applyEmptyCabinetTrash, planEmptyCabinetTrash } from '../../src/cabinet/empty-trash';
-import type { PersonalItemKind, PersonalItemRef } from '../../src/cabinet/kinds';
-import { normalizePersonalItemData } from '../../src/cabinet/normalize';
+import type { PersonalItemKind, PersonalItemRef } from '../../src/document/items/kinds';
+import { normalizePersonalItemData } from '../../src/document/normalize';
 import { buildPersonalItemCabinet } from '../../src/cabinet/view-model';
 import { createDefaultData } from '../../src/document/defaults';
 import type { LocalData } from '../../src/document/local-data';

@@ -1,5 +1,5 @@
-import { normalizePersonalItemData } from '../../src/cabinet/normalize';
-import { personalItemAccountScopeHash, personalItemIdHash } from '../../src/cabinet/tombstones';
+import { normalizePersonalItemData } from '../../src/document/normalize';
+import { personalItemAccountScopeHash, personalItemIdHash } from '../../src/document/items/tombstones';
 import { createDefaultData } from '../../src/document/defaults';
 import type { LocalData } from '../../src/document/local-data';
 import type { BenchCase } from '../harness';

@@ -1,7 +1,7 @@
 import { errorText } from '../shared/error-text';
+import type { RequestOptions, ServerRequest } from '../shared/server-request';
 import type { Refusal } from './sign-in';
 import { recordOf, SHORTEST_PASSWORD } from './sign-in';
-import type { RequestOptions, ServerRequest } from './transport';
 
 /** The first path that the server accepts answers; older servers know one request under another path. */
 export async function firstAcceptedRequest(

@@ -1,5 +1,5 @@
+import type { Session } from '../core/session';
 import type { AccountSession, Credentials } from './credentials';
-import type { Session } from './session';
 
 /** What the account's life asks of the rest of the app. */
 export interface AccountPorts {
@@ -30,17 +30,12 @@ export async function openVerifiedAccount(ports: AccountPorts, account: AccountS
   record.open(account);
   session.holdToken(account.token, account.serverAddress);
   await credentials.storeSession(account);
-  session.setState({ verifiedAccountId: account.accountId });
+  session.happened({ type: 'identified', accountId: account.accountId });
 
   const restored = await sync.restore();
-  session.setState({
-    transportOnline: restored,
-    authPhase: 'signedIn',
-    // Now the server has an account to sign in to, also for whoever signs out next.
-    signInMode: 'login',
-    bootstrapRequired: false,
-    statusLine: restored
-      ? 'Record connected.'
-      : 'Signed in. Server record will load when the connection resumes.',
+  session.happened({
+    type: 'signedIn',
+    accountId: account.accountId,
+    news: restored ? 'Record connected.' : 'Signed in. Server record will load when the connection resumes.',
   });
 }

@@ -1,9 +1,9 @@
+import type { SignInMode } from '../core/session';
 import { errorText } from '../shared/error-text';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { normalizeConfiguredApiUrl } from '../shared/server-address';
+import { parseReply, serverSentence } from '../shared/server-request';
 import type { AccountSession } from './credentials';
-import type { SignInMode } from './session';
-import { parseReply, serverSentence } from './transport';
 
 export const SHORTEST_PASSWORD = 12;
 

@@ -1,6 +1,6 @@
 import { errorText } from '../shared/error-text';
+import type { ServerRequest } from '../shared/server-request';
 import type { AccountPorts } from './open-account';
-import type { ServerRequest } from './transport';
 
 export interface SignOutPorts extends AccountPorts {
   request: ServerRequest;
@@ -28,10 +28,5 @@ export async function signOut(ports: SignOutPorts): Promise<void> {
   sync.forget();
   session.dropToken();
   ports.startAfresh();
-  session.setState({
-    verifiedAccountId: null,
-    accountRole: null,
-    authPhase: 'signedOut',
-    statusLine: 'Sign in to connect your private record.',
-  });
+  session.happened({ type: 'signedOut' });
 }

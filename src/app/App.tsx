@@ -1,4 +1,4 @@
+import { thisPlatform } from '../platform/this-platform';
 import { QuenlarkApp } from './QuenlarkApp';
-import { thisPlatform } from './this-platform';
 
 export const App = () => <QuenlarkApp platform={thisPlatform} />;

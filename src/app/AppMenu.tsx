@@ -1,14 +1,14 @@
 import { Modal, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { useCore } from '../core/core-context';
 import { styles } from '../ui/styles';
-import { TABS } from './navigation';
-import { useRoot } from './root-context';
+import { TAB_NAMES, TABS } from './tabs';
 
 /** The browser's modal takes the back button only after its own animation. */
 const animationType = Platform.OS === 'web' ? 'none' : 'fade';
 
 export function AppMenu() {
-  const { navigation } = useRoot();
+  const { navigation } = useCore();
   const open = useStore(navigation, (state) => state.menuOpen);
   const current = useStore(navigation, (state) => state.tab);
   const close = () => navigation.setMenuOpen(false);
@@ -34,7 +34,7 @@ export function AppMenu() {
             </Pressable>
           </View>
           <ScrollView contentContainerStyle={styles.navContent}>
-            {TABS.map(([tab, label]) => (
+            {TAB_NAMES.map((tab) => (
               <Pressable
                 accessibilityRole="tab"
                 aria-selected={tab === current}
@@ -42,7 +42,9 @@ export function AppMenu() {
                 onPress={() => navigation.navigateToTab(tab)}
                 style={[styles.navItem, tab === current && styles.navItemActive]}
               >
-                <Text style={[styles.navText, tab === current && styles.navTextActive]}>{label}</Text>
+                <Text style={[styles.navText, tab === current && styles.navTextActive]}>
+                  {TABS[tab].label}
+                </Text>
               </Pressable>
             ))}
           </ScrollView>

@@ -1,12 +1,12 @@
 import { ActivityIndicator, Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { useCore } from '../core/core-context';
 import { AppLogo } from '../ui/AppLogo';
 import { styles } from '../ui/styles';
 import { outdoorColors } from '../ui/theme';
-import { useRoot } from './root-context';
 
 export function BootScreen() {
-  const { session } = useRoot();
+  const { session } = useCore();
   const statusLine = useStore(session, (state) => state.statusLine);
   return (
     <View style={styles.boot}>

@@ -1,12 +1,13 @@
 import { Image, Pressable, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import logo from '../../assets/tallowvane-logo.png';
+import { createAccount } from '../account/account';
+import { useCore, useDocument, useSubject } from '../core/core-context';
 import { styles } from '../ui/styles';
-import { useRoot } from './root-context';
 
 /** The product's mark with the state of the connection, and the two ways that are always open. */
 export function Header() {
-  const { navigation, dialogs } = useRoot();
+  const { navigation, alert } = useCore();
   const tab = useStore(navigation, (state) => state.tab);
   const menuOpen = useStore(navigation, (state) => state.menuOpen);
   const connection = useConnection();
@@ -16,9 +17,7 @@ export function Header() {
         accessibilityLabel={connection.label}
         accessibilityRole="button"
         aria-live="polite"
-        onPress={() =>
-          dialogs.show({ title: 'Connection and synchronization', message: connection.details.join('\n') })
-        }
+        onPress={() => alert('Connection and synchronization', connection.details.join('\n'))}
         style={styles.syncHeader}
       >
         <View style={styles.headerLogoPlate}>
@@ -54,9 +53,10 @@ export function Header() {
 
 /** What is known of the server and of the record's synchronization, in words. */
 function useConnection() {
-  const { session, documents, restoreStatus } = useRoot();
+  const { session } = useCore();
+  const { restoreStatus } = useSubject(createAccount);
   const online = useStore(session, (state) => state.transportOnline);
-  const pending = useStore(documents, (state) => state.document.pendingSync);
+  const pending = useDocument(({ pendingSync }) => pendingSync);
   const restore = useStore(restoreStatus);
   const queue = pending ? 'changes queued locally' : 'no local edits queued';
   const server = online ? 'Server reachable' : 'Offline; local data remains available';

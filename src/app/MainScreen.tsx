@@ -1,65 +1,73 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { createAccount } from '../account/account';
+import { useCore, useSubject } from '../core/core-context';
+import type { Tab } from '../core/navigation';
+import { ActiveSetupBar } from '../solution/screens/ActiveSetupBar';
+import { PersistentRecordPane } from '../ui/PersistentRecordPane';
 import { styles } from '../ui/styles';
 import { outdoorColors } from '../ui/theme';
-import { ActiveSetupBar } from './ActiveSetupBar';
 import { AppMenu } from './AppMenu';
 import { Header } from './Header';
-import type { Tab } from './navigation';
-import { useRoot } from './root-context';
 import { SafetyNote } from './SafetyNote';
-import { SettingsTab } from './settings/SettingsTab';
-import { LaterTab } from './tabs/LaterTab';
-import { RecordsTab } from './tabs/RecordsTab';
-import { SolutionTab } from './tabs/SolutionTab';
-
-const TAB_BODIES: Record<Exclude<Tab, 'records'>, () => ReactNode> = {
-  solution: () => <SolutionTab />,
-  development: () => <LaterTab subject="development" />,
-  targets: () => <LaterTab subject="targets" />,
-  import: () => <LaterTab subject="import" />,
-  devices: () => <LaterTab subject="devices" />,
-  settings: () => <SettingsTab />,
-};
-
-/** The tabs that concern the active rifle and load without showing them. */
-const WITH_ACTIVE_SETUP: readonly Tab[] = ['records', 'import', 'devices', 'settings'];
+import { TAB_NAMES, TABS } from './tabs';
 
 export function MainScreen() {
-  const { navigation } = useRoot();
-  const tab = useStore(navigation, (state) => state.tab);
-  const scroll = useRef<ScrollView>(null);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab starts at its top.
-  useEffect(() => scroll.current?.scrollTo({ y: 0, animated: false }), [tab]);
-
+  const { navigation } = useCore();
+  const current = useStore(navigation, (state) => state.tab);
   return (
     <View style={styles.flex}>
       <Header />
       <StatusLine />
       <AppMenu />
-      {WITH_ACTIVE_SETUP.includes(tab) && <ActiveSetupBar />}
-      {tab !== 'records' && (
-        <ScrollView
-          contentContainerStyle={styles.contentInner}
-          keyboardShouldPersistTaps="handled"
-          ref={scroll}
-          style={styles.content}
-        >
-          {TAB_BODIES[tab]()}
-          <SafetyNote />
-        </ScrollView>
-      )}
-      <RecordsTab />
+      {TABS[current].showsActiveSetup && <ActiveSetupBar />}
+      {TAB_NAMES.map((tab) => (
+        <TabBody key={tab} shown={tab === current} tab={tab} />
+      ))}
       <WorkingOverlay />
     </View>
   );
 }
 
+function TabBody({ tab, shown }: { tab: Tab; shown: boolean }) {
+  const { Body, staysAlive, scrollsItself } = TABS[tab];
+  const [opened, setOpened] = useState(shown);
+  if (shown && !opened) setOpened(true);
+  if (!(shown || (opened && staysAlive))) return null;
+  return (
+    <PersistentRecordPane
+      active={shown}
+      fill
+      renderContent={() =>
+        scrollsItself ? <Body shown={shown} /> : <ScrolledBody shown={shown} tab={tab} />
+      }
+    />
+  );
+}
+
+function ScrolledBody({ tab, shown }: { tab: Tab; shown: boolean }) {
+  const { Body } = TABS[tab];
+  const scroll = useRef<ScrollView>(null);
+  useEffect(() => {
+    if (shown) scroll.current?.scrollTo({ y: 0, animated: false });
+  }, [shown]);
+  return (
+    <ScrollView
+      contentContainerStyle={styles.contentInner}
+      keyboardShouldPersistTaps="handled"
+      ref={scroll}
+      style={styles.content}
+    >
+      <Body shown={shown} />
+      <SafetyNote />
+    </ScrollView>
+  );
+}
+
 /** The app's latest news in one line, unless changes wait to be saved; a press shows all of it. */
 function StatusLine() {
-  const { session, documents, dialogs } = useRoot();
+  const { session, documents, alert } = useCore();
   const news = useStore(session, (state) => state.statusLine);
   const saveProblem = useStore(documents, (state) => state.saveProblem);
   const statusLine = saveProblem ?? news;
@@ -68,7 +76,7 @@ function StatusLine() {
     <Pressable
       accessibilityRole="button"
       aria-live="polite"
-      onPress={() => dialogs.show({ title: 'Latest status', message: statusLine })}
+      onPress={() => alert('Latest status', statusLine)}
       style={styles.statusLine}
     >
       <Text numberOfLines={1} style={styles.statusLineText}>
@@ -79,7 +87,7 @@ function StatusLine() {
 }
 
 function WorkingOverlay() {
-  const { working } = useRoot();
+  const { working } = useSubject(createAccount);
   if (!useStore(working)) return null;
   return (
     <View aria-live="polite" style={styles.working}>

@@ -8,21 +8,12 @@ import type { DatabaseConnection } from '../platform/database';
 import { nodeDatabases } from '../platform/database.node';
 import { memorySecureStore, testPlatform } from '../testing/test-platform';
 import { QuenlarkApp } from './QuenlarkApp';
+import { TABS } from './tabs';
 
 // It comes in the phone's form only, and nothing here has a notch.
 vi.mock('react-native-safe-area-context', async () => {
   const { View } = await import('react-native');
   return { SafeAreaProvider: View, SafeAreaView: View };
-});
-
-vi.mock('./tabs/LaterTab', async (original) => {
-  const { LaterTab } = await original<typeof import('./tabs/LaterTab')>();
-  return {
-    LaterTab(props: Parameters<typeof LaterTab>[0]) {
-      if (props.subject === 'targets') throw new Error('These targets cannot be drawn.');
-      return LaterTab(props);
-    },
-  };
 });
 
 /** The whole app on a new phone, beside a new server. */
@@ -137,7 +128,16 @@ test('the owner hands the server its key, which stays nowhere on the phone', asy
 
 test('a screen that fails is left, and the rest of the app goes on', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  onTestFinished(() => void vi.restoreAllMocks());
+  const { Body } = TABS.targets;
+  Object.assign(TABS.targets, {
+    Body: () => {
+      throw new Error('These targets cannot be drawn.');
+    },
+  });
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    Object.assign(TABS.targets, { Body });
+  });
   await openApp();
   await signIn();
   await openTab('TARGET LIBRARY');

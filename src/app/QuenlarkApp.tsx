@@ -3,6 +3,12 @@ import { useCallback, useEffect, useState } from 'react';
 import { KeyboardAvoidingView } from 'react-native';
 import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
+import { createAccount } from '../account/account';
+import { RestoreRequired } from '../account/screens/RestoreRequired';
+import { SignInScreen } from '../account/screens/SignInScreen';
+import { createCore } from '../core/core';
+import { CoreContext, useCore, useDocument, useSubject } from '../core/core-context';
+import type { Platform } from '../platform/platform';
 import { errorText } from '../shared/error-text';
 import { DialogHost } from '../ui/DialogHost';
 import { styles } from '../ui/styles';
@@ -11,32 +17,37 @@ import { AppErrorBoundary } from './AppErrorBoundary';
 import { BootScreen } from './BootScreen';
 import { ErrorPage } from './ErrorPage';
 import { MainScreen } from './MainScreen';
-import type { Platform } from './platform';
-import { RestoreRequired } from './RestoreRequired';
-import { createRoot } from './root';
-import { RootContext, useRoot } from './root-context';
-import { SignIn } from './SignIn';
+import { watchSubjects } from './subjects';
 
 export function QuenlarkApp({ platform }: { platform: Platform }) {
-  const [root] = useState(() => createRoot(platform));
+  const [core] = useState(() => createCore(platform));
   const [failure, setFailure] = useState<string | null>(null);
 
   const start = useCallback(() => {
     setFailure(null);
-    root.start().catch((error) => setFailure(errorText(error, 'The record could not be opened.')));
-  }, [root]);
+    core
+      .subject(createAccount)
+      .start()
+      .catch((error) => setFailure(errorText(error, 'The record could not be opened.')));
+  }, [core]);
   useEffect(start, [start]);
-  useEffect(() => root.watch(), [root]);
+  useEffect(() => watchSubjects(core), [core]);
+
+  /** A screen that failed is left: drawing it again would only fail again. */
+  function leaveFailedScreen(error: unknown) {
+    platform.log.warn('QUENLARK screen error', error);
+    core.navigation.reset();
+  }
 
   return (
-    <RootContext value={root}>
+    <CoreContext value={core}>
       <SafeAreaProvider>
         <SafeAreaView style={styles.app}>
           <StatusBar style="light" />
           {/* The phone lays its keyboard over the app and leaves it to the app to make room. */}
           <KeyboardAvoidingView behavior="padding" style={styles.flex}>
             {failure === null ? (
-              <AppErrorBoundary onFailure={root.screenFailed}>
+              <AppErrorBoundary onFailure={leaveFailedScreen}>
                 <CurrentScreen />
               </AppErrorBoundary>
             ) : (
@@ -53,19 +64,19 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
           <DialogHost />
         </SafeAreaView>
       </SafeAreaProvider>
-    </RootContext>
+    </CoreContext>
   );
 }
 
 function CurrentScreen() {
-  const { session, documents, restoreStatus, serverRevision, navigation, platform } = useRoot();
+  const { session, navigation, platform } = useCore();
+  const { restoreStatus, serverRevision } = useSubject(createAccount);
   const phase = useStore(session, (state) => state.authPhase);
   const accountId = useStore(session, (state) => state.verifiedAccountId);
   // A later check of the server's record takes no screen away, with what was typed there.
   const restored = useStore(restoreStatus, ({ phase }) => phase === 'ready' || serverRevision() > 0);
-  const empty = useStore(
-    documents,
-    ({ document }) => !document.pendingSync && document.rifles.length === 0 && document.loads.length === 0,
+  const empty = useDocument(
+    ({ pendingSync, rifles, loads }) => !pendingSync && rifles.length === 0 && loads.length === 0,
   );
   useEffect(() => {
     if (phase !== 'signedIn') return;
@@ -76,7 +87,7 @@ function CurrentScreen() {
   }, [phase, platform, navigation]);
 
   if (phase === 'loading') return <BootScreen />;
-  if (phase === 'signedOut') return <SignIn />;
+  if (phase === 'signedOut') return <SignInScreen />;
   if (!restored && empty) return <RestoreRequired />;
   // Another account gets fresh screens: nothing that was typed or chosen before stays.
   return <MainScreen key={accountId} />;

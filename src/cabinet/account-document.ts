@@ -1,6 +1,6 @@
 import type { LocalData } from '../document/local-data';
+import { normalizePersonalItemData } from '../document/normalize';
 import { textOf } from '../shared/stored-values';
-import { normalizePersonalItemData } from './normalize';
 
 export interface AccountOptions {
   accountId: string;

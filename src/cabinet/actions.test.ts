@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import { accountLocalDataKey } from '../document/record-store';
+import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { DialogRequest } from '../platform/dialogs';
 import { type CabinetPorts, createCabinetActions } from './actions';
 import type { DeletePrivateFile } from './attachments';
-import type { PersonalItemRef } from './kinds';
 import { own, trashed, workspace } from './testing/workspace';
 
 const PHOTO = 'file:///files/1.jpg';

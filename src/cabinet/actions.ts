@@ -1,6 +1,7 @@
+import type { PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { ownerNames } from '../document/owner-addresses';
-import { accountLocalDataKey } from '../document/record-store';
+import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
 import {
@@ -19,7 +20,6 @@ import {
   planEmptyCabinetTrash,
   retainEmptyTrashAttachmentFiles,
 } from './empty-trash';
-import type { PersonalItemRef } from './kinds';
 import { applyLifecycleAction, type LifecycleAction, planLifecycleAction } from './lifecycle-plans';
 import { bulkReview, deletionReviews, emptyTrashReviews, lifecycleReview, type Review } from './reviews';
 

@@ -1,9 +1,9 @@
+import { itemsOf, requireItem } from '../document/items/items';
+import type { PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
+import { remembered } from '../shared/remembered';
 import { isRecord } from '../shared/stored-values';
-import { itemsOf, requireItem } from './items';
-import type { PersonalItemRef } from './kinds';
 import { normalizedPrivateRoots, type PrivateRoot, pathsMeant, privatePath, rootOf } from './private-paths';
-import { remembered } from './remembered';
 
 const REASONS = {
   blocked_invalid_uri: 'Only an absolute file:// URI without traversal, query or fragment may be deleted.',

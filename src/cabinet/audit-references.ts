@@ -1,6 +1,6 @@
 import type { CalibrationLedger } from '../calibration/ledger-types';
-import type { PersonalItemKind, PersonalItemRef } from './kinds';
-import { remembered } from './remembered';
+import type { PersonalItemKind, PersonalItemRef } from '../document/items/kinds';
+import { remembered } from '../shared/remembered';
 
 /** The ledger's records by the item that they name. */
 const referencesByItem = remembered((ledger: CalibrationLedger): ReadonlyMap<string, Set<string>> => {

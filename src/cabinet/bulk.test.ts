@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import type { PersonalItemRef } from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { applyBulkLifecycleAction, type BulkLifecyclePlan, planBulkLifecycleAction } from './bulk';
-import type { PersonalItemRef } from './kinds';
-import { lifecycleOf } from './lifecycle';
 import { archivePersonalItem } from './lifecycle-plans';
 import { ANNA, LATER, own, TIME, trashed, workspace } from './testing/workspace';
 

@@ -1,14 +1,14 @@
+import { getPersonalItem, type PersonalItemRef } from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
+import { personalItemAccountScopeHash } from '../document/items/tombstones';
 import type { LocalData } from '../document/local-data';
 import { recordFingerprint, requireIso } from '../shared/record-integrity';
 import { sha256Text } from '../shared/sha256';
 import { nowIso } from '../shared/times';
 import { type AccountOptions, documentOfAccount } from './account-document';
 import { confirmAgain, sealed } from './confirmed-plan';
-import { getPersonalItem, type PersonalItemRef } from './kinds';
-import { lifecycleOf } from './lifecycle';
 import { afterPlan, type LifecycleAction, type LifecyclePlan, planLifecycleAction } from './lifecycle-plans';
 import { selectionInOrder } from './selection';
-import { personalItemAccountScopeHash } from './tombstones';
 
 export interface BulkLifecyclePlan {
   schemaVersion: 1;

@@ -1,8 +1,8 @@
+import { findItem, membersOf } from '../document/items/items';
+import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import type { Stored } from '../document/normalize/values';
+import type { Stored } from '../document/repair/values';
 import { textOf } from '../shared/stored-values';
-import { findItem, membersOf } from './items';
-import type { PersonalItemKind } from './kinds';
 
 /** One kind of record as the cabinet shows it. */
 export interface CabinetKind {

@@ -1,14 +1,14 @@
 import { describe, expect, test } from 'vitest';
 import { profileVersion } from '../calibration/testing/ledger-fixture';
+import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
+import { normalizePersonalItemData } from '../document/normalize';
 import {
   type DeletionOptions,
   type PermanentDeletionPlan,
   permanentlyDeletePersonalItem,
   planPermanentPersonalItemDeletion,
 } from './deletion';
-import type { PersonalItemKind } from './kinds';
-import { normalizePersonalItemData } from './normalize';
 import { ANNA, LATER, own, trashed, workspace } from './testing/workspace';
 
 const OPTIONS: DeletionOptions = { ...ANNA, revision: 3, deletedAt: LATER };

@@ -1,4 +1,9 @@
+import { findItem, itemsOf, membersOf, requireItem, withItems } from '../document/items/items';
+import type { PersonalItemRef } from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
+import { personalItemAccountScopeHash, personalItemIdHashForScope } from '../document/items/tombstones';
 import type { LocalData } from '../document/local-data';
+import { normalizePersonalItemData } from '../document/normalize';
 import { firstText } from '../shared/first-text';
 import { recordFingerprint, requireIso } from '../shared/record-integrity';
 import { sha256Text } from '../shared/sha256';
@@ -8,11 +13,6 @@ import { type AttachmentCleanupEntry, planAppPrivateAttachmentCleanup } from './
 import { auditReferences } from './audit-references';
 import { confirmAgain, sealed } from './confirmed-plan';
 import { dependenciesFor, type PersonalItemDependency } from './dependencies';
-import { findItem, itemsOf, membersOf, requireItem, withItems } from './items';
-import type { PersonalItemRef } from './kinds';
-import { lifecycleOf } from './lifecycle';
-import { normalizePersonalItemData } from './normalize';
-import { personalItemAccountScopeHash, personalItemIdHashForScope } from './tombstones';
 
 /** Everything that deleting an item for good would do, and what it leaves alone. */
 export interface PermanentDeletionPlan {

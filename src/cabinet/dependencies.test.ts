@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { PersonalItemKind } from '../document/items/kinds';
 import { dependenciesFor } from './dependencies';
-import type { PersonalItemKind } from './kinds';
 import { own, trashed, workspace } from './testing/workspace';
 
 /** Each dependency as "depth relation kind<via". */

@@ -1,7 +1,4 @@
-import type { Stored } from '../document/normalize/values';
-import { listOf, textOf } from '../shared/stored-values';
-import { compareText } from '../shared/text-order';
-import { itemsById, itemsOf, membersOf, type PersonalItems, requireItem } from './items';
+import { itemsById, itemsOf, membersOf, type PersonalItems, requireItem } from '../document/items/items';
 import {
   type LifecycleState,
   type PersonalItemKind,
@@ -9,9 +6,12 @@ import {
   type PersonalItemRef,
   type PersonalRecord,
   personalItemLabel,
-} from './kinds';
-import { lifecycleOf } from './lifecycle';
-import { remembered } from './remembered';
+} from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
+import type { Stored } from '../document/repair/values';
+import { remembered } from '../shared/remembered';
+import { listOf, textOf } from '../shared/stored-values';
+import { compareText } from '../shared/text-order';
 
 /** A record that would miss the item, because it names it or a record that does. */
 export interface PersonalItemDependency {

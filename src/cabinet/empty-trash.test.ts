@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { CABINET_PERSONAL_ITEM_KINDS } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { permanentlyDeletePersonalItem, planPermanentPersonalItemDeletion } from './deletion';
 import {
@@ -7,7 +8,6 @@ import {
   planEmptyCabinetTrash,
   retainEmptyTrashAttachmentFiles,
 } from './empty-trash';
-import { CABINET_PERSONAL_ITEM_KINDS } from './kinds';
 import { archivePersonalItem } from './lifecycle-plans';
 import { ANNA, LATER, own, trashed, workspace } from './testing/workspace';
 

@@ -1,3 +1,11 @@
+import { listedItems, membersOf, requireItem } from '../document/items/items';
+import {
+  CABINET_PERSONAL_ITEM_KINDS,
+  type PersonalItemRef,
+  personalItemLabel,
+} from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
+import { personalItemAccountScopeHash } from '../document/items/tombstones';
 import type { LocalData } from '../document/local-data';
 import { requireIso } from '../shared/record-integrity';
 import { sha256Text } from '../shared/sha256';
@@ -12,11 +20,7 @@ import {
   withoutItem,
   withTombstones,
 } from './deletion';
-import { listedItems, membersOf, requireItem } from './items';
-import { CABINET_PERSONAL_ITEM_KINDS, type PersonalItemRef, personalItemLabel } from './kinds';
-import { lifecycleOf } from './lifecycle';
 import { selectionInOrder } from './selection';
-import { personalItemAccountScopeHash } from './tombstones';
 
 export interface EmptyTrashPlan {
   schemaVersion: 1;

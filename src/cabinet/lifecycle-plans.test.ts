@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { getPersonalItem, type PersonalItemKind, type PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import { getPersonalItem, type PersonalItemKind, type PersonalItemRef } from './kinds';
 import {
   archivePersonalItem,
   type LifecycleAction,

@@ -1,15 +1,15 @@
-import type { LocalData } from '../document/local-data';
-import { nowIso } from '../shared/times';
-import { sealed } from './confirmed-plan';
-import { dependenciesFor, type PersonalItemDependency } from './dependencies';
-import { itemsOf, membersOf, requireItem, withItems } from './items';
+import { itemsOf, membersOf, requireItem, withItems } from '../document/items/items';
 import {
   type LifecycleState,
   type PersonalItemLifecycle,
   type PersonalItemRef,
   personalItemLabel,
-} from './kinds';
-import { lifecycleOf, withLifecycleOf } from './lifecycle';
+} from '../document/items/kinds';
+import { lifecycleOf, withLifecycleOf } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import { nowIso } from '../shared/times';
+import { sealed } from './confirmed-plan';
+import { dependenciesFor, type PersonalItemDependency } from './dependencies';
 
 export type LifecycleAction = 'archive' | 'trash' | 'restore';
 

@@ -1,6 +1,6 @@
-import type { ServerRequest } from '../account/transport';
 import type { LocalData, StoredRecord } from '../document/local-data';
 import { makeId } from '../shared/ids';
+import type { ServerRequest } from '../shared/server-request';
 import { isRecord, numberOrNull, textOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import type { ProposalKind, ProposalRecord } from './proposal-types';

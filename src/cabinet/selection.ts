@@ -1,6 +1,6 @@
+import { CABINET_PERSONAL_ITEM_KINDS, type PersonalItemRef } from '../document/items/kinds';
 import { textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
-import { CABINET_PERSONAL_ITEM_KINDS, type PersonalItemRef } from './kinds';
 
 /** The records that one action takes together: each once, in an order that doesn't depend on how they were chosen. */
 export function selectionInOrder(refs: readonly PersonalItemRef[]): PersonalItemRef[] {

@@ -1,18 +1,18 @@
-import type { LocalData } from '../document/local-data';
-import { firstText } from '../shared/first-text';
-import { textOf } from '../shared/stored-values';
-import { compareText } from '../shared/text-order';
-import { CABINET_KINDS } from './cabinet-kinds';
-import { countDependencies } from './dependencies';
-import { listedItems, membersOf } from './items';
+import { listedItems, membersOf } from '../document/items/items';
 import {
   type LifecycleState,
   type PersonalItemKind,
   type PersonalItemRef,
   type PersonalRecord,
   personalItemLabel,
-} from './kinds';
-import { lifecycleOf } from './lifecycle';
+} from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import { firstText } from '../shared/first-text';
+import { textOf } from '../shared/stored-values';
+import { compareText } from '../shared/text-order';
+import { CABINET_KINDS } from './cabinet-kinds';
+import { countDependencies } from './dependencies';
 import { selectionsLost } from './lifecycle-plans';
 
 export interface CabinetItem {

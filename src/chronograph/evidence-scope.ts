@@ -2,7 +2,7 @@ import { errorText } from '../shared/error-text';
 import { preferStored } from '../shared/prefer-stored';
 import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
 import { isRecord, textOf } from '../shared/stored-values';
-import type { ChronographEvidenceScope } from './session-types';
+import type { ChronographEvidenceScope } from '../records/chronograph-session';
 
 type ScopeContent = Omit<ChronographEvidenceScope, 'schemaVersion' | 'recordFingerprint'>;
 

@@ -1,11 +1,9 @@
 import type { Environment } from '../ballistics/environment/environment';
 import type { EnvironmentProvenance } from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import type { PersonalRecord } from '../cabinet/kinds';
 import type { ProposalRecord } from '../cabinet/proposal-types';
-import type { PersonalItemDeletionTombstone } from '../cabinet/tombstones';
 import type { CalibrationLedger } from '../calibration/ledger-types';
-import type { ChronographSession } from '../chronograph/session-types';
+import type { ChronographSession } from '../records/chronograph-session';
 import type {
   ComponentRecord,
   EquipmentRecord,
@@ -13,6 +11,8 @@ import type {
   LoadProfile,
   RifleProfile,
 } from '../records/record-types';
+import type { PersonalRecord } from './items/kinds';
+import type { PersonalItemDeletionTombstone } from './items/tombstones';
 
 /** A record of a subject that keeps its form to itself: it travels through the document as it is. */
 export type StoredRecord = PersonalRecord & Record<string, unknown>;
@@ -39,14 +39,13 @@ export interface DocumentSettings {
   reloadWorksheetTemplates?: unknown[];
 }
 
-/** Everything that a verified account keeps on the phone outside load development. Never changed in place. */
-export interface LocalData {
-  schemaVersion: number;
-  updatedAt: string;
-  activeRifleId: string;
-  activeLoadId: string;
+/** What the subjects keep in the document. Each describes its own part: see `parts.ts`. */
+export interface DocumentParts {
+  settings: DocumentSettings;
   rifles: RifleProfile[];
   loads: LoadProfile[];
+  activeRifleId: string;
+  activeLoadId: string;
   components: ComponentRecord[];
   reloadingEquipment: EquipmentRecord[];
   equipmentSettings: EquipmentSettingRecord[];
@@ -62,7 +61,13 @@ export interface LocalData {
   lastSolution: BallisticSolution | null;
   calibration: CalibrationLedger;
   targetPhotoWorkspace: unknown;
-  settings: DocumentSettings;
+}
+
+/** Everything that a verified account keeps on the phone outside load development. Never changed in place. */
+export interface LocalData extends DocumentParts {
+  schemaVersion: number;
+  updatedAt: string;
+  /** Something was changed that the server doesn't have yet. */
   pendingSync: boolean;
   personalItemTombstones?: readonly PersonalItemDeletionTombstone[];
 }

@@ -23,3 +23,14 @@ export function addressesOf(current: string, names: readonly string[]): OwnerAdd
   const former = [...new Set(names)].filter((name) => name !== current);
   return { ownerUserId: current || undefined, formerOwnerUserIds: former.length > 0 ? former : undefined };
 }
+
+/** Of two copies of the settings, the one that calls the other's address a former one has the present one. */
+export function mergedOwner(local: OwnerAddresses, remote: OwnerAddresses): OwnerAddresses {
+  const calls = (settings: OwnerAddresses, address: string) =>
+    listOf(settings.formerOwnerUserIds).map(ownerName).includes(address);
+  const localAddress = ownerName(local.ownerUserId);
+  const remoteAddress = ownerName(remote.ownerUserId);
+  const isRemoteNewer = calls(remote, localAddress) && !calls(local, remoteAddress);
+  const address = isRemoteNewer ? remoteAddress : localAddress || remoteAddress;
+  return addressesOf(address, [...ownerNames(local), ...ownerNames(remote)]);
+}

@@ -4,6 +4,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -75,29 +76,36 @@ function openNative(path: string): NativeConnection {
   };
 }
 
-function isRunning(processId: number): boolean {
-  try {
-    process.kill(processId, 0);
-    return true;
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM';
-  }
+/**
+ * A file that no other process uses, which the caller sees to. The next process finds every commit in it, even
+ * when this one is killed: a log written before the file holds them.
+ */
+export function openAlone(path: string): Statements & { close(): void } {
+  // The engine locks a file with a folder beside it, and a killed process leaves that behind.
+  rmSync(`${path}.lock`, { recursive: true, force: true });
+  const connection = createConnection(path, () => openNative(path));
+  connection.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+  return connection;
 }
 
-const opened = new Set<string>();
-
 /**
- * The engine locks a file with a folder beside it, and a process that ends inside a transaction leaves that
- * behind. So each process notes its id beside the file: when none of those noted runs, nobody holds the lock.
+ * Takes back what a killed process had half written, if it wrote without that log. This engine can't: it takes its
+ * own lock for somebody else's and leaves the journal alone. SQLite's own build does it on a copy in memory.
  */
-function removeLeftLock(path: string) {
-  if (opened.has(path)) return;
-  opened.add(path);
-  const notes = `${path}.users`;
-  const noted = existsSync(notes) ? readFileSync(notes, 'utf8').split(' ').map(Number) : [];
-  const others = noted.filter((processId) => processId !== process.pid && isRunning(processId));
-  if (others.length === 0) rmSync(`${path}.lock`, { recursive: true, force: true });
-  writeFileSync(notes, [...others, process.pid].join(' '));
+export async function undoHalfWritten(path: string): Promise<void> {
+  const journal = `${path}-journal`;
+  if (![path, journal].every(existsSync)) return;
+  const { default: startSqlite } = await import('@sqlite.org/sqlite-wasm');
+  const { capi, oo1 } = await startSqlite();
+  capi.sqlite3_js_posix_create_file('/copy', new Uint8Array(readFileSync(path)));
+  capi.sqlite3_js_posix_create_file('/copy-journal', new Uint8Array(readFileSync(journal)));
+  const copy = new oo1.DB('/copy');
+  copy.exec('SELECT * FROM sqlite_schema');
+  const whole = `${path}.whole`;
+  writeFileSync(whole, capi.sqlite3_js_db_export(copy), { mode: 0o600, flush: true });
+  copy.close();
+  renameSync(whole, path);
+  rmSync(journal);
 }
 
 let memoryFolder: string | null = null;
@@ -114,7 +122,7 @@ function memoryPath(): string {
   return join(memoryFolder, `${memoryFiles}.db`);
 }
 
-/** Databases in files of the folder, for tests and the local server; ":memory:" opens a new empty one. */
+/** Databases in files of the folder, for tests; ":memory:" opens a new empty one. */
 export function nodeDatabases(folder: string): Databases {
   return {
     ready: async () => {},
@@ -127,7 +135,6 @@ export function nodeDatabases(folder: string): Databases {
       }
       mkdirSync(folder, { recursive: true });
       const path = resolve(folder, fileName);
-      removeLeftLock(path);
       return createConnection(path, () => openNative(path));
     },
   };

@@ -1,11 +1,11 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { MemoryFile } from './browser-database/memory-file';
 import { createSqlite, loadSqlite } from './browser-database/sqlite';
-import { nodeDatabases } from './database.node';
-import { createConnection, type DatabaseConnection } from './database-connection';
+import { nodeDatabases, openAlone, undoHalfWritten } from './database.node';
+import { createConnection, type DatabaseConnection, type Statements } from './database-connection';
 
 const folder = mkdtempSync(join(tmpdir(), 'databases-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -139,9 +139,26 @@ describe.each(forms)('the database in %s', (_form, open) => {
   });
 });
 
-test('the database in Node opens a file whose process died while it wrote', () => {
-  const noProcess = 2 ** 30;
-  mkdirSync(join(folder, 'left.db.lock'));
-  writeFileSync(join(folder, 'left.db.users'), `${noProcess}`);
-  nodeDatabases(folder).open('left.db').exec('CREATE TABLE notes (id)');
+/** A file as a process leaves it that is killed while it changes every note. */
+function killedWhileWriting(fileName: string, open: (path: string) => Statements): string {
+  const notes = open(join(folder, fileName));
+  notes.exec('PRAGMA cache_size = 5; CREATE TABLE notes (text); BEGIN');
+  for (let i = 0; i < 100; i += 1) notes.run('INSERT INTO notes VALUES (?)', ['whole'.repeat(200)]);
+  notes.exec("COMMIT; BEGIN; UPDATE notes SET text = replace(text, 'whole', 'half')");
+  const left = mkdtempSync(join(folder, 'left-'));
+  for (const name of readdirSync(folder)) {
+    if (name.startsWith(fileName)) cpSync(join(folder, name), join(left, name), { recursive: true });
+  }
+  return join(left, fileName);
+}
+
+test.each([
+  ['alone.db', openAlone],
+  ['shared.db', nodeDatabases(folder).open],
+])('a killed process leaves no half-written change in %s', async (fileName, open) => {
+  const left = killedWhileWriting(fileName, open);
+  await undoHalfWritten(left);
+  const notes = openAlone(left);
+  expect(notes.all('SELECT DISTINCT text FROM notes')).toEqual([{ text: 'whole'.repeat(200) }]);
+  notes.exec('DELETE FROM notes');
 });

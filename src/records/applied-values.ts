@@ -1,6 +1,6 @@
-import type { ChronographSession } from '../chronograph/session-types';
 import { isRecord, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
+import type { ChronographSession } from './chronograph-session';
 
 type AppliedMetric = 'mean_v0' | 'apparent_g7';
 

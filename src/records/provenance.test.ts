@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { ChronographSession } from '../chronograph/session-types';
+import type { ChronographSession } from './chronograph-session';
 import { resolveLoadProfileProvenance } from './provenance';
 import type { CatalogReferences } from './record-types';
 

@@ -1,7 +1,7 @@
-import type { ChronographSession } from '../chronograph/session-types';
 import { textOf } from '../shared/stored-values';
 import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
 import { factNumber } from './catalog/facts';
+import type { ChronographSession } from './chronograph-session';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact } from './record-types';
 
 /** Where a value of a load comes from, as its badge tells it. */

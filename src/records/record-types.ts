@@ -1,4 +1,4 @@
-import type { PersonalRecord } from '../cabinet/kinds';
+import type { PersonalRecord } from '../document/items/kinds';
 
 export type ClickUnit = 'moa' | 'mil';
 

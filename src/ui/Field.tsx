@@ -1,5 +1,7 @@
-import { useState } from 'react';
-import { type KeyboardTypeOptions, Text, TextInput, View } from 'react-native';
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type KeyboardTypeOptions, StyleSheet, Text, TextInput, View } from 'react-native';
+import { FieldLabel } from './FieldLabel';
+import { pressArea } from './press-area';
 import { styles } from './styles';
 import { outdoorColors } from './theme';
 
@@ -15,14 +17,38 @@ export interface FieldProps {
   suffix?: string;
   /** For fields on a dark page. */
   onStrong?: boolean;
+  /** What the field is for, beneath its label. */
+  hint?: string;
+  /** Ends the label with a star. */
+  marked?: boolean;
+  /** What screen readers say in place of the label. */
+  accessibilityLabel?: string;
+  readOnly?: boolean;
   /** What is wrong with the entry: marks the field and stands beneath it. */
   error?: string;
+  /** What else there is to know of the entry. */
+  note?: string;
   onFocus?: () => void;
   /** The field was left; pressing the keyboard's enter key leaves a field of one line. */
   onBlur?: () => void;
   /** The keyboard's enter key was pressed in a field of one line. */
   onSubmit?: () => void;
+  /** In place of leaving the field, the keyboard's enter key goes on to the next one. */
+  onNext?: () => void;
+  ref?: Ref<Focusable>;
+  testID?: string;
 }
+
+export interface Focusable {
+  focus(): void;
+}
+
+/** A typed number is replaced as a whole: nobody with gloves on puts the cursor behind its last digit. */
+const NUMBER_KEYBOARDS: readonly KeyboardTypeOptions[] = ['numeric', 'decimal-pad', 'number-pad'];
+
+const own = StyleSheet.create({
+  readOnly: { backgroundColor: outdoorColors.surfaceRaised, borderColor: outdoorColors.surfaceRaised },
+});
 
 export function Field({
   label,
@@ -34,20 +60,41 @@ export function Field({
   secureTextEntry = false,
   suffix,
   onStrong = false,
+  hint,
+  marked,
+  accessibilityLabel = label,
+  readOnly = false,
   error,
+  note,
   onFocus,
   onBlur,
   onSubmit,
+  onNext,
+  ref,
+  testID,
 }: FieldProps) {
   const [focused, setFocused] = useState(false);
+  const input = useRef<TextInput>(null);
+  const focus = () => input.current?.focus();
+  useImperativeHandle(ref, () => ({ focus }));
   return (
-    <View style={styles.fieldWrap}>
-      <Text style={[styles.fieldLabel, onStrong && styles.fieldLabelOnStrong]}>{label}</Text>
-      <View style={[styles.inputFrame, focused && styles.inputFrameFocused, error && styles.inputFrameError]}>
+    <View style={styles.fieldWrap} {...pressArea(focus)}>
+      <FieldLabel marked={marked} onStrong={onStrong} text={label} />
+      {hint && <Text style={styles.smallMuted}>{hint}</Text>}
+      <View
+        style={[
+          styles.inputFrame,
+          readOnly && own.readOnly,
+          focused && styles.inputFrameFocused,
+          error && styles.inputFrameError,
+        ]}
+      >
         <TextInput
-          accessibilityLabel={label}
-          autoCapitalize={keyboardType === 'email-address' ? 'none' : 'sentences'}
+          accessibilityHint={hint}
+          accessibilityLabel={accessibilityLabel}
+          autoCapitalize={keyboardType === 'default' ? 'sentences' : 'none'}
           autoCorrect={false}
+          editable={!readOnly}
           keyboardType={keyboardType}
           multiline={multiline}
           onBlur={() => {
@@ -59,11 +106,16 @@ export function Field({
             setFocused(true);
             onFocus?.();
           }}
-          onSubmitEditing={onSubmit}
+          onSubmitEditing={onNext ?? onSubmit}
           placeholder={placeholder}
           placeholderTextColor={outdoorColors.placeholderText}
+          ref={input}
+          returnKeyType={onNext && 'next'}
           secureTextEntry={secureTextEntry}
+          selectTextOnFocus={NUMBER_KEYBOARDS.includes(keyboardType)}
           style={[styles.input, multiline && styles.inputMultiline]}
+          submitBehavior={onNext && 'submit'}
+          testID={testID}
           value={value}
         />
         {suffix !== undefined && <Text style={styles.inputSuffix}>{suffix}</Text>}
@@ -76,7 +128,9 @@ export function Field({
         >
           {error}
         </Text>
-      ) : null}
+      ) : (
+        note && <Text style={styles.smallMuted}>{note}</Text>
+      )}
     </View>
   );
 }

@@ -1,4 +1,5 @@
 import { Switch, Text, View } from 'react-native';
+import { keepsItsPresses, pressArea } from './press-area';
 import { styles } from './styles';
 import { outdoorColors } from './theme';
 
@@ -15,21 +16,23 @@ const browserThumb = { activeThumbColor: outdoorColors.textOnStrong };
 
 export function ToggleLine({ label, note, value, onChange, disabled = false }: ToggleLineProps) {
   return (
-    <View style={styles.toggleLine}>
+    <View style={styles.toggleLine} {...pressArea(() => !disabled && onChange(!value))}>
       <View style={styles.toggleCopy}>
         <Text style={styles.cardTitle}>{label}</Text>
         <Text style={styles.smallMuted}>{note}</Text>
       </View>
-      <Switch
-        {...browserThumb}
-        accessibilityLabel={label}
-        disabled={disabled}
-        onValueChange={onChange}
-        style={[styles.toggleSwitch, disabled && styles.toggleSwitchDisabled]}
-        thumbColor={outdoorColors.textOnStrong}
-        trackColor={{ false: outdoorColors.border, true: outdoorColors.primary }}
-        value={value}
-      />
+      <View {...keepsItsPresses}>
+        <Switch
+          {...browserThumb}
+          accessibilityLabel={label}
+          disabled={disabled}
+          onValueChange={onChange}
+          style={[styles.toggleSwitch, disabled && styles.toggleSwitchDisabled]}
+          thumbColor={outdoorColors.textOnStrong}
+          trackColor={{ false: outdoorColors.border, true: outdoorColors.primary }}
+          value={value}
+        />
+      </View>
     </View>
   );
 }

@@ -1,14 +1,15 @@
-import type { LocalData } from '../../document/local-data';
+import type { Session } from '../../core/session';
+import type { DocumentStore } from '../../document/document-store';
 import type { Timers } from '../../shared/timers';
-import type { Session } from '../session';
 import type { RecordSync } from './record-sync';
 
-const REACHABLE_DELAY_MS = 1200;
-const UNREACHABLE_DELAY_MS = 15_000;
+const DELAY_MS = 1200;
+/** While the server doesn't answer, or the last upload failed. */
+const DELAY_IN_TROUBLE_MS = 15_000;
 
 export interface AutomaticSyncPorts {
-  documents: { latest(): LocalData; subscribe(listener: () => void): () => void };
-  session: Pick<Session, 'getState' | 'subscribe' | 'token' | 'setOnline'>;
+  documents: Pick<DocumentStore, 'latest' | 'subscribe'>;
+  session: Pick<Session, 'getState' | 'subscribe' | 'token'>;
   timers: Timers;
   sync: Pick<RecordSync, 'restore' | 'upload' | 'isRefused' | 'serverRevision'>;
 }
@@ -20,6 +21,7 @@ export interface AutomaticSyncPorts {
 export function startAutomaticSync({ documents, session, timers, sync }: AutomaticSyncPorts): () => void {
   let cancelTimer = () => {};
   let isUploading = false;
+  let hasFailed = false;
   let isStopped = false;
 
   function arm(): void {
@@ -30,7 +32,7 @@ export function startAutomaticSync({ documents, session, timers, sync }: Automat
     const { authPhase, transportOnline } = session.getState();
     if (authPhase !== 'signedIn' || !settings.autoSync || !pendingSync) return;
     if (!session.token() || sync.isRefused()) return;
-    cancelTimer = timers.after(transportOnline ? REACHABLE_DELAY_MS : UNREACHABLE_DELAY_MS, upload);
+    cancelTimer = timers.after(transportOnline && !hasFailed ? DELAY_MS : DELAY_IN_TROUBLE_MS, upload);
   }
 
   async function upload(): Promise<void> {
@@ -38,8 +40,9 @@ export function startAutomaticSync({ documents, session, timers, sync }: Automat
     isUploading = true;
     try {
       await sync.upload();
+      hasFailed = false;
     } catch {
-      session.setOnline(false);
+      hasFailed = true;
     } finally {
       isUploading = false;
       arm();
@@ -50,6 +53,7 @@ export function startAutomaticSync({ documents, session, timers, sync }: Automat
     documents.subscribe(arm),
     session.subscribe((state, before) => {
       const hasSignedIn = state.authPhase === 'signedIn' && before.authPhase !== 'signedIn';
+      if (state.transportOnline && !before.transportOnline) hasFailed = false;
       // Signing in has brought the record already; a session kept from the last time has not.
       if (hasSignedIn && state.transportOnline && sync.serverRevision() === 0) sync.restore();
       arm();

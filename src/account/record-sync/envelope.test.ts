@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ServerRequestError } from '../transport';
+import { ServerRequestError } from '../../shared/server-request';
 import { isStateConflict, parseBetaStateEnvelope } from './envelope';
 
 const empty = { rifles: [], loads: [] };

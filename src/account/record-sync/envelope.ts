@@ -1,5 +1,5 @@
-import { normalizePersonalItemData } from '../../cabinet/normalize';
 import type { LocalData } from '../../document/local-data';
+import { normalizePersonalItemData } from '../../document/normalize';
 import { isRecord, numberOrNull } from '../../shared/stored-values';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
 

@@ -1,9 +1,8 @@
-import { COLLECTION_OF_KIND, personalItemKinds } from '../../cabinet/kinds';
-import { normalizePersonalItemData } from '../../cabinet/normalize';
+import { newEntries } from '../../document/join/new-entries';
 import type { LocalData } from '../../document/local-data';
-import { isRecord, listOf } from '../../shared/stored-values';
-
-const ONCE = 50;
+import { normalizePersonalItemData } from '../../document/normalize';
+import { PART_NAMES, partOf } from '../../document/parts';
+import { isRecord } from '../../shared/stored-values';
 
 /**
  * Shows what is new in a long document to the subjects, a few records at a time. They know again what they have seen,
@@ -11,22 +10,13 @@ const ONCE = 50;
  */
 export function* introduceRecords(document: unknown, held: LocalData): Generator<void, void> {
   if (!isRecord(document)) return;
-  for (const kind of personalItemKinds()) {
-    const collection = COLLECTION_OF_KIND[kind];
-    for (const items of newEntries(document[collection], held[collection])) {
-      yield show({ [collection]: items });
-    }
+  for (const name of PART_NAMES) {
+    const part = partOf(name);
+    const own = held[name];
+    const pieces =
+      part.pieces?.(document[name], own) ?? (Array.isArray(own) ? newEntries(document[name], own) : []);
+    for (const piece of pieces) yield show({ [name]: piece });
   }
-  const ledger = isRecord(document.calibration) ? document.calibration : {};
-  for (const shotEvents of newEntries(ledger.shotEvents, held.calibration.shotEvents)) {
-    yield show({ calibration: { shotEvents } });
-  }
-}
-
-function* newEntries(list: unknown, held: readonly unknown[]): Generator<unknown[]> {
-  const known = new Set(held);
-  const strangers = listOf(list).filter((entry) => !known.has(entry));
-  for (let i = 0; i < strangers.length; i += ONCE) yield strangers.slice(i, i + ONCE);
 }
 
 function show(part: object): void {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { normalizePersonalItemData } from '../../cabinet/normalize';
-import { personalItemAccountScopeHash, personalItemIdHash } from '../../cabinet/tombstones';
-import type { CommonGround } from './common-ground';
+import { personalItemAccountScopeHash, personalItemIdHash } from '../../document/items/tombstones';
+import type { CommonGround } from '../../document/join/sides';
+import { normalizePersonalItemData } from '../../document/normalize';
 import { parseBetaStateEnvelope } from './envelope';
 import { applyRestoredCabinetState } from './merge';
 

@@ -1,14 +1,15 @@
 import { createStore } from 'zustand/vanilla';
+import type { Session } from '../../core/session';
+import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { ownerNames } from '../../document/owner-addresses';
-import { accountLocalDataKey } from '../../document/record-store';
+import { accountLocalDataKey } from '../../document/storage/document-storage';
 import { errorText } from '../../shared/error-text';
 import { prepareLongJson, readLongJson, writeLongJson } from '../../shared/long-json';
 import { preferStored } from '../../shared/prefer-stored';
+import type { RequestOptions, ServerRequest } from '../../shared/server-request';
 import { isRecord } from '../../shared/stored-values';
 import type { Outcome } from '../account-settings';
-import type { Session } from '../session';
-import type { RequestOptions, ServerRequest } from '../transport';
 import { type GroundKeeper, openCommonGround, type StoredValues } from './common-ground';
 import {
   type BetaStateEnvelope,
@@ -28,17 +29,8 @@ export interface RestoreStatus {
 }
 
 export interface RecordSyncPorts extends SlicePorts {
-  documents: {
-    latest(): LocalData;
-    recordKey(): string | null;
-    /** Stores the document, then puts it in place. Fails, and changes nothing, when it can't be stored. */
-    keep(document: LocalData): void;
-    /** Puts the document in place; it is stored like any change. */
-    adopt(document: LocalData): void;
-    /** True when the phone's storage holds the newest document. */
-    saveNow(): boolean;
-  };
-  session: Pick<Session, 'getState' | 'token' | 'signedInServer' | 'setOnline'>;
+  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'keep' | 'adopt' | 'saveNow'>;
+  session: Pick<Session, 'getState' | 'token' | 'signedInServer'>;
   request: ServerRequest;
   values: StoredValues;
   nowIso(): string;
@@ -159,12 +151,10 @@ export function createRecordSync(ports: RecordSyncPorts) {
       } else {
         await apply(own, received);
       }
-      session.setOnline(true);
       return true;
     } catch (error) {
       if (currentPeriod() !== own) return false;
       report('error', errorText(error, 'Server restore failed. Local records were retained.'));
-      session.setOnline(false);
       return false;
     }
   }
@@ -225,7 +215,6 @@ export function createRecordSync(ports: RecordSyncPorts) {
     }
     requireCurrent(own);
     documents.adopt(applySnapshotAcknowledgement(documents.latest(), written.updatedAt, ports.nowIso()));
-    session.setOnline(true);
   }
 
   /** The manual sync, told as the alert that the user gets. */
@@ -251,7 +240,6 @@ export function createRecordSync(ports: RecordSyncPorts) {
           'The submitted My Workspace cabinet snapshot was stored on the server. Newer edits may still be queued. Load Development and attachment backups have separate status; this is not confirmation that they are synchronized.',
       };
     } catch (error) {
-      if (currentPeriod() === own) session.setOnline(false);
       return {
         done: false,
         title: 'Sync queued',

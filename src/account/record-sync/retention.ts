@@ -1,28 +1,11 @@
-import { COLLECTION_OF_KIND, personalItemKinds } from '../../cabinet/kinds';
+import { indexedEntities } from '../../document/items/indexed-items';
+import { COLLECTION_OF_KIND, personalItemKinds } from '../../document/items/kinds';
 import {
   isPermanentlyDeletedPersonalItem,
   normalizePersonalItemDeletionTombstones,
-} from '../../cabinet/tombstones';
+} from '../../document/items/tombstones';
 import type { LocalData } from '../../document/local-data';
-import { isRecord, textOf } from '../../shared/stored-values';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
-
-/** The records of a list by their id. A list in which two can't be told apart is refused. */
-export function indexedEntities<Item>(list: readonly Item[] | undefined, label: string): Map<string, Item> {
-  const index = new Map<string, Item>();
-  for (const entry of list ?? []) {
-    if (!isRecord(entry)) continue;
-    const id = textOf(entry.id).trim();
-    if (!id) {
-      throw new Error(`${label} contains a record without an ID; sync is blocked to prevent data loss.`);
-    }
-    if (index.has(id)) {
-      throw new Error(`${label} contains duplicate ID ${id}; sync is blocked to prevent data loss.`);
-    }
-    index.set(id, entry);
-  }
-  return index;
-}
 
 /** Refuses a record that is about to take the place of a stored one and lacks something that nobody deleted. */
 export function assertCabinetSnapshotRetainsRecords(

@@ -1,26 +1,14 @@
 import {
   assertDeletionTombstoneAccountScope,
   normalizePersonalItemDeletionTombstones,
-} from '../../cabinet/tombstones';
+} from '../../document/items/tombstones';
 import type { LocalData } from '../../document/local-data';
-import { addressesOf, type OwnerAddresses, ownerName, ownerNames } from '../../document/owner-addresses';
-import { listOf } from '../../shared/stored-values';
+import { ownerName, ownerNames } from '../../document/owner-addresses';
 
 /** The account whose record is being synchronised; its e-mail addresses name it too. */
 export interface StateAccountContext {
   accountId?: string | null;
   accountAliases?: readonly string[];
-}
-
-/** Of two copies of the settings, the one that calls the other's address a former one has the present one. */
-export function mergedOwner(local: OwnerAddresses, remote: OwnerAddresses): OwnerAddresses {
-  const calls = (settings: OwnerAddresses, address: string) =>
-    listOf(settings.formerOwnerUserIds).map(ownerName).includes(address);
-  const localAddress = ownerName(local.ownerUserId);
-  const remoteAddress = ownerName(remote.ownerUserId);
-  const isRemoteNewer = calls(remote, localAddress) && !calls(local, remoteAddress);
-  const address = isRemoteNewer ? remoteAddress : localAddress || remoteAddress;
-  return addressesOf(address, [...ownerNames(local), ...ownerNames(remote)]);
 }
 
 /** The record as the server gets it: with the account's id, which outlasts every address. */

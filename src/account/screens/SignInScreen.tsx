@@ -1,10 +1,14 @@
 import { useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useCore, useSubject } from '../../core/core-context';
+import type { SignInMode } from '../../core/session';
+import { DEFAULT_SERVER } from '../../shared/build-settings';
 import { AppLogo } from '../../ui/AppLogo';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { styles } from '../../ui/styles';
-import type { SignInMode } from '../session';
+import { createAccount } from '../account';
 import type { SignInForm } from '../sign-in';
 
 const WORDS: Record<SignInMode, { title: string; submit: string }> = {
@@ -13,27 +17,19 @@ const WORDS: Record<SignInMode, { title: string; submit: string }> = {
   bootstrap: { title: 'Create the owner account', submit: 'CREATE ACCOUNT' },
 };
 
-interface SignInScreenProps {
-  mode: SignInMode;
-  onMode: (mode: SignInMode) => void;
-  /** The server has no owner yet, so there are no invitations to accept. */
-  bootstrapRequired: boolean;
-  online: boolean;
-  form: SignInForm;
-  onForm: (change: Partial<SignInForm>) => void;
-  defaultServer: string;
-  onSubmit: () => Promise<void>;
-}
-
-export function SignInScreen(props: SignInScreenProps) {
-  const { mode, onMode, bootstrapRequired, online, form, onForm, defaultServer, onSubmit } = props;
+export function SignInScreen() {
+  const { session } = useCore();
+  const { signInForm, signIn } = useSubject(createAccount);
+  const { signInMode: mode, bootstrapRequired, transportOnline: online } = useStore(session);
+  const form = useStore(signInForm);
   const [busy, setBusy] = useState(false);
-  const edit = (field: keyof SignInForm) => (text: string) => onForm({ [field]: text });
+  const edit = (field: keyof SignInForm) => (text: string) => signInForm.setState({ [field]: text });
+  const choose = (chosen: SignInMode) => session.happened({ type: 'entryChosen', mode: chosen });
 
   async function submit() {
     if (busy) return;
     setBusy(true);
-    await onSubmit();
+    await signIn();
     setBusy(false);
   }
 
@@ -60,7 +56,7 @@ export function SignInScreen(props: SignInScreenProps) {
         label="Server address"
         onChangeText={edit('serverAddress')}
         onStrong
-        placeholder={defaultServer}
+        placeholder={DEFAULT_SERVER}
         value={form.serverAddress}
       />
       {mode !== 'login' && (
@@ -103,7 +99,7 @@ export function SignInScreen(props: SignInScreenProps) {
         <>
           <Button
             label={registering ? 'BACK TO SIGN IN' : 'REGISTER WITH INVITATION'}
-            onPress={() => onMode(registering ? 'login' : 'register')}
+            onPress={() => choose(registering ? 'login' : 'register')}
             style={styles.buttonOnStrong}
             variant="secondary"
           />

@@ -1,9 +1,9 @@
 import { Text, View } from 'react-native';
+import { AccountSettings } from '../../account/screens/AccountSettings';
+import { ConnectionSettings } from '../../account/screens/ConnectionSettings';
+import { ServerAiSettings } from '../../account/screens/ServerAiSettings';
+import { ProfileSettings } from '../../records/screens/ProfileSettings';
 import { styles } from '../../ui/styles';
-import { AccountSettings } from './AccountSettings';
-import { ConnectionSettings } from './ConnectionSettings';
-import { ProfileSettings } from './ProfileSettings';
-import { ServerAiSettings } from './ServerAiSettings';
 import { UnitSettings } from './UnitSettings';
 
 export function SettingsTab() {

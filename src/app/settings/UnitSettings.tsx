@@ -1,8 +1,8 @@
+import { useSettings } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Section } from '../../ui/Section';
 import { ToggleLine } from '../../ui/ToggleLine';
-import { useSettings } from './use-settings';
 
 type Choices = { [Key in keyof DocumentSettings]?: [DocumentSettings[Key], string][] };
 

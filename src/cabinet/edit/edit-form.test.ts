@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { getPersonalItem, type PersonalItemKind, personalItemKinds } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import { getPersonalItem, type PersonalItemKind, personalItemKinds } from '../kinds';
 import { own, trashed, workspace } from '../testing/workspace';
 import { baselineOf, editFor, editForm, editorFieldsChanged, withEntry } from './edit-form';
 import type { Draft, StoredItem } from './fields';

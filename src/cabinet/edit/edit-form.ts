@@ -1,6 +1,6 @@
+import { findItem } from '../../document/items/items';
+import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import { findItem } from '../items';
-import type { PersonalItemKind, PersonalItemRef } from '../kinds';
 import type { Draft, EditField, EditOption, StoredItem } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
 

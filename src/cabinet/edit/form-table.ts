@@ -1,8 +1,8 @@
+import { findItem } from '../../document/items/items';
+import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { firstText } from '../../shared/first-text';
 import { textOf } from '../../shared/stored-values';
-import { findItem } from '../items';
-import type { PersonalItemKind } from '../kinds';
 import {
   choice,
   date,

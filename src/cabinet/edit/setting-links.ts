@@ -1,7 +1,7 @@
+import { findItem } from '../../document/items/items';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { textOf } from '../../shared/stored-values';
-import { findItem } from '../items';
-import { isPersonalItemVisible } from '../lifecycle';
 import { choice, type Draft, type EditField, type EditOption, type StoredItem } from './fields';
 
 const nameOfRifle = (document: LocalData, id: string): string =>

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import { getPersonalItem, type PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import { getPersonalItem, type PersonalItemKind } from '../kinds';
-import { normalizePersonalItemData } from '../normalize';
+import { normalizePersonalItemData } from '../../document/normalize';
 import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
 import { updatePersonalItem } from './update-item';
 

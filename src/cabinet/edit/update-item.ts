@@ -1,8 +1,8 @@
+import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
+import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { listOf, numberOrNull } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
-import { findItem, itemsOf, type PersonalItems, withItems } from '../items';
-import type { PersonalItemKind, PersonalItemRef } from '../kinds';
 import { baselineOf, editFor, fieldsInOrder, type PersonalItemEdit } from './edit-form';
 import type { Draft, StoredItem } from './fields';
 import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import type { PersonalItemRef } from '../kinds';
+import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LifecycleAction } from '../lifecycle-plans';
 import type { CabinetItem } from '../view-model';
 import { ActionButton } from './ActionButton';

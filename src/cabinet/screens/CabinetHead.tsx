@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
+import type { PersonalItemKind } from '../../document/items/kinds';
 import { styles as rootStyles } from '../../ui/styles';
 import { outdoorColors } from '../../ui/theme';
 import { CABINET_KINDS } from '../cabinet-kinds';
-import type { PersonalItemKind } from '../kinds';
 import { ActionButton } from './ActionButton';
 import { STATE_ROWS } from './cabinet-states';
 import { FilterChip } from './FilterChip';

@@ -1,8 +1,8 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { SectionList, Text, View } from 'react-native';
+import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import { useEvent } from '../../records/screens/use-event';
-import type { PersonalItemKind, PersonalItemRef } from '../kinds';
+import { useEvent } from '../../ui/use-event';
 import { type CabinetItem, searchQuery } from '../view-model';
 import { ActionButton } from './ActionButton';
 import { CabinetCard } from './CabinetCard';

@@ -1,10 +1,10 @@
 import { Pressable, ScrollView, Text, View } from 'react-native';
+import { findItem } from '../../document/items/items';
+import type { PersonalItemRef } from '../../document/items/kinds';
+import { lifecycleOf } from '../../document/items/lifecycle';
 import { FullPage } from '../../ui/FullPage';
 import { type EditForm, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
-import { findItem } from '../items';
-import type { PersonalItemRef } from '../kinds';
-import { lifecycleOf } from '../lifecycle';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { ActionButton } from './ActionButton';
 import { EditorControl, ReadOnlyContext } from './EditorControls';

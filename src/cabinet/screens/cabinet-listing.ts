@@ -1,5 +1,5 @@
+import type { LifecycleState, PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import { CABINET_KINDS, type CabinetKind } from '../cabinet-kinds';
-import type { LifecycleState, PersonalItemKind, PersonalItemRef } from '../kinds';
 import { type CabinetItem, type CabinetSection, searchQuery } from '../view-model';
 
 export interface CabinetFilter {

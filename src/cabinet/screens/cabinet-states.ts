@@ -1,4 +1,4 @@
-import type { LifecycleState } from '../kinds';
+import type { LifecycleState } from '../../document/items/kinds';
 
 interface StateRow {
   state: LifecycleState;

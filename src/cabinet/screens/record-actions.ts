@@ -1,4 +1,4 @@
-import type { LifecycleState } from '../kinds';
+import type { LifecycleState } from '../../document/items/kinds';
 import type { LifecycleAction } from '../lifecycle-plans';
 import type { ActionTone } from './ActionButton';
 

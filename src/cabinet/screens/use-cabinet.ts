@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react';
+import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
-import type { PersonalItemRef } from '../kinds';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { buildPersonalItemCabinet, type CabinetItem } from '../view-model';
 import { type CabinetFilter, countCabinet, itemKey, listCabinet } from './cabinet-listing';

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
+import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { errorText } from '../../shared/error-text';
 import { baselineOf, editorFieldsChanged, withEntry } from '../edit/edit-form';
 import { withEntries } from '../edit/update-item';
-import type { PersonalItemRef } from '../kinds';
 
 export interface ItemEditing {
   data: LocalData;

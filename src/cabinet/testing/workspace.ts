@@ -1,8 +1,8 @@
 import { createDefaultData } from '../../document/defaults';
+import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import type { PersonalItemKind, PersonalItemRef } from '../kinds';
+import { normalizePersonalItemData } from '../../document/normalize';
 import { applyLifecycleAction, planLifecycleAction } from '../lifecycle-plans';
-import { normalizePersonalItemData } from '../normalize';
 
 export const ANNA = { accountId: 'anna' };
 export const TIME = '2026-05-01T06:07:08.000Z';

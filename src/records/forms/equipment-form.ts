@@ -1,4 +1,4 @@
-import { isPersonalItemVisible } from '../../cabinet/lifecycle';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { localDateOnly, nowIso } from '../../shared/times';
 import type { EquipmentSettingRecord } from '../record-types';

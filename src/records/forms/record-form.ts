@@ -1,4 +1,4 @@
-import type { PersonalRecord } from '../../cabinet/kinds';
+import type { PersonalRecord } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
 import { numberValue } from '../../shared/numbers';

@@ -5,6 +5,7 @@ import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
 import { Section } from '../../ui/Section';
 import { styles } from '../../ui/styles';
+import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { formatCatalogValue } from '../catalog/facts';
 import {
@@ -23,7 +24,6 @@ import { RecordFields } from './RecordField';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
-import { useEvent } from './use-event';
 import { useRecordForm } from './use-record-form';
 
 /** The user's own parts, from the catalogue or entered by hand, for use across rifles and loads. */

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import { Text, View } from 'react-native';
-import { isPersonalItemVisible } from '../../cabinet/lifecycle';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';

@@ -1,7 +1,7 @@
 import { View } from 'react-native';
-import type { ChronographSession } from '../../chronograph/session-types';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { styles } from '../../ui/styles';
+import type { ChronographSession } from '../chronograph-session';
 import { resolveLoadProfileProvenance } from '../provenance';
 import type { LoadProfile } from '../record-types';
 

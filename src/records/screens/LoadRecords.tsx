@@ -1,14 +1,15 @@
 import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { isPersonalItemVisible } from '../../cabinet/lifecycle';
-import type { ChronographSession } from '../../chronograph/session-types';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { Section } from '../../ui/Section';
 import { styles } from '../../ui/styles';
+import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
+import type { ChronographSession } from '../chronograph-session';
 import {
   emptyLoadForm,
   enterLoadText,
@@ -32,7 +33,6 @@ import { RecordField } from './RecordField';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
-import { useEvent } from './use-event';
 import { useRecordForm } from './use-record-form';
 
 /** The active rifle's loads, and the form that creates or edits one. */

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
-import { isPersonalItemVisible } from '../../cabinet/lifecycle';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { styles } from '../../ui/styles';
 import type { RifleForm } from '../forms/rifle-form';

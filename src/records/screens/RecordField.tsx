@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { Field } from '../../ui/Field';
+import { useEvent } from '../../ui/use-event';
 import { type FormField, fieldProblem } from '../forms/record-form';
-import { useEvent } from './use-event';
 
 interface RecordFieldProps<Form> {
   field: FormField<Form>;

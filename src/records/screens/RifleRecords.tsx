@@ -1,10 +1,11 @@
 import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { isPersonalItemVisible } from '../../cabinet/lifecycle';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Section } from '../../ui/Section';
 import { styles } from '../../ui/styles';
+import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { NOTES_FIELD } from '../forms/record-form';
@@ -25,7 +26,6 @@ import RifleSetupChooser from './RifleSetupChooser';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
-import { useEvent } from './use-event';
 import { useRecordForm } from './use-record-form';
 
 const TWIST_CHOICES = [

@@ -1,5 +1,5 @@
 import type { View } from 'react-native';
-import type { PersonalItemKind } from '../../cabinet/kinds';
+import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import type { CatalogClient } from '../catalog/client';

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { View } from 'react-native';
-import type { PersonalItemKind } from '../../cabinet/kinds';
+import type { PersonalItemKind } from '../../document/items/kinds';
+import { useEvent } from '../../ui/use-event';
 import {
   asNewRecord,
   draftOf,
@@ -11,7 +12,6 @@ import {
   type TextMember,
 } from '../forms/record-form';
 import type { RecordScreenProps } from './record-screen';
-import { useEvent } from './use-event';
 
 export interface RecordForm<Form> {
   draft: RecordDraft<Form>;

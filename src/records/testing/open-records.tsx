@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { type ComponentType, useReducer } from 'react';
 import { vi } from 'vitest';
-import type { PersonalItemKind } from '../../cabinet/kinds';
+import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';

@@ -1,6 +1,6 @@
-import { normalizePersonalItemData } from '../../cabinet/normalize';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
+import { normalizePersonalItemData } from '../../document/normalize';
 import type { DocumentChange } from '../forms/record-form';
 
 /** The document as the record forms meet it: every change is repaired as in the app. */

@@ -3,9 +3,9 @@ import {
   type PersonalItemKind,
   type PersonalRecord,
   personalItemKinds,
-} from '../../../cabinet/kinds';
-import { lifecycleOf } from '../../../cabinet/lifecycle';
-import { isPermanentlyDeletedPersonalItem } from '../../../cabinet/tombstones';
+} from '../../../document/items/kinds';
+import { lifecycleOf } from '../../../document/items/lifecycle';
+import { isPermanentlyDeletedPersonalItem } from '../../../document/items/tombstones';
 import type { LocalData } from '../../../document/local-data';
 
 type Item = PersonalRecord & { notes?: unknown };

@@ -1,14 +1,14 @@
-import { createDocumentStore } from '../../../app/document-store';
 import { createDefaultEnvironmentProvenance } from '../../../ballistics/environment/provenance';
-import { normalizePersonalItemData } from '../../../cabinet/normalize';
+import { createSession } from '../../../core/session';
 import { createDefaultData } from '../../../document/defaults';
+import { createDocumentStore } from '../../../document/document-store';
 import type { LocalData } from '../../../document/local-data';
+import { normalizePersonalItemData } from '../../../document/normalize';
 import { withOwnerAddress } from '../../../document/owner-addresses';
-import { accountLocalDataKey, decodeRawLocalData } from '../../../document/record-store';
+import { accountLocalDataKey, decodeRawLocalData } from '../../../document/storage/document-storage';
 import { longJson } from '../../../shared/long-json';
+import { createServerRequest } from '../../../shared/server-request';
 import type { Timers } from '../../../shared/timers';
-import { createSession } from '../../session';
-import { createServerRequest } from '../../transport';
 import { startAutomaticSync } from '../automatic-sync';
 import { createRecordSync } from '../record-sync';
 import { FAIR, type Network, type Weather } from './network';
@@ -89,7 +89,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
   const request = createServerRequest({
     serverAddress: () => documents.latest().settings.serverAddress,
     token: session.token,
-    reachable: () => session.setOnline(true),
+    heard: (fromServer) => session.happened({ type: fromServer ? 'serverHeard' : 'serverLost' }),
     fetcher: (url, init) => Promise.race([connection(url, init), end]),
   });
   /** Every look at the clock takes a while, so that long work is cut into slices here too. */
@@ -114,7 +114,8 @@ export function startApp(world: World, network: Network, phone: Phone) {
   documents.setReady();
   session.holdToken(phone.token, network.address);
   startAutomaticSync({ documents, session, timers, sync });
-  session.setState({ verifiedAccountId: network.accountId, authPhase: 'signedIn', transportOnline: true });
+  session.happened({ type: 'serverHeard' });
+  session.happened({ type: 'signedIn', accountId: network.accountId, news: 'Record connected.' });
 
   return { documents, sync, clockMs, kill, isRunning: () => isRunning };
 }

@@ -1,10 +1,10 @@
-import { COLLECTION_OF_KIND, personalItemKinds } from '../../../cabinet/kinds';
-import { normalizePersonalItemData } from '../../../cabinet/normalize';
+import { COLLECTION_OF_KIND, personalItemKinds } from '../../../document/items/kinds';
 import type { LocalData } from '../../../document/local-data';
+import { normalizePersonalItemData } from '../../../document/normalize';
 import { withOwnerAddress } from '../../../document/owner-addresses';
-import { accountLocalDataKey, decodeRawLocalData } from '../../../document/record-store';
+import { PART_NAMES, partOf } from '../../../document/parts';
+import { accountLocalDataKey, decodeRawLocalData } from '../../../document/storage/document-storage';
 import { isSameContent } from '../../../shared/same-content';
-import { MERGERS } from '../mergers';
 import { add, type Edit, move, pickEdit } from './edits';
 import { createExpectations } from './expectations';
 import { FAIR, OFFLINE, openNetwork, STORMY } from './network';
@@ -161,7 +161,7 @@ export async function simulate(seed: number) {
 
 /** What a phone decides for itself may differ. */
 function isSameRecord(document: LocalData, record: LocalData): boolean {
-  const shared = Object.keys(MERGERS).filter((name) => name !== 'settings') as (keyof LocalData)[];
+  const shared = PART_NAMES.filter((name) => name !== 'settings' && partOf(name).belongsTo === 'account');
   return [...shared, 'personalItemTombstones' as const].every((name) =>
     isSameContent(document[name], record[name]),
   );

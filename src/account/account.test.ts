@@ -1,0 +1,286 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { OWNER, startServer, startServerWithOwner } from '../../local-server/testing';
+import { watchSubjects } from '../app/subjects';
+import { createCore } from '../core/core';
+import { nodeDatabases } from '../platform/database.node';
+import type { Http } from '../platform/http';
+import { PRODUCTION_API_URL, RETIRED_BETA_API_HOST } from '../shared/build-settings';
+import { memorySecureStore, testPlatform } from '../testing/test-platform';
+import { createAccount } from './account';
+
+/** Something of the user's own in the record. */
+const MINE = { id: 'mine' };
+
+const SERVER = 'https://range.example/api/v1';
+
+/** A phone that keeps its storage when the app starts again, and a server that can be unplugged. */
+function phoneWith(server: ReturnType<typeof startServer>['server']) {
+  const folder = mkdtempSync(join(tmpdir(), 'tallowvane-account-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const secureStore = memorySecureStore(new Map([['quenlark.server.address', SERVER]]));
+  const phone = {
+    online: true,
+    asked: [] as string[],
+    stored: secureStore.entries,
+    startApp,
+    /** Secure storage fails from now on. */
+    refuse(operation: 'get' | 'set' | 'delete') {
+      secureStore[operation] = async () => {
+        throw new Error('The keystore is locked.');
+      };
+    },
+  };
+  const http: Http = async (address, request) => {
+    phone.asked.push(address);
+    if (!phone.online) throw new TypeError('Network request failed');
+    return server.request(address, request);
+  };
+
+  async function startApp() {
+    const device = testPlatform({ databases: nodeDatabases(folder), http, secureStore });
+    const core = createCore(device.platform);
+    const account = core.subject(createAccount);
+    const stop = watchSubjects(core);
+    await account.start();
+    const close = () => {
+      stop();
+      core.storage.database().close();
+    };
+    const signIn = (form = {}) => {
+      account.signInForm.setState({ serverAddress: SERVER, ...OWNER, ...form });
+      return account.signIn();
+    };
+    return { core, account, ...device, close, signIn };
+  }
+  return phone;
+}
+
+test('a new server makes its first visitor the owner, whose record is there after a restart', async () => {
+  const phone = phoneWith(startServer().server);
+  const app = await phone.startApp();
+  expect(app.core.session.getState()).toMatchObject({ authPhase: 'signedOut', signInMode: 'bootstrap' });
+
+  await app.signIn();
+  expect(app.shown).toEqual([]);
+  app.core.documents.update((current) => ({ ...current, activeRifleId: '', chatMessages: [MINE] }));
+  app.setAppState('background');
+  app.close();
+
+  const again = await phone.startApp();
+  expect(again.core.session.getState()).toMatchObject({ authPhase: 'signedIn', transportOnline: true });
+  expect(again.core.documents.latest().chatMessages).toEqual([MINE]);
+  again.close();
+});
+
+const STORED = ['token', 'account-id', 'account-email'];
+
+interface Trouble {
+  phone: ReturnType<typeof phoneWith>;
+  faults: ReturnType<typeof startServer>['server']['faults'];
+}
+
+/** What the next start finds, how it ends, and what of the session is there for the one after. */
+test.each<[string, (trouble: Trouble) => void, string, string[]]>([
+  ['no connection', ({ phone }) => Object.assign(phone, { online: false }), 'signedIn', STORED],
+  [
+    'no connection and no stored e-mail',
+    ({ phone }) => {
+      phone.online = false;
+      phone.stored.delete('quenlark.auth.account-email');
+    },
+    'signedOut',
+    ['account-id'],
+  ],
+  [
+    'a reply that never ends',
+    ({ faults }) => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+      faults.next('GET /state', { kind: 'endless-reply' });
+    },
+    'signedIn',
+    STORED,
+  ],
+  [
+    'a session that was ended',
+    ({ phone }) => phone.stored.set('quenlark.auth.token', 'old'),
+    'signedOut',
+    [],
+  ],
+  [
+    'an account that was barred',
+    ({ faults }) => faults.next('GET /state', { kind: 'status', status: 403 }),
+    'signedOut',
+    [],
+  ],
+  [
+    'a server in trouble',
+    ({ faults }) => faults.next('GET /state', { kind: 'status', status: 500 }),
+    'signedOut',
+    STORED,
+  ],
+  ['a secure storage that cannot be read', ({ phone }) => phone.refuse('get'), 'signedOut', STORED],
+])('a start with %s', async (_, prepare, authPhase, kept) => {
+  onTestFinished(() => void vi.useRealTimers());
+  const { server } = await startServerWithOwner();
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.close();
+  prepare({ phone, faults: server.faults });
+
+  const starting = phone.startApp();
+  if (vi.isFakeTimers()) await vi.advanceTimersByTimeAsync(5000);
+  const again = await starting;
+  expect(again.core.session.getState()).toMatchObject({ authPhase });
+  expect(STORED.filter((key) => phone.stored.has(`quenlark.auth.${key}`))).toEqual(kept);
+  again.close();
+});
+
+test("a session that turns out to be another account's opens that account's record", async () => {
+  const { server, addMember } = await startServerWithOwner();
+  const member = await addMember('friend@example.com');
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.core.documents.update((current) => ({ ...current, chatMessages: [MINE] }));
+  app.close();
+  phone.stored.set('quenlark.auth.token', member.Authorization.slice('Bearer '.length));
+  phone.refuse('set');
+
+  const again = await phone.startApp();
+  expect(again.core.session.getState().authPhase).toBe('signedIn');
+  expect(again.core.documents.latest()).toMatchObject({
+    chatMessages: [],
+    settings: { ownerUserId: 'friend@example.com' },
+  });
+  expect(again.core.documents.recordKey()).toContain(again.core.session.getState().verifiedAccountId);
+  again.close();
+});
+
+test('the address of a former server moves to the present one, and the session with it', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.close();
+  const former = `https://${RETIRED_BETA_API_HOST}/api/v1`;
+  for (const key of ['server.address', 'auth.token-server']) phone.stored.set(`quenlark.${key}`, former);
+  phone.asked.length = 0;
+
+  const again = await phone.startApp();
+  expect(again.core.session.getState()).toMatchObject({ authPhase: 'signedIn', transportOnline: true });
+  expect(phone.stored.get('quenlark.server.address')).toBe(PRODUCTION_API_URL);
+  expect(phone.asked.filter((address) => !address.startsWith(PRODUCTION_API_URL))).toEqual([]);
+  again.close();
+});
+
+test('an owner who started offline is known as one when the server answers again', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.close();
+  phone.online = false;
+  const again = await phone.startApp();
+  phone.online = true;
+  await again.core.request('/beta/status');
+  await vi.waitFor(() => expect(again.core.session.getState().accountRole).toBe('owner'));
+  again.close();
+});
+
+test('a record that cannot be read is announced once, and never written over', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.setAppState('background');
+  const row = `key LIKE 'quenlark.record.v2.%'`;
+  app.core.storage.database().run(`UPDATE kv_store SET value = '{' WHERE ${row}`);
+  app.close();
+
+  const again = await phone.startApp();
+  await again.account.signOut();
+  await again.signIn();
+  expect(again.shown.map(({ title }) => title)).toEqual(['Local record protected']);
+  again.core.documents.update((current) => ({ ...current, chatMessages: ['new'] }));
+  again.setAppState('background');
+  expect(again.core.documents.getState().saveProblem).toContain('protected');
+  expect(again.core.storage.database().first(`SELECT value FROM kv_store WHERE ${row}`)).toEqual({
+    value: '{',
+  });
+  again.close();
+});
+
+test('a wrong password says so and keeps what was typed', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn({ password: 'not the right phrase' });
+  expect(app.shown).toMatchObject([{ title: 'Unable to sign in' }]);
+  expect(app.account.signInForm.getState()).toMatchObject({
+    email: OWNER.email,
+    password: 'not the right phrase',
+  });
+  app.close();
+});
+
+test('signing out leaves nothing of the account in memory or in secure storage, even offline', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.core.documents.update((current) => ({ ...current, chatMessages: [MINE] }));
+  phone.online = false;
+  await app.account.signOut();
+
+  expect(app.core.documents.latest().chatMessages).toEqual([]);
+  expect([...phone.stored.keys()]).toEqual(['quenlark.server.address']);
+  phone.online = true;
+  await app.signIn();
+  expect(app.core.documents.latest().chatMessages).toEqual([MINE]);
+  app.close();
+});
+
+test('another server in the settings outlasts a restart, opens the record and never sees the session', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  app.account.changeServerAddress('other.example');
+  expect(app.core.session.token()).toBeNull();
+  app.close();
+  phone.asked.length = 0;
+
+  const again = await phone.startApp();
+  expect(again.core.session.getState()).toMatchObject({ authPhase: 'signedIn', transportOnline: false });
+  expect(again.core.documents.latest().settings.serverAddress).toBe('other.example');
+  expect(phone.asked).toEqual([]);
+  again.account.changeServerAddress(SERVER);
+  expect(again.core.session.token()).not.toBeNull();
+  again.close();
+});
+
+test('what the server still answers after signing out changes nothing', async () => {
+  const { server } = await startServerWithOwner();
+  const phone = phoneWith(server);
+  const app = await phone.startApp();
+  await app.signIn();
+  server.faults.next('PATCH /auth/account', { kind: 'delay', ms: 20 });
+  server.faults.next('POST /auth/logout', { kind: 'drop' });
+  const updating = app.account.updateAccount({ email: 'new@example.com', password: '' });
+  await app.account.signOut();
+  await updating;
+  expect([...phone.stored.keys()]).toEqual(['quenlark.server.address']);
+  expect(app.core.documents.latest().settings.ownerUserId).toBeFalsy();
+  app.close();
+});
+
+test('changed sign-in details hold for the next sign-in', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  const details = { email: 'New@Example.com', password: 'another long phrase' };
+  expect(await app.account.updateAccount(details)).toBe(true);
+  expect(app.core.documents.latest().settings.ownerUserId).toBe('new@example.com');
+  await app.account.signOut();
+  await app.signIn(details);
+  expect(app.core.session.getState().authPhase).toBe('signedIn');
+  app.close();
+});

@@ -1,0 +1,194 @@
+import { createStore } from 'zustand/vanilla';
+import type { Core } from '../core/core';
+import { createDefaultData } from '../document/defaults';
+import { normalizePersonalItemData } from '../document/normalize';
+import { withOwnerAddress } from '../document/owner-addresses';
+import { LEGACY_LOCAL_DATA_KEY } from '../document/storage/document-storage';
+import { localDataForVerifiedAccount } from '../document/storage/legacy-migration';
+import { nowIso } from '../shared/times';
+import { followAccountRole } from './account-role';
+import { type Outcome, type SignInDetails, saveAiConfiguration, updateAccount } from './account-settings';
+import { type AccountSession, createCredentials } from './credentials';
+import { launchSequence } from './launch';
+import { type AccountPorts, openVerifiedAccount } from './open-account';
+import { startAutomaticSync } from './record-sync/automatic-sync';
+import { createRecordSync } from './record-sync/record-sync';
+import { authenticate, type SignInForm } from './sign-in';
+import { signOut } from './sign-out';
+
+/** The user's way into their record and out of it, and what keeps it in step with the server. */
+export function createAccount(core: Core) {
+  const { platform, documents, storage, session, navigation, request, alert } = core;
+  const { http, secureStore, timers, clock, log } = platform;
+  const credentials = createCredentials(secureStore);
+
+  /** Outlives signing out, except for the password. */
+  const signInForm = createStore<SignInForm>(() => ({
+    serverAddress: '',
+    email: '',
+    password: '',
+    displayName: '',
+    invitationCode: '',
+  }));
+  session.subscribe(({ authPhase }, before) => {
+    if (authPhase === 'signedOut' && before.authPhase !== 'signedOut') {
+      signInForm.setState({ serverAddress: documents.latest().settings.serverAddress });
+    }
+  });
+
+  const sync = createRecordSync({
+    documents,
+    session,
+    request,
+    values: { read: storage.readRawLocalValue, write: storage.writeNote },
+    timers,
+    monotonicMs: clock.monotonicMs,
+    nowIso,
+  });
+
+  /** A protected document is announced once: it opens, but nothing will be saved over it. */
+  const announced = new Set<string>();
+  function announceProtectedLocalRecord(key: string): void {
+    const reason = storage.protectedLocalRecords.get(key);
+    if (reason === undefined || announced.has(key)) return;
+    announced.add(key);
+    session.report('Local record protected — recovery is required before it can be replaced.');
+    alert(
+      'Local record protected',
+      `TallowVane could not safely read this existing local record (${reason}). The exact SQLite value has not been overwritten and automatic local writes to it are blocked.`,
+    );
+  }
+
+  function openDocument(account: Omit<AccountSession, 'token'>): void {
+    const { key, data } = localDataForVerifiedAccount(storage, account);
+    documents.open({ document: data, recordKey: key, accountId: account.accountId });
+    documents.setReady();
+    announceProtectedLocalRecord(key);
+  }
+
+  function openNoDocument(serverAddress: string): void {
+    const blank = createDefaultData();
+    const document = { ...blank, settings: { ...blank.settings, serverAddress } };
+    documents.open({ document: normalizePersonalItemData(document), recordKey: null, accountId: null });
+  }
+
+  const ports: AccountPorts = {
+    session,
+    credentials,
+    record: {
+      open: openDocument,
+      save: documents.saveNow,
+      close: () => openNoDocument(documents.latest().settings.serverAddress),
+    },
+    sync,
+    startAfresh() {
+      navigation.reset();
+      core.drafts.setState({}, true);
+    },
+  };
+
+  /** An account action is under way: it shows the overlay, and no second one starts. */
+  const working = createStore<boolean>(() => false);
+
+  /** Runs one account action at a time and shows what came of it. True: it did what was asked. */
+  async function perform(action: () => Promise<Outcome | null>): Promise<boolean> {
+    if (working.getState()) return false;
+    working.setState(true);
+    try {
+      const outcome = await action();
+      if (outcome) alert(outcome.title, outcome.message);
+      return outcome?.done ?? false;
+    } finally {
+      working.setState(false);
+    }
+  }
+
+  return {
+    signInForm,
+    working,
+    restoreStatus: sync.restoreStatus,
+    serverRevision: sync.serverRevision,
+
+    async signIn(): Promise<void> {
+      const form = signInForm.getState();
+      const refusal = await authenticate(
+        {
+          fetcher: http,
+          async storeServerAddress(serverAddress) {
+            await credentials.storeServerAddress(serverAddress);
+            documents.changeSettings({ serverAddress });
+          },
+          openAccount: (account) => openVerifiedAccount(ports, account),
+          failed: () => session.happened({ type: 'serverLost' }),
+        },
+        form,
+        session.getState().signInMode,
+      );
+      if (refusal) alert(refusal.title, refusal.message);
+      else signInForm.setState({ password: '' });
+    },
+
+    signOut: () => signOut({ ...ports, request, alert }),
+
+    /** Like signing in, this outlasts the app's end; the session stays good for its own server only. */
+    changeServerAddress(serverAddress: string): void {
+      documents.changeSettings({ serverAddress });
+      signInForm.setState({ serverAddress });
+      credentials
+        .storeServerAddress(serverAddress)
+        .catch((error) => log.warn('Server address not stored', error));
+    },
+
+    restore: () => void sync.restore(),
+    syncNow: () => perform(sync.syncNow),
+
+    updateAccount(details: SignInDetails): Promise<boolean> {
+      const accountId = session.getState().verifiedAccountId;
+      const emailChanged = async (email: string) => {
+        if (session.getState().verifiedAccountId !== accountId) return;
+        await credentials.storeAccountEmail(email);
+        // The server's copy must learn the new address, so this change is uploaded.
+        documents.update((current) => ({ ...current, settings: withOwnerAddress(current.settings, email) }));
+      };
+      return perform(() => updateAccount({ request, emailChanged }, details));
+    },
+
+    saveAiKey(key: string): Promise<boolean> {
+      const configured = (aiConfigured: boolean) => {
+        documents.changeSettings({ aiConfigured });
+        session.report('AI, voice and photos connected.');
+      };
+      return perform(() => saveAiConfiguration({ request, configured }, key));
+    },
+
+    /** Opens the phone's record and finds out who is signed in. */
+    async start(): Promise<void> {
+      await platform.databases.ready();
+      await launchSequence({
+        session,
+        credentials,
+        fetcher: http,
+        record: {
+          storedServerAddress: () =>
+            (storage.readStoredLocalData(LEGACY_LOCAL_DATA_KEY) ?? documents.latest()).settings.serverAddress,
+          openNone: openNoDocument,
+          open: openDocument,
+          ready: documents.setReady,
+        },
+      });
+    },
+
+    /** Follows the session from now on; gives the function that stops it. */
+    watch(): () => void {
+      const stops = [
+        followAccountRole(session, request),
+        startAutomaticSync({ documents, session, timers, sync }),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}
+
+export type Account = ReturnType<typeof createAccount>;

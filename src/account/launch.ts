@@ -1,0 +1,118 @@
+import type { Session } from '../core/session';
+import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
+import { migrateKnownLegacyApiUrl, normalizeConfiguredApiUrl } from '../shared/server-address';
+import { parseReply } from '../shared/server-request';
+import type { AccountSession, Credentials, StoredCredentials } from './credentials';
+import { identifiedAccount, recordOf } from './sign-in';
+
+/** With a weak signal the record opens without the server rather than keep the shooter waiting. */
+const LAUNCH_REQUEST_MS = 5000;
+
+export interface LaunchPorts {
+  session: Session;
+  credentials: Credentials;
+  fetcher: Fetcher;
+  record: {
+    /** The address that the phone's record names, for a phone whose secure storage has none. */
+    storedServerAddress(): string;
+    openNone(serverAddress: string): void;
+    open(account: Omit<AccountSession, 'token'>): void;
+    ready(): void;
+  };
+}
+
+/** Opens the phone's record and finds out who is signed in. Ends signed in, online or offline, or signed out. */
+export async function launchSequence(ports: LaunchPorts): Promise<void> {
+  const { session, credentials, record } = ports;
+  const stored = await credentials.read();
+  const serverAddress = migrateKnownLegacyApiUrl(stored.serverAddress || record.storedServerAddress());
+  if (stored.serverAddress && serverAddress !== stored.serverAddress) {
+    await attempt(credentials.storeServerAddress(serverAddress));
+  }
+
+  const known = knownAccount(stored, serverAddress);
+  if (known) record.open(known);
+  else record.openNone(serverAddress);
+  if (stored.token) {
+    session.holdToken(stored.token, migrateKnownLegacyApiUrl(stored.tokenServer ?? serverAddress));
+  }
+  record.ready();
+
+  const answer = await askWhoIsSignedIn(ports, stored, serverAddress);
+  if (typeof answer === 'object') {
+    const isOpen = answer.accountId === known?.accountId && answer.accountEmail === known.accountEmail;
+    if (!isOpen) record.open(answer);
+    await attempt(credentials.storeSession(answer));
+    session.happened({ type: 'serverHeard' });
+    session.happened({ type: 'signedIn', accountId: answer.accountId, news: 'Record connected.' });
+    return;
+  }
+  if (answer === 'unreachable' && known?.accountEmail) {
+    session.happened({ type: 'serverLost' });
+    session.happened({
+      type: 'signedIn',
+      accountId: known.accountId,
+      news: 'Offline account record opened.',
+    });
+    return;
+  }
+  if (stored.token && answer !== 'failed') {
+    session.dropToken();
+    await attempt(answer === 'refused' ? credentials.forgetAccount() : credentials.forgetToken());
+  }
+  await chooseSignInMode(ports, serverAddress);
+  session.happened({ type: 'signedOut' });
+}
+
+/** What secure storage refuses now is done at the next start; the record opens all the same. */
+const attempt = (storing: Promise<void>) => storing.catch(() => {});
+
+function knownAccount(stored: StoredCredentials, serverAddress: string) {
+  if (!stored.token || !stored.accountId) return null;
+  return { accountId: stored.accountId, accountEmail: stored.accountEmail ?? '', serverAddress };
+}
+
+/** Asks the server that issued the stored session whose it is. Any other server counts as unreachable. */
+async function askWhoIsSignedIn(
+  ports: LaunchPorts,
+  stored: StoredCredentials,
+  serverAddress: string,
+): Promise<AccountSession | 'refused' | 'failed' | 'unreachable'> {
+  const token = ports.session.token();
+  if (!token) return 'unreachable';
+  try {
+    const { response, text } = await ask(ports, serverAddress, '/state', {
+      Authorization: `Bearer ${token}`,
+    });
+    if (response.status === 401 || response.status === 403) return 'refused';
+    if (!response.ok) return 'failed';
+    const { user } = recordOf(parseReply(text));
+    return { ...identifiedAccount(recordOf(user), stored), token, serverAddress };
+  } catch {
+    return 'unreachable';
+  }
+}
+
+async function chooseSignInMode(ports: LaunchPorts, serverAddress: string): Promise<void> {
+  const { session } = ports;
+  try {
+    const { response, text } = await ask(ports, serverAddress, '/auth/status');
+    const reply = parseReply(text);
+    const bootstrapRequired = Boolean(recordOf(reply).bootstrapRequired);
+    session.happened({ type: 'entryLearned', bootstrapRequired });
+    // A network that wants its own sign-in first answers for every server.
+    session.happened({ type: response.ok && reply !== undefined ? 'serverHeard' : 'serverLost' });
+  } catch {
+    session.happened({ type: 'serverLost' });
+  }
+}
+
+function ask({ fetcher }: LaunchPorts, serverAddress: string, path: string, headers = {}) {
+  const base = normalizeConfiguredApiUrl(serverAddress);
+  if (!base) throw new Error('Enter a server address first.');
+  return fetchTextWithTimeout(
+    `${base}${path}`,
+    { headers: { Accept: 'application/json', ...headers } },
+    { operationName: 'Opening your record', timeoutMs: LAUNCH_REQUEST_MS, fetcher },
+  );
+}

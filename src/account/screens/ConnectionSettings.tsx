@@ -1,0 +1,102 @@
+import { useEffect, useRef, useState } from 'react';
+import { Text } from 'react-native';
+import { useStore } from 'zustand';
+import { useCore, useDocument, useSettings, useSubject } from '../../core/core-context';
+import { DEFAULT_SERVER } from '../../shared/build-settings';
+import { normalizeConfiguredApiUrl } from '../../shared/server-address';
+import { Button } from '../../ui/Button';
+import { Field } from '../../ui/Field';
+import { Section } from '../../ui/Section';
+import { styles } from '../../ui/styles';
+import { ToggleLine } from '../../ui/ToggleLine';
+import { createAccount } from '../account';
+import { SqliteLifetimeDiagnostic } from './SqliteLifetimeDiagnostic';
+
+export function ConnectionSettings() {
+  const { restoreStatus, restore: restoreAgain, syncNow, working } = useSubject(createAccount);
+  const [settings, change] = useSettings();
+  const pending = useDocument(({ pendingSync }) => pendingSync);
+  const restore = useStore(restoreStatus);
+  const busy = useStore(working);
+  const [diagnosticsOpen, setDiagnosticsOpen] = useState(false);
+  const acknowledged = settings.lastSyncAt
+    ? new Date(settings.lastSyncAt).toLocaleString()
+    : 'No cabinet acknowledgement has been recorded';
+  return (
+    <Section accent="blue" eyebrow="PRIVATE SERVER" title="Connection and sync">
+      <ServerAddress />
+      <Text style={styles.smallMuted}>
+        Production default: {DEFAULT_SERVER}. A custom development API can still be entered here.
+      </Text>
+      <ToggleLine
+        label="Automatic sync preference"
+        note="Records remain queued locally whenever the server is unavailable."
+        onChange={(autoSync) => change({ autoSync })}
+        value={settings.autoSync}
+      />
+      <Button disabled={busy} label={pending ? 'SYNC QUEUED CHANGES NOW' : 'SYNC NOW'} onPress={syncNow} />
+      <Text style={styles.smallMuted}>
+        Cabinet acknowledgement history: {acknowledged}. This records a prior confirmed cabinet write; it is
+        not a current record count or a complete current sync.
+      </Text>
+      <Text aria-live="polite" style={styles.smallMuted}>
+        Current cabinet queue:{' '}
+        {pending
+          ? 'Newer cabinet edits are queued locally on this device.'
+          : 'No cabinet edits are currently queued on this device.'}
+      </Text>
+      <Text aria-live="polite" style={styles.smallMuted}>
+        Latest restore check ({restore.phase}; not a current record count): {restore.detail}
+      </Text>
+      {restore.phase === 'error' && (
+        <Button label="RETRY SERVER RESTORE" onPress={restoreAgain} variant="secondary" />
+      )}
+      <Button
+        label={diagnosticsOpen ? 'HIDE STORAGE DIAGNOSTICS' : 'STORAGE DIAGNOSTICS'}
+        onPress={() => setDiagnosticsOpen(!diagnosticsOpen)}
+        variant="ghost"
+      />
+      {diagnosticsOpen && <SqliteLifetimeDiagnostic />}
+    </Section>
+  );
+}
+
+/** A half-typed address is nobody's server: it counts only when the field is left. */
+function ServerAddress() {
+  const { session } = useCore();
+  const { changeServerAddress } = useSubject(createAccount);
+  const [{ serverAddress }] = useSettings();
+  const [draft, setDraft] = useState<string | null>(null);
+  const leave = () => {
+    if (draft !== null && draft !== serverAddress) changeServerAddress(draft);
+    setDraft(null);
+  };
+  // The phone tells a field nothing when another tab takes its place.
+  const leaveLater = useRef(leave);
+  leaveLater.current = leave;
+  useEffect(() => () => leaveLater.current(), []);
+  const signedInTo = session.signedInServer();
+  const other = signedInTo !== null && normalizeConfiguredApiUrl(serverAddress) !== signedInTo;
+  return (
+    <>
+      <Field
+        error={
+          normalizeConfiguredApiUrl(draft ?? serverAddress)
+            ? undefined
+            : 'This is not a usable server address.'
+        }
+        keyboardType="url"
+        label="Server address"
+        onBlur={leave}
+        onChangeText={setDraft}
+        value={draft ?? serverAddress}
+      />
+      {other && (
+        <Text aria-live="polite" style={styles.rejected}>
+          You are signed in to {signedInTo}. Nothing is sent to another server before you sign in there: sign
+          out, then sign in.
+        </Text>
+      )}
+    </>
+  );
+}

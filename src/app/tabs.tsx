@@ -1,0 +1,49 @@
+import type { ComponentType } from 'react';
+import type { Tab } from '../core/navigation';
+import { SolutionTab } from '../solution/screens/SolutionTab';
+import { laterPage } from './later-page';
+import { SettingsTab } from './settings/SettingsTab';
+import { WorkspaceTab } from './workspace/WorkspaceTab';
+
+export interface TabPage {
+  label: string;
+  Body: ComponentType<{ shown: boolean }>;
+  /** Stays as it was left while other tabs are shown. It is built when it is first opened. */
+  staysAlive?: boolean;
+  scrollsItself?: boolean;
+  /** Concerns the active rifle and load without showing them: they stand in a bar above. */
+  showsActiveSetup?: boolean;
+}
+
+/** The app's tabs in the order of the menu. One that holds unsaved input guards the way out: see `navigation.guard`. */
+export const TABS: Readonly<Record<Tab, TabPage>> = {
+  solution: { label: 'SOLUTION', Body: SolutionTab },
+  records: {
+    label: 'MY WORKSPACE',
+    Body: WorkspaceTab,
+    staysAlive: true,
+    scrollsItself: true,
+    showsActiveSetup: true,
+  },
+  development: {
+    label: 'LOAD DEVELOPMENT',
+    Body: laterPage('LOAD DEVELOPMENT', 'Load development is not part of this version yet.'),
+  },
+  targets: {
+    label: 'TARGET LIBRARY',
+    Body: laterPage('TARGET LIBRARY', 'Printable targets are not part of this version yet.'),
+  },
+  import: {
+    label: 'IMPORT',
+    Body: laterPage('IMPORT', 'Chronograph files cannot be imported in this version yet.'),
+    showsActiveSetup: true,
+  },
+  devices: {
+    label: 'DEVICES',
+    Body: laterPage('DEVICES', 'Bluetooth devices cannot be connected in this version yet.'),
+    showsActiveSetup: true,
+  },
+  settings: { label: 'SETTINGS', Body: SettingsTab, showsActiveSetup: true },
+};
+
+export const TAB_NAMES = Object.keys(TABS) as Tab[];

@@ -1,0 +1,47 @@
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import { cabinetWorkbenchLink } from '../../account/account-settings';
+import { ContextualProposalQueue } from '../../cabinet/screens/ContextualProposalQueue';
+import { PersonalItemCabinet } from '../../cabinet/screens/PersonalItemCabinet';
+import { WorkbenchCard } from '../../cabinet/screens/WorkbenchCard';
+import { useCore, useSubject } from '../../core/core-context';
+import { useDocumentWhile } from '../../core/use-document-while';
+import { SafetyNote } from '../SafetyNote';
+import { workspaceStyles } from './styles';
+import { createWorkspace } from './workspace';
+
+export function CabinetPage({ shown }: { shown: boolean }) {
+  const { session } = useCore();
+  const data = useDocumentWhile(shown);
+  const online = useStore(session, (state) => state.transportOnline);
+  const { cabinet, reviewProposal, openWorkbench, openRecordKind, editPersonalItem } =
+    useSubject(createWorkspace);
+  return (
+    <PersonalItemCabinet
+      after={
+        <View style={workspaceStyles.after}>
+          <WorkbenchCard
+            link={cabinetWorkbenchLink(data.settings.serverAddress, online)}
+            onOpen={openWorkbench}
+          />
+          <SafetyNote />
+        </View>
+      }
+      before={
+        <ContextualProposalQueue
+          destination="workspace"
+          onReview={reviewProposal}
+          proposals={data.proposals}
+        />
+      }
+      data={data}
+      onBulkLifecycle={cabinet.confirmBulkLifecycle}
+      onCreate={openRecordKind}
+      onEdit={editPersonalItem}
+      onEmptyTrash={cabinet.confirmEmptyTrash}
+      onLifecycle={cabinet.applyLifecycleChange}
+      onPermanentDelete={cabinet.confirmPermanentDeletion}
+      shown={shown}
+    />
+  );
+}

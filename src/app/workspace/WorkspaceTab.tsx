@@ -1,0 +1,124 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { ContextualProposalQueue } from '../../cabinet/screens/ContextualProposalQueue';
+import { PersonalItemEditor } from '../../cabinet/screens/PersonalItemEditor';
+import { useCore, useDocument, useSubject } from '../../core/core-context';
+import type { RecordTab } from '../../core/navigation';
+import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
+import { styles } from '../../ui/styles';
+import { SafetyNote } from '../SafetyNote';
+import { PAGE_NAMES, PAGES, type PageProps } from './pages';
+import { RecordTypeRibbon } from './RecordTypeRibbon';
+import { createWorkspace } from './workspace';
+
+/** MY WORKSPACE: the cabinet, and a page for each kind of record. */
+export function WorkspaceTab({ shown }: { shown: boolean }) {
+  const { navigation } = useCore();
+  const current = useStore(navigation, (state) => state.recordTab);
+  const own = PAGE_NAMES.filter((name) => PAGES[name].scrollsItself);
+  const scrolled = PAGE_NAMES.filter((name) => !PAGES[name].scrollsItself);
+  return (
+    <>
+      <RecordTypeRibbon onChange={(recordTab) => navigation.goTo({ recordTab })} value={current} />
+      {own.map((name) => (
+        <OpenedPage fill key={name} name={name} scrollTo={() => {}} shown={shown && name === current} />
+      ))}
+      <ScrolledPages shown={shown && scrolled.includes(current)}>
+        {(scrollTo) =>
+          scrolled.map((name) => (
+            <OpenedPage key={name} name={name} scrollTo={scrollTo} shown={shown && name === current} />
+          ))
+        }
+      </ScrolledPages>
+      <ItemEditor />
+    </>
+  );
+}
+
+interface OpenedPageProps extends PageProps {
+  name: RecordTab;
+  fill?: boolean;
+}
+
+/** Drawing hundreds of records takes a while: each page waits until somebody looks at it, and then stays. */
+function OpenedPage({ name, fill, ...page }: OpenedPageProps) {
+  const { Body, proposals } = PAGES[name];
+  const [opened, setOpened] = useState(page.shown);
+  if (page.shown && !opened) setOpened(true);
+  if (!opened) return null;
+  return (
+    <>
+      {page.shown && proposals && <Proposals destination={proposals} />}
+      <PersistentRecordPane active={page.shown} fill={fill} renderContent={() => <Body {...page} />} />
+    </>
+  );
+}
+
+function Proposals({ destination }: Pick<Parameters<typeof ContextualProposalQueue>[0], 'destination'>) {
+  const { reviewProposal } = useSubject(createWorkspace);
+  const proposals = useDocument((document) => document.proposals);
+  return (
+    <ContextualProposalQueue destination={destination} onReview={reviewProposal} proposals={proposals} />
+  );
+}
+
+/** What stays free above a section that is scrolled into view. */
+const SPACE_ABOVE = 14;
+
+interface ScrolledPagesProps {
+  shown: boolean;
+  children: (scrollTo: PageProps['scrollTo']) => ReactNode;
+}
+
+function ScrolledPages({ shown, children }: ScrolledPagesProps) {
+  const current = useStore(useCore().navigation, (state) => state.recordTab);
+  const scroll = useRef<ScrollView>(null);
+  const content = useRef<View>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other records start at their top.
+  useEffect(() => {
+    if (shown) scroll.current?.scrollTo({ y: 0, animated: false });
+  }, [shown, current]);
+
+  function scrollTo(section: View) {
+    if (!content.current) return;
+    section.measureLayout(content.current, (_left, top) =>
+      scroll.current?.scrollTo({ y: top - SPACE_ABOVE }),
+    );
+  }
+
+  return (
+    <PersistentRecordPane
+      active={shown}
+      fill
+      renderContent={() => (
+        <ScrollView keyboardShouldPersistTaps="handled" ref={scroll} style={styles.content}>
+          <View ref={content} style={styles.contentInner}>
+            {current !== 'chronograph' && (
+              <Text style={[styles.eyebrow, styles.eyebrowOnLight]}>PERSONAL DATA VAULT</Text>
+            )}
+            {children(scrollTo)}
+            <SafetyNote />
+          </View>
+        </ScrollView>
+      )}
+    />
+  );
+}
+
+function ItemEditor() {
+  const { platform } = useCore();
+  const workspace = useSubject(createWorkspace);
+  const target = useStore(workspace, (state) => state.editorTarget);
+  return (
+    <PersonalItemEditor
+      data={useDocument((document) => document)}
+      dialogs={platform.dialogs}
+      onDismiss={workspace.closeEditor}
+      onLifecycle={workspace.cabinet.applyLifecycleChange}
+      onPermanentDelete={workspace.cabinet.confirmPermanentDeletion}
+      onSave={workspace.saveEdit}
+      target={target}
+    />
+  );
+}

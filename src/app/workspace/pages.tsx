@@ -1,0 +1,60 @@
+import type { ComponentType } from 'react';
+import type { View } from 'react-native';
+import type { ProposalDestination } from '../../cabinet/proposals';
+import type { RecordTab } from '../../core/navigation';
+import { ComponentRecords } from '../../records/screens/ComponentRecords';
+import { EquipmentRecords } from '../../records/screens/EquipmentRecords';
+import { LoadRecords } from '../../records/screens/LoadRecords';
+import { RifleRecords } from '../../records/screens/RifleRecords';
+import { laterPage } from '../later-page';
+import { CabinetPage } from './CabinetPage';
+import { recordPage } from './record-page';
+
+export interface PageProps {
+  /** A hidden page stays as it was left. */
+  shown: boolean;
+  /** Scrolls the workspace so that the section begins at the top of what is visible. */
+  scrollTo(section: View): void;
+}
+
+export interface WorkspacePage {
+  label: string;
+  Body: ComponentType<PageProps>;
+  scrollsItself?: boolean;
+  /** The proposals that wait above these records. */
+  proposals?: ProposalDestination;
+}
+
+/** The pages of MY WORKSPACE in the order of the ribbon. */
+export const PAGES: Readonly<Record<RecordTab, WorkspacePage>> = {
+  cabinet: { label: 'My Workspace', Body: CabinetPage, scrollsItself: true },
+  rifles: { label: 'Rifles', Body: recordPage(RifleRecords), proposals: 'profile' },
+  loads: { label: 'Loads', Body: recordPage(LoadRecords), proposals: 'profile' },
+  components: { label: 'Parts', Body: recordPage(ComponentRecords) },
+  equipment: { label: 'Equipment', Body: recordPage(EquipmentRecords) },
+  reloading: {
+    label: 'Reloading',
+    Body: laterPage(
+      'Reloading',
+      'New batches cannot be recorded in this version yet. The ones you have are in My Workspace.',
+    ),
+    proposals: 'reloading',
+  },
+  dope: {
+    label: 'DOPE',
+    Body: laterPage(
+      'DOPE',
+      'New DOPE cannot be recorded in this version yet. The records you have are in My Workspace.',
+    ),
+    proposals: 'dope',
+  },
+  chronograph: {
+    label: 'Chronograph',
+    Body: laterPage(
+      'Chronograph',
+      'Chronograph files cannot be imported in this version yet. The sessions you have are in My Workspace.',
+    ),
+  },
+};
+
+export const PAGE_NAMES = Object.keys(PAGES) as RecordTab[];

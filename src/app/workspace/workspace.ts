@@ -1,0 +1,85 @@
+import { createStore } from 'zustand/vanilla';
+import { createAccount } from '../../account/account';
+import { createCabinetActions } from '../../cabinet/actions';
+import { privateFileDeletion } from '../../cabinet/private-files';
+import { reviewProposal } from '../../cabinet/proposal-decision';
+import type { ProposalRecord } from '../../cabinet/proposal-types';
+import type { Core } from '../../core/core';
+import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
+import type { LocalData } from '../../document/local-data';
+import { createRemoteCatalogClient } from '../../records/catalog/client';
+import { errorText } from '../../shared/error-text';
+import { KINDS_WITH_FORM, placeOfKind } from './places';
+
+interface WorkspaceState {
+  /** The item that is open in the editor. */
+  editorTarget: PersonalItemRef | null;
+  /** The kind whose record screen is to begin with an empty form. */
+  recordCreateRequest: PersonalItemKind | null;
+}
+
+const NOTHING_OPEN: WorkspaceState = { editorTarget: null, recordCreateRequest: null };
+
+/** What the cabinet and the record screens can do. */
+export function createWorkspace(core: Core) {
+  const { documents, session, navigation, request, alert, platform } = core;
+  const { files, dialogs } = platform;
+  const { signInForm, serverRevision } = core.subject(createAccount);
+  const state = createStore<WorkspaceState>(() => NOTHING_OPEN);
+  session.subscribe(({ verifiedAccountId }, before) => {
+    if (verifiedAccountId !== before.verifiedAccountId) state.setState(NOTHING_OPEN);
+  });
+
+  const cabinet = createCabinetActions({
+    documents,
+    dialogs,
+    verifiedAccountId: () => session.getState().verifiedAccountId,
+    signInEmail: () => signInForm.getState().email,
+    serverRevision,
+    appPrivateRoots: [files.documents, files.cache],
+    deletePrivateFile: privateFileDeletion(files),
+    report: session.report,
+    itemsChanged(refs) {
+      const { editorTarget } = state.getState();
+      const isOpen = refs.some(({ kind, id }) => kind === editorTarget?.kind && id === editorTarget.id);
+      if (isOpen) state.setState({ editorTarget: null });
+    },
+  });
+
+  return {
+    ...state,
+    cabinet,
+    catalogClient: createRemoteCatalogClient(request, platform.timers),
+
+    openRecordKind(kind: PersonalItemKind): void {
+      const recordCreateRequest = KINDS_WITH_FORM.includes(kind) ? kind : null;
+      if (navigation.goTo(placeOfKind(kind))) state.setState({ recordCreateRequest });
+    },
+    recordCreateHandled: () => state.setState({ recordCreateRequest: null }),
+
+    editPersonalItem: (editorTarget: PersonalItemRef) => state.setState({ editorTarget }),
+    closeEditor: () => state.setState({ editorTarget: null }),
+    saveEdit(change: (current: LocalData) => LocalData): void {
+      if (!documents.commit(change)) {
+        throw new Error('The local save was not confirmed. Your form is retained.');
+      }
+    },
+
+    reviewProposal: (proposal: ProposalRecord, approve: boolean) =>
+      reviewProposal(
+        { documents, request, isOnline: () => session.getState().transportOnline },
+        proposal,
+        approve,
+      ),
+
+    openWorkbench(address: string): void {
+      platform.links
+        .open(address)
+        .catch((error) =>
+          alert('Web workbench not opened', errorText(error, 'No browser could open the address.')),
+        );
+    },
+  };
+}
+
+export type Workspace = ReturnType<typeof createWorkspace>;

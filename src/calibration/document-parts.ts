@@ -1,0 +1,31 @@
+import { withSessionsDropped } from '../chronograph/repair-sessions';
+import type { DocumentPart } from '../document/document-part';
+import { listPart } from '../document/items/item-part';
+import { newEntries } from '../document/join/new-entries';
+import type { StoredRecord } from '../document/local-data';
+import { personalListNormalizer } from '../document/repair/item-list';
+import { isRecord } from '../shared/stored-values';
+import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
+import { mergeCalibrationLedgerStates } from './ledger-merge';
+import type { CalibrationLedger } from './ledger-types';
+
+/** DOPE of older releases, as it is stored; only what isn't a record at all goes. */
+const normalizeDopeRecords = personalListNormalizer((stored) => stored as StoredRecord);
+export const dopeRecords = listPart((stored) => normalizeDopeRecords(stored));
+
+/** Its history is never repaired by guessing: a ledger that breaks one of its rules is refused. */
+export const calibration: DocumentPart<CalibrationLedger> = {
+  belongsTo: 'account',
+  empty: createEmptyCalibrationLedger,
+  repair: (ledger, document, { stored, documentTime }) =>
+    normalizeCalibrationLedger(ledger, {
+      dopeRecords: document.dopeRecords,
+      chronographSessions: withSessionsDropped(document.chronographSessions, stored.chronographSessions),
+      fallbackCapturedAt: documentTime,
+    }),
+  join: ({ local, remote }) => mergeCalibrationLedgerStates(local, remote),
+  *pieces(stored, held) {
+    if (!isRecord(stored)) return;
+    for (const shotEvents of newEntries(stored.shotEvents, held.shotEvents)) yield { shotEvents };
+  },
+};

@@ -1,0 +1,24 @@
+import type { DocumentPart } from '../document/document-part';
+import { listPart } from '../document/items/item-part';
+import { joinLists } from '../document/join/join-lists';
+import { isRecord, listOf, textOf } from '../shared/stored-values';
+import { compareText } from '../shared/text-order';
+import { normalizeChronographSessions } from './repair-sessions';
+
+const MOST_DEVICE_CAPTURES = 500;
+
+export const chronographSessions = listPart((stored) => normalizeChronographSessions(stored));
+
+/** Readings of Bluetooth devices; of a long list only the last ones are kept, so the latest must stand at its end. */
+export const deviceCaptures: DocumentPart<unknown[]> = {
+  belongsTo: 'account',
+  empty: () => [],
+  repair(stored) {
+    const captures = listOf(stored);
+    return captures.length > MOST_DEVICE_CAPTURES ? captures.slice(-MOST_DEVICE_CAPTURES) : captures;
+  },
+  join: (sides) =>
+    [...joinLists<unknown>()(sides)].sort((a, b) => compareText(captureTime(a), captureTime(b))),
+};
+
+const captureTime = (capture: unknown): string => (isRecord(capture) ? textOf(capture.capturedAt) : '');

@@ -1,0 +1,73 @@
+import { createStore } from 'zustand/vanilla';
+import { createDefaultData } from '../document/defaults';
+import { createDocumentStore } from '../document/document-store';
+import { normalizePersonalItemData } from '../document/normalize';
+import { createDocumentStorage } from '../document/storage/document-storage';
+import type { Platform } from '../platform/platform';
+import { createServerRequest } from '../shared/server-request';
+import { nowIso } from '../shared/times';
+import * as trace from '../shared/trace';
+import { createNavigation } from './navigation';
+import { createSession } from './session';
+
+function createFoundation(platform: Platform) {
+  const { databases, http, dialogs, toast, clock, timers, log } = platform;
+  const alert = (title: string, message: string) => dialogs.show({ title, message });
+
+  const storage = createDocumentStorage({ databases, now: nowIso, trace });
+  const documents = createDocumentStore({
+    createDefault: createDefaultData,
+    normalize: (value, accountId) => normalizePersonalItemData(value, { accountId }),
+    write: storage.writeLocalData,
+    nowMs: clock.now,
+    timers,
+    alert,
+    saveFailed: (error) => log.warn('Local record save failed', error),
+  });
+  const serverAddress = () => documents.latest().settings.serverAddress;
+  const session = createSession(serverAddress);
+  const request = createServerRequest({
+    serverAddress,
+    token: session.token,
+    heard: (fromServer) => session.happened({ type: fromServer ? 'serverHeard' : 'serverLost' }),
+    fetcher: http,
+  });
+  const navigation = createNavigation({
+    nowMs: clock.now,
+    toast: toast.show,
+    closeApp: platform.backButton.exitApp,
+  });
+
+  return {
+    platform,
+    storage,
+    documents,
+    session,
+    request,
+    navigation,
+    alert,
+    /** What is typed but not yet sent: it survives a look at another tab, and ends with the account. */
+    drafts: createStore<Record<string, string>>(() => ({})),
+  };
+}
+
+/** Makes a subject's state and actions out of what every subject is given. */
+export type CreateSubject<Subject> = (core: Core) => Subject;
+
+/** What every subject stands on: the document, the session, the server, the phone, and the way through the app. */
+export interface Core extends ReturnType<typeof createFoundation> {
+  /** The app's one instance of a subject, known by the function that makes it. */
+  subject<Subject>(create: CreateSubject<Subject>): Subject;
+}
+
+export function createCore(platform: Platform): Core {
+  const subjects = new Map<CreateSubject<unknown>, unknown>();
+  const core: Core = {
+    ...createFoundation(platform),
+    subject<Subject>(create: CreateSubject<Subject>): Subject {
+      if (!subjects.has(create)) subjects.set(create, create(core));
+      return subjects.get(create) as Subject;
+    },
+  };
+  return core;
+}

@@ -1,0 +1,126 @@
+import { createStore } from 'zustand/vanilla';
+import { normalizeConfiguredApiUrl } from '../shared/server-address';
+
+export type AuthPhase = 'loading' | 'signedOut' | 'signedIn';
+export type SignInMode = 'login' | 'register' | 'bootstrap';
+export type AccountRole = 'owner' | 'member';
+
+export interface SessionState {
+  authPhase: AuthPhase;
+  /** The app's one line of news. */
+  statusLine: string;
+  /** The account that the server confirmed, and whose document is open. */
+  verifiedAccountId: string | null;
+  accountRole: AccountRole | null;
+  /** Whether the server answered last time. */
+  transportOnline: boolean;
+  signInMode: SignInMode;
+  /** The server has no owner yet: the first account becomes it. */
+  bootstrapRequired: boolean;
+}
+
+export type SessionEvent =
+  /** The server answered, or couldn't be reached. A refusal is an answer too. */
+  | { type: 'serverHeard' }
+  | { type: 'serverLost' }
+  /** What the sign-in screen offers, as the server says and as the user chooses. */
+  | { type: 'entryLearned'; bootstrapRequired: boolean }
+  | { type: 'entryChosen'; mode: SignInMode }
+  /** It is known whose document is open; the main screen waits for the server's copy. */
+  | { type: 'identified'; accountId: string }
+  | { type: 'signedIn'; accountId: string; news: string }
+  | { type: 'signedOut' }
+  | { type: 'roleLearned'; role: AccountRole | null }
+  | { type: 'told'; news: string };
+
+const BEFORE_THE_START: SessionState = {
+  authPhase: 'loading',
+  statusLine: 'Opening your field record...',
+  verifiedAccountId: null,
+  accountRole: null,
+  transportOnline: false,
+  signInMode: 'login',
+  bootstrapRequired: false,
+};
+
+export function sessionAfter(state: SessionState, event: SessionEvent): SessionState {
+  switch (event.type) {
+    case 'serverHeard':
+      return { ...state, transportOnline: true };
+    case 'serverLost':
+      return { ...state, transportOnline: false };
+    case 'entryLearned': {
+      const { bootstrapRequired } = event;
+      return { ...state, bootstrapRequired, signInMode: bootstrapRequired ? 'bootstrap' : 'login' };
+    }
+    case 'entryChosen':
+      return { ...state, signInMode: event.mode };
+    case 'identified':
+      return { ...state, verifiedAccountId: event.accountId };
+    case 'signedIn':
+      return {
+        ...state,
+        authPhase: 'signedIn',
+        verifiedAccountId: event.accountId,
+        statusLine: event.news,
+        // Now the server has an account to sign in to, also for whoever signs out next.
+        signInMode: 'login',
+        bootstrapRequired: false,
+      };
+    case 'signedOut':
+      return {
+        ...state,
+        authPhase: 'signedOut',
+        verifiedAccountId: null,
+        accountRole: null,
+        statusLine: 'Sign in to connect your private record.',
+      };
+    case 'roleLearned':
+      return { ...state, accountRole: event.role };
+    case 'told':
+      return { ...state, statusLine: event.news };
+  }
+}
+
+/** Who is signed in, and whether the server can be reached. It changes by what happens, and in no other way. */
+export function createSession(serverAddress: () => string) {
+  const { getState, subscribe, getInitialState, setState } = createStore<SessionState>(
+    () => BEFORE_THE_START,
+  );
+  let held: { token: string; issuer: string } | null = null;
+
+  function happened(event: SessionEvent): void {
+    const before = getState();
+    const after = sessionAfter(before, event);
+    const isChanged = (Object.keys(after) as (keyof SessionState)[]).some(
+      (name) => after[name] !== before[name],
+    );
+    if (isChanged) setState(after, true);
+  }
+
+  return {
+    getState,
+    getInitialState,
+    subscribe,
+    happened,
+    report: (news: string) => happened({ type: 'told', news }),
+
+    holdToken(token: string, issuer: string): void {
+      held = { token, issuer: normalizeConfiguredApiUrl(issuer) };
+    },
+
+    dropToken(): void {
+      held = null;
+    },
+
+    /** The token, only while the address in force is the server that issued it. */
+    token(): string | null {
+      return held && held.issuer === normalizeConfiguredApiUrl(serverAddress()) ? held.token : null;
+    },
+
+    /** The server that the user is signed in to, which may no longer be the one in the settings. */
+    signedInServer: () => held?.issuer ?? null,
+  };
+}
+
+export type Session = ReturnType<typeof createSession>;

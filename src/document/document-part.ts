@@ -1,0 +1,31 @@
+import type { Sides } from './join/sides';
+import type { LocalData } from './local-data';
+import type { Stored } from './repair/values';
+
+/** What a part's repair may need to know beside the part itself. */
+export interface Reading {
+  /** The whole document as it was stored, before any repair. */
+  stored: Stored;
+  /** When the document last changed: stands in for times that its parts lack. */
+  documentTime: string;
+}
+
+/** All that the app needs to know of one part of the document. Each subject describes its own. */
+export interface DocumentPart<Value> {
+  /** Conditions and selections belong to the phone in the hand; everything else is the account's. */
+  belongsTo: 'account' | 'phone';
+  /** What it is before anybody has entered anything. */
+  empty(now: string): Value;
+  /**
+   * The sound value that any stored one gives; a sound one comes back as the same object. The parts that stand
+   * before this one in the table are sound already.
+   */
+  repair(stored: unknown, document: LocalData, reading: Reading): Value;
+  /** Makes one value of two phones' that differ. Fails rather than lose either side's. */
+  join(sides: Sides<Value>): Value;
+  /**
+   * Cuts a long value that has just arrived into values that are quick to repair, leaving out what is held already.
+   * Lists need no rule of their own.
+   */
+  pieces?(stored: unknown, held: Value): Iterable<unknown>;
+}

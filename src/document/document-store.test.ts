@@ -1,0 +1,146 @@
+import { expect, test, vi } from 'vitest';
+import { manualTimers } from '../testing/manual-timers';
+import { createDocumentStore } from './document-store';
+import type { LocalData } from './local-data';
+
+const blank = { updatedAt: '', pendingSync: false, activeRifleId: '' } as LocalData;
+
+function openStore() {
+  const clock = manualTimers();
+  const write = vi.fn((_document: LocalData, key: string | null) => {
+    if (key === null) throw new Error('No account is open.');
+  });
+  const alert = vi.fn();
+  const saveFailed = vi.fn();
+  const store = createDocumentStore({
+    createDefault: () => blank,
+    normalize: (document) => {
+      if (document.activeRifleId === 'broken') throw new Error('The ledger is broken.');
+      return document;
+    },
+    write,
+    nowMs: clock.nowMs,
+    timers: clock.timers,
+    alert,
+    saveFailed,
+  });
+  store.open({ document: { ...blank }, recordKey: 'first', accountId: 'a' });
+  store.setReady();
+  clock.pass(1000);
+  write.mockClear();
+  const type = (text: string, markPending?: boolean) =>
+    store.update((current) => ({ ...current, activeRifleId: text }), markPending);
+  return { store, clock, write, alert, saveFailed, type };
+}
+
+test('a burst of changes gives one write, of the newest, 350 ms after the last', () => {
+  const { clock, write, type } = openStore();
+  for (const text of ['1', '12', '123']) {
+    type(text);
+    clock.pass(300);
+  }
+  expect(write).not.toHaveBeenCalled();
+  clock.pass(50);
+  expect(write).toHaveBeenCalledTimes(1);
+  expect(write.mock.lastCall).toMatchObject([{ activeRifleId: '123' }, 'first']);
+});
+
+test('someone who never stops typing is saved every five seconds', () => {
+  const { clock, write, type } = openStore();
+  for (let i = 0; i < 50; i += 1) {
+    type(String(i));
+    clock.pass(200);
+  }
+  expect(write).toHaveBeenCalledTimes(2);
+});
+
+test('a preference keeps the queue as it was, a record change queues the document', () => {
+  const { store, type } = openStore();
+  type('unit', false);
+  expect(store.latest().pendingSync).toBe(false);
+  type('record');
+  expect(store.latest().pendingSync).toBe(true);
+  type('unit', false);
+  expect(store.latest().pendingSync).toBe(true);
+});
+
+test('changes in one millisecond carry different stamps', () => {
+  const { store, type } = openStore();
+  const stamps = ['1', '2', '3'].map((text) => {
+    type(text);
+    return store.latest().updatedAt;
+  });
+  expect(new Set(stamps).size).toBe(3);
+});
+
+test('a change that cannot be normalised leaves the document and says why', () => {
+  const { store, alert, type } = openStore();
+  const before = store.latest();
+  type('broken');
+  expect(store.latest()).toBe(before);
+  expect(alert.mock.lastCall?.[1]).toContain('The ledger is broken.');
+});
+
+test('a confirmed save is written before it counts, once', () => {
+  const { store, clock, write } = openStore();
+  expect(store.commit((current) => ({ ...current, activeRifleId: 'r' }))).toBe(true);
+  expect(write).toHaveBeenCalledTimes(1);
+  clock.pass(10_000);
+  expect(write).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  [
+    'the storage refuses',
+    (write: ReturnType<typeof openStore>['write']) =>
+      write.mockImplementation(() => {
+        throw new Error('Disk full.');
+      }),
+    'r',
+    'Disk full.',
+  ],
+  ['the change fails', () => {}, 'broken', 'The ledger is broken.'],
+])('a save that cannot be confirmed because %s keeps the document and the form', (_, prepare, id, reason) => {
+  const { store, write, alert } = openStore();
+  const before = store.latest();
+  prepare(write);
+  expect(store.commit((current) => ({ ...current, activeRifleId: id }))).toBe(false);
+  expect(store.latest()).toBe(before);
+  expect(alert).toHaveBeenCalledWith('Save not confirmed', expect.stringContaining(reason));
+});
+
+test('another account opened before the save is due gets nothing of it', () => {
+  const { store, clock, write, type } = openStore();
+  type('mine');
+  store.open({ document: { ...blank, activeRifleId: 'theirs' }, recordKey: 'second', accountId: 'b' });
+  clock.pass(1000);
+  expect(write.mock.calls.map(([document, key]) => [document.activeRifleId, key])).toEqual([
+    ['mine', 'first'],
+    ['theirs', 'second'],
+  ]);
+});
+
+test('a failed save in the background is told until a later one succeeds', () => {
+  const { store, clock, write, saveFailed, type } = openStore();
+  write.mockImplementationOnce(() => {
+    throw new Error('Busy.');
+  });
+  type('1');
+  clock.pass(400);
+  expect(saveFailed).toHaveBeenCalledTimes(1);
+  expect(store.getState().saveProblem).toContain('Busy.');
+  type('2');
+  clock.pass(400);
+  expect(write.mock.lastCall?.[0].activeRifleId).toBe('2');
+  expect(store.getState().saveProblem).toBeNull();
+});
+
+test('a save that meets a busy storage is made a moment later', () => {
+  const { clock, write, type } = openStore();
+  write.mockImplementationOnce(() => {
+    throw Object.assign(new Error('database is locked'), { code: 'SQLITE_BUSY' });
+  });
+  type('1');
+  clock.pass(700);
+  expect(write).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,169 @@
+import { createStore } from 'zustand/vanilla';
+import { errorText } from '../shared/error-text';
+import type { Timers } from '../shared/timers';
+import type { DocumentSettings, LocalData } from './local-data';
+
+const SAVE_DELAY_MS = 350;
+/** Somebody who never stops typing still gets a save this often. */
+const LONGEST_UNSAVED_MS = 5000;
+
+export type DocumentChange = (current: LocalData) => LocalData;
+
+export interface DocumentPorts {
+  createDefault(): LocalData;
+  normalize(value: LocalData, accountId: string | null): LocalData;
+  /** Fails with a sentence when there is no open record or it is protected. */
+  write(document: LocalData, recordKey: string | null): void;
+  nowMs(): number;
+  timers: Timers;
+  alert(title: string, message: string): void;
+  /** A save in the background failed. */
+  saveFailed(error: unknown): void;
+}
+
+export interface DocumentState {
+  document: LocalData;
+  /** False until the launch has put the account's document in place: nothing is saved before. */
+  ready: boolean;
+  /** Why the phone doesn't hold the newest changes; null once it does. */
+  saveProblem: string | null;
+}
+
+/** Holds the one document of the open account. Every change of it passes here. */
+export function createDocumentStore(ports: DocumentPorts) {
+  const store = createStore<DocumentState>(() => ({
+    document: ports.createDefault(),
+    ready: false,
+    saveProblem: null,
+  }));
+  let recordKey: string | null = null;
+  let accountId: string | null = null;
+  let saved: LocalData | null = null;
+  let unsavedSince: number | null = null;
+  let lastStampMs = 0;
+  let cancelSave = () => {};
+
+  const latest = () => store.getState().document;
+
+  /** The acknowledgement of an upload compares this stamp, so no two changes may share one. */
+  function nextStamp(): string {
+    lastStampMs = Math.max(ports.nowMs(), lastStampMs + 1);
+    return new Date(lastStampMs).toISOString();
+  }
+
+  function changed(change: DocumentChange, markPending: boolean): LocalData {
+    const next = ports.normalize(change(latest()), accountId);
+    return { ...next, updatedAt: nextStamp(), pendingSync: markPending || next.pendingSync };
+  }
+
+  function setSaveProblem(saveProblem: string | null): void {
+    if (saveProblem !== store.getState().saveProblem) store.setState({ saveProblem });
+  }
+
+  /** Stores the document, then puts it in place. Fails, and changes nothing, when it can't be stored. */
+  function keep(document: LocalData): void {
+    ports.write(document, recordKey);
+    saved = document;
+    unsavedSince = null;
+    store.setState({ document, saveProblem: null });
+  }
+
+  /** Writes what isn't written yet, without waiting for the timer. True: the phone's storage holds it all. */
+  function saveNow(): boolean {
+    cancelSave();
+    cancelSave = () => {};
+    unsavedSince = null;
+    const document = latest();
+    if (document === saved) return true;
+    if (recordKey === null) return false;
+    try {
+      ports.write(document, recordKey);
+    } catch (error) {
+      ports.saveFailed(error);
+      setSaveProblem(`Your last changes are not saved on this device yet. ${errorText(error, '')}`.trim());
+      // Another part of the app is just writing.
+      const busy = (error as { code?: unknown } | null)?.code === 'SQLITE_BUSY';
+      if (busy) cancelSave = ports.timers.after(SAVE_DELAY_MS, saveNow);
+      return false;
+    }
+    saved = document;
+    setSaveProblem(null);
+    return true;
+  }
+
+  function scheduleSave(state: DocumentState, before: DocumentState): void {
+    const { document, ready } = state;
+    if (document === before.document && ready === before.ready) return;
+    cancelSave();
+    cancelSave = () => {};
+    if (!ready || recordKey === null || document === saved) return;
+    const now = ports.nowMs();
+    unsavedSince ??= now;
+    const longest = Math.max(0, unsavedSince + LONGEST_UNSAVED_MS - now);
+    cancelSave = ports.timers.after(Math.min(SAVE_DELAY_MS, longest), saveNow);
+  }
+
+  /** The ordinary change: it counts from this moment on and is saved a little later. */
+  function update(change: DocumentChange, markPending = true): void {
+    let next: LocalData;
+    try {
+      next = changed(change, markPending);
+    } catch (error) {
+      ports.alert(
+        'Change not applied',
+        `Your record stays as it was. ${errorText(error, 'The change could not be applied safely.')}`,
+      );
+      return;
+    }
+    store.setState({ document: next });
+  }
+
+  store.subscribe(scheduleSave);
+
+  return {
+    ...store,
+    latest,
+    keep,
+    saveNow,
+
+    update,
+
+    /** The confirmed change: true only when the phone's storage holds it. */
+    commit(change: DocumentChange): boolean {
+      try {
+        keep(changed(change, true));
+        return true;
+      } catch (error) {
+        ports.alert(
+          'Save not confirmed',
+          `Your form is retained. Check the existing record before repeating this action. ${errorText(error, 'Local storage could not confirm the record.')}`,
+        );
+        return false;
+      }
+    },
+
+    /** A preference is no edit of the records, and doesn't queue an upload. */
+    changeSettings(change: Partial<DocumentSettings>): void {
+      update((current) => ({ ...current, settings: { ...current.settings, ...change } }), false);
+    },
+
+    /** Puts a document that is already whole in place, as it is: a restored or acknowledged one. */
+    adopt(document: LocalData): void {
+      store.setState({ document });
+    },
+
+    /** Opens an account's record, or none; what the last one still had to save is saved first. */
+    open(next: { document: LocalData; recordKey: string | null; accountId: string | null }): void {
+      saveNow();
+      recordKey = next.recordKey;
+      accountId = next.accountId;
+      saved = null;
+      store.setState({ document: next.document, saveProblem: null });
+    },
+
+    recordKey: () => recordKey,
+    setReady: () => store.setState({ ready: true }),
+  };
+}
+
+export type DocumentStore = ReturnType<typeof createDocumentStore>;

@@ -1,0 +1,92 @@
+import { textOf } from '../../shared/stored-values';
+
+/** The nine kinds of personal record, each with the list of the document that holds it, in processing order. */
+export const COLLECTION_OF_KIND = {
+  rifle: 'rifles',
+  load: 'loads',
+  component: 'components',
+  equipment: 'reloadingEquipment',
+  equipmentSetting: 'equipmentSettings',
+  reloadBatch: 'reloadBatches',
+  reloadPhotoDraft: 'reloadPhotoDrafts',
+  dopeRecord: 'dopeRecords',
+  chronographSession: 'chronographSessions',
+} as const;
+
+export type PersonalItemKind = keyof typeof COLLECTION_OF_KIND;
+export type PersonalItemCollection = (typeof COLLECTION_OF_KIND)[PersonalItemKind];
+
+export interface PersonalItemRef {
+  kind: PersonalItemKind;
+  id: string;
+}
+
+export type LifecycleState = 'active' | 'archived' | 'trashed';
+
+export interface PersonalItemLifecycle {
+  state: LifecycleState;
+  archivedAt: string | null;
+  trashedAt: string | null;
+  restoredAt: string | null;
+  /** The empty text when no time is known. */
+  changedAt: string;
+  restoreTo: 'active' | 'archived';
+}
+
+/** What every personal record carries beside its own members. */
+export interface PersonalRecord {
+  id: string;
+  lifecycle?: PersonalItemLifecycle;
+  archivedAt?: string | null;
+  trashedAt?: string | null;
+  createdAt?: string;
+  updatedAt?: string;
+}
+
+export function personalItemKinds(): PersonalItemKind[] {
+  return Object.keys(COLLECTION_OF_KIND) as PersonalItemKind[];
+}
+
+/** The kinds that the cabinet lists; a photo review in progress belongs to its own screen. */
+export const CABINET_PERSONAL_ITEM_KINDS: readonly PersonalItemKind[] = personalItemKinds().filter(
+  (kind) => kind !== 'reloadPhotoDraft',
+);
+
+export function personalItemCollectionKey(kind: string): PersonalItemCollection | undefined {
+  return Object.hasOwn(COLLECTION_OF_KIND, kind) ? COLLECTION_OF_KIND[kind as PersonalItemKind] : undefined;
+}
+
+/** What the cabinet calls a record: its own words for itself, else its kind and id. */
+export function personalItemLabel(
+  kind: PersonalItemKind,
+  item: { readonly [member: string]: unknown },
+): string {
+  const named = (name: unknown, otherwise: string) => textOf(name) || `${otherwise} ${textOf(item.id)}`;
+  switch (kind) {
+    case 'equipmentSetting':
+      return named(item.title, 'Setting');
+    case 'reloadBatch':
+      return named(textOf(item.lot) || item.loadedAt, 'Batch');
+    case 'reloadPhotoDraft':
+      return named('', 'Photo review');
+    case 'dopeRecord':
+      return `${textOf(item.distanceM) || 'Recorded'} m DOPE`;
+    case 'chronographSession':
+      return named(textOf(item.fileName) || item.capturedAt, 'Chronograph');
+    default:
+      return named(item.name, kind);
+  }
+}
+
+export type PersonalItemLists = {
+  readonly [Collection in PersonalItemCollection]?: readonly PersonalRecord[];
+};
+
+export function getPersonalItem(
+  data: PersonalItemLists,
+  { kind, id }: PersonalItemRef,
+): PersonalRecord | null {
+  const collection = personalItemCollectionKey(kind);
+  const items = collection && data[collection];
+  return (Array.isArray(items) && items.find((item) => item.id === id)) || null;
+}

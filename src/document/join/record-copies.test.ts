@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import type { LifecycleState, PersonalRecord } from '../items/kinds';
+import { mergeRecordCopies } from './record-copies';
+
+const at = (minute: number) => `2026-05-01T08:${String(minute).padStart(2, '0')}:00.000Z`;
+
+/** Edited at one minute; archived, moved to Trash or restored at another. */
+function copy(text: string, edited: number, state?: LifecycleState, moved = edited, restored?: number) {
+  const times = { archivedAt: null, trashedAt: null, restoreTo: 'active' as const };
+  const restoredAt = restored === undefined ? null : at(restored);
+  const lifecycle = state && { ...times, state, restoredAt, changedAt: at(moved) };
+  return { id: 'load-1', text, updatedAt: at(edited), lifecycle } as PersonalRecord & { text: string };
+}
+
+test.each([
+  ['the later edit wins', copy('here', 1), copy('there', 2), 'there', undefined],
+  ['of equal times, the local copy wins', copy('here', 1), copy('there', 1), 'here', undefined],
+  [
+    'Trash beats a later edit, and keeps it',
+    copy('here', 1, 'trashed'),
+    copy('there', 5),
+    'there',
+    'trashed',
+  ],
+  [
+    'an archived record keeps a later edit',
+    copy('here', 5),
+    copy('there', 1, 'archived'),
+    'here',
+    'archived',
+  ],
+  [
+    'a later restoring beats Trash',
+    copy('here', 1, 'trashed'),
+    copy('there', 2, 'active', 2, 2),
+    'there',
+    'active',
+  ],
+  [
+    'an earlier restoring does not, whatever came later',
+    copy('here', 3, 'trashed'),
+    copy('there', 4, 'archived', 4, 1),
+    'there',
+    'trashed',
+  ],
+  [
+    'the later of archiving and restoring counts',
+    copy('here', 3, 'active', 3, 3),
+    copy('there', 2, 'archived'),
+    'here',
+    'active',
+  ],
+])('%s', (_, local, remote, text, state) => {
+  const merged = mergeRecordCopies(local, remote);
+  expect(merged.text).toBe(text);
+  expect(merged.lifecycle?.state).toBe(state);
+});

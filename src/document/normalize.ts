@@ -1,0 +1,66 @@
+import { preferStored } from '../shared/prefer-stored';
+import { isRecord, textOf } from '../shared/stored-values';
+import { nowIso } from '../shared/times';
+import { createDefaultData } from './defaults';
+import { COLLECTION_OF_KIND, type PersonalItemKind, personalItemKinds } from './items/kinds';
+import {
+  assertDeletionTombstoneAccountScope,
+  isPermanentlyDeletedPersonalItem,
+  normalizePersonalItemDeletionTombstones,
+  type PersonalItemDeletionTombstone,
+} from './items/tombstones';
+import type { LocalData } from './local-data';
+import { PART_NAMES, partOf } from './parts';
+import { canonicalTime } from './repair/values';
+
+type Tombstones = readonly PersonalItemDeletionTombstone[];
+
+/**
+ * Every document passes here, whether it is read, changed, restored or merged: records deleted for good stay
+ * away, and the rest is brought into its normal form. Fails on tombstones that are malformed or, when the account
+ * is known, another's.
+ */
+export function normalizePersonalItemData(
+  data: unknown,
+  { accountId }: { accountId?: string | null } = {},
+): LocalData {
+  const stored = isRecord(data) ? data : {};
+  const tombstones = normalizePersonalItemDeletionTombstones(stored.personalItemTombstones);
+  if (accountId) assertDeletionTombstoneAccountScope(tombstones, accountId);
+
+  const remaining: Record<string, unknown> = { ...stored, personalItemTombstones: tombstones };
+  for (const kind of personalItemKinds()) {
+    const collection = COLLECTION_OF_KIND[kind];
+    remaining[collection] = withoutDeleted(stored[collection], kind, tombstones);
+  }
+  return normalizeData(preferStored(data, remaining));
+}
+
+/** The tombstones that each list was last checked against: only changed lists and new deletions cost anything. */
+const checkedAgainst = new WeakMap<object, Tombstones>();
+
+function withoutDeleted(items: unknown, kind: PersonalItemKind, tombstones: Tombstones): unknown {
+  if (!Array.isArray(items) || tombstones.length === 0 || checkedAgainst.get(items) === tombstones)
+    return items;
+  const remaining = items.filter((item) => {
+    const id = isRecord(item) ? textOf(item.id) : '';
+    return !id.trim() || !isPermanentlyDeletedPersonalItem(tombstones, kind, id);
+  });
+  const checked = preferStored(items, remaining);
+  checkedAgainst.set(checked, tombstones);
+  return checked;
+}
+
+/**
+ * The sound document that any stored value gives; one that is sound already comes back as the same object. Fails
+ * only when the calibration ledger breaks one of its rules.
+ */
+export function normalizeData(value: unknown): LocalData {
+  const empty = createDefaultData();
+  if (!isRecord(value)) return empty;
+  const document: LocalData = { ...empty, ...value };
+  const reading = { stored: value, documentTime: canonicalTime(document.updatedAt) ?? nowIso() };
+  const parts = document as unknown as Record<string, unknown>;
+  for (const name of PART_NAMES) parts[name] = partOf(name).repair(value[name], document, reading);
+  return preferStored(value, document);
+}

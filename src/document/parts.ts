@@ -1,0 +1,51 @@
+import { environment, environmentProvenance, lastSolution } from '../ballistics/document-parts';
+import { chatMessages, proposals } from '../cabinet/document-parts';
+import { calibration, dopeRecords } from '../calibration/document-parts';
+import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
+import {
+  activeLoadId,
+  activeRifleId,
+  components,
+  equipmentSettings,
+  loads,
+  reloadingEquipment,
+  rifles,
+} from '../records/document-parts';
+import { reloadBatches, reloadPhotoDrafts } from '../reloading/document-parts';
+import { targetPhotoWorkspace } from '../targets/document-parts';
+import type { DocumentPart } from './document-part';
+import type { DocumentParts } from './local-data';
+import { settings } from './settings';
+
+/**
+ * Every part of the document, described by the subject that it belongs to. Defaults, repair, synchronisation and its
+ * simulation read this table. Parts are repaired in this order: each may look at those before it.
+ */
+export const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<DocumentParts[Name]> } = {
+  settings,
+  rifles,
+  loads,
+  activeRifleId,
+  activeLoadId,
+  components,
+  reloadingEquipment,
+  equipmentSettings,
+  reloadBatches,
+  reloadPhotoDrafts,
+  dopeRecords,
+  chronographSessions,
+  proposals,
+  deviceCaptures,
+  chatMessages,
+  environment,
+  environmentProvenance,
+  lastSolution,
+  calibration,
+  targetPhotoWorkspace,
+};
+
+export type PartName = keyof DocumentParts;
+export const PART_NAMES = Object.keys(DOCUMENT_PARTS) as PartName[];
+
+/** The description of a part whose name isn't known beforehand. */
+export const partOf = (name: PartName) => DOCUMENT_PARTS[name] as DocumentPart<unknown>;

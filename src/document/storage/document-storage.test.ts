@@ -1,0 +1,101 @@
+import { afterEach, expect, test } from 'vitest';
+import { createDefaultData } from '../defaults';
+import {
+  accountLocalDataKey,
+  decodeRawLocalData,
+  LEGACY_LOCAL_DATA_KEY,
+  LOCAL_DATABASE_NAME,
+} from './document-storage';
+import { createPhone, rowsOf } from './testing/phone';
+
+const key = accountLocalDataKey(' owner/1 ');
+const phone = createPhone();
+afterEach(phone.erase);
+
+test('an account finds its document again after a restart', () => {
+  expect(key).toBe('quenlark.record.v2.owner%2F1');
+  const records = phone.start();
+  expect(records.readStoredLocalData(key)).toBeNull();
+  const document = { ...createDefaultData(), chatMessages: ['zeroed today'] };
+  records.writeLocalData(createDefaultData(), key);
+  records.writeLocalData(document, key);
+  phone.stop();
+  expect(phone.start().readStoredLocalData(key)).toEqual({ ...document, personalItemTombstones: [] });
+});
+
+const INVALID = 'The local record is not a valid TallowVane-compatible data object.';
+
+test.each([
+  ['a text cut off', '{"rifles": [{"id": "rif', /JSON/],
+  ['an empty text', '', /JSON/],
+  ['null', 'null', INVALID],
+  ['a list', '[1]', INVALID],
+  ['a number', '42', INVALID],
+  ['bytes', new Uint8Array([1, 2]), 'The local SQLite record could not be read.'],
+  [
+    'a broken ledger',
+    '{"calibration": {"shotEvents": [{"id": "a"}, {"id": "a"}]}}',
+    'Shot events IDs must be unique.',
+  ],
+  ['broken tombstones', '{"personalItemTombstones": 5}', 'Permanent-delete tombstones must be an array.'],
+])('never writes over a record that holds %s', (_, value, reason) => {
+  phone.store({ [key]: value });
+  const records = phone.start();
+  expect(records.readStoredLocalData(key)).toBeNull();
+  expect(records.protectedLocalRecords.get(key)).toMatch(reason);
+  expect(() => records.writeLocalData(createDefaultData(), key)).toThrow(
+    `Local record ${key} is protected because recovery is required: `,
+  );
+  expect(rowsOf(records)).toEqual({ [key]: value });
+});
+
+test('a database that another app holds protects the record until it can be read again', () => {
+  phone.store({ [key]: JSON.stringify(createDefaultData()) });
+  const records = phone.start();
+  records.database();
+  const other = phone.databases.open(LOCAL_DATABASE_NAME);
+  other.exec('BEGIN EXCLUSIVE');
+  expect(records.readStoredLocalData(key)).toBeNull();
+  expect(records.protectedLocalRecords.get(key)).toMatch(/locked/);
+  other.exec('COMMIT');
+  expect(records.readStoredLocalData(key)).not.toBeNull();
+  expect(() => records.writeLocalData(createDefaultData(), key)).not.toThrow();
+});
+
+test('a database that fails to open is tried again at the next use', () => {
+  let failures = 1;
+  const records = phone.start({
+    ...phone.databases,
+    open(name) {
+      if (failures-- > 0) throw new Error('disk I/O error');
+      return phone.databases.open(name);
+    },
+  });
+  expect(() => records.readRawLocalValue(key)).toThrow('disk I/O error');
+  expect(records.readRawLocalValue(key)).toBeNull();
+});
+
+test.each([[LEGACY_LOCAL_DATA_KEY], [''], [null], ['quenlark.recovery.pre-build21.record.v2.owner']])(
+  'writes nothing under the key %j',
+  (foreignKey) => {
+    const records = phone.start();
+    expect(() => records.writeLocalData(createDefaultData(), foreignKey)).toThrow(
+      'A verified account-scoped key is required for local record writes. The legacy v1 row is read-only.',
+    );
+    expect(rowsOf(records)).toEqual({});
+  },
+);
+
+test('reads a record of 20 MB', () => {
+  const notes = 'Seated on a warm afternoon. '.repeat(40);
+  const dopeRecords = Array.from({ length: 18_000 }, (_, i) => ({ id: `dope-${i}`, notes }));
+  phone.store({ [key]: JSON.stringify({ ...createDefaultData(), dopeRecords }) });
+  expect(phone.start().readStoredLocalData(key)?.dopeRecords).toHaveLength(18_000);
+});
+
+test('a text that is no record decodes to nothing', () => {
+  expect(decodeRawLocalData('[')).toBeNull();
+  expect(() => accountLocalDataKey(' ')).toThrow(
+    'A verified account id is required for local record storage.',
+  );
+});

@@ -1,0 +1,39 @@
+import { entriesOf, personalListNormalizer } from '../../document/repair/item-list';
+import { idOf, recordTimes, type Stored } from '../../document/repair/values';
+import { firstText } from '../../shared/first-text';
+import { textOf } from '../../shared/stored-values';
+import { nowIso } from '../../shared/times';
+import { COMPONENT_VALUE_ORIGINS, type ComponentRecord, type ComponentValue } from '../record-types';
+import { normalizeCatalogReference } from './catalog-references';
+
+export const normalizeComponents = personalListNormalizer((stored): ComponentRecord | null => {
+  const name = textOf(stored.name);
+  if (!name) return null;
+  return {
+    id: idOf(stored, 'component'),
+    categoryCode: firstText(stored.categoryCode, stored.category, 'other'),
+    name,
+    manufacturer: textOf(stored.manufacturer),
+    model: textOf(stored.model),
+    partNumber: textOf(stored.partNumber),
+    notes: textOf(stored.notes),
+    catalogReference: normalizeCatalogReference(stored.catalogReference),
+    values: entriesOf(stored.values, normalValue),
+    archivedAt: firstText(stored.archivedAt) || null,
+    ...recordTimes(stored),
+  };
+});
+
+function normalValue(stored: Stored): ComponentValue | null {
+  const fieldKey = firstText(stored.fieldKey, stored.field_key);
+  if (!fieldKey) return null;
+  const { label, unit } = stored;
+  return {
+    fieldKey,
+    label: label === undefined ? undefined : textOf(label),
+    value: stored.value,
+    unit: unit === undefined || unit === null ? unit : textOf(unit),
+    origin: COMPONENT_VALUE_ORIGINS.find((origin) => origin === stored.origin) ?? 'user_entered',
+    updatedAt: firstText(stored.updatedAt, nowIso()),
+  };
+}

@@ -1,0 +1,43 @@
+import { personalListNormalizer } from '../../document/repair/item-list';
+import { idOf, recordTimes } from '../../document/repair/values';
+import { firstText } from '../../shared/first-text';
+import { preferStored } from '../../shared/prefer-stored';
+import { numberOr, numberOrNull, textOf } from '../../shared/stored-values';
+import type { LoadProfile, RifleProfile } from '../record-types';
+import { normalParts } from './catalog-references';
+
+export const normalizeLoads = personalListNormalizer(
+  (stored, position, rifles: readonly RifleProfile[]): LoadProfile => {
+    const bcG7 =
+      numberOrNull(stored.bcG7 ?? stored.ballisticCoefficient) ??
+      numberOr(stored.publishedBcG7 ?? stored.publishedBc, 0);
+    const load = preferStored<LoadProfile>(stored, {
+      ...stored,
+      id: idOf(stored, 'load'),
+      rifleId: firstText(stored.rifleId, rifles[0]?.id),
+      name: firstText(stored.name, `Load ${position + 1}`),
+      cartridge: firstText(stored.cartridge),
+      bullet: firstText(stored.bullet),
+      bulletWeightGrains: numberOr(stored.bulletWeightGrains, 0),
+      dragModel: 'G7',
+      bcG7,
+      publishedBcG7: numberOr(stored.publishedBcG7 ?? stored.publishedBc, bcG7),
+      publishedG7FactKey: firstText(stored.publishedG7FactKey).trim() || undefined,
+      muzzleVelocityFps: numberOr(stored.muzzleVelocityFps, 2600),
+      powder: firstText(stored.powder),
+      powderChargeGrains: numberOr(stored.powderChargeGrains ?? stored.chargeGrains, 0),
+      primer: firstText(stored.primer),
+      brass: firstText(stored.brass),
+      notes: firstText(stored.notes),
+      verified: Boolean(stored.verified),
+      ...normalParts(stored),
+      ...recordTimes(stored),
+    });
+    // A load that lacks nothing else may have had its rifle guessed here: it mustn't take on that chambering too.
+    const isWhole = load === (stored as object);
+    if (load.cartridge || isWhole) return load;
+    const ownRifle = rifles.find((rifle) => rifle.id === textOf(stored.rifleId));
+    return { ...load, cartridge: ownRifle?.caliber ?? '' };
+  },
+  (load, rifles) => load.rifleId !== '' || rifles.length === 0,
+);

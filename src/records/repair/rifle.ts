@@ -1,0 +1,69 @@
+import { personalListNormalizer } from '../../document/repair/item-list';
+import { idOf, recordTimes, type Stored } from '../../document/repair/values';
+import { firstText } from '../../shared/first-text';
+import { numberOr, numberOrNull, textOf } from '../../shared/stored-values';
+import type { ClickUnit, RifleProfile } from '../record-types';
+import { catalogScopeAdjustment } from '../scope-click';
+import { normalParts } from './catalog-references';
+
+/** 25.4 as a fraction: 24 inches are 609.6 mm, not 609.5999999999999. */
+const mmOfInches = (inches: number): number => (inches * 254) / 10;
+const DEFAULT_TWIST_INCHES = 8;
+const DEFAULT_CLICK_VALUE: Readonly<Record<ClickUnit, number>> = { moa: 0.25, mil: 0.1 };
+const TWIST = /(?:1\s*:\s*)?(\d+(?:\.\d+)?)/;
+
+const clickUnitOf = (value: unknown): ClickUnit | undefined =>
+  value === 'mil' || value === 'moa' ? value : undefined;
+
+const isBlank = (value: unknown): boolean => value === undefined || value === null || value === '';
+
+export const normalizeRifles = personalListNormalizer((stored, position): RifleProfile => {
+  const parts = normalParts(stored);
+  const catalogSetting =
+    stored.scopeAdjustmentSource === 'catalog' ? catalogScopeAdjustment(parts.catalogReferences) : undefined;
+  const manual = manualClickSetting(stored);
+  return {
+    ...stored,
+    id: idOf(stored, 'rifle'),
+    name: firstText(stored.name, `Rifle ${position + 1}`),
+    make: firstText(stored.make),
+    model: firstText(stored.model),
+    caliber: firstText(stored.caliber, stored.calibre, 'Unknown caliber'),
+    barrelLengthMm: numberOrNull(stored.barrelLengthMm) ?? mmOfInches(numberOr(stored.barrelLengthInches, 0)),
+    twistInches: twistInches(stored.twistInches ?? stored.twistRate),
+    twistDirection: stored.twistDirection === 'left' ? 'left' : 'right',
+    sightHeightMm: numberOr(stored.sightHeightMm, 50),
+    zeroDistanceM: numberOr(stored.zeroDistanceM ?? stored.zeroM, 100),
+    scope: firstText(stored.scope, stored.scopeName, stored.turretDescription),
+    scopeNominalClickUnit: clickUnitOf(stored.scopeNominalClickUnit),
+    scopeNominalClickValue: isBlank(stored.scopeNominalClickValue)
+      ? undefined
+      : numberOr(stored.scopeNominalClickValue, 0),
+    manualClickUnit: manual.clickUnit,
+    manualClickValue: manual.clickValue,
+    scopeAdjustmentSource: catalogSetting ? 'catalog' : 'manual',
+    clickUnit: (catalogSetting ?? manual).clickUnit,
+    clickValue: (catalogSetting ?? manual).clickValue,
+    notes: firstText(stored.notes, stored.turretDescription),
+    ...parts,
+    ...recordTimes(stored),
+  };
+});
+
+/** Older releases knew one click setting, which was the manual one. */
+function manualClickSetting(stored: Stored): { clickUnit: ClickUnit; clickValue: number } {
+  const formerUnit = clickUnitOf(stored.clickUnit) ?? 'moa';
+  return {
+    clickUnit: clickUnitOf(stored.manualClickUnit) ?? formerUnit,
+    clickValue:
+      numberOrNull(stored.manualClickValue) ??
+      numberOr(stored.clickValue ?? stored.clickMoa, DEFAULT_CLICK_VALUE[formerUnit]),
+  };
+}
+
+/** Stored as a number, or as people write it: "1:10". */
+function twistInches(stored: unknown): number {
+  if (typeof stored === 'number' && stored >= 0) return stored;
+  const inches = Number(TWIST.exec(textOf(stored))?.[1]);
+  return Number.isFinite(inches) ? inches : DEFAULT_TWIST_INCHES;
+}

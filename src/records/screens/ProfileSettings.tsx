@@ -1,0 +1,39 @@
+import { Text, View } from 'react-native';
+import { useCore } from '../../core/core-context';
+import { Button } from '../../ui/Button';
+import { Section } from '../../ui/Section';
+import { styles } from '../../ui/styles';
+import { exportPersonalProfile, importPersonalProfile } from '../profile-actions';
+
+/** A rifle and its load leave as a file, or arrive as one. */
+export function ProfileSettings() {
+  const { documents, platform } = useCore();
+  return (
+    <Section accent="blue" eyebrow="PORTABLE PROFILE" title="Export or import a personal copy">
+      <Text style={styles.smallMuted}>
+        An imported profile becomes the recipient's independent personal record. No shared live profile is
+        created.
+      </Text>
+      <View style={styles.buttonRow}>
+        <Button
+          label="EXPORT ACTIVE PROFILE"
+          onPress={() => exportPersonalProfile(documents.latest(), platform)}
+          style={styles.buttonGrow}
+          variant="secondary"
+        />
+        <Button
+          label="IMPORT PROFILE COPY"
+          onPress={() =>
+            importPersonalProfile({
+              ...platform,
+              updateData: documents.update,
+              latestDocument: documents.latest,
+            })
+          }
+          style={styles.buttonGrow}
+          variant="secondary"
+        />
+      </View>
+    </Section>
+  );
+}

@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest';
+import { createServerRequest, type RequestOptions } from './server-request';
+
+function serverAnswering(status: number, body: string | null) {
+  const fetcher = vi.fn(async (_url: string, _init: RequestInit) => new Response(body, { status }));
+  const heard = vi.fn();
+  const request = createServerRequest({
+    serverAddress: () => 'range.example',
+    token: () => 'held',
+    heard,
+    fetcher,
+  });
+  return { request, fetcher, heard };
+}
+
+test.each([
+  [204, null, {}, true],
+  [200, ' done\n', { message: 'done' }, false],
+  [200, 'null', null, true],
+])('a reply %i with %j is %j', async (status, body, value, fromServer) => {
+  const { request, heard } = serverAnswering(status, body);
+  expect(await request('/beta/status')).toEqual(value);
+  expect(heard.mock.calls).toEqual([[fromServer]]);
+});
+
+test.each([
+  [400, '{"detail":"Too long.","message":"Bad request."}', 'Too long.', true],
+  [502, '<html>Bad gateway</html>', '<html>Bad gateway</html>', false],
+  [500, '', 'Server request failed with status 500.', true],
+])('a failing reply %i with %j says "%s"', async (status, body, message, fromServer) => {
+  const { request, heard } = serverAnswering(status, body);
+  await expect(request('/beta/status')).rejects.toThrow(message);
+  expect(heard.mock.calls).toEqual([[fromServer]]);
+});
+
+test('a conflict carries all that the server said, under its own names', async () => {
+  const body = { code: 'state_conflict', currentRevision: 7, status: 'stale', message: 'Newer.', stack: '' };
+  const { request } = serverAnswering(409, JSON.stringify(body));
+  const error = (await request('/beta/state').catch((failure) => failure)) as Error;
+  expect(error).toMatchObject({
+    code: 'state_conflict',
+    currentRevision: 7,
+    status: 409,
+    responseBody: body,
+  });
+  expect(error.stack).not.toBe('');
+});
+
+test.each<[string, RequestOptions, string | null | undefined, Record<string, string>]>([
+  ['the held session', {}, undefined, { Accept: 'application/json', Authorization: 'Bearer held' }],
+  ['no session on request', {}, null, { Accept: 'application/json' }],
+  [
+    "the caller's own headers",
+    { method: 'POST', body: 'x', headers: { Accept: 'audio/mp4', 'Content-Type': 'text/plain' } },
+    '',
+    { Accept: 'audio/mp4', 'Content-Type': 'text/plain' },
+  ],
+])('sends %s', async (_, options, token, headers) => {
+  const { request, fetcher } = serverAnswering(200, '');
+  await request('me', options, token);
+  expect(fetcher.mock.lastCall).toMatchObject(['https://range.example/api/v1/me', { headers }]);
+  expect(Object.keys(fetcher.mock.lastCall?.[1].headers ?? {})).toEqual(Object.keys(headers));
+});

@@ -1,0 +1,120 @@
+import { useEffect } from 'react';
+import { View } from 'react-native';
+import type { Environment } from '../../ballistics/environment/environment';
+import type { DocumentSettings } from '../../document/local-data';
+import { numberOrNull } from '../../shared/stored-values';
+import {
+  displayDistance,
+  displayPressure,
+  displayTemperature,
+  displayWind,
+  storeDistance,
+  storePressure,
+  storeTemperature,
+  storeWind,
+} from '../../shared/units';
+import { NumberField } from '../../ui/NumberField';
+import { styles } from '../../ui/styles';
+
+interface Condition {
+  field: Exclude<keyof Environment, 'coriolisEnabled'>;
+  label: string;
+  /** The setting that names the shown unit, with the way there and back; without one the value stands as stored. */
+  unit?: {
+    setting: 'distanceUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit';
+    display: (stored: number, unit: string) => number;
+    store: (shown: number, unit: string) => number;
+  };
+  suffix?: string;
+}
+
+export const RANGE_CONDITIONS: readonly Condition[] = [
+  {
+    field: 'targetDistanceM',
+    label: 'Target distance',
+    unit: { setting: 'distanceUnit', display: displayDistance, store: storeDistance },
+  },
+  {
+    field: 'temperatureC',
+    label: 'Temperature',
+    unit: { setting: 'temperatureUnit', display: displayTemperature, store: storeTemperature },
+  },
+  {
+    field: 'pressureHpa',
+    label: 'Pressure',
+    unit: { setting: 'pressureUnit', display: displayPressure, store: storePressure },
+  },
+  { field: 'humidityPct', label: 'Humidity', suffix: '%' },
+  {
+    field: 'windSpeedKmh',
+    label: 'Wind speed',
+    unit: { setting: 'windUnit', display: displayWind, store: storeWind },
+  },
+  { field: 'windFromClock', label: 'Wind from clock', suffix: "o'clock" },
+];
+
+export const TRAJECTORY_REFINEMENTS: readonly Condition[] = [
+  { field: 'shotAngleDeg', label: 'Shot angle', suffix: 'deg' },
+  { field: 'azimuthDeg', label: 'Azimuth', suffix: 'deg' },
+  { field: 'latitudeDeg', label: 'Latitude', suffix: 'deg' },
+];
+
+export interface ConditionsProps {
+  environment: Environment;
+  settings: DocumentSettings;
+  onEdit: (patch: Partial<Environment>) => void;
+  /** The texts that are no number, by the label of their field: they are kept here while they stand there. */
+  unreadable: Map<string, string>;
+}
+
+/** Number fields in two columns. */
+export function ConditionFields({
+  conditions,
+  ...props
+}: ConditionsProps & { conditions: readonly Condition[] }) {
+  return (
+    <View style={styles.twoCol}>
+      {conditions.map((condition) => (
+        <View key={condition.field} style={styles.col}>
+          <ConditionField condition={condition} {...props} />
+        </View>
+      ))}
+    </View>
+  );
+}
+
+function ConditionField({
+  condition: { field, label, unit, suffix },
+  environment,
+  settings,
+  onEdit,
+  unreadable,
+}: ConditionsProps & { condition: Condition }) {
+  const value = numberOrNull(environment[field]);
+  const shownUnit = unit ? settings[unit.setting] : '';
+  const stored = (shown: number) => (unit ? unit.store(shown, shownUnit) : shown);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a value from elsewhere takes the text's place.
+  useEffect(() => () => void unreadable.delete(label), [unreadable, label, value]);
+
+  function enter(number: number | null, typed: string) {
+    if (number === null && typed.trim()) {
+      unreadable.set(label, typed);
+      return;
+    }
+    unreadable.delete(label);
+    onEdit({ [field]: number ?? stored(0) });
+  }
+
+  return (
+    <NumberField
+      display={unit && ((metric) => unit.display(metric, shownUnit))}
+      label={label}
+      onChangeValue={enter}
+      // An empty field counts as the 0 that it shows.
+      placeholder="0"
+      store={stored}
+      suffix={suffix ?? (unit?.setting === 'temperatureUnit' ? shownUnit.toUpperCase() : shownUnit)}
+      value={value}
+    />
+  );
+}

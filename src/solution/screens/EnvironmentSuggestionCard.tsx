@@ -1,0 +1,126 @@
+import { useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, Pressable, Text } from 'react-native';
+import {
+  DEFAULT_LOCATION_STALE_AFTER_MS,
+  DEFAULT_OBSERVATION_STALE_AFTER_MS,
+} from '../../ballistics/environment/age';
+import type { EnvironmentProvenance } from '../../ballistics/environment/provenance';
+import {
+  describeEnvironmentSuggestionError,
+  type PositionPorts,
+  requestEnvironmentSuggestionFromUserAction,
+  type SuggestionRequest,
+} from '../../ballistics/environment/request-suggestion';
+import type { EnvironmentSuggestion } from '../../ballistics/environment/suggestion';
+import {
+  evidenceFromSuggestion,
+  type SuggestionEvidence,
+} from '../../ballistics/environment/suggestion-evidence';
+import { latestRun } from '../../shared/latest-run';
+import { Section } from '../../ui/Section';
+import { styles } from '../../ui/styles';
+import { outdoorColors, outdoorDisclosure } from '../../ui/theme';
+import { LastSuggestion } from './LastSuggestion';
+import { solutionTabStyles as own } from './styles';
+
+interface EnvironmentSuggestionCardProps {
+  request: SuggestionRequest;
+  onApplySuggestion: (suggestion: EnvironmentSuggestion, options: { overwriteManual: boolean }) => void;
+  provenance: EnvironmentProvenance;
+  shotAzimuthDeg: number;
+  ports: PositionPorts;
+  endpoint?: string;
+  disabled?: boolean;
+  locationStaleAfterMs?: number;
+  observationStaleAfterMs?: number;
+}
+
+/** Fetches the weather at the phone's position on a tap, and tells where the applied values came from. */
+export function EnvironmentSuggestionCard({
+  request,
+  onApplySuggestion,
+  provenance,
+  shotAzimuthDeg,
+  ports,
+  endpoint,
+  disabled = false,
+  locationStaleAfterMs = DEFAULT_LOCATION_STALE_AFTER_MS,
+  observationStaleAfterMs = DEFAULT_OBSERVATION_STALE_AFTER_MS,
+}: EnvironmentSuggestionCardProps) {
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState('');
+  const [evidence, setEvidence] = useState<SuggestionEvidence>();
+  const [detailsOpen, setDetailsOpen] = useState<boolean>(
+    outdoorDisclosure.environmentSuggestionDetailsDefaultExpanded,
+  );
+  const azimuth = useRef(shotAzimuthDeg);
+  azimuth.current = shotAzimuthDeg;
+  const [requests] = useState(latestRun);
+  // A reply that comes after the card has left the screen may belong to the account before.
+  useEffect(() => requests.cancel, [requests]);
+
+  async function requestSuggestion() {
+    const { isLatest } = requests.begin();
+    setBusy(true);
+    setProblem('');
+    try {
+      const options = { endpoint, shotAzimuthDeg: () => azimuth.current };
+      const suggestion = await requestEnvironmentSuggestionFromUserAction(ports, request, options);
+      if (!isLatest()) return;
+      setEvidence(evidenceFromSuggestion(suggestion));
+      setDetailsOpen(false);
+      onApplySuggestion(suggestion, { overwriteManual: false });
+    } catch (error) {
+      if (isLatest()) setProblem(describeEnvironmentSuggestionError(error));
+    } finally {
+      if (isLatest()) setBusy(false);
+    }
+  }
+
+  const isOff = busy || disabled;
+  const label = provenance.lastSuggestion ? 'REFRESH SUGGESTION' : 'GET CURRENT CONDITIONS';
+  return (
+    <Section accent="blue" eyebrow="OPTIONAL INTERNET CONDITIONS" title="Refresh range weather">
+      <Text style={styles.smallMuted}>
+        Uses one foreground GPS fix to pre-fill the editable calculator fields below.
+      </Text>
+      <Pressable
+        accessibilityLabel="Request location and environment suggestion"
+        accessibilityRole="button"
+        aria-busy={busy}
+        aria-disabled={isOff}
+        disabled={isOff}
+        onPress={requestSuggestion}
+        style={({ pressed }) => [
+          styles.button,
+          styles.buttonSecondary,
+          own.busyButton,
+          pressed && styles.buttonSecondaryPressed,
+          disabled && styles.buttonDisabled,
+        ]}
+      >
+        {busy && <ActivityIndicator color={outdoorColors.textOnStrong} />}
+        <Text style={[styles.buttonText, disabled && styles.buttonDisabledText]}>
+          {busy ? 'GETTING CURRENT CONDITIONS…' : label}
+        </Text>
+      </Pressable>
+      {problem !== '' && (
+        <Text accessibilityRole="alert" aria-live="assertive" style={styles.rejected}>
+          {problem}
+        </Text>
+      )}
+      {provenance.lastSuggestion && (
+        <LastSuggestion
+          evidence={evidence}
+          isOpen={detailsOpen}
+          lastSuggestion={provenance.lastSuggestion}
+          locationStaleAfterMs={locationStaleAfterMs}
+          observationStaleAfterMs={observationStaleAfterMs}
+          onOverwrite={(suggestion) => onApplySuggestion(suggestion, { overwriteManual: true })}
+          onToggle={() => setDetailsOpen(!detailsOpen)}
+          provenance={provenance}
+        />
+      )}
+    </Section>
+  );
+}

@@ -1,0 +1,147 @@
+import { Pressable, Text, View } from 'react-native';
+import { freshnessStatus } from '../../ballistics/environment/age';
+import {
+  type AppliedSuggestion,
+  ENVIRONMENT_FIELDS,
+  type EnvironmentProvenance,
+  mayWindClockMislead,
+} from '../../ballistics/environment/provenance';
+import type { EnvironmentSuggestion } from '../../ballistics/environment/suggestion';
+import {
+  isEvidenceOf,
+  type SuggestionEvidence,
+  suggestionFromEvidence,
+} from '../../ballistics/environment/suggestion-evidence';
+import { Button } from '../../ui/Button';
+import { Stat } from '../../ui/Stat';
+import { styles } from '../../ui/styles';
+import { solutionTabStyles as own } from './styles';
+
+interface LastSuggestionProps {
+  lastSuggestion: AppliedSuggestion;
+  provenance: EnvironmentProvenance;
+  /** What the card learned with its last request; it may be of an earlier suggestion. */
+  evidence?: SuggestionEvidence;
+  locationStaleAfterMs: number;
+  observationStaleAfterMs: number;
+  isOpen: boolean;
+  onToggle: () => void;
+  onOverwrite: (suggestion: EnvironmentSuggestion) => void;
+}
+
+/** Where the suggested weather came from, how old it is, and which of the shooter's own values stood against it. */
+export function LastSuggestion(props: LastSuggestionProps) {
+  const { lastSuggestion, observationStaleAfterMs, isOpen, onToggle } = props;
+  const { provider, observationAt } = lastSuggestion;
+  const age = freshnessStatus(observationAt, observationStaleAfterMs).label;
+  return (
+    <>
+      <Pressable
+        accessibilityHint={isOpen ? 'Collapses provenance details' : 'Shows provenance details'}
+        accessibilityLabel="Internet suggestion details"
+        accessibilityRole="button"
+        aria-expanded={isOpen}
+        onPress={onToggle}
+        style={({ pressed }) => [own.suggestionHeader, pressed && styles.dropdownPressed]}
+      >
+        <View style={styles.disclosureCopy}>
+          <Text style={styles.fieldLabel}>LAST INTERNET SUGGESTION APPLIED</Text>
+          <Text numberOfLines={1} style={styles.disclosureSummary}>
+            {provider} · {age}
+          </Text>
+        </View>
+        <Text style={styles.disclosureAction}>{isOpen ? 'HIDE −' : 'DETAILS +'}</Text>
+      </Pressable>
+      {mayWindClockMislead(props.provenance) && (
+        <Text aria-live="polite" style={own.caution}>
+          The suggested wind clock may not fit your line of fire. Set the azimuth below, then refresh.
+        </Text>
+      )}
+      {isOpen && <Details age={age} {...props} />}
+    </>
+  );
+}
+
+function Details({
+  lastSuggestion,
+  provenance,
+  evidence,
+  locationStaleAfterMs,
+  onOverwrite,
+  age,
+}: LastSuggestionProps & { age: string }) {
+  const { values, provider, observationAt } = lastSuggestion;
+  const matching = evidence && isEvidenceOf(evidence, lastSuggestion) ? evidence : undefined;
+  const manualFields = ENVIRONMENT_FIELDS.filter((field) => provenance.fields[field].manualOverride);
+  const suggestion = matching && suggestionFromEvidence(matching, lastSuggestion);
+  return (
+    <>
+      <Text style={styles.smallMuted}>
+        Provenance only. The editable fields below are the values used by CALCULATE, ANNOUNCE, VOICE and
+        CLICKS.
+      </Text>
+      <View style={styles.solutionStats}>
+        <Stat label="SUGGESTED TEMPERATURE" value={figure(values.temperatureC, 1, ' °C')} />
+        <Stat label="SUGGESTED PRESSURE" value={figure(values.pressureHpa, 1, ' hPa')} />
+        <Stat label="SUGGESTED HUMIDITY" value={figure(values.humidityPct, 0, '%')} />
+        <Stat
+          label="SUGGESTED WIND"
+          value={`${figure(values.windSpeedKmh, 1, ' km/h')} · ${figure(values.windFromClock, 0, " o'clock")}`}
+        />
+      </View>
+      <View>
+        <Text style={styles.fieldLabel}>WEATHER SOURCE</Text>
+        <Text style={styles.smallMuted}>
+          {provider} · modelled current conditions · {age}
+        </Text>
+        <Text style={styles.smallMuted}>Observed {localTime(observationAt)}</Text>
+      </View>
+      {matching && <DeviceLocation evidence={matching} staleAfterMs={locationStaleAfterMs} />}
+      <Text style={styles.smallMuted}>
+        Protected manual fields were not replaced: {manualFields.join(' · ') || 'none'}.
+      </Text>
+      {manualFields.length > 0 && suggestion && (
+        <Button
+          label="APPLY TO PROTECTED MANUAL FIELDS"
+          onPress={() => onOverwrite(suggestion)}
+          variant="ghost"
+        />
+      )}
+    </>
+  );
+}
+
+function DeviceLocation({ evidence, staleAfterMs }: { evidence: SuggestionEvidence; staleAfterMs: number }) {
+  const { location, observation, warnings } = evidence;
+  const { latitude, longitude, horizontalAccuracyM, capturedAt } = location;
+  const accuracy =
+    horizontalAccuracyM === null ? 'accuracy unavailable' : `±${Math.round(horizontalAccuracyM)} m accuracy`;
+  const elevation =
+    observation.elevationM === null ? 'unavailable' : `${Math.round(observation.elevationM)} m`;
+  const notes = [
+    `GPS ${latitude.toFixed(5)}, ${longitude.toFixed(5)} · ${accuracy} · ${freshnessStatus(capturedAt, staleAfterMs).label}`,
+    `Captured ${localTime(capturedAt)}`,
+    `Provider grid elevation ${elevation} · surface pressure is used directly without altitude correction`,
+    observation.source.provenance,
+    location.mocked && 'Android reports that this location may be simulated.',
+    ...warnings,
+  ].filter((note) => typeof note === 'string');
+  return (
+    <View>
+      <Text style={styles.fieldLabel}>DEVICE LOCATION</Text>
+      {notes.map((note) => (
+        <Text key={note} style={styles.smallMuted}>
+          {note}
+        </Text>
+      ))}
+    </View>
+  );
+}
+
+const figure = (value: unknown, decimals: number, unit: string): string =>
+  typeof value === 'number' && Number.isFinite(value) ? value.toFixed(decimals) + unit : '—';
+
+function localTime(time: string): string {
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? 'Unavailable' : date.toLocaleString();
+}

@@ -1,0 +1,106 @@
+import { Pressable, Text, View } from 'react-native';
+import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
+import type { DocumentSettings } from '../../document/local-data';
+import { displayVelocity, displayWind } from '../../shared/units';
+import { Stat } from '../../ui/Stat';
+import { styles } from '../../ui/styles';
+
+interface SolutionProps {
+  solution: BallisticSolution;
+  settings: DocumentSettings;
+}
+
+interface SolutionDetailsProps extends SolutionProps {
+  isOpen: boolean;
+  onToggle: () => void;
+}
+
+/** How the solution came about, for whoever wants to check it. */
+export function SolutionDetails({ isOpen, onToggle, ...solution }: SolutionDetailsProps) {
+  return (
+    <>
+      <Pressable
+        accessibilityLabel={`${isOpen ? 'Hide' : 'Show'} saved solution inputs, solver and provenance`}
+        accessibilityRole="button"
+        aria-expanded={isOpen}
+        onPress={onToggle}
+        style={({ pressed }) => [
+          styles.solutionDetailsToggle,
+          pressed && styles.solutionDetailsTogglePressed,
+        ]}
+      >
+        <View style={styles.solutionDetailsCopy}>
+          <Text style={styles.solutionDetailsTitle}>SOLUTION DETAILS</Text>
+          <Text style={styles.solutionDetailsSummary}>SAVED INPUTS, SOLVER & PROVENANCE</Text>
+        </View>
+        <Text style={styles.solutionDetailsAction}>{isOpen ? 'HIDE ▲' : 'OPEN ▼'}</Text>
+      </Pressable>
+      {isOpen && (
+        <View style={styles.solutionDetailsBody}>
+          <Figures {...solution} />
+          <Provenance {...solution} />
+        </View>
+      )}
+    </>
+  );
+}
+
+function Figures({ solution, settings }: SolutionProps) {
+  const { inputs } = solution;
+  const { windSpeedKmh, windFromClock } = inputs.environment;
+  const isMoa = settings.angularUnit === 'moa';
+  const angle = (moa: number, mil: number) =>
+    `${(isMoa ? moa : mil).toFixed(2)} ${settings.angularUnit.toUpperCase()}`;
+  const turret =
+    inputs.scopeAdjustment?.label ??
+    `${inputs.clickValue} ${inputs.clickUnit.toUpperCase()} turret at calculation`;
+  const speed = displayVelocity(solution.impactVelocityFps, settings.velocityUnit);
+  return (
+    <>
+      <Text style={styles.smallMutedOnDark}>
+        Calculated {new Date(solution.calculatedAt).toLocaleString()} · {solution.distanceM} m ·{' '}
+        {displayWind(windSpeedKmh, 'kmh')} km/h wind from {windFromClock} o'clock
+      </Text>
+      <View style={styles.solutionStats}>
+        <Stat label="ELEVATION" note={turret} value={angle(solution.elevationMoa, solution.elevationMil)} />
+        <Stat
+          label="WIND HOLD"
+          note={solution.windDirection.toLowerCase()}
+          value={angle(solution.windMoa, solution.windMil)}
+        />
+        <Stat
+          label="IMPACT SPEED"
+          note={`${solution.speedClass} / Mach ${solution.mach}`}
+          value={`${speed} ${settings.velocityUnit}`}
+        />
+        <Stat
+          label="FLIGHT TIME"
+          note={`${solution.dropCm} cm path drop`}
+          value={`${solution.flightTimeMs} ms`}
+        />
+        <Stat
+          label="IMPACT ENERGY"
+          note={`${solution.impactEnergyFtLb} ft-lb`}
+          value={`${solution.impactEnergyJ} J`}
+        />
+      </View>
+    </>
+  );
+}
+
+/** Solutions saved by earlier releases may lack some of it. */
+function Provenance({ solution: { inputs, solver, contributions } }: SolutionProps) {
+  const moa = (part?: SolutionContribution) => part?.elevationMoa?.toFixed(3) ?? 'n/a';
+  const applied = (part?: SolutionContribution) => (part?.applied ? 'applied' : 'not applied');
+  const lines = [
+    `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${inputs.zeroAtmosphere.source ?? 'legacy'}`,
+    `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
+    `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
+    `Spin drift: ${applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
+  ];
+  return lines.map((line) => (
+    <Text key={line} selectable style={styles.smallMutedOnDark}>
+      {line}
+    </Text>
+  ));
+}

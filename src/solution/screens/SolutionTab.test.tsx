@@ -1,0 +1,180 @@
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import { storedLedger } from '../../calibration/testing/ledger-fixture';
+import { createCore } from '../../core/core';
+import { CoreContext } from '../../core/core-context';
+import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
+import type { Databases } from '../../platform/database';
+import type { Http } from '../../platform/http';
+import { testPlatform } from '../../testing/test-platform';
+import { SolutionTab } from './SolutionTab';
+
+const PAIR = {
+  rifles: [exampleRifle, { ...exampleRifle, id: 'rifle-2', name: 'Old rifle' }],
+  loads: [exampleLoad, { ...exampleLoad, id: 'load-2', rifleId: 'rifle-2', name: 'Old load' }],
+  activeRifleId: 'rifle-1',
+  activeLoadId: 'load-1',
+};
+
+const weather = {
+  temperatureC: 17,
+  humidityPct: 41,
+  pressureHpa: 861,
+  windSpeedKmh: 20,
+  windDirectionDegreesFrom: 90,
+};
+
+/** The tab on a phone that finds its position and speaks; `said` is what the shooter hears. */
+function openTab(record: Partial<LocalData> = PAIR) {
+  const http: Http = async () => new Response(JSON.stringify(weather));
+  const device = testPlatform({ databases: {} as Databases, http });
+  const said: string[] = [];
+  device.platform.speech.speak = (text, { onDone }) => {
+    said.push(text);
+    onDone?.();
+  };
+  const granted = async () => ({ granted: true, canAskAgain: true });
+  device.platform.position = {
+    servicesEnabled: async () => true,
+    permission: granted,
+    requestPermission: granted,
+    fix: async () => ({
+      latitude: -29.7,
+      longitude: 21,
+      altitude: null,
+      accuracy: 8,
+      altitudeAccuracy: null,
+      timestampMs: device.time.nowMs(),
+      mocked: false,
+    }),
+  };
+  const core = createCore(device.platform);
+  core.documents.adopt({ ...createDefaultData(), ...record });
+  const tab = render(
+    <CoreContext value={core}>
+      <SolutionTab />
+    </CoreContext>,
+  );
+  return { ...device, core, said, tab };
+}
+
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+/** Presses it and lets what that starts come to its end. */
+const press = (name: string | RegExp) =>
+  act(async () => {
+    fireEvent.click(button(name));
+    await new Promise((resolve) => setTimeout(resolve));
+  });
+
+function type(label: string, text: string) {
+  const field = screen.getByLabelText(label);
+  fireEvent.focus(field);
+  fireEvent.change(field, { target: { value: text } });
+  fireEvent.blur(field);
+}
+
+const clicks = () => screen.getByText('ELEVATION CLICKS').parentElement?.textContent;
+
+test('conditions in, clicks out, read aloud; other conditions make the clicks previous ones', async () => {
+  const { said, time } = openTab();
+  await press(/Range conditions/);
+  type('Target distance', '450');
+  type('Wind speed', '12,5');
+  type('Wind from clock', '3');
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText('450 M FIRING SOLUTION');
+  const [, elevation, wind] = /(\d+) clicks up\. .* (\d+) clicks right\.$/.exec(said[0] ?? '') ?? [];
+  expect(clicks()).toBe(`ELEVATION CLICKS${elevation}UP`);
+  screen.getByText(wind ?? '');
+  screen.getByText('CURRENT');
+  for (const passedMs of [3 * 60_000, 60_000]) act(() => time.pass(passedMs));
+  screen.getByText(/ min ago$/);
+
+  await press(/Range conditions. 450 m · 24 °C · 12.5 kmh from 3 o'clock/);
+  type('Temperature', '-4');
+  screen.getByText(/environment inputs changed\. Recalculate before using these clicks/);
+  expect(button('RECALCULATE TO ANNOUNCE')).toHaveProperty('ariaDisabled', 'true');
+  type('Temperature', '24');
+  await press('ANNOUNCE CLICKS AGAIN');
+  expect(said[1]).toBe(said[0]);
+});
+
+test('an empty field counts as the 0 that it shows; half a number is refused, and nothing is lost', async () => {
+  const { core, shown } = openTab();
+  await press(/Range conditions/);
+  type('Wind speed', '');
+  expect(screen.getByLabelText<HTMLInputElement>('Wind speed').value).toBe('0');
+  type('Temperature', '-');
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([{ message: expect.stringContaining('Temperature is not a number') }]);
+  expect(screen.getByLabelText<HTMLInputElement>('Temperature').value).toBe('-');
+  expect(core.documents.latest().environment).toMatchObject({ windSpeedKmh: 0, temperatureC: 24 });
+
+  // Closing the section drops the text, and the value that counts shows again.
+  await press(/Range conditions/);
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText('CURRENT');
+});
+
+test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {
+  const { core } = openTab();
+  await press(/Range conditions/);
+  type('Temperature', '30');
+  await press('Request location and environment suggestion');
+  const conditions = () => core.documents.latest().environment;
+  expect(conditions()).toMatchObject({ temperatureC: 30, pressureHpa: 861, windFromClock: 3 });
+  expect(core.documents.latest().pendingSync).toBe(false);
+
+  await press('Internet suggestion details');
+  screen.getByText('Protected manual fields were not replaced: temperatureC.');
+  await press('APPLY TO PROTECTED MANUAL FIELDS');
+  expect(conditions().temperatureC).toBe(17);
+});
+
+test('a weather reply that comes after the tab was left changes nothing', async () => {
+  const { core, tab } = openTab();
+  fireEvent.click(button('Request location and environment suggestion'));
+  tab.unmount();
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(core.documents.latest().environment).toEqual(createDefaultData().environment);
+});
+
+test('another rifle becomes active together with its load', async () => {
+  const { core } = openTab();
+  await press(/Show active firing profile details/);
+  await press('CHANGE FIRING PROFILE');
+  const chooser = within(screen.getByRole('dialog'));
+  fireEvent.click(chooser.getByText('Old rifle'));
+  expect(core.documents.latest().activeRifleId).toBe('rifle-1');
+  fireEvent.click(chooser.getByText('Old load'));
+  expect(core.documents.latest()).toMatchObject({ activeRifleId: 'rifle-2', activeLoadId: 'load-2' });
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test('card and profile name each edit that the applied calibration overrides, with both values', async () => {
+  const ledger = storedLedger();
+  const events = ledger.calibrationWorkflowEvents.filter(({ type: step }) => step !== 'reverted');
+  const manualClicks = { manualClickUnit: 'mil', manualClickValue: 0.05 } as const;
+  openTab({
+    ...PAIR,
+    rifles: [{ ...exampleRifle, ...manualClicks, clickUnit: 'mil', clickValue: 0.05 }],
+    loads: [{ ...exampleLoad, muzzleVelocityFps: 2700.4 }],
+    calibration: { ...ledger, calibrationWorkflowEvents: events },
+  });
+  await press('CALCULATE + ANNOUNCE');
+  const edits = 'Muzzle velocity 2700 (record: 2700.4) · Click value 0.1 (record: 0.05)';
+  expect(screen.getAllByText(`The applied calibration overrides your edits: ${edits}`)).toHaveLength(2);
+});
+
+test('says what is missing, and leads there', async () => {
+  const { core, tab } = openTab({});
+  await press('CREATE RIFLE PROFILE');
+  expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'rifles' });
+  tab.unmount();
+
+  openTab({ ...PAIR, rifles: [{ ...exampleRifle, barrelLengthMm: 0 }] });
+  screen.getByText('COMPLETE PROFILE: Barrel length');
+  expect(button('CALCULATE + ANNOUNCE')).toHaveProperty('ariaDisabled', 'true');
+});

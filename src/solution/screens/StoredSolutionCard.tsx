@@ -1,0 +1,171 @@
+import { Text, View } from 'react-native';
+import type { Environment } from '../../ballistics/environment/environment';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import type { DocumentSettings } from '../../document/local-data';
+import type { Clock } from '../../platform/clock';
+import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
+import type { Timers } from '../../shared/timers';
+import { Button } from '../../ui/Button';
+import { styles } from '../../ui/styles';
+import type { FiringContext } from '../firing-context';
+import { assessSolutionFreshness } from '../freshness';
+import type { SpeechStatus } from '../speech-playback';
+import { OverriddenEdits } from './OverriddenEdits';
+import { overriddenEditTexts } from './profile-texts';
+import { SolutionAge } from './SolutionAge';
+import { SolutionDetails } from './SolutionDetails';
+import { solutionTabStyles as own } from './styles';
+
+interface StoredSolutionCardProps {
+  solution: BallisticSolution | null;
+  environment: Environment;
+  context: FiringContext;
+  settings: DocumentSettings;
+  speechStatus: SpeechStatus;
+  detailsOpen: boolean;
+  onToggleDetails: () => void;
+  onRecalculate: () => void;
+  onAnnounce: (solution: BallisticSolution) => void;
+  clock: Clock;
+  timers: Timers;
+}
+
+/** The saved solution: what to dial, in the largest type of the app, and whether it still holds. */
+export function StoredSolutionCard({ solution, ...props }: StoredSolutionCardProps) {
+  if (solution) return <SavedSolution solution={solution} {...props} />;
+  return (
+    <View style={styles.solutionEmpty}>
+      <Text style={styles.solutionEmptyText}>
+        Enter the current conditions, then calculate. The final click counts will appear here in large type.
+      </Text>
+    </View>
+  );
+}
+
+function SavedSolution({
+  solution,
+  environment,
+  context,
+  settings,
+  speechStatus,
+  detailsOpen,
+  onToggleDetails,
+  onRecalculate,
+  onAnnounce,
+  clock,
+  timers,
+}: StoredSolutionCardProps & { solution: BallisticSolution }) {
+  const { calibratedRifle, calibratedLoad, baselineProfileVersionId, activeLoad, profileReadiness } = context;
+  const { isCurrent, reasons } = assessSolutionFreshness(
+    solution,
+    calibratedRifle,
+    calibratedLoad,
+    environment,
+    baselineProfileVersionId,
+  );
+  const canRecalculate = activeLoad !== undefined && profileReadiness.length === 0;
+  const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
+  const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
+  return (
+    <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
+      <View style={styles.solutionStatusRow}>
+        <Text
+          style={[
+            styles.solutionStatusBadge,
+            isCurrent ? styles.solutionStatusBadgeCurrent : styles.solutionStatusBadgePrevious,
+          ]}
+        >
+          {isCurrent ? 'CURRENT' : 'PREVIOUS — RECALCULATE'}
+        </Text>
+        <SolutionAge calculatedAt={solution.calculatedAt} clock={clock} timers={timers} />
+      </View>
+      {!isCurrent && (
+        <Text aria-live="polite" style={styles.solutionPreviousText}>
+          Saved result only: {reasons.join(', ')}. Recalculate before using these clicks.
+        </Text>
+      )}
+      <View>
+        <Text accessibilityRole="header" style={styles.solutionKicker}>
+          {Math.round(solution.distanceM)} M FIRING SOLUTION
+        </Text>
+        <Text style={styles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
+      </View>
+      <View style={styles.clickGrid}>
+        <View style={[styles.clickCardPrimary, !isCurrent && own.previousClicks]}>
+          <Text style={styles.clickLabel}>ELEVATION CLICKS</Text>
+          <Text style={styles.clickNumber}>{solution.elevationClicks}</Text>
+          <Text style={styles.clickDirection}>{solution.elevationDirection}</Text>
+        </View>
+        <View style={[styles.clickCardWind, !isCurrent && own.previousClicks]}>
+          <Text style={styles.clickLabel}>WIND CLICKS</Text>
+          <Text style={styles.clickNumber}>{solution.windClicks}</Text>
+          <Text style={styles.clickDirection}>{solution.windDirection}</Text>
+        </View>
+      </View>
+      {isOfActivePair && (
+        <OverriddenEdits edits={overriddenEditTexts(context.overriddenEdits, settings)} onStrong />
+      )}
+      <ObservedDope solution={solution} />
+      <SolutionDetails
+        isOpen={detailsOpen}
+        onToggle={onToggleDetails}
+        settings={settings}
+        solution={solution}
+      />
+      <View style={styles.buttonRow}>
+        <Button
+          disabled={!canRecalculate}
+          label="RECALCULATE CURRENT SETUP"
+          onPress={onRecalculate}
+          style={[styles.buttonGrow, !canRecalculate && own.disabledOnDark]}
+        />
+        <Button
+          disabled={!isCurrent}
+          label={isCurrent ? 'ANNOUNCE CLICKS AGAIN' : 'RECALCULATE TO ANNOUNCE'}
+          onPress={() => onAnnounce(solution)}
+          style={[styles.buttonGrow, isCurrent ? own.buttonOnDark : own.disabledOnDark]}
+          variant="secondary"
+        />
+      </View>
+      {!canRecalculate && (
+        <Text style={styles.smallMutedOnDark}>
+          Select a complete active rifle and load to recalculate. The saved result remains visible for
+          reference.
+        </Text>
+      )}
+      <Text aria-live="polite" style={styles.smallMutedOnDark}>
+        Spoken feedback: {speechStatus}
+        {hasSpeechFailed && '. Check the phone text-to-speech volume and voice settings.'}
+      </Text>
+      {solution.warnings.map((warning) => (
+        <Text key={warning} style={styles.warning}>
+          NOTICE: {warning}
+        </Text>
+      ))}
+    </View>
+  );
+}
+
+/** The turret that the clicks were counted for. */
+function clickBasis({ inputs }: BallisticSolution, { calibratedRifle }: FiringContext): string {
+  if (inputs.scopeAdjustment) return inputs.scopeAdjustment.label;
+  if (calibratedRifle) return scopeAdjustmentBasisLabel(calibratedRifle);
+  return `${inputs.clickValue ?? '—'} ${inputs.clickUnit.toUpperCase()}/CLICK`;
+}
+
+/** Tells that the clicks are observed ones, and keeps the calculated ones in sight. */
+function ObservedDope({ solution: { calibrationAdjustment } }: { solution: BallisticSolution }) {
+  if (!calibrationAdjustment) return null;
+  const { distanceM, applied, theoretical } = calibrationAdjustment;
+  return (
+    <View style={own.observedDope}>
+      <Text style={own.observedDopeTitle}>PRIMARY CLICKS USE APPLIED OBSERVED DOPE</Text>
+      <Text style={styles.smallMutedOnDark}>
+        {distanceM} m applied: {applied.elevationMoaSigned.toFixed(2)} MOA elevation ·{' '}
+        {applied.windMoaSigned.toFixed(2)} MOA wind. The unmodified G7 result remains preserved here:{' '}
+        {theoretical.elevationMoa.toFixed(2)} MOA / {theoretical.elevationClicks}{' '}
+        {theoretical.elevationDirection} clicks.
+      </Text>
+    </View>
+  );
+}

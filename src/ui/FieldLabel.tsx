@@ -1,0 +1,20 @@
+import { Text } from 'react-native';
+import { styles } from './styles';
+import { outdoorColors as colors } from './theme';
+
+interface FieldLabelProps {
+  text: string;
+  /** Ends with a star: the form says what it stands for. */
+  marked?: boolean;
+  /** For fields on a dark page. */
+  onStrong?: boolean;
+}
+
+export function FieldLabel({ text, marked = false, onStrong = false }: FieldLabelProps) {
+  return (
+    <Text style={[styles.fieldLabel, onStrong && styles.fieldLabelOnStrong]}>
+      {text}
+      {marked && <Text style={{ color: onStrong ? colors.accentOnStrong : colors.accent }}> *</Text>}
+    </Text>
+  );
+}

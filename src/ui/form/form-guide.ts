@@ -1,0 +1,59 @@
+import { createStore } from 'zustand/vanilla';
+import type { FieldProblem } from './fields';
+
+interface GuideState {
+  /** What is wrong with each field, told beside it until its text changes. */
+  problems: Readonly<Record<string, string>>;
+  /** The field to go to as soon as it is on the screen; a closed section that has it opens. */
+  wanted: string | null;
+}
+
+/** Knows the places of a form's fields: tells beside them what is wrong, and takes the user there. */
+export function createFormGuide() {
+  const store = createStore<GuideState>(() => ({ problems: {}, wanted: null }));
+  /** How to go to each field on the screen. */
+  const ways = new Map<string, () => void>();
+
+  function goTo(key: string): void {
+    const go = ways.get(key);
+    store.setState({ wanted: go ? null : key });
+    // What covers the form, such as a dialog, hands the focus back as it closes.
+    if (go) requestAnimationFrame(go);
+  }
+
+  return {
+    ...store,
+    goTo,
+
+    /** Marks the fields and goes to the first. */
+    show(problems: readonly FieldProblem[]): void {
+      store.setState({
+        problems: Object.fromEntries(problems.map(({ key, message }) => [key, message])),
+      });
+      if (problems[0]) goTo(problems[0].key);
+    },
+
+    tell(key: string, message: string | undefined): void {
+      const { [key]: known, ...others } = store.getState().problems;
+      if (message !== known) store.setState({ problems: message ? { ...others, [key]: message } : others });
+    },
+
+    /** A field is on the screen, until the function that this gives is called. */
+    place(key: string, go: () => void): () => void {
+      ways.set(key, go);
+      if (store.getState().wanted === key) goTo(key);
+      return () => {
+        if (ways.get(key) === go) ways.delete(key);
+      };
+    },
+
+    /** Goes on to the next of these fields that is on the screen; false when none follows. */
+    goOn(from: string, keys: readonly string[]): boolean {
+      const next = keys.slice(keys.indexOf(from) + 1).find((key) => ways.has(key));
+      ways.get(next ?? '')?.();
+      return next !== undefined;
+    },
+  };
+}
+
+export type FormGuide = ReturnType<typeof createFormGuide>;

@@ -1,0 +1,27 @@
+import { numberOrNull } from '../../shared/stored-values';
+
+/** Blanks between the thousands. Any other blank may stand where a point was meant. */
+const GROUPED = /^([+-]?\d{1,3})((?:\s\d{3})+)(?!\d)/;
+
+/** The number that a person typed into a form, with a decimal point or comma; null when the text is none. */
+export function readTypedNumber(typed: string): number | null {
+  const plain = typed.trim().replace(GROUPED, (grouped) => grouped.replace(/\s/g, ''));
+  return numberOrNull(plain.replace(',', '.'));
+}
+
+/** The same, for whom a text that is none is a fault; `name` is what the message calls it. */
+export function parseEditorNumber(typed: string, name: string): number {
+  const value = readTypedNumber(typed);
+  if (value === null) throw new Error(`${name} must be a valid number.`);
+  return value;
+}
+
+/** One to three digits, a comma and three more: a decimal to the app, a thousand to many who type it. */
+const LOOKS_LIKE_THOUSANDS = /^[+-]?[1-9]\d{0,2},\d{3}$/;
+
+/** How a text counts that people may mean otherwise. */
+export function readingNote(typed: string): string | undefined {
+  return LOOKS_LIKE_THOUSANDS.test(typed.trim())
+    ? `Counts as ${readTypedNumber(typed)}. Leave the comma out of thousands.`
+    : undefined;
+}

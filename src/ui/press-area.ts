@@ -1,0 +1,10 @@
+const takes = () => true;
+
+/** Lets a whole area act for the one control in it, without being a control of its own. */
+export const pressArea = (press: () => void) => ({
+  onStartShouldSetResponder: takes,
+  onResponderRelease: press,
+});
+
+/** For a control within such an area: its own presses stay its own. */
+export const keepsItsPresses = { onStartShouldSetResponder: takes };
