@@ -2,7 +2,10 @@ import { defineConfig } from 'vitest/config';
 
 /** Screens are tested in their browser form: `x.web.ts` before `x.ts`, and the web twin of the UI kit. */
 const resolve = {
-  alias: { 'react-native': 'react-native-web' },
+  alias: {
+    'react-native-safe-area-context': `${import.meta.dirname}/src/ui/testing/safe-area.ts`,
+    'react-native': 'react-native-web',
+  },
   extensions: ['.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
 };
 
@@ -13,6 +16,8 @@ const testTimeout = 60_000;
 
 export default defineConfig({
   test: {
+    // Modules are loaded once a worker, not once a file: no test leaves a module changed behind it.
+    isolate: false,
     // The diagnostic trace belongs to the device's log.
     onConsoleLog: (text) => !text.startsWith('TV_DIAG'),
     projects: [

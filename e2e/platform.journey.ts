@@ -24,7 +24,15 @@ async function closeWithoutWriter(page: Page) {
   await yards(page).click();
 }
 
+/** The app has no time left after the change; `farewell` tells whether it hears that the page goes. */
+const closeAtOnce = (farewell: boolean) => async (page: Page) => {
+  await yards(page).click();
+  await page.close({ runBeforeUnload: farewell });
+};
+
 test.each([
+  ['the tab is closed at once', closeAtOnce(false)],
+  ['the tab is closed at once, with its farewell', closeAtOnce(true)],
   ['the tab crashes', crash],
   ['the tab is closed before its writer gets to it', closeWithoutWriter],
 ])('a change survives when %s', async (_, end) => {
@@ -34,7 +42,7 @@ test.each([
   await signIn(first);
   await openTab(first, 'SETTINGS');
   await end(first);
-  await first.close();
+  if (!first.isClosed()) await first.close();
 
   const second = await openApp(address, phone);
   await openTab(second, 'SETTINGS');

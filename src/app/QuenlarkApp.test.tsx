@@ -10,12 +10,6 @@ import { memorySecureStore, testPlatform } from '../testing/test-platform';
 import { QuenlarkApp } from './QuenlarkApp';
 import { TABS } from './tabs';
 
-// It comes in the phone's form only, and nothing here has a notch.
-vi.mock('react-native-safe-area-context', async () => {
-  const { View } = await import('react-native');
-  return { SafeAreaProvider: View, SafeAreaView: View };
-});
-
 /** The whole app on a new phone, beside a new server. */
 async function openApp() {
   const folder = mkdtempSync(join(tmpdir(), 'tallowvane-app-'));

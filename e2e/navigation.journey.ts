@@ -1,0 +1,43 @@
+import { test } from 'vitest';
+import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+
+test('a reload in the middle of typing keeps what stands in the field', async () => {
+  const { address } = await startServer();
+  const rifle = { id: 'rifle', name: 'Long range', caliber: '6.5 Creedmoor' };
+  const load = { id: 'load', rifleId: 'rifle', name: '140 match', cartridge: '6.5 Creedmoor' };
+  const active = { activeRifleId: 'rifle', activeLoadId: 'load' };
+  await storeRecord(address, { rifles: [rifle], loads: [load], ...active });
+  const page = await openApp(address);
+  await signIn(page);
+  await page.getByText('Range conditions').click();
+  await page.getByLabel('Target distance').fill('');
+  await page.getByLabel('Target distance').pressSequentially('75');
+  await page.reload();
+  await page.getByText('75 m · 24 °C').waitFor();
+});
+
+test('the back button goes through the visited places and asks before it closes the app', async () => {
+  const { address } = await startServer();
+  const page = await openApp(address);
+  await signIn(page);
+  for (const tab of ['SETTINGS', 'IMPORT', 'DEVICES', 'TARGET LIBRARY']) await openTab(page, tab);
+  for (const shown of ['DEVICES', 'IMPORT', 'Settings and synchronization', 'Create or restore a rifle']) {
+    await page.goBack();
+    await page.getByRole('heading', { name: shown }).first().waitFor();
+  }
+  await page.goBack();
+  await page.getByText(/Press BACK again to close/).waitFor();
+});
+
+test('a second tab says that the app is open elsewhere and takes over when the first is closed', async () => {
+  const { address } = await startServer();
+  const phone = await newPhone();
+  const first = await openApp(address, phone);
+  await first.getByText('Create the owner account').waitFor();
+  const second = await openApp(address, phone);
+  await second.getByText(/open in another tab/).waitFor();
+  await photograph(second, 'open-elsewhere');
+  await first.close();
+  await press(second, 'TRY AGAIN');
+  await second.getByText('Create the owner account').waitFor();
+});
