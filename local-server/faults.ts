@@ -12,7 +12,9 @@ export type Fault =
   | { kind: 'lose-reply' }
   /** The reply begins and never ends. */
   | { kind: 'endless-reply' }
-  | { kind: 'status'; status: ContentfulStatusCode; body?: unknown };
+  | { kind: 'status'; status: ContentfulStatusCode; body?: unknown }
+  /** Something between the phone and the server answers with a page of its own. */
+  | { kind: 'page'; status: ContentfulStatusCode };
 
 export interface Faults {
   /**
@@ -75,6 +77,8 @@ export function createFaults(apiPath: string): Faults & { middleware: Middleware
           return endlessReply(context);
         case 'status':
           return context.json(fault.body ?? {}, fault.status);
+        case 'page':
+          return context.html('<h1>Welcome to our hotel</h1>', fault.status);
         case 'delay':
           await wait(fault.ms);
       }

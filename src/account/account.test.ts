@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { OWNER, startServer, startServerWithOwner } from '../../local-server/testing';
 import { watchSubjects } from '../app/subjects';
 import { createCore } from '../core/core';
+import type { LocalData } from '../document/local-data';
 import { nodeDatabases } from '../platform/database.node';
 import type { Http } from '../platform/http';
 import { PRODUCTION_API_URL, RETIRED_BETA_API_HOST } from '../shared/build-settings';
@@ -17,7 +18,8 @@ const MINE = { id: 'mine' };
 const SERVER = 'https://range.example/api/v1';
 
 /** A phone that keeps its storage when the app starts again, and a server that can be unplugged. */
-function phoneWith(server: ReturnType<typeof startServer>['server']) {
+function phoneWith(firstServer: ReturnType<typeof startServer>['server']) {
+  let server = firstServer;
   const folder = mkdtempSync(join(tmpdir(), 'tallowvane-account-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   const secureStore = memorySecureStore(new Map([['quenlark.server.address', SERVER]]));
@@ -26,6 +28,9 @@ function phoneWith(server: ReturnType<typeof startServer>['server']) {
     asked: [] as string[],
     stored: secureStore.entries,
     startApp,
+    replaceServer(next: typeof server) {
+      server = next;
+    },
     /** Secure storage fails from now on. */
     refuse(operation: 'get' | 'set' | 'delete') {
       secureStore[operation] = async () => {
@@ -111,14 +116,21 @@ test.each<[string, (trouble: Trouble) => void, string, string[]]>([
   ],
   [
     'an account that was barred',
-    ({ faults }) => faults.next('GET /state', { kind: 'status', status: 403 }),
+    ({ faults }) =>
+      faults.next('GET /state', { kind: 'status', status: 403, body: { error: 'This account is barred.' } }),
     'signedOut',
     [],
   ],
+  ...[500, 502, 503, 404, 429].map((status): [string, (trouble: Trouble) => void, string, string[]] => [
+    `a server that answers ${status}`,
+    ({ faults }) => faults.next('GET /state', { kind: 'status', status }),
+    'signedIn',
+    STORED,
+  ]),
   [
-    'a server in trouble',
-    ({ faults }) => faults.next('GET /state', { kind: 'status', status: 500 }),
-    'signedOut',
+    "a hotel's sign-in page",
+    ({ faults }) => faults.next('GET /state', { kind: 'page', status: 403 }),
+    'signedIn',
     STORED,
   ],
   ['a secure storage that cannot be read', ({ phone }) => phone.refuse('get'), 'signedOut', STORED],
@@ -283,4 +295,32 @@ test('changed sign-in details hold for the next sign-in', async () => {
   await app.signIn(details);
   expect(app.core.session.getState().authPhase).toBe('signedIn');
   app.close();
+});
+
+test('a server that lost its data gets the record back from the phone, once the owner says so', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  const rifle = { id: 'rifle-1', name: 'Long range' } as LocalData['rifles'][number];
+  app.core.documents.update((current) => ({ ...current, rifles: [rifle] }));
+  await app.account.signOut();
+  app.close();
+  phone.replaceServer(startServer().server);
+
+  const again = await phone.startApp();
+  await again.signIn();
+  expect(again.core.documents.latest().rifles).toEqual([]);
+  const [question] = again.shown;
+  expect(question?.message).toContain('1 rifle(s)');
+  question?.buttons?.find(({ label }) => label === 'COPY THEM')?.onPress?.();
+  await again.account.syncNow();
+  expect(again.core.documents.latest()).toMatchObject({
+    rifles: [{ name: 'Long range' }],
+    pendingSync: false,
+  });
+
+  await again.account.signOut();
+  await again.signIn();
+  expect(again.shown.filter(({ title }) => title === question?.title)).toHaveLength(1);
+  again.close();
 });

@@ -9,6 +9,7 @@ import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
 import { type Outcome, type SignInDetails, saveAiConfiguration, updateAccount } from './account-settings';
 import { type AccountSession, createCredentials } from './credentials';
+import { offerFormerDocument } from './former-document';
 import { launchSequence } from './launch';
 import { type AccountPorts, openVerifiedAccount } from './open-account';
 import { startAutomaticSync } from './record-sync/automatic-sync';
@@ -19,7 +20,7 @@ import { signOut } from './sign-out';
 /** The user's way into their record and out of it, and what keeps it in step with the server. */
 export function createAccount(core: Core) {
   const { platform, documents, storage, session, navigation, request, alert } = core;
-  const { http, secureStore, timers, clock, log } = platform;
+  const { http, secureStore, timers, clock, log, dialogs } = platform;
   const credentials = createCredentials(secureStore);
 
   /** Outlives signing out, except for the password. */
@@ -45,6 +46,8 @@ export function createAccount(core: Core) {
     monotonicMs: clock.monotonicMs,
     nowIso,
   });
+
+  const { restoreStatus } = sync;
 
   /** A protected document is announced once: it opens, but nothing will be saved over it. */
   const announced = new Set<string>();
@@ -106,7 +109,7 @@ export function createAccount(core: Core) {
   return {
     signInForm,
     working,
-    restoreStatus: sync.restoreStatus,
+    restoreStatus,
     serverRevision: sync.serverRevision,
 
     async signIn(): Promise<void> {
@@ -124,8 +127,13 @@ export function createAccount(core: Core) {
         form,
         session.getState().signInMode,
       );
-      if (refusal) alert(refusal.title, refusal.message);
-      else signInForm.setState({ password: '' });
+      if (refusal) {
+        alert(refusal.title, refusal.message);
+        return;
+      }
+      signInForm.setState({ password: '' });
+      if (restoreStatus.getState().phase === 'ready')
+        offerFormerDocument({ storage, documents, dialogs, report: session.report });
     },
 
     signOut: () => signOut({ ...ports, request, alert }),

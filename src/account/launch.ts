@@ -1,7 +1,7 @@
 import type { Session } from '../core/session';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { migrateKnownLegacyApiUrl, normalizeConfiguredApiUrl } from '../shared/server-address';
-import { parseReply } from '../shared/server-request';
+import { parseReply, serverSentence } from '../shared/server-request';
 import type { AccountSession, Credentials, StoredCredentials } from './credentials';
 import { identifiedAccount, recordOf } from './sign-in';
 
@@ -56,7 +56,7 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
     });
     return;
   }
-  if (stored.token && answer !== 'failed') {
+  if (stored.token) {
     session.dropToken();
     await attempt(answer === 'refused' ? credentials.forgetAccount() : credentials.forgetToken());
   }
@@ -72,21 +72,26 @@ function knownAccount(stored: StoredCredentials, serverAddress: string) {
   return { accountId: stored.accountId, accountEmail: stored.accountEmail ?? '', serverAddress };
 }
 
-/** Asks the server that issued the stored session whose it is. Any other server counts as unreachable. */
+/**
+ * Asks the server that issued the stored session whose it is. Only its own refusal ends the session: a server in
+ * trouble, a proxy or a hotel's sign-in page may answer in its place, and none of them keeps a shooter from the record.
+ */
 async function askWhoIsSignedIn(
   ports: LaunchPorts,
   stored: StoredCredentials,
   serverAddress: string,
-): Promise<AccountSession | 'refused' | 'failed' | 'unreachable'> {
+): Promise<AccountSession | 'refused' | 'unreachable'> {
   const token = ports.session.token();
   if (!token) return 'unreachable';
   try {
     const { response, text } = await ask(ports, serverAddress, '/state', {
       Authorization: `Bearer ${token}`,
     });
-    if (response.status === 401 || response.status === 403) return 'refused';
-    if (!response.ok) return 'failed';
-    const { user } = recordOf(parseReply(text));
+    const reply = parseReply(text);
+    const isRefused = response.status === 401 || response.status === 403;
+    if (isRefused && serverSentence(reply) !== undefined) return 'refused';
+    if (!response.ok) return 'unreachable';
+    const { user } = recordOf(reply);
     return { ...identifiedAccount(recordOf(user), stored), token, serverAddress };
   } catch {
     return 'unreachable';
