@@ -121,12 +121,14 @@ test.each<[string, (trouble: Trouble) => void, string, string[]]>([
     'signedOut',
     [],
   ],
-  ...[500, 502, 503, 404, 429].map((status): [string, (trouble: Trouble) => void, string, string[]] => [
-    `a server that answers ${status}`,
-    ({ faults }) => faults.next('GET /state', { kind: 'status', status }),
-    'signedIn',
-    STORED,
-  ]),
+  ...([500, 502, 503, 404, 429] as const).map(
+    (status): [string, (trouble: Trouble) => void, string, string[]] => [
+      `a server that answers ${status}`,
+      ({ faults }) => faults.next('GET /state', { kind: 'status', status }),
+      'signedIn',
+      STORED,
+    ],
+  ),
   [
     "a hotel's sign-in page",
     ({ faults }) => faults.next('GET /state', { kind: 'page', status: 403 }),

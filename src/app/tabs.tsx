@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import type { Tab } from '../core/navigation';
 import { SolutionTab } from '../solution/screens/SolutionTab';
+import { TargetLibraryTab } from '../targets/screens/TargetLibraryTab';
 import { laterPage } from './later-page';
 import { SettingsTab } from './settings/SettingsTab';
 import { WorkspaceTab } from './workspace/WorkspaceTab';
@@ -31,7 +32,8 @@ export const TABS: Readonly<Record<Tab, TabPage>> = {
   },
   targets: {
     label: 'TARGET LIBRARY',
-    Body: laterPage('TARGET LIBRARY', 'Printable targets are not part of this version yet.'),
+    Body: TargetLibraryTab,
+    scrollsItself: true,
   },
   import: {
     label: 'IMPORT',

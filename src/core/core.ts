@@ -4,6 +4,9 @@ import { createDocumentStore } from '../document/document-store';
 import { normalizePersonalItemData } from '../document/normalize';
 import { createDocumentStorage } from '../document/storage/document-storage';
 import type { Platform } from '../platform/platform';
+import type { AskServer } from '../platform/printing';
+import { fetchWithTimeout } from '../shared/request-timeout';
+import { normalizeConfiguredApiUrl } from '../shared/server-address';
 import { createServerRequest } from '../shared/server-request';
 import { nowIso } from '../shared/times';
 import * as trace from '../shared/trace';
@@ -32,6 +35,13 @@ function createFoundation(platform: Platform) {
     heard: (fromServer) => session.happened({ type: fromServer ? 'serverHeard' : 'serverLost' }),
     fetcher: http,
   });
+  /** A plain request to the account's server, for what is no JSON. It gets a minute: printing takes its time. */
+  const askServer: AskServer = (path, { headers, ...options }) =>
+    fetchWithTimeout(
+      `${normalizeConfiguredApiUrl(serverAddress())}${path}`,
+      { ...options, headers: { ...headers, Authorization: `Bearer ${session.token()}` } },
+      { operationName: 'The server’s answer', timeoutMs: 60_000, fetcher: http },
+    );
   const navigation = createNavigation({
     nowMs: clock.now,
     toast: toast.show,
@@ -44,6 +54,7 @@ function createFoundation(platform: Platform) {
     documents,
     session,
     request,
+    askServer,
     navigation,
     alert,
     /** What is typed but not yet sent: it survives a look at another tab, and ends with the account. */

@@ -20,10 +20,18 @@ export interface Files {
   create(uri: string): Promise<void>;
   /** Replaces a file that exists. */
   copy(from: string, to: string): Promise<void>;
+  /** Puts a file in another's place, without a moment at which half of it stands there. */
+  move(from: string, to: string): Promise<void>;
   /** Removes a file, or a folder with all it holds; one that is missing is no failure. */
   delete(uri: string): Promise<void>;
-  /** Asks the user for a folder and writes a new file there. */
-  saveToPickedFolder(name: string, mediaType: string, base64: string): Promise<'saved' | 'cancelled'>;
+  /** Asks the user for a folder and writes a new file there; null when no folder was picked. */
+  saveToPickedFolder(name: string, mediaType: string, base64: string): Promise<SavedFile | null>;
+}
+
+export interface SavedFile {
+  uri: string;
+  /** As it is found in the folder afterwards. */
+  size: number;
 }
 
 async function pickFolder(): Promise<Directory | null> {
@@ -61,20 +69,22 @@ export const files: Files = {
     new File(uri).create();
   },
   copy: (from, to) => new File(from).copy(new File(to), { overwrite: true }),
+  move: (from, to) => new File(from).move(new File(to), { overwrite: true }),
   async delete(uri) {
     const { exists, isDirectory } = Paths.info(uri);
     if (exists) (isDirectory ? new Directory(uri) : new File(uri)).delete();
   },
   async saveToPickedFolder(name, mediaType, base64) {
     const folder = await pickFolder();
-    if (!folder) return 'cancelled';
-    const file = folder.createFile(name, mediaType);
+    if (!folder) return null;
+    // The folder adds the ending that belongs to the media type.
+    const file = folder.createFile(name.replace(/\.[^.]+$/, ''), mediaType);
     try {
       file.write(base64, { encoding: 'base64' });
     } catch (error) {
       file.delete();
       throw error;
     }
-    return 'saved';
+    return { uri: file.uri, size: file.size };
   },
 };

@@ -73,6 +73,10 @@ export const files: Files = {
     await write(address, '');
   },
   copy: async (from, to) => write(to, await read(from)),
+  async move(from, to) {
+    await files.copy(from, to);
+    await files.delete(from);
+  },
   async delete(address) {
     try {
       const { folder, name } = await placeOf(address);
@@ -83,7 +87,8 @@ export const files: Files = {
   },
   /** The browser asks for the folder itself, or always uses the one it was set to. */
   async saveToPickedFolder(name, mediaType, base64) {
-    download(name, new Blob([fromBase64(base64)], { type: mediaType }));
-    return 'saved';
+    const file = new Blob([fromBase64(base64)], { type: mediaType });
+    download(name, file);
+    return { uri: name, size: file.size };
   },
 };

@@ -9,8 +9,10 @@ import { files } from './files';
 import { http } from './http';
 import { links } from './links';
 import { log } from './log';
+import { logoFile } from './logo-file';
 import type { Platform } from './platform';
 import { position } from './position';
+import { printing } from './printing';
 import { secureStore } from './secure-store';
 import { sharing } from './sharing';
 import { speech } from './speech';
@@ -27,7 +29,9 @@ export const thisPlatform: Platform = {
   http,
   links,
   log,
+  logoFile,
   position,
+  printing,
   secureStore,
   sharing,
   speech,

@@ -30,7 +30,11 @@ export function memoryFiles(contents = new Map<string, Uint8Array>()): Files & {
       contents.set(uri, new Uint8Array());
     },
     copy: async (from, to) => void contents.set(to, read(from)),
+    async move(from, to) {
+      contents.set(to, read(from));
+      contents.delete(from);
+    },
     delete: async (uri) => void contents.delete(uri),
-    saveToPickedFolder: async () => 'cancelled',
+    saveToPickedFolder: async () => null,
   };
 }

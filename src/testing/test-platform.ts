@@ -1,8 +1,8 @@
-import type { Platform } from '../app/platform';
 import type { AppStateName } from '../platform/app-state';
 import type { Databases } from '../platform/database';
 import type { DialogRequest } from '../platform/dialogs';
 import type { Http } from '../platform/http';
+import type { Platform } from '../platform/platform';
 import { systemTimers } from '../shared/timers';
 import { manualTimers } from './manual-timers';
 import { memoryFiles } from './memory-files';
@@ -56,12 +56,14 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     http,
     links: { open: unavailable, openAppSettings: unavailable },
     log: { warn: () => {} },
+    logoFile: async () => null,
     position: {
       servicesEnabled: async () => false,
       permission: unavailable,
       requestPermission: unavailable,
       fix: unavailable,
     },
+    printing: { toPdf: unavailable, openDialog: unavailable },
     secureStore,
     sharing: { available: async () => false, file: unavailable, text: unavailable },
     speech: { voices: async () => [], speak: () => {}, stop: async () => {} },

@@ -1,0 +1,121 @@
+import { element } from '../../paper/markup';
+import { line, openPath, type Point, rectangle, text } from '../../paper/shapes';
+import type { PrintableTargetGeometry } from './geometry';
+import type { PrintableTargetMode } from './printable-target';
+import { renderBull } from './sheet-marks';
+
+type Content = PrintableTargetGeometry['content'];
+
+const note = (content: string, at: Point) => text(content, at, { look: 'note', anchor: 'middle' });
+
+const GRID_MM = 10;
+
+/** A frame with a line every 10 mm, every fifth one stronger. */
+function grid(left: number, top: number, width: number, height: number): string {
+  const steps = (length: number) => Array.from({ length: length / GRID_MM + 1 }, (_, index) => index);
+  const strength = (index: number) => (index % 5 === 0 ? 'major' : 'minor');
+  return (
+    rectangle([left, top], width, height, 'frame') +
+    steps(width)
+      .map((index) => {
+        const x = left + index * GRID_MM;
+        return line([x, top], [x, top + height], strength(index));
+      })
+      .join('') +
+    steps(height)
+      .map((index) => {
+        const y = top + index * GRID_MM;
+        return line([left, y], [left + width, y], strength(index));
+      })
+      .join('')
+  );
+}
+
+function zeroGroup({ left, top, right, bottom, centerX: x, centerY: y }: Content): string {
+  const dx = Math.min(75, (right - left) * 0.3);
+  const dy = Math.min(95, (bottom - top) * 0.31);
+  return (
+    renderBull(x - dx, y - dy, 'GROUP 1') +
+    renderBull(x + dx, y - dy, 'GROUP 2') +
+    renderBull(x, y, 'PRIMARY ZERO') +
+    renderBull(x - dx, y + dy, 'GROUP 3') +
+    renderBull(x + dx, y + dy, 'GROUP 4') +
+    note('Five independent aim points • outer ring 28 mm', [x, bottom + 5])
+  );
+}
+
+const BOX_MM = 100;
+
+function scopeTracking({ centerX: x, centerY: y }: Content): string {
+  const [left, top, right, bottom] = [x - BOX_MM / 2, y - BOX_MM / 2, x + BOX_MM / 2, y + BOX_MM / 2];
+  const round: Point[] = [
+    [x, bottom],
+    [right, bottom],
+    [right, top],
+    [left, top],
+    [left, bottom],
+    [x, bottom],
+  ];
+  return (
+    grid(left, top, BOX_MM, BOX_MM) +
+    openPath(round, 'tracking') +
+    renderBull(x, bottom, '1 / 5', 9) +
+    renderBull(right, bottom, '2', 6) +
+    renderBull(right, top, '3', 6) +
+    renderBull(left, top, '4', 6) +
+    note('100 × 100 mm physical tracking box • 10 mm grid', [x, top - 8])
+  );
+}
+
+const ELEVATION_MM = 150;
+const AIM_ABOVE_FRAME_MM = 20;
+
+function trajectoryValidation({ centerX: x, centerY: y }: Content): string {
+  const [left, top] = [x - BOX_MM / 2, y - ELEVATION_MM / 2];
+  const aimY = top + ELEVATION_MM - AIM_ABOVE_FRAME_MM;
+  const elevations = Array.from({ length: 14 }, (_, index) => index * GRID_MM).map((mm) =>
+    text(String(mm), [left - 3, aimY - mm + 1], { look: 'elevation', anchor: 'end' }),
+  );
+  return (
+    grid(left, top, BOX_MM, ELEVATION_MM) +
+    line([x, top], [x, top + ELEVATION_MM], 'mark') +
+    elevations.join('') +
+    renderBull(x, aimY, 'POINT OF AIM', 10) +
+    element(
+      'g',
+      { class: 'mark' },
+      line([x, aimY - 18], [x, top + 10]),
+      openPath([
+        [x - 4, top + 17],
+        [x, top + 10],
+        [x + 4, top + 17],
+      ]),
+    ) +
+    note('Elevation reference in millimetres above point of aim', [x, top - 8]) +
+    text('ELEVATION (mm)', [left - 10, top + 65], { look: 'elevation', anchor: 'middle', upwards: true })
+  );
+}
+
+interface ModeSheet {
+  title: string;
+  instruction: string;
+  artwork(content: Content): string;
+}
+
+export const MODE_SHEETS: Record<PrintableTargetMode, ModeSheet> = {
+  'zero-group': {
+    title: 'ZERO / GROUP TARGET',
+    instruction: 'Confirm zero and record group centre / spread',
+    artwork: zeroGroup,
+  },
+  'scope-tracking': {
+    title: 'SCOPE TRACKING / BOX TEST',
+    instruction: 'Use one aim point; dial the marked 100 mm box sequence',
+    artwork: scopeTracking,
+  },
+  'trajectory-validation': {
+    title: 'TRAJECTORY VALIDATION TARGET',
+    instruction: 'Hold the reference aim point; compare predicted and actual elevation',
+    artwork: trajectoryValidation,
+  },
+};

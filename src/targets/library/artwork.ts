@@ -1,0 +1,39 @@
+import { circle, line, openPath, type Point, rectangle } from '../../paper/shapes';
+import { GENERIC_TARGET_ARTWORK_CLASSES, sharedAimingMarkSvg } from './aiming-marks';
+import type { GenericTargetDesign } from './designs';
+
+const STEPS = Array.from({ length: 11 }, (_, index) => index * 10);
+
+/** Squares of a tenth: 10 mm when the artwork is printed at 100 mm. */
+const grid = () =>
+  rectangle([0, 0], 100, 100, 'fine') +
+  STEPS.map((at) => {
+    const look = at % 50 === 0 ? 'grid-major' : 'grid-minor';
+    return line([at, 0], [at, 100], look) + line([0, at], [100, at], look);
+  }).join('');
+
+const TRACKING_PATH: Point[] = [
+  [50, 90],
+  [90, 90],
+  [90, 10],
+  [10, 10],
+  [10, 90],
+  [50, 90],
+];
+
+const scopeTrackingGrid = () =>
+  grid() + openPath(TRACKING_PATH, 'heavy tracking') + circle([50, 90], 2.5, 'dot');
+
+const trajectoryGrid = () =>
+  grid() +
+  line([50, 100], [50, 0], 'heavy') +
+  line([44, 88], [56, 88], 'heavy') +
+  circle([50, 88], 8, 'fine') +
+  circle([50, 88], 1.8, 'dot');
+
+/** A design's drawing in a box of 100 by 100. */
+export function genericArtwork({ artwork }: GenericTargetDesign): string {
+  if (artwork === 'scope_tracking_grid') return scopeTrackingGrid();
+  if (artwork === 'trajectory_grid') return trajectoryGrid();
+  return sharedAimingMarkSvg(artwork, GENERIC_TARGET_ARTWORK_CLASSES);
+}

@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import { ScrollView, Text } from 'react-native';
+import { LdButton } from '../../ui/strong/LdButton';
+import { LdNotice, LdSection } from '../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
+import { styles } from '../../ui/styles';
+import { INITIAL_CHOICES } from '../library/choices';
+import type { GenericTargetOutput } from '../library/generic-output';
+import { DesignChoice } from './DesignChoice';
+import { OutputActions } from './OutputActions';
+import { PhysicalOutput } from './PhysicalOutput';
+import { useOutputAction } from './use-output-action';
+
+const UNLINKED =
+  'This generic PDF contains no QR code and no account, profile, plan, revision, step, run or test-point identity. Use Load Development targets when traceability is required.';
+
+interface TargetLibraryScreenProps {
+  output: GenericTargetOutput;
+  onBack?: () => void;
+  disabled?: boolean;
+}
+
+/** Prints practice targets that belong to no test, plan or run. */
+export function TargetLibraryScreen({ output, onBack, disabled = false }: TargetLibraryScreenProps) {
+  const [choices, setChoices] = useState(INITIAL_CHOICES);
+  const action = useOutputAction(disabled);
+  const isBusy = action.busy !== '';
+  const part = { choices, disabled: disabled || isBusy, onChange: setChoices };
+  return (
+    <ScrollView
+      contentContainerStyle={styles.contentInner}
+      keyboardShouldPersistTaps="handled"
+      style={styles.app}
+    >
+      {onBack && <LdButton compact disabled={isBusy} label="← BACK" onPress={onBack} />}
+      <LdSection eyebrow="STANDALONE · NO TEST REQUIRED" title="Target Library / Print Targets">
+        <Text style={common.text}>
+          Choose a target design, its exact printed size, targets per page and page copies. Print, save or
+          share it without creating a Load Development plan or run.
+        </Text>
+        <LdNotice>{UNLINKED}</LdNotice>
+      </LdSection>
+      <DesignChoice {...part} />
+      <PhysicalOutput {...part} />
+      <OutputActions {...part} action={action} output={output} />
+    </ScrollView>
+  );
+}

@@ -1,0 +1,124 @@
+import { expect, test, vi } from 'vitest';
+import type { Paper } from '../paper/paper';
+import type { FixedTargetPages } from '../paper/retained-pdf';
+import { createPrintableTarget } from './calibration/printable-target';
+import { createPrintableTargetHtml } from './calibration/target-document';
+import { createPrintableTargetOutputDocument } from './calibration/target-output';
+import { printableTargetTemplateIdentity } from './calibration/template';
+import { createGenericTargetHtml } from './library/generic-document';
+import { createTargetSheets } from './targets';
+
+const LOGO = 'data:image/png;base64,AAAA';
+const target = createPrintableTarget({
+  targetId: 'QNT-0123456789AB',
+  mode: 'zero-group',
+  paperSize: 'a4',
+  context: { loadLabel: '<b>"140" & more' },
+});
+const template = printableTargetTemplateIdentity(target);
+const legacy = printableTargetTemplateIdentity(target, '1.0');
+const generic = {
+  designId: 'open-circle',
+  paperSize: 'a4',
+  numberUp: 6,
+  physicalSizeMm: 40,
+  pageCopies: 3,
+} as const;
+
+/** Paper that keeps what it was given to print. */
+function openTargets() {
+  const printed: FixedTargetPages[] = [];
+  const paper = {
+    createRetainedFixedTargetPdf: vi.fn(async (pages: FixedTargetPages) => {
+      printed.push(pages);
+      return { uri: `file:///documents/${pages.fileName}`, fileName: pages.fileName, numberOfPages: 1 };
+    }),
+    openRetainedTargetPrintDialog: vi.fn(async () => {}),
+    shareRetainedTargetPdf: vi.fn(async () => {}),
+    exportRetainedTargetPdfToFiles: vi.fn(async () => ({ status: 'cancelled', uri: null }) as const),
+    loadTallowVanePrintLogoDataUri: vi.fn(async () => LOGO),
+  } satisfies Paper;
+  return { ...createTargetSheets({ paper, printedTargets: () => [] }), paper, printed };
+}
+
+const count = (html: string, part: string) => html.split(part).length - 1;
+
+test('a calibration sheet is printed, shared and exported from its own file', async () => {
+  const { sheets, paper, printed } = openTargets();
+  const fileName = 'tallowvane-target-zero-group-a4-qnt-0123456789ab.pdf';
+  await sheets.printPrintableTarget(target, { copies: 50 });
+  expect(await sheets.sharePrintableTargetPdf(target)).toMatchObject({ fileName, targetId: target.targetId });
+  expect(await sheets.exportPrintableTargetPdfToFiles(target)).toEqual({ status: 'cancelled', uri: null });
+
+  expect(printed.map((pages) => pages.fileName)).toEqual([fileName, fileName, fileName]);
+  expect(printed[0]).toMatchObject({ widthPoints: 595.275591, heightPoints: 841.889764 });
+  expect(count(printed[0]!.html, '<section')).toBe(50);
+  expect(count(printed[0]!.html, LOGO)).toBe(1);
+  expect(paper.openRetainedTargetPrintDialog).toHaveBeenCalledTimes(1);
+  expect(paper.shareRetainedTargetPdf).toHaveBeenCalledWith(expect.anything(), 'Share TallowVane target PDF');
+});
+
+test('a sheet of the legacy template is printed as it was, without the logo', async () => {
+  const { sheets, paper, printed } = openTargets();
+  await sheets.printRetainedPrintableTarget(target, legacy);
+  expect(paper.loadTallowVanePrintLogoDataUri).not.toHaveBeenCalled();
+  expect(printed[0]!.html).toContain(legacy.qrPayload);
+  expect(printed[0]!.html).toContain('>TALLOWVANE</text>');
+});
+
+test('what the shooter typed stands on the sheet as typed', () => {
+  const { html } = createPrintableTargetOutputDocument(target, { template, tallowVaneLogoDataUri: LOGO });
+  expect(html).toContain('LOAD: &lt;b&gt;&quot;140&quot; &amp; more<');
+  expect(html).toContain(`PROFILE: ${'_'.repeat(28)}<`);
+});
+
+test.each([
+  [{ template: { ...template, templateChecksum: legacy.templateChecksum } }, 'registered frozen renderer'],
+  [{ tallowVaneLogoDataUri: '' }, 'require the approved full TallowVane logo'],
+  [
+    { tallowVaneLogoDataUri: 'data:image/jpeg;base64,AAAA' },
+    'require the approved embedded TallowVane PNG logo',
+  ],
+  [{ copies: 51 }, 'Target copies must be an integer from 1 to 50.'],
+  [{ copies: 1.5 }, 'Target copies must be an integer from 1 to 50.'],
+])('a sheet with %j is refused', (options, message) => {
+  const sound = { template, tallowVaneLogoDataUri: LOGO };
+  expect(() => createPrintableTargetHtml(target, { ...sound, ...options })).toThrow(message);
+});
+
+test('generic targets are printed only after the promise to print at actual size', async () => {
+  const { library, paper, printed } = openTargets();
+  const promised = 'true' as unknown as boolean;
+  await expect(library.printGenericTargetDocument(generic)).rejects.toThrow('Confirm 100% / Actual size');
+  await expect(
+    library.printGenericTargetDocument(generic, { actualSizeAcknowledged: promised }),
+  ).rejects.toThrow('Confirm 100% / Actual size');
+  expect(printed).toEqual([]);
+
+  await library.printGenericTargetDocument(generic, { actualSizeAcknowledged: true });
+  expect(paper.openRetainedTargetPrintDialog).toHaveBeenCalledTimes(1);
+  expect(await library.shareGenericTargetPdf(generic)).toMatchObject({
+    fileName: 'tallowvane-generic-target-open-circle-40mm-6up-a4.pdf',
+    physicalTargetCount: 18,
+  });
+  expect(count(printed[0]!.html, 'data-purpose="generic-unlinked"')).toBe(18);
+  expect(count(printed[0]!.html, LOGO)).toBe(1);
+});
+
+test.each(['data:image/png;base64,AAAA===', 'data:image/png;base64,A-A', 'data:image/jpeg;base64,AAAA'])(
+  'generic targets refuse the logo %s',
+  (tallowVaneLogoDataUri) => {
+    expect(() => createGenericTargetHtml(generic, { tallowVaneLogoDataUri })).toThrow('PNG logo');
+  },
+);
+
+test('a start takes up the sheet that was printed last, or begins a new one', () => {
+  const printed = [target];
+  const targets = createTargetSheets({ paper: openTargets().paper, printedTargets: () => printed });
+  targets.takeUpLastSheet();
+  expect(targets.inUse.getState().targetId).toBe(target.targetId);
+  printed.pop();
+  targets.takeUpLastSheet();
+  expect(targets.inUse.getState()).toMatchObject({ mode: 'zero-group', paperSize: 'a4' });
+  expect(targets.inUse.getState().targetId).not.toBe(target.targetId);
+});

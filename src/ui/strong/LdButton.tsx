@@ -1,0 +1,41 @@
+import { Pressable, Text } from 'react-native';
+import { widgetStyles as styles } from './styles';
+
+interface LdButtonProps {
+  label: string;
+  onPress: () => void;
+  disabled?: boolean;
+  primary?: boolean;
+  danger?: boolean;
+  compact?: boolean;
+}
+
+/** A button on a dark page; beside others it takes its share of the row, unless it is compact. */
+export function LdButton({
+  label,
+  onPress,
+  disabled = false,
+  primary = false,
+  danger = false,
+  compact = false,
+}: LdButtonProps) {
+  return (
+    <Pressable
+      accessibilityRole="button"
+      aria-disabled={disabled}
+      disabled={disabled}
+      hitSlop={compact ? 5 : 0}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.button,
+        primary && styles.buttonPrimary,
+        danger && styles.buttonDanger,
+        compact && styles.buttonCompact,
+        pressed && styles.buttonPressed,
+        disabled && styles.disabled,
+      ]}
+    >
+      <Text style={[styles.buttonText, disabled && styles.disabledText]}>{label}</Text>
+    </Pressable>
+  );
+}

@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react';
+import { Text, View } from 'react-native';
+import { widgetStyles as styles } from './styles';
+
+interface LdSectionProps {
+  eyebrow?: string;
+  title: string;
+  children?: ReactNode;
+}
+
+/** One topic of a dark page. */
+export function LdSection({ eyebrow, title, children }: LdSectionProps) {
+  return (
+    <View style={styles.section}>
+      {eyebrow ? <Text style={styles.sectionEyebrow}>{eyebrow}</Text> : null}
+      <Text accessibilityRole="header" style={styles.sectionTitle}>
+        {title}
+      </Text>
+      {children}
+    </View>
+  );
+}
+
+/** One item of a list. */
+export function LdCard({ selected = false, children }: { selected?: boolean; children?: ReactNode }) {
+  return <View style={[styles.card, selected && styles.cardSelected]}>{children}</View>;
+}
+
+/** One paragraph of text that deserves a box. */
+export function LdNotice({ warning = false, children }: { warning?: boolean; children: ReactNode }) {
+  return (
+    <View style={[styles.notice, warning && styles.noticeWarning]}>
+      <Text style={[styles.noticeText, warning && styles.noticeTextWarning]}>{children}</Text>
+    </View>
+  );
+}
