@@ -1,8 +1,9 @@
 import { createAccount } from '../account/account';
-import type { Core } from '../core/core';
+import type { Core, CreateSubject } from '../core/core';
+import { createAppVoice } from '../voice/voice';
 
 /** The subjects that follow something for as long as the app runs. */
-const WATCHING = [createAccount];
+const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [createAccount, createAppVoice];
 
 /** Starts what runs by itself; gives the function that stops it. */
 export function watchSubjects(core: Core): () => void {

@@ -1,8 +1,9 @@
 import type { ComponentType } from 'react';
 import type { Tab } from '../core/navigation';
-import { SolutionTab } from '../solution/screens/SolutionTab';
 import { TargetLibraryTab } from '../targets/screens/TargetLibraryTab';
+import { DevicesPage } from './DevicesPage';
 import { laterPage } from './later-page';
+import { SolutionPage } from './SolutionPage';
 import { SettingsTab } from './settings/SettingsTab';
 import { WorkspaceTab } from './workspace/WorkspaceTab';
 
@@ -18,7 +19,7 @@ export interface TabPage {
 
 /** The app's tabs in the order of the menu. One that holds unsaved input guards the way out: see `navigation.guard`. */
 export const TABS: Readonly<Record<Tab, TabPage>> = {
-  solution: { label: 'SOLUTION', Body: SolutionTab },
+  solution: { label: 'SOLUTION', Body: SolutionPage },
   records: {
     label: 'MY WORKSPACE',
     Body: WorkspaceTab,
@@ -42,7 +43,7 @@ export const TABS: Readonly<Record<Tab, TabPage>> = {
   },
   devices: {
     label: 'DEVICES',
-    Body: laterPage('DEVICES', 'Bluetooth devices cannot be connected in this version yet.'),
+    Body: DevicesPage,
     showsActiveSetup: true,
   },
   settings: { label: 'SETTINGS', Body: SettingsTab, showsActiveSetup: true },

@@ -12,6 +12,8 @@ import type { Log } from './log';
 import type { LogoFile } from './logo-file';
 import type { Position } from './position';
 import type { Printing } from './printing';
+import type { RangeMedia } from './range-media';
+import type { Recorder } from './recorder';
 import type { SecureStore } from './secure-store';
 import type { Sharing } from './sharing';
 import type { Speech } from './speech';
@@ -32,6 +34,8 @@ export interface Platform {
   logoFile: LogoFile;
   position: Position;
   printing: Printing;
+  rangeMedia: RangeMedia;
+  recorder: Recorder;
   secureStore: SecureStore;
   sharing: Sharing;
   speech: Speech;

@@ -13,6 +13,8 @@ import { logoFile } from './logo-file';
 import type { Platform } from './platform';
 import { position } from './position';
 import { printing } from './printing';
+import { rangeMedia } from './range-media';
+import { recorder } from './recorder';
 import { secureStore } from './secure-store';
 import { sharing } from './sharing';
 import { speech } from './speech';
@@ -32,6 +34,8 @@ export const thisPlatform: Platform = {
   logoFile,
   position,
   printing,
+  rangeMedia,
+  recorder,
   secureStore,
   sharing,
   speech,

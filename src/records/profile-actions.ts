@@ -1,3 +1,4 @@
+import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
 import type { DocumentPicker } from '../platform/document-picker';
@@ -36,14 +37,12 @@ export async function importPersonalProfile({
   files,
   documentPicker,
   dialogs,
-  updateData,
-  latestDocument,
+  documents,
 }: {
   files: Files;
   documentPicker: DocumentPicker;
   dialogs: Dialogs;
-  updateData(change: (document: LocalData) => LocalData): void;
-  latestDocument(): LocalData;
+  documents: Pick<DocumentStore, 'latest' | 'update'>;
 }): Promise<void> {
   try {
     const [picked] =
@@ -51,9 +50,9 @@ export async function importPersonalProfile({
     if (!picked) return;
     const copy = personalProfileCopy(await files.readText(picked.uri));
     const importCopy = () => {
-      updateData(copy.addTo);
+      documents.update(copy.addTo);
       // A change that the document refused has told the user so itself.
-      if (!latestDocument().rifles.some(({ id }) => id === copy.rifleId)) return;
+      if (!documents.latest().rifles.some(({ id }) => id === copy.rifleId)) return;
       dialogs.show({
         title: 'Profile imported',
         message: "A personal copy was created. Future changes do not affect the sender's profile.",

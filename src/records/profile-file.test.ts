@@ -3,13 +3,13 @@ import type { DialogRequest } from '../platform/dialogs';
 import type { Files } from '../platform/files';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
 import { personalProfileCopy, personalProfileExport } from './profile-file';
-import { recordBook } from './testing/record-book';
+import { memoryDocuments } from './testing/memory-documents';
 
 const attachment = (componentId: string) => ({ componentId, role: 'scope', attachedAt: 'then' });
 
-function senderBook() {
+function senderDocuments() {
   const setting = { title: 'Die', value: '1' };
-  return recordBook({
+  return memoryDocuments({
     activeRifleId: 'r1',
     activeLoadId: 'l1',
     rifles: [
@@ -47,7 +47,7 @@ function senderBook() {
 const ids = (records: readonly { id: string }[]) => records.map(({ id }) => id);
 
 test('the file holds the active pair with what belongs to it', () => {
-  const profile = personalProfileExport(senderBook().latestDocument());
+  const profile = personalProfileExport(senderDocuments().latest());
   expect(profile).toMatchObject({ rifle: { id: 'r1' }, load: { id: 'l1' } });
   expect([profile.dope, profile.components, profile.equipment, profile.equipmentSettings].map(ids)).toEqual([
     ['d1'],
@@ -58,10 +58,10 @@ test('the file holds the active pair with what belongs to it', () => {
 });
 
 test('a copy is independent of the sender’s records and becomes the active pair', () => {
-  const fileText = JSON.stringify(personalProfileExport(senderBook().latestDocument()));
-  const receiver = senderBook();
-  receiver.updateData(personalProfileCopy(fileText).addTo);
-  const document = receiver.latestDocument();
+  const fileText = JSON.stringify(personalProfileExport(senderDocuments().latest()));
+  const receiver = senderDocuments();
+  receiver.update(personalProfileCopy(fileText).addTo);
+  const document = receiver.latest();
   const [rifle] = document.rifles.slice(-1);
   const [load] = document.loads.slice(-1);
   expect([rifle?.name, load?.name]).toEqual(['My 6.5 Creedmoor (imported)', '140 (imported)']);
@@ -97,9 +97,9 @@ test('a file with next to nothing in it is still a profile', () => {
   expect(copy.summary).toBe(
     'Rifle: Unnamed rifle\nLoad: Unnamed load\nComponents: 0\nEquipment: 0\nDOPE records: 0',
   );
-  const book = recordBook();
-  book.updateData(copy.addTo);
-  expect(book.latestDocument().rifles[0]?.name).toBe('Imported rifle (imported)');
+  const documents = memoryDocuments();
+  documents.update(copy.addTo);
+  expect(documents.latest().rifles[0]?.name).toBe('Imported rifle (imported)');
 });
 
 describe('on the way out and in', () => {
@@ -117,7 +117,7 @@ describe('on the way out and in', () => {
   test('the file is named after the rifle and shared, or shown where sharing is impossible', async () => {
     const { stored, shown, files, dialogs } = phone();
     const sharing = { available: async () => true, file: vi.fn(async () => {}), text: async () => {} };
-    const document = senderBook().latestDocument();
+    const document = senderDocuments().latest();
     const address = 'file:///cache/TallowVane-My-6-5-Creedmoor.json';
     await exportPersonalProfile(document, { files, dialogs, sharing });
     expect([...stored.keys()]).toEqual([address]);
@@ -131,7 +131,7 @@ describe('on the way out and in', () => {
       dialogs,
       sharing: { ...sharing, available: async () => false },
     });
-    await exportPersonalProfile(recordBook().latestDocument(), { files, dialogs, sharing });
+    await exportPersonalProfile(memoryDocuments().latest(), { files, dialogs, sharing });
     expect(shown.map(({ title, message }) => `${title}: ${message}`)).toEqual([
       `Profile exported: ${address}`,
       expect.stringMatching(/^Export failed: Select or create a rifle/),
@@ -140,20 +140,20 @@ describe('on the way out and in', () => {
 
   test('nothing is added before the user agrees, and a refused change isn’t called an import', async () => {
     const { stored, shown, files, dialogs } = phone();
-    const book = recordBook();
-    stored.set('picked', JSON.stringify(personalProfileExport(senderBook().latestDocument())));
+    const documents = memoryDocuments();
+    stored.set('picked', JSON.stringify(personalProfileExport(senderDocuments().latest())));
     const picked = { uri: 'picked', name: 'p.json', mediaType: null, size: null };
-    const ports = { files, dialogs, ...book, documentPicker: { pick: async () => [picked] } };
+    const ports = { files, dialogs, documents, documentPicker: { pick: async () => [picked] } };
     const agree = () => shown.at(-1)?.buttons?.[1]?.onPress?.();
 
-    await importPersonalProfile({ ...ports, updateData: () => {} });
+    await importPersonalProfile({ ...ports, documents: { ...documents, update: () => {} } });
     agree();
     expect(shown.map(({ title }) => title)).toEqual(['Import personal profile copy?']);
 
     await importPersonalProfile(ports);
-    expect(book.latestDocument().rifles).toHaveLength(0);
+    expect(documents.latest().rifles).toHaveLength(0);
     agree();
-    expect(book.latestDocument().rifles).toHaveLength(1);
+    expect(documents.latest().rifles).toHaveLength(1);
     expect(shown.at(-1)?.title).toBe('Profile imported');
 
     stored.set('picked', 'not json');

@@ -3,6 +3,8 @@ import { normalizeConfiguredApiUrl } from './server-address';
 
 export type RequestOptions = Omit<RequestInit, 'headers'> & {
   headers?: Record<string, string>;
+  /** For what takes longer than a connected request may by itself. */
+  timeoutMs?: number;
   /** Reads the text of a successful reply in place of `JSON.parse`: a long one would hold up the screen. */
   read?(text: string): unknown;
 };
@@ -59,7 +61,7 @@ export interface TransportPorts {
 }
 
 export function createServerRequest(ports: TransportPorts): ServerRequest {
-  return async (path, { read, ...options } = {}, token = ports.token()) => {
+  return async (path, { read, timeoutMs, ...options } = {}, token = ports.token()) => {
     const base = normalizeConfiguredApiUrl(ports.serverAddress());
     if (!base) throw new Error('Enter a server address first.');
 
@@ -70,7 +72,7 @@ export function createServerRequest(ports: TransportPorts): ServerRequest {
     const { response, text } = await fetchTextWithTimeout(
       `${base}${path.startsWith('/') ? '' : '/'}${path}`,
       { ...options, headers },
-      { operationName: `Server request ${path}`, fetcher: ports.fetcher },
+      { operationName: `Server request ${path}`, timeoutMs, fetcher: ports.fetcher },
     ).catch((error) => {
       if (!options.signal?.aborted) ports.heard(false);
       throw error;

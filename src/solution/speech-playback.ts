@@ -94,6 +94,12 @@ export function createSpeaker({ speech, timers, language, report }: SpeakerPorts
   return {
     status,
 
+    /** Silences what is spoken, and what is still looking for its voice. */
+    async stop(): Promise<void> {
+      announcements.cancel();
+      await speech.stop();
+    },
+
     async speakText(text: string): Promise<SpeechResult> {
       const { isLatest } = announcements.begin();
       const show = (next: SpeechStatus) => {

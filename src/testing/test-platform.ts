@@ -3,6 +3,7 @@ import type { Databases } from '../platform/database';
 import type { DialogRequest } from '../platform/dialogs';
 import type { Http } from '../platform/http';
 import type { Platform } from '../platform/platform';
+import { createRangeMediaControl } from '../platform/range-media-control';
 import { systemTimers } from '../shared/timers';
 import { manualTimers } from './manual-timers';
 import { memoryFiles } from './memory-files';
@@ -64,6 +65,18 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       fix: unavailable,
     },
     printing: { toPdf: unavailable, openDialog: unavailable },
+    rangeMedia: {
+      control: createRangeMediaControl(() => {
+        throw new Error('This phone has no Range Mode.');
+      }),
+      requestNotificationPermission: async () => false,
+    },
+    recorder: {
+      requestPermission: async () => false,
+      start: unavailable,
+      status: () => ({ isRecording: false, durationMs: 0, levelDb: null }),
+      stop: async () => null,
+    },
     secureStore,
     sharing: { available: async () => false, file: unavailable, text: unavailable },
     speech: { voices: async () => [], speak: () => {}, stop: async () => {} },

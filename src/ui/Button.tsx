@@ -22,6 +22,7 @@ interface ButtonProps {
   accessibilityHint?: string;
   /** The button's place among its neighbours, such as `styles.buttonGrow` in a row. */
   style?: StyleProp<ViewStyle>;
+  testID?: string;
 }
 
 export function Button({
@@ -33,6 +34,7 @@ export function Button({
   accessibilityLabel,
   accessibilityHint,
   style,
+  testID,
 }: ButtonProps) {
   const look = looks[variant];
   const ghost = variant === 'ghost';
@@ -53,6 +55,7 @@ export function Button({
         disabled && styles.buttonDisabled,
         style,
       ]}
+      testID={testID}
     >
       {({ pressed }) => (
         <>

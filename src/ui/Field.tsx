@@ -2,6 +2,7 @@ import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { type KeyboardTypeOptions, StyleSheet, Text, TextInput, View } from 'react-native';
 import { FieldLabel } from './FieldLabel';
 import { pressArea } from './press-area';
+import { selectWhole } from './select-whole';
 import { styles } from './styles';
 import { outdoorColors } from './theme';
 
@@ -77,6 +78,10 @@ export function Field({
   const input = useRef<TextInput>(null);
   const focus = () => input.current?.focus();
   useImperativeHandle(ref, () => ({ focus }));
+  function enter() {
+    setFocused(true);
+    onFocus?.();
+  }
   return (
     <View style={styles.fieldWrap} {...pressArea(focus)}>
       <FieldLabel marked={marked} onStrong={onStrong} text={label} />
@@ -102,21 +107,17 @@ export function Field({
             onBlur?.();
           }}
           onChangeText={onChangeText}
-          onFocus={() => {
-            setFocused(true);
-            onFocus?.();
-          }}
           onSubmitEditing={onNext ?? onSubmit}
           placeholder={placeholder}
           placeholderTextColor={outdoorColors.placeholderText}
           ref={input}
           returnKeyType={onNext && 'next'}
           secureTextEntry={secureTextEntry}
-          selectTextOnFocus={NUMBER_KEYBOARDS.includes(keyboardType)}
           style={[styles.input, multiline && styles.inputMultiline]}
           submitBehavior={onNext && 'submit'}
           testID={testID}
           value={value}
+          {...(NUMBER_KEYBOARDS.includes(keyboardType) ? selectWhole(enter) : { onFocus: enter })}
         />
         {suffix !== undefined && <Text style={styles.inputSuffix}>{suffix}</Text>}
       </View>

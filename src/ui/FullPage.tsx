@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Modal } from 'react-native';
+import { KeyboardAvoidingView, Modal } from 'react-native';
 import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
 import { styles } from './styles';
 
@@ -16,7 +16,11 @@ export function FullPage({ label, onBack, children }: FullPageProps) {
   return (
     <Modal accessibilityLabel={label} animationType="slide" onRequestClose={onBack} visible>
       <SafeAreaProvider>
-        <SafeAreaView style={styles.app}>{children}</SafeAreaView>
+        <SafeAreaView style={styles.app}>
+          <KeyboardAvoidingView behavior="padding" style={styles.flex}>
+            {children}
+          </KeyboardAvoidingView>
+        </SafeAreaView>
       </SafeAreaProvider>
     </Modal>
   );

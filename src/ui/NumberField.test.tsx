@@ -54,13 +54,13 @@ test('shows the stored number again once the field is left', () => {
 test('keeps and marks a text that is no number, until the value changes elsewhere', () => {
   render(<Form />);
   type('6oo');
-  expect(screen.queryByText(/Enter a number/)).toBeNull();
+  expect(screen.queryByText(/must be a valid number/)).toBeNull();
   fireEvent.blur(input());
   expect(input().value).toBe('6oo');
-  expect(screen.getByText(/Enter a number/)).toBeTruthy();
+  expect(screen.getByText(/must be a valid number/)).toBeTruthy();
   expect(stored()).toBe('null');
 
   fireEvent.click(screen.getByText('From elsewhere'));
   expect(input().value).toBe('500');
-  expect(screen.queryByText(/Enter a number/)).toBeNull();
+  expect(screen.queryByText(/must be a valid number/)).toBeNull();
 });

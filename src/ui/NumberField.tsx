@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { readNumber } from '../shared/numbers';
 import { Field, type FieldProps } from './Field';
+import { notANumber, readingNote, readTypedNumber } from './form/typed-number';
 
 interface NumberFieldProps
   extends Omit<FieldProps, 'value' | 'onChangeText' | 'multiline' | 'secureTextEntry'> {
@@ -44,15 +44,16 @@ export function NumberField({
   return (
     <Field
       {...field}
-      error={unreadable ? 'Enter a number, such as 29.5.' : error}
+      error={unreadable ? notANumber(field.label) : error}
       keyboardType={keyboardType}
+      note={readingNote(typed ?? '')}
       onBlur={() => {
         setFocused(false);
-        if (typed === null || typed.trim() === '' || readNumber(typed) !== null) setTyped(null);
+        if (typed === null || typed.trim() === '' || readTypedNumber(typed) !== null) setTyped(null);
         onBlur?.();
       }}
       onChangeText={(text) => {
-        const number = readNumber(text);
+        const number = readTypedNumber(text);
         setTyped(text);
         onChangeValue(number === null ? null : store(number), text);
       }}

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { createContext, type ReactNode, use } from 'react';
 import { View } from 'react-native';
 import { styles } from './styles';
 
@@ -9,11 +9,17 @@ interface PersistentRecordPaneProps {
   renderContent: () => ReactNode;
 }
 
+const PaneShown = createContext(true);
+
+/** Whether the user can see the pane that this stands in. */
+export const usePaneShown = (): boolean => use(PaneShown);
+
 /** Keeps a hidden screen alive, so that a half-filled form is as it was left when the user comes back. */
 export function PersistentRecordPane({ active, fill = false, renderContent }: PersistentRecordPaneProps) {
+  const shown = usePaneShown() && active;
   return (
     <View aria-hidden={!active} style={[fill && styles.flex, !active && styles.hidden]}>
-      {renderContent()}
+      <PaneShown value={shown}>{renderContent()}</PaneShown>
     </View>
   );
 }

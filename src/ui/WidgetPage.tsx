@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { dialogs } from '../platform/dialogs';
 import { toast } from '../platform/toast';
 import { displayTemperature, storeTemperature } from '../shared/units';
@@ -11,6 +11,10 @@ import { DisclosureSection } from './DisclosureSection';
 import { DropdownField } from './DropdownField';
 import { Empty } from './Empty';
 import { Field } from './Field';
+import { Form, useForm } from './form/Form';
+import { FormFields } from './form/FormFields';
+import { FormPage } from './form/FormPage';
+import { type FormLine, formValues, mayBeBlank, numberField, textField } from './form/fields';
 import { NumberField } from './NumberField';
 import { PersistentRecordPane } from './PersistentRecordPane';
 import { ProvenanceBadge } from './ProvenanceBadge';
@@ -41,16 +45,17 @@ const longList = Array.from({ length: 200 }, (_, index) => `${index + 1}. Record
 export function WidgetPage() {
   return (
     <View style={styles.app}>
-      <ScrollView contentContainerStyle={styles.contentInner} style={styles.content}>
+      <FormPage>
         <Logos />
         <Buttons />
         <Fields />
+        <BatchForm />
         <Choices />
         <Sections />
         <Readings />
         <Panes />
         <Dialogs />
-      </ScrollView>
+      </FormPage>
       <ToastHost />
       <DialogHost />
     </View>
@@ -145,6 +150,43 @@ function Fields() {
         <Field error="Passwords differ." label="Repeat" onChangeText={setNotes} onStrong value={notes} />
       </View>
     </>
+  );
+}
+
+const BATCH_LINES = [
+  textField('lot', 'Lot', { missing: 'Enter a lot.', required: true }),
+  [
+    numberField('rounds', 'Rounds', { min: 1, whole: true, required: true }),
+    mayBeBlank(numberField('coal', 'COAL', { suffix: 'mm' }), null),
+  ],
+  'How it was made',
+  {
+    ...textField('press', 'Press'),
+    options: [
+      { value: 'single', label: 'Single stage', hint: 'One die at a time' },
+      { value: 'turret', label: 'Turret' },
+    ],
+  },
+  textField('notes', 'Notes', { multiline: true }),
+] satisfies FormLine[];
+
+/** A whole form, as a subject describes it. */
+function BatchForm() {
+  const [texts, setTexts] = useState({ press: 'single', rounds: '5O' });
+  const form = useForm({
+    name: 'batch',
+    lines: BATCH_LINES,
+    texts,
+    onEnter: (key, text) => setTexts({ ...texts, [key]: text }),
+  });
+  const save = () =>
+    form.check() && dialogs.show({ title: 'Saved', message: JSON.stringify(formValues(BATCH_LINES, texts)) });
+  return (
+    <Form bar={{ save: { label: 'SAVE BATCH', onPress: save } }} form={form}>
+      <Section eyebrow="ONE TABLE" title="Form">
+        <FormFields lines={BATCH_LINES} />
+      </Section>
+    </Form>
   );
 }
 

@@ -1,10 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { ContextualProposalQueue } from '../../cabinet/screens/ContextualProposalQueue';
 import { PersonalItemEditor } from '../../cabinet/screens/PersonalItemEditor';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import type { RecordTab } from '../../core/navigation';
+import { FormPage, type FormPageHandle } from '../../ui/form/FormPage';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
 import { styles } from '../../ui/styles';
 import { SafetyNote } from '../SafetyNote';
@@ -22,14 +23,12 @@ export function WorkspaceTab({ shown }: { shown: boolean }) {
     <>
       <RecordTypeRibbon onChange={(recordTab) => navigation.goTo({ recordTab })} value={current} />
       {own.map((name) => (
-        <OpenedPage fill key={name} name={name} scrollTo={() => {}} shown={shown && name === current} />
+        <OpenedPage fill key={name} name={name} shown={shown && name === current} />
       ))}
       <ScrolledPages shown={shown && scrolled.includes(current)}>
-        {(scrollTo) =>
-          scrolled.map((name) => (
-            <OpenedPage key={name} name={name} scrollTo={scrollTo} shown={shown && name === current} />
-          ))
-        }
+        {scrolled.map((name) => (
+          <OpenedPage key={name} name={name} shown={shown && name === current} />
+        ))}
       </ScrolledPages>
       <ItemEditor />
     </>
@@ -63,44 +62,25 @@ function Proposals({ destination }: Pick<Parameters<typeof ContextualProposalQue
   );
 }
 
-/** What stays free above a section that is scrolled into view. */
-const SPACE_ABOVE = 14;
-
-interface ScrolledPagesProps {
-  shown: boolean;
-  children: (scrollTo: PageProps['scrollTo']) => ReactNode;
-}
-
-function ScrolledPages({ shown, children }: ScrolledPagesProps) {
+function ScrolledPages({ shown, children }: { shown: boolean; children: ReactNode }) {
   const current = useStore(useCore().navigation, (state) => state.recordTab);
-  const scroll = useRef<ScrollView>(null);
-  const content = useRef<View>(null);
+  const page = useRef<FormPageHandle>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other records start at their top.
   useEffect(() => {
-    if (shown) scroll.current?.scrollTo({ y: 0, animated: false });
+    if (shown) page.current?.scrollToTop();
   }, [shown, current]);
-
-  function scrollTo(section: View) {
-    if (!content.current) return;
-    section.measureLayout(content.current, (_left, top) =>
-      scroll.current?.scrollTo({ y: top - SPACE_ABOVE }),
-    );
-  }
-
   return (
     <PersistentRecordPane
       active={shown}
       fill
       renderContent={() => (
-        <ScrollView keyboardShouldPersistTaps="handled" ref={scroll} style={styles.content}>
-          <View ref={content} style={styles.contentInner}>
-            {current !== 'chronograph' && (
-              <Text style={[styles.eyebrow, styles.eyebrowOnLight]}>PERSONAL DATA VAULT</Text>
-            )}
-            {children(scrollTo)}
-            <SafetyNote />
-          </View>
-        </ScrollView>
+        <FormPage ref={page}>
+          {current !== 'chronograph' && (
+            <Text style={[styles.eyebrow, styles.eyebrowOnLight]}>PERSONAL DATA VAULT</Text>
+          )}
+          {children}
+          <SafetyNote />
+        </FormPage>
       )}
     />
   );

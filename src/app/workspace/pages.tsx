@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react';
-import type { View } from 'react-native';
 import type { ProposalDestination } from '../../cabinet/proposals';
 import type { RecordTab } from '../../core/navigation';
 import { ComponentRecords } from '../../records/screens/ComponentRecords';
@@ -13,8 +12,6 @@ import { recordPage } from './record-page';
 export interface PageProps {
   /** A hidden page stays as it was left. */
   shown: boolean;
-  /** Scrolls the workspace so that the section begins at the top of what is visible. */
-  scrollTo(section: View): void;
 }
 
 export interface WorkspacePage {

@@ -8,17 +8,16 @@ import type { Core } from '../../core/core';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { createRemoteCatalogClient } from '../../records/catalog/client';
+import { createFormRequests } from '../../records/form-requests';
 import { errorText } from '../../shared/error-text';
 import { KINDS_WITH_FORM, placeOfKind } from './places';
 
 interface WorkspaceState {
   /** The item that is open in the editor. */
   editorTarget: PersonalItemRef | null;
-  /** The kind whose record screen is to begin with an empty form. */
-  recordCreateRequest: PersonalItemKind | null;
 }
 
-const NOTHING_OPEN: WorkspaceState = { editorTarget: null, recordCreateRequest: null };
+const NOTHING_OPEN: WorkspaceState = { editorTarget: null };
 
 /** What the cabinet and the record screens can do. */
 export function createWorkspace(core: Core) {
@@ -52,10 +51,9 @@ export function createWorkspace(core: Core) {
     catalogClient: createRemoteCatalogClient(request, platform.timers),
 
     openRecordKind(kind: PersonalItemKind): void {
-      const recordCreateRequest = KINDS_WITH_FORM.includes(kind) ? kind : null;
-      if (navigation.goTo(placeOfKind(kind))) state.setState({ recordCreateRequest });
+      const request = KINDS_WITH_FORM.includes(kind) ? { kind } : null;
+      if (navigation.goTo(placeOfKind(kind))) core.subject(createFormRequests).setState({ request });
     },
-    recordCreateHandled: () => state.setState({ recordCreateRequest: null }),
 
     editPersonalItem: (editorTarget: PersonalItemRef) => state.setState({ editorTarget }),
     closeEditor: () => state.setState({ editorTarget: null }),

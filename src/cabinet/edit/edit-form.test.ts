@@ -1,12 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import { getPersonalItem, type PersonalItemKind, personalItemKinds } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import type { Stored } from '../../document/repair/values';
 import { own, trashed, workspace } from '../testing/workspace';
 import { baselineOf, editFor, editForm, editorFieldsChanged, withEntry } from './edit-form';
-import type { Draft, StoredItem } from './fields';
+import type { Draft } from './fields';
 
 function read(kind: PersonalItemKind, entries: Draft, document: LocalData = workspace()) {
-  const item = getPersonalItem(document, own(kind)) as unknown as StoredItem;
+  const item = getPersonalItem(document, own(kind)) as unknown as Stored;
   return editFor(own(kind), item, { ...baselineOf(document, own(kind)), ...entries }).values;
 }
 

@@ -1,19 +1,15 @@
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import type { Draft, EditField, EditOption, StoredItem } from './fields';
+import type { Stored } from '../../document/repair/values';
+import type { FormField, FormLine } from '../../ui/form/fields';
+import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
 
 /** One item's new values, read and not yet checked. */
 export interface PersonalItemEdit {
   kind: PersonalItemKind;
-  values: StoredItem;
-}
-
-/** A field as it is drawn. With options it is a choice, otherwise a text input. */
-export interface FormControl
-  extends Pick<EditField, 'key' | 'label' | 'hint' | 'required' | 'keyboard' | 'multiline'> {
-  options?: readonly EditOption[];
+  values: Stored;
 }
 
 /** What the editor shows for an item. */
@@ -21,44 +17,38 @@ export interface EditForm {
   title: string;
   /** The link that stays as it is. */
   context?: { label: string; value: string };
-  /** From the top down: a section's title, or the controls that stand side by side. */
-  lines: readonly (string | readonly FormControl[])[];
+  lines: readonly FormLine[];
   note?: string;
   /** The record can only be looked at here, and why. */
   readOnlyReason?: string;
 }
 
-const linesOf = ({ lines }: EditKind, item: StoredItem) =>
-  typeof lines === 'function' ? lines(item) : lines;
+const linesOf = ({ lines }: EditKind, item: Stored) => (typeof lines === 'function' ? lines(item) : lines);
 
-function fieldsOf(kind: PersonalItemKind, item: StoredItem): EditField[] {
+function fieldsOf(kind: PersonalItemKind, item: Stored): EditField[] {
   return linesOf(EDIT_KINDS[kind], item)
     .flat()
     .filter((line) => typeof line !== 'string');
 }
 
 /** The fields in the order in which their faults are told: `first`, then from the top of the form. */
-export function fieldsInOrder(kind: PersonalItemKind, item: StoredItem, first: readonly string[] = []) {
+export function fieldsInOrder(kind: PersonalItemKind, item: Stored, first: readonly string[] = []) {
   const place = ({ key }: EditField) => (first.includes(key) ? first.indexOf(key) : first.length);
   return fieldsOf(kind, item).sort((a, b) => place(a) - place(b));
 }
 
 const storedItem = (document: LocalData, target: PersonalItemRef) =>
-  findItem(document, target) as StoredItem | undefined;
+  findItem(document, target) as Stored | undefined;
 
 /** The form of an item with what the user entered; null when the item is gone. */
 export function editForm(document: LocalData, target: PersonalItemRef, draft: Draft): EditForm | null {
   const item = storedItem(document, target);
   if (!item) return null;
   const kind = EDIT_KINDS[target.kind];
-  const control = ({ key, label, hint, required, keyboard, multiline, options }: EditField): FormControl => ({
-    key,
-    label,
-    hint,
-    required,
-    keyboard,
-    multiline,
-    options: options?.(document, draft),
+  const drawn = ({ optionsFrom, problem, ...field }: EditField): FormField => ({
+    ...field,
+    options: optionsFrom?.(document, draft) ?? field.options,
+    problem: (value) => problem?.(value, item[field.key]),
   });
   const { title, context } = kind;
   return {
@@ -71,7 +61,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
           : [line]
               .flat()
               .filter(({ isShown }) => !isShown || isShown(draft))
-              .map(control),
+              .map(drawn),
       )
       .filter((line) => line.length > 0),
     note: kind.note?.(item),
@@ -103,7 +93,7 @@ export function editorFieldsChanged(baseline: Draft, draft: Draft): boolean {
 }
 
 /** Reads the draft into values of their own types; fails with the sentence for the first that can't be read. */
-export function editFor({ kind }: PersonalItemRef, item: StoredItem, draft: Draft): PersonalItemEdit {
+export function editFor({ kind }: PersonalItemRef, item: Stored, draft: Draft): PersonalItemEdit {
   if (kind === 'reloadPhotoDraft') throw new Error(PHOTO_REVIEW_REFUSAL);
   const read: Record<string, unknown> = {};
   const { readFirst, complete } = EDIT_KINDS[kind];

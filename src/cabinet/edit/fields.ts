@@ -1,37 +1,30 @@
 import type { LocalData } from '../../document/local-data';
+import type { Stored } from '../../document/repair/values';
 import { isoTimeOrNull } from '../../shared/record-integrity';
-import { listOf, numberOrNull, textOf } from '../../shared/stored-values';
+import { listOf, textOf } from '../../shared/stored-values';
+import {
+  type FormField,
+  type FormOption,
+  mayBeBlank,
+  type NumberLimits,
+  numberField,
+  numberProblem,
+  textField,
+} from '../../ui/form/fields';
+import { parseEditorNumber } from '../../ui/form/typed-number';
 
 /** What the form shows and the user typed, by field. */
 export type Draft = Readonly<Record<string, string>>;
 
-/** A record as the form reads it, whatever its kind. */
-export type StoredItem = Readonly<Record<string, unknown>>;
-
-export interface EditOption {
-  value: string;
-  label: string;
-  hint?: string;
-}
-
-/** One field of an edit form: how it is loaded, drawn, read and checked. */
-export interface EditField {
-  key: string;
-  label: string;
-  hint?: string;
-  required?: boolean;
-  /** Any text when absent. */
-  keyboard?: 'decimal' | 'digits';
-  multiline?: boolean;
-  /** The field is a choice among these. */
-  options?(document: LocalData, draft: Draft): readonly EditOption[];
+/** A field of the editor: also how it is loaded from an item, and what it depends on. */
+export interface EditField extends Omit<FormField, 'problem'> {
+  /** The field is a choice among what the document holds. */
+  optionsFrom?(document: LocalData, draft: Draft): readonly FormOption[];
   isShown?(draft: Draft): boolean;
   /** What a choice changes in other fields. */
   alsoSets?(chosen: string, document: LocalData): Draft;
-  load(item: StoredItem): string;
-  /** Fails with a sentence for the user. */
-  read(typed: string): unknown;
-  /** What is wrong with the value that was read. */
+  load(item: Stored): string;
+  /** What is wrong with the value that was read; an older one may have more freedom. */
   problem?(value: unknown, stored: unknown): string | undefined;
 }
 
@@ -39,15 +32,8 @@ type Extras = Partial<EditField>;
 
 /** A text that may be missing only when no sentence says that it is. */
 export function text(key: string, label: string, missing?: string, extras: Extras = {}): EditField {
-  return {
-    key,
-    label,
-    required: missing !== undefined,
-    load: (item) => textOf(item[key]),
-    read: (typed) => typed.trim(),
-    problem: (value) => (textOf(value).trim() ? undefined : missing),
-    ...extras,
-  };
+  const field = textField(key, label, { missing, required: missing !== undefined });
+  return { ...field, load: (item) => textOf(item[key]), ...extras };
 }
 
 /** Notes stay exactly as typed. */
@@ -71,40 +57,13 @@ function isDate(typed: string): boolean {
   return !Number.isNaN(Date.parse(typed)) && (!day || isoTimeOrNull(`${day}T00:00Z`) !== null);
 }
 
-export interface Limits {
-  min?: number;
-  max?: number;
-  whole?: boolean;
+export interface Limits extends NumberLimits {
   /** Older records hold a 0 where nothing was entered: it may stay, but not be entered anew. */
   keepsZero?: boolean;
 }
 
-export function numberProblem(value: unknown, name: string, limits: Limits = {}): string | undefined {
-  const { min = -Infinity, max = Infinity, whole = false } = limits;
-  if (typeof value !== 'number' || !Number.isFinite(value)) return `${name} must be a valid number.`;
-  if (value < min) return `${name} must be at least ${min}.`;
-  if (value > max) return `${name} must be no more than ${max}.`;
-  return whole && !Number.isInteger(value) ? `${name} must be a whole number.` : undefined;
-}
-
-/** A number as people type it, with a decimal comma or blanks between the thousands. */
-export function parseEditorNumber(typed: string, name: string): number {
-  const value = numberOrNull(typed.replace(/\s/g, '').replace(',', '.'));
-  if (value === null) throw new Error(`${name} must be a valid number.`);
-  return value;
-}
-
 export function number(key: string, label: string, name: string, limits: Limits = {}): EditField {
-  return {
-    key,
-    label,
-    required: true,
-    keyboard: 'decimal',
-    load: (item) => textOf(item[key]),
-    read: (typed) => parseEditorNumber(typed, name),
-    problem: (value, stored) =>
-      limits.keepsZero && value === 0 && stored === 0 ? undefined : numberProblem(value, name, limits),
-  };
+  return withNumber(numberField(key, label, { name, required: true, ...limits }), limits);
 }
 
 /** A number that may be missing; `empty` is what the record then holds. */
@@ -115,13 +74,15 @@ export function optionalNumber(
   limits: Limits,
   empty?: null,
 ): EditField {
-  const field = number(key, label, name, limits);
+  return withNumber(mayBeBlank(numberField(key, label, { name, ...limits }), empty), limits);
+}
+
+function withNumber(field: FormField<string, unknown>, { keepsZero }: Limits): EditField {
   return {
     ...field,
-    required: false,
-    read: (typed) => (typed.trim() ? field.read(typed) : empty),
+    load: (item) => textOf(item[field.key]),
     problem: (value, stored) =>
-      value === undefined || value === null ? undefined : field.problem?.(value, stored),
+      keepsZero && value === 0 && stored === 0 ? undefined : field.problem?.(value),
   };
 }
 
@@ -152,13 +113,13 @@ export function velocities(key: string, label: string, name: string, extras: Ext
 export function choice(
   key: string,
   label: string,
-  options: readonly [EditOption, ...EditOption[]],
+  options: readonly [FormOption, ...FormOption[]],
   extras: Extras = {},
 ): EditField {
   return {
     key,
     label,
-    options: () => options,
+    options,
     load: (item) => textOf(item[key]),
     read: (chosen) => (options.find(({ value }) => value === chosen) ?? options[0]).value,
     ...extras,
@@ -173,7 +134,7 @@ export function yesOrNo(key: string, label: string, yes: string, no: string): Ed
   return {
     key,
     label,
-    options: () => options,
+    options,
     load: (item) => (item[key] === true ? 'yes' : 'no'),
     read: (chosen) => chosen === 'yes',
   };

@@ -1,17 +1,18 @@
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import type { Stored } from '../../document/repair/values';
+import { parseTwist } from '../../records/twist';
 import { firstText } from '../../shared/first-text';
 import { textOf } from '../../shared/stored-values';
+import type { FormOption } from '../../ui/form/fields';
 import {
   choice,
   date,
   type EditField,
-  type EditOption,
   NOTES,
   number,
   optionalNumber,
-  type StoredItem,
   text,
   velocities,
   yesOrNo,
@@ -19,41 +20,37 @@ import {
 import { readSettingLinks, SETTING_LINKS, settingLinkProblem } from './setting-links';
 import { readSpecifications, specificationFields, specificationProblem } from './specifications';
 
-/** A section's title, a field, or fields side by side. */
-export type FormLine = string | EditField | readonly EditField[];
+type EditLine = string | EditField | readonly EditField[];
 
 /** One kind of record in the editor: what of it can be changed, and the rules that no single field has. */
 export interface EditKind {
   title: string;
   /** The record that it belongs to, which editing never changes. */
-  context?: { label: string; value(item: StoredItem, document: LocalData): string };
+  context?: { label: string; value(item: Stored, document: LocalData): string };
   /** The members that hold that link. */
   links?: readonly string[];
-  lines: readonly FormLine[] | ((item: StoredItem) => readonly FormLine[]);
+  lines: readonly EditLine[] | ((item: Stored) => readonly EditLine[]);
   /** Where several entries can't be read, these are told before what stands higher in the form. */
   readFirst?: readonly string[];
   /** The same for values that were read and can't stand. */
   checkFirst?: readonly string[];
-  note?(item: StoredItem): string | undefined;
+  note?(item: Stored): string | undefined;
   /** Why the record can only be looked at. */
-  readOnlyReason?(item: StoredItem): string | undefined;
+  readOnlyReason?(item: Stored): string | undefined;
   /** Makes the record's members of what the fields gave. */
-  complete?(read: StoredItem, item: StoredItem): StoredItem;
-  problem?(values: StoredItem, document: LocalData): string | undefined;
+  complete?(read: Stored, item: Stored): Stored;
+  problem?(values: Stored, document: LocalData): string | undefined;
 }
 
 const nameOf = (document: LocalData, kind: PersonalItemKind, id: unknown): string =>
-  firstText(
-    (findItem(document, { kind, id: textOf(id) }) as StoredItem | undefined)?.name,
-    `Unknown ${kind}`,
-  );
+  firstText((findItem(document, { kind, id: textOf(id) }) as Stored | undefined)?.name, `Unknown ${kind}`);
 
 const LOAD_CONTEXT: EditKind['context'] = {
   label: 'Load',
   value: ({ loadId }, document) => nameOf(document, 'load', loadId),
 };
 
-const CLICK_UNITS: [EditOption, EditOption] = [
+const CLICK_UNITS: [FormOption, FormOption] = [
   { value: 'moa', label: 'MOA' },
   { value: 'mil', label: 'MIL' },
 ];
@@ -88,7 +85,10 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('caliber', 'Caliber / chambering', 'Caliber or chambering is required.'),
       [
         number('barrelLengthMm', 'Barrel length (mm)', 'Barrel length', { min: 1, keepsZero: true }),
-        number('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1, keepsZero: true }),
+        {
+          ...number('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1, keepsZero: true }),
+          read: (typed) => parseTwist(typed, 'Twist rate'),
+        },
       ],
       choice('twistDirection', 'Twist direction', [
         { value: 'right', label: 'Right' },
@@ -223,7 +223,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       date('loadedAt', 'Loaded date / time', 'Loaded date'),
       text('lot', 'Lot / batch name'),
       [
-        { ...number('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }), keyboard: 'digits' },
+        number('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }),
         number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
       ],
       'Cartridge measurements',
@@ -237,10 +237,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       ],
       [
         optionalNumber('caseLengthMm', 'Case length (mm)', 'Case length', NOT_NEGATIVE, null),
-        {
-          ...optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
-          keyboard: 'digits',
-        },
+        optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
       ],
       NOTES,
     ],

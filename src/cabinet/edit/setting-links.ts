@@ -1,25 +1,27 @@
 import { findItem } from '../../document/items/items';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import type { Stored } from '../../document/repair/values';
 import { textOf } from '../../shared/stored-values';
-import { choice, type Draft, type EditField, type EditOption, type StoredItem } from './fields';
+import type { FormOption } from '../../ui/form/fields';
+import { choice, type Draft, type EditField } from './fields';
 
 const nameOfRifle = (document: LocalData, id: string): string =>
-  textOf((findItem(document, { kind: 'rifle', id }) as StoredItem | undefined)?.name);
+  textOf((findItem(document, { kind: 'rifle', id }) as Stored | undefined)?.name);
 
 /** What is in use, and what is chosen already whatever became of it. */
 function offered<Item extends { id: string }>(items: readonly Item[], chosenId?: string): Item[] {
   return items.filter((item) => item.id === chosenId || isPersonalItemVisible(item));
 }
 
-const rifleOptions = ({ rifles }: LocalData, { rifleId }: Draft): EditOption[] =>
+const rifleOptions = ({ rifles }: LocalData, { rifleId }: Draft): FormOption[] =>
   offered(rifles, rifleId).map(({ id, name, make, model, caliber }) => ({
     value: id,
     label: name,
     hint: [make, model, caliber].filter(Boolean).join(' '),
   }));
 
-const loadOptions = (document: LocalData, { loadId }: Draft): EditOption[] =>
+const loadOptions = (document: LocalData, { loadId }: Draft): FormOption[] =>
   offered(document.loads, loadId).map(({ id, name, rifleId, cartridge }) => ({
     value: id,
     label: name,
@@ -47,7 +49,7 @@ export const SETTING_LINKS: readonly EditField[] = [
   {
     key: 'rifleId',
     label: 'Rifle',
-    options: rifleOptions,
+    optionsFrom: rifleOptions,
     isShown: ({ linkMode }) => linkMode === 'rifle',
     load: ({ rifleId }) => textOf(rifleId),
     read: (chosen) => chosen || null,
@@ -55,7 +57,7 @@ export const SETTING_LINKS: readonly EditField[] = [
   {
     key: 'loadId',
     label: 'Load',
-    options: loadOptions,
+    optionsFrom: loadOptions,
     isShown: ({ linkMode }) => linkMode === 'load',
     alsoSets: (loadId, { loads }) => ({ rifleId: loads.find(({ id }) => id === loadId)?.rifleId ?? '' }),
     load: ({ loadId }) => textOf(loadId),
@@ -63,7 +65,7 @@ export const SETTING_LINKS: readonly EditField[] = [
   },
 ];
 
-export function readSettingLinks({ linkMode, rifleId, loadId, ...values }: StoredItem): StoredItem {
+export function readSettingLinks({ linkMode, rifleId, loadId, ...values }: Stored): Stored {
   return {
     ...values,
     rifleId: linkMode === 'general' ? null : rifleId,
@@ -72,7 +74,7 @@ export function readSettingLinks({ linkMode, rifleId, loadId, ...values }: Store
 }
 
 export function settingLinkProblem(
-  { rifleId, loadId }: StoredItem,
+  { rifleId, loadId }: Stored,
   { rifles, loads }: LocalData,
 ): string | undefined {
   const load = loads.find(({ id }) => id === loadId);

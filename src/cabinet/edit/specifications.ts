@@ -1,15 +1,18 @@
+import type { Stored } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { isRecord, listOf, textOf } from '../../shared/stored-values';
-import { type EditField, numberProblem, parseEditorNumber, type StoredItem, text } from './fields';
+import { numberProblem } from '../../ui/form/fields';
+import { parseEditorNumber } from '../../ui/form/typed-number';
+import { type EditField, text } from './fields';
 
 const YES = ['true', 'yes', 'y', 'ja', '1'];
 const NO = ['false', 'no', 'n', 'nee', '0'];
 
-const specificationsOf = ({ values }: StoredItem): StoredItem[] => listOf(values).filter(isRecord);
-const nameOf = ({ label, fieldKey }: StoredItem): string => firstText(label, fieldKey);
+const specificationsOf = ({ values }: Stored): Stored[] => listOf(values).filter(isRecord);
+const nameOf = ({ label, fieldKey }: Stored): string => firstText(label, fieldKey);
 
 /** The specification values of a component: for each, its value and its unit side by side. */
-export function specificationFields(component: StoredItem): EditField[][] {
+export function specificationFields(component: Stored): EditField[][] {
   return specificationsOf(component).map((specification, i) => [
     text(`componentValue.${i}`, nameOf(specification), undefined, {
       hint: `Origin: ${textOf(specification.origin).replaceAll('_', ' ')}`,
@@ -25,7 +28,7 @@ export function specificationFields(component: StoredItem): EditField[][] {
 }
 
 /** A value stays what it was: a number, a yes or no, or a text. */
-function readValue(typed: string, specification: StoredItem): unknown {
+function readValue(typed: string, specification: Stored): unknown {
   const name = nameOf(specification);
   if (typeof specification.value === 'number') return parseEditorNumber(typed, name);
   if (typeof specification.value !== 'boolean') return typed;
@@ -36,7 +39,7 @@ function readValue(typed: string, specification: StoredItem): unknown {
 }
 
 /** Puts the values that were read back into the component's list, each in its own place. */
-export function readSpecifications(read: StoredItem, component: StoredItem): StoredItem {
+export function readSpecifications(read: Stored, component: Stored): Stored {
   const { categoryCode, name, manufacturer, model, partNumber, notes } = read;
   const values = specificationsOf(component).map((specification, i) => ({
     ...specification,
@@ -46,9 +49,9 @@ export function readSpecifications(read: StoredItem, component: StoredItem): Sto
   return { categoryCode, name, manufacturer, model, partNumber, notes, values };
 }
 
-export function specificationProblem({ values }: StoredItem): string | undefined {
+export function specificationProblem({ values }: Stored): string | undefined {
   const keys = new Set<string>();
-  for (const specification of listOf(values) as StoredItem[]) {
+  for (const specification of listOf(values) as Stored[]) {
     const fieldKey = textOf(specification.fieldKey);
     if (!fieldKey.trim()) return 'Component value field is required.';
     if (keys.has(fieldKey)) return `Component value '${fieldKey}' appears more than once.`;
@@ -61,11 +64,11 @@ export function specificationProblem({ values }: StoredItem): string | undefined
 }
 
 /** Only a value that changed gets a new time. */
-export function stampSpecifications(edited: StoredItem, stored: StoredItem, at: string): StoredItem {
+export function stampSpecifications(edited: Stored, stored: Stored, at: string): Stored {
   const known = new Map(
     specificationsOf(stored).map((specification) => [specification.fieldKey, specification]),
   );
-  const values = (listOf(edited.values) as StoredItem[]).map((specification) => {
+  const values = (listOf(edited.values) as Stored[]).map((specification) => {
     const before = known.get(specification.fieldKey);
     const isSame =
       before &&

@@ -1,10 +1,11 @@
 import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import type { Stored } from '../../document/repair/values';
 import { listOf, numberOrNull } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { baselineOf, editFor, fieldsInOrder, type PersonalItemEdit } from './edit-form';
-import type { Draft, StoredItem } from './fields';
+import type { Draft } from './fields';
 import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
 import { stampSpecifications } from './specifications';
 
@@ -22,7 +23,7 @@ export function updatePersonalItem(
   at = nowIso(),
 ): LocalData {
   const { kind, id } = target;
-  const stored = findItem(document, target) as StoredItem | undefined;
+  const stored = findItem(document, target) as Stored | undefined;
   const problem = firstProblem(document, target, stored, edit);
   if (problem || !stored) throw new PersonalItemEditError(problem);
 
@@ -43,7 +44,7 @@ export function withEntries(
   baseline: Draft,
   draft: Draft,
 ): LocalData {
-  const item = findItem(document, target) as StoredItem | undefined;
+  const item = findItem(document, target) as Stored | undefined;
   if (!item) throw new PersonalItemEditError(ITEM_GONE);
   const entries = Object.entries(draft).filter(([key, entered]) => entered !== baseline[key]);
   const texts = { ...baselineOf(document, target), ...Object.fromEntries(entries) };
@@ -53,7 +54,7 @@ export function withEntries(
 function firstProblem(
   document: LocalData,
   { kind }: PersonalItemRef,
-  stored: StoredItem | undefined,
+  stored: Stored | undefined,
   edit: PersonalItemEdit,
 ): string | undefined {
   if (kind === 'reloadPhotoDraft') return PHOTO_REVIEW_REFUSAL;
@@ -69,7 +70,7 @@ function firstProblem(
   );
 }
 
-type Derive = (values: StoredItem, stored: StoredItem, document: LocalData, at: string) => StoredItem;
+type Derive = (values: Stored, stored: Stored, document: LocalData, at: string) => Stored;
 
 /** What follows from an edit without being typed. */
 const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
@@ -79,7 +80,7 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
 };
 
 /** A click that the user changed is their own setting from now on, whatever the catalogue publishes. */
-function withOwnClick(values: StoredItem, stored: StoredItem): StoredItem {
+function withOwnClick(values: Stored, stored: Stored): Stored {
   const { clickUnit, clickValue } = values;
   if (clickUnit === stored.clickUnit && clickValue === stored.clickValue) return values;
   return {
@@ -90,7 +91,7 @@ function withOwnClick(values: StoredItem, stored: StoredItem): StoredItem {
   };
 }
 
-function withStatistics(values: StoredItem, { loadId }: StoredItem, { loads }: LocalData): StoredItem {
+function withStatistics(values: Stored, { loadId }: Stored, { loads }: LocalData): Stored {
   const velocitiesFps = listOf(values.acceptedVelocitiesFps) as number[];
   const count = velocitiesFps.length;
   const meanFps = velocitiesFps.reduce((sum, fps) => sum + fps, 0) / count;

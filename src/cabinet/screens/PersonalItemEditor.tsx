@@ -1,13 +1,16 @@
-import { Pressable, ScrollView, Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
+import { ErrorBox } from '../../ui/ErrorBox';
 import { FullPage } from '../../ui/FullPage';
-import { type EditForm, editForm } from '../edit/edit-form';
+import { Form, useForm } from '../../ui/form/Form';
+import { FormFields } from '../../ui/form/FormFields';
+import { FormPage } from '../../ui/form/FormPage';
+import { editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { ActionButton } from './ActionButton';
-import { EditorControl, ReadOnlyContext } from './EditorControls';
 import { editorStyles as styles } from './editor-styles';
 import { recordActionsIn } from './record-actions';
 import { type ItemEditing, useItemEditor } from './use-item-editor';
@@ -32,16 +35,25 @@ function Editor(props: EditorProps) {
   const { data, target } = props;
   const editor = useItemEditor(props);
   const { draft, error, busy } = editor;
-  const form = editForm(data, target, draft);
+  const { title } = EDIT_KINDS[target.kind];
+  const shown = editForm(data, target, draft);
+  const readOnly = shown?.readOnlyReason !== undefined;
+  const form = useForm({
+    name: 'personal-editor',
+    lines: shown?.lines ?? [],
+    texts: draft,
+    onEnter: editor.enter,
+    readOnly,
+  });
   return (
-    <FullPage label={EDIT_KINDS[target.kind].title} onBack={editor.requestDismiss}>
+    <FullPage label={title} onBack={editor.requestDismiss}>
       <View style={styles.head}>
         <View style={styles.headCopy}>
           <Text accessibilityRole="header" style={styles.eyebrow}>
             MY WORKSPACE
           </Text>
           <Text accessibilityRole="header" style={styles.title}>
-            {EDIT_KINDS[target.kind].title}
+            {title}
           </Text>
         </View>
         <Pressable
@@ -58,74 +70,55 @@ function Editor(props: EditorProps) {
         </Pressable>
       </View>
 
-      <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled" style={styles.body}>
-        {form ? (
-          <>
-            <FormLines editor={editor} form={form} />
-            <Text style={styles.hint}>* Required for a complete, usable record.</Text>
-            <LifecycleBox {...props} editor={editor} />
-          </>
-        ) : (
-          <ErrorBox text="This item is no longer available." />
-        )}
-      </ScrollView>
-
-      <View style={styles.foot}>
-        {error !== '' && <ErrorBox text={error} />}
-        <View style={styles.footButtons}>
-          <ActionButton
-            accessibilityLabel="Cancel changes"
-            disabled={busy}
-            label="CANCEL"
-            onPress={editor.requestDismiss}
-            style={styles.cancel}
-            testID="personal-editor-cancel"
-            tone="neutral"
-          />
-          <ActionButton
-            accessibilityLabel="Save item changes"
-            disabled={busy || !form || form.readOnlyReason !== undefined}
-            label={editor.saving ? 'SAVING…' : 'SAVE CHANGES'}
-            onPress={editor.save}
-            style={styles.save}
-            testID="personal-editor-save"
-            tone="primary"
-          />
-        </View>
-      </View>
+      <FormPage>
+        <Form
+          bar={{
+            error,
+            cancel: {
+              accessibilityLabel: 'Cancel changes',
+              disabled: busy,
+              label: 'CANCEL',
+              onPress: editor.requestDismiss,
+              testID: 'personal-editor-cancel',
+            },
+            save: {
+              accessibilityLabel: 'Save item changes',
+              disabled: busy || !shown || readOnly,
+              label: editor.saving ? 'SAVING…' : 'SAVE CHANGES',
+              onPress: () => form.check() && editor.save(),
+              testID: 'personal-editor-save',
+            },
+          }}
+          form={form}
+        >
+          {shown ? (
+            <View style={styles.form}>
+              {shown.readOnlyReason && <Text style={styles.notice}>{shown.readOnlyReason}</Text>}
+              {shown.context && <ReadOnlyContext {...shown.context} />}
+              <FormFields lines={shown.lines} />
+              {shown.note && <Text style={styles.hint}>{shown.note}</Text>}
+              <Text style={styles.hint}>* Required for a complete, usable record.</Text>
+              <LifecycleBox {...props} editor={editor} />
+            </View>
+          ) : (
+            <ErrorBox text="This item is no longer available." />
+          )}
+        </Form>
+      </FormPage>
     </FullPage>
   );
 }
 
-type Editing = ReturnType<typeof useItemEditor>;
-
-function FormLines({ form, editor }: { form: EditForm; editor: Editing }) {
-  const { context, lines, note, readOnlyReason } = form;
+/** A link that editing leaves as it is. */
+function ReadOnlyContext({ label, value }: { label: string; value: string }) {
   return (
-    <>
-      {readOnlyReason && <Text style={styles.notice}>{readOnlyReason}</Text>}
-      {context && <ReadOnlyContext {...context} />}
-      {lines.map((line) =>
-        typeof line === 'string' ? (
-          <Text accessibilityRole="header" key={line} style={styles.section}>
-            {line}
-          </Text>
-        ) : (
-          <View key={line.map(({ key }) => key).join()} style={styles.line}>
-            {line.map((control) => (
-              <EditorControl
-                control={control}
-                key={control.key}
-                onEnter={editor.enter}
-                readOnly={readOnlyReason !== undefined}
-                value={editor.draft[control.key] ?? ''}
-              />
-            ))}
-          </View>
-        ),
-      )}
-      {note && <Text style={styles.hint}>{note}</Text>}
-    </>
+    <View accessibilityLabel={`${label}: ${value}`} accessible style={styles.context}>
+      <Text style={styles.label}>{label}</Text>
+      <Text selectable style={styles.contextValue}>
+        {value}
+      </Text>
+      <Text style={styles.hint}>This link is preserved when you edit this record.</Text>
+    </View>
   );
 }
 
@@ -135,7 +128,7 @@ function LifecycleBox({
   editor,
   onLifecycle,
   onPermanentDelete,
-}: EditorProps & { editor: Editing }) {
+}: EditorProps & { editor: ReturnType<typeof useItemEditor> }) {
   const item = findItem(data, target);
   if (!item) return null;
   return (
@@ -166,13 +159,5 @@ function LifecycleBox({
         ))}
       </View>
     </View>
-  );
-}
-
-function ErrorBox({ text }: { text: string }) {
-  return (
-    <Text accessibilityRole="alert" aria-live="assertive" style={styles.error}>
-      {text}
-    </Text>
   );
 }

@@ -3,6 +3,7 @@ import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { errorText } from '../../shared/error-text';
+import { askToDiscard } from '../../ui/form/ask-to-discard';
 import { baselineOf, editorFieldsChanged, withEntry } from '../edit/edit-form';
 import { withEntries } from '../edit/update-item';
 
@@ -86,18 +87,8 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: Item
         onDismiss();
         return;
       }
-      dialogs.show({
-        title: 'Discard unsaved changes?',
-        message: 'Your edits have not been saved. Keep editing to retain them, or discard only these edits.',
-        dismissable: true,
-        buttons: [
-          { label: 'KEEP EDITING', look: 'cancel' },
-          {
-            label: 'DISCARD CHANGES',
-            look: 'destructive',
-            onPress: () => open.current && !running.current && onDismiss(),
-          },
-        ],
+      askToDiscard(dialogs, () => {
+        if (open.current && !running.current) onDismiss();
       });
     },
 

@@ -1,4 +1,6 @@
+import type { DocumentChange } from '../../document/document-store';
 import { nowIso } from '../../shared/times';
+import { textField } from '../../ui/form/fields';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
@@ -11,13 +13,7 @@ import {
   publishedComponentValues,
 } from '../components';
 import type { ComponentRecord } from '../record-types';
-import {
-  type DocumentChange,
-  type FormField,
-  NOTES_FIELD,
-  type RecordSaving,
-  withRecord,
-} from './record-form';
+import { NOTES, type RecordSaving, withRecord } from './record-form';
 
 /** A part of the user's own as it is typed, with the first of its values. */
 interface ComponentForm
@@ -38,15 +34,20 @@ export const PART_TYPES: readonly { value: string; label: string; catalogCategor
   { value: 'other', label: 'Other' },
 ];
 
-export const COMPONENT_FIELDS: readonly FormField<ComponentForm>[] = [
-  { key: 'name', label: 'Part name', placeholder: 'Enter the part name or model' },
-  { key: 'manufacturer', label: 'Manufacturer' },
-  { key: 'model', label: 'Model / variant' },
-  { key: 'partNumber', label: 'Part / SKU' },
-  { key: 'specification', label: 'One key specification', placeholder: 'Specification or reference label' },
-  { key: 'value', label: 'Specification value', keyboard: 'decimal-pad' },
-  { key: 'unit', label: 'Unit' },
-  NOTES_FIELD,
+export const COMPONENT_FIELDS = [
+  textField('name', 'Part name', {
+    placeholder: 'Enter the part name or model',
+    missing: 'Enter the part name.',
+  }),
+  textField('manufacturer', 'Manufacturer'),
+  textField('model', 'Model / variant'),
+  textField('partNumber', 'Part / SKU'),
+  textField('specification', 'One key specification', {
+    placeholder: 'Specification or reference label',
+  }),
+  textField('value', 'Specification value', { keyboard: 'decimal' }),
+  textField('unit', 'Unit'),
+  NOTES,
 ];
 
 export function emptyComponentForm(): ComponentForm {
@@ -69,7 +70,9 @@ export function componentFormOf(component: ComponentRecord): ComponentForm {
 }
 
 export const componentSaving: RecordSaving<ComponentForm> = {
+  kind: 'component',
   idPrefix: 'component',
+  lines: COMPONENT_FIELDS,
   nameOf: (form) => form.name,
   refusal: (form) =>
     form.name.trim()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../record-types';
-import { recordBook } from '../testing/record-book';
+import { memoryDocuments } from '../testing/memory-documents';
 import {
   emptyEquipmentForm,
   emptySettingForm,
@@ -14,19 +14,19 @@ const rifles = [{ id: 'r:1', name: 'Tikka', caliber: '6.5 CM' }] as RifleProfile
 const loads = [{ id: 'l1', rifleId: 'r:1', name: '140 match' }] as LoadProfile[];
 
 test('tools are kept in the order they were registered, settings with the newest first', () => {
-  const book = recordBook({ rifles, loads });
+  const documents = memoryDocuments({ rifles, loads });
   const [press] = ['Press', 'Scale'].map((name) =>
-    saveDraft(draftOf({ ...emptyEquipmentForm(), name }), equipmentSaving, book),
+    saveDraft(draftOf({ ...emptyEquipmentForm(), name }), equipmentSaving, documents),
   );
   const settings = ['general', 'rifle:r:1', 'load:l1'].map((appliesTo, index) => ({
     ...emptySettingForm(press?.recordId, appliesTo),
     title: `Setting ${index}`,
     value: '2.5 turns',
   }));
-  const [first] = settings.map((form) => saveDraft(draftOf(form), settingSaving, book));
-  if (first) saveDraft({ ...first, form: { ...first.form, value: '3' } }, settingSaving, book);
+  const [first] = settings.map((form) => saveDraft(draftOf(form), settingSaving, documents));
+  if (first) saveDraft({ ...first, form: { ...first.form, value: '3' } }, settingSaving, documents);
 
-  const { reloadingEquipment, equipmentSettings } = book.latestDocument();
+  const { reloadingEquipment, equipmentSettings } = documents.latest();
   expect(reloadingEquipment.map(({ name }) => name)).toEqual(['Press', 'Scale']);
   expect(
     equipmentSettings.map(({ title, value, rifleId, loadId }) => [title, value, rifleId, loadId]),
@@ -39,15 +39,15 @@ test('tools are kept in the order they were registered, settings with the newest
 
 test('a setting needs a tool that is still in use', () => {
   const reloadingEquipment = [{ id: 'e1', name: 'Press', archivedAt: '2026-01-01' }] as never;
-  const document = recordBook({ reloadingEquipment }).latestDocument();
+  const document = memoryDocuments({ reloadingEquipment }).latest();
   const form = { ...emptySettingForm('e1'), title: 'Die', value: '1' };
   expect(settingSaving.refusal(form, document)?.title).toBe('Incomplete setting');
 });
 
 test('a setting can be for everything, a rifle or a load', () => {
   const orphan = { id: 'l2', rifleId: 'r9', name: 'Orphan' } as LoadProfile;
-  const { latestDocument } = recordBook({ rifles, loads: [...loads, orphan] });
-  expect(settingLinkChoices(latestDocument()).map(({ label }) => label)).toEqual([
+  const { latest } = memoryDocuments({ rifles, loads: [...loads, orphan] });
+  expect(settingLinkChoices(latest()).map(({ label }) => label)).toEqual([
     'General',
     'Rifle - Tikka',
     'Load - 140 match / Tikka',

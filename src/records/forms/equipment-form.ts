@@ -1,8 +1,9 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { localDateOnly, nowIso } from '../../shared/times';
+import { textField } from '../../ui/form/fields';
 import type { EquipmentSettingRecord } from '../record-types';
-import { type FormField, NOTES_FIELD, type RecordSaving, withRecord } from './record-form';
+import { NOTES, type RecordSaving, withRecord } from './record-form';
 
 interface EquipmentForm {
   category: string;
@@ -22,11 +23,11 @@ export const EQUIPMENT_CATEGORIES = [
   'Other',
 ] as const;
 
-export const EQUIPMENT_FIELDS: readonly FormField<EquipmentForm>[] = [
-  { key: 'name', label: 'Name', placeholder: 'Forster Co-Ax press' },
-  { key: 'makeModel', label: 'Make / model' },
-  { key: 'serialNumber', label: 'Serial number' },
-  NOTES_FIELD,
+export const EQUIPMENT_FIELDS = [
+  textField('name', 'Name', { placeholder: 'Forster Co-Ax press', missing: 'Enter the name of the tool.' }),
+  textField('makeModel', 'Make / model'),
+  textField('serialNumber', 'Serial number'),
+  NOTES,
 ];
 
 export function emptyEquipmentForm(): EquipmentForm {
@@ -34,7 +35,9 @@ export function emptyEquipmentForm(): EquipmentForm {
 }
 
 export const equipmentSaving: RecordSaving<EquipmentForm> = {
+  kind: 'equipment',
   idPrefix: 'equipment',
+  lines: EQUIPMENT_FIELDS,
   nameOf: (form) => form.name,
   refusal: (form) =>
     form.name.trim()
@@ -75,12 +78,15 @@ interface EquipmentSettingForm {
   notes: string;
 }
 
-export const SETTING_FIELDS: readonly FormField<EquipmentSettingForm>[] = [
-  { key: 'title', label: 'Setting name', placeholder: 'Seating die position' },
-  { key: 'value', label: 'Value' },
-  { key: 'unit', label: 'Unit' },
-  { key: 'recordedAt', label: 'Recorded date' },
-  NOTES_FIELD,
+export const SETTING_FIELDS = [
+  textField('title', 'Setting name', {
+    placeholder: 'Seating die position',
+    missing: 'Enter the setting name.',
+  }),
+  textField('value', 'Value', { missing: 'Enter the value.' }),
+  textField('unit', 'Unit'),
+  textField('recordedAt', 'Recorded date'),
+  NOTES,
 ];
 
 export function emptySettingForm(equipmentId = '', appliesTo = 'general'): EquipmentSettingForm {
@@ -89,7 +95,9 @@ export function emptySettingForm(equipmentId = '', appliesTo = 'general'): Equip
 }
 
 export const settingSaving: RecordSaving<EquipmentSettingForm> = {
+  kind: 'equipmentSetting',
   idPrefix: 'equipment-setting',
+  lines: SETTING_FIELDS,
   nameOf: (form) => form.title,
   refusal(form, document) {
     const tool = findEquipment(document, form.equipmentId);

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { CatalogFact } from '../catalog/catalog-types';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
-import { recordBook } from '../testing/record-book';
+import { memoryDocuments } from '../testing/memory-documents';
 import { emptyLoadForm, enterLoadText, type LoadForm, loadFormOf, selectProjectile } from './load-form';
 import { choosePublishedG7, publishedG7Choice } from './load-g7';
 import { bindUnownedLoadDraft, loadSaving } from './load-saving';
@@ -28,11 +28,15 @@ const banded = catalogReply('projectile', 'Banded 147');
 banded.detail.facts.push(g7('fast', 0.33, 800), g7('slow', 0.32, 600));
 
 function savedLoad(changes: Partial<LoadForm>, loads: LoadProfile[] = []): LoadProfile {
-  const book = recordBook({ rifles, loads, activeRifleId: 'r1' });
-  const { recordId, outcome } = saveDraft(draftOf({ ...form, ...changes }, loads[0]?.id), loadSaving, book);
+  const documents = memoryDocuments({ rifles, loads, activeRifleId: 'r1' });
+  const { recordId, outcome } = saveDraft(
+    draftOf({ ...form, ...changes }, loads[0]?.id),
+    loadSaving,
+    documents,
+  );
   expect(outcome?.saved).toBe(true);
-  expect(book.latestDocument().activeLoadId).toBe(recordId);
-  return book.latestDocument().loads.find(({ id }) => id === recordId) as LoadProfile;
+  expect(documents.latest().activeLoadId).toBe(recordId);
+  return documents.latest().loads.find(({ id }) => id === recordId) as LoadProfile;
 }
 
 describe('a load stays with the rifle it was begun for', () => {
@@ -42,7 +46,7 @@ describe('a load stays with the rifle it was begun for', () => {
     ['r2', 'gone', /^The rifle originally selected .* no longer available/],
     ['', 'r1', /^Create or select a rifle/],
   ])('with %j active, one begun for %j', (activeRifleId, rifleId, message) => {
-    const document = recordBook({ rifles, activeRifleId }).latestDocument();
+    const document = memoryDocuments({ rifles, activeRifleId }).latest();
     const refusal = loadSaving.refusal({ ...form, rifleId }, document)?.message;
     if (message) expect(refusal).toMatch(message);
     else expect(refusal).toBeUndefined();
@@ -55,15 +59,13 @@ describe('a load stays with the rifle it was begun for', () => {
 
 test.each([
   ['', '0,305', 0, 0.305],
-  ['abc', '0.305', 0.305, 0.305],
-  ['0,3', 'abc', 0.3, 0.3],
   ['', '', 0, 0],
 ])('the G7 texts %j and %j are saved as %d and %d', (bc, publishedBc, bcG7, publishedBcG7) => {
   expect(savedLoad({ bc, publishedBc })).toMatchObject({ bcG7, publishedBcG7 });
 });
 
 test('a saved load has its rifle’s chambering, whatever the form still says', () => {
-  const document = recordBook({ rifles }).latestDocument();
+  const document = memoryDocuments({ rifles }).latest();
   const cartridge = catalogReply('cartridge_chambering', '6 Dasher');
   const { projectile } = selectProjectile(form, cartridge).form.catalogReferences;
   const load = savedLoad({
@@ -100,11 +102,11 @@ test('what the form doesn’t show survives an edit, and an emptied dimension do
 });
 
 test('a saved load brings its components up to date and attaches them', () => {
-  const book = recordBook({ rifles, activeRifleId: 'r1' });
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
   const selected = { ...selectProjectile(form, universal).form, powder: 'N555', charge: '41,5' };
-  const first = saveDraft(draftOf(selected), loadSaving, book);
-  saveDraft({ ...first, form: { ...selected, powder: '' } }, loadSaving, book);
-  const { components, loads } = book.latestDocument();
+  const first = saveDraft(draftOf(selected), loadSaving, documents);
+  saveDraft({ ...first, form: { ...selected, powder: '' } }, loadSaving, documents);
+  const { components, loads } = documents.latest();
   expect(
     components.map(({ name, values }) => [name, values.map(({ value, origin }) => `${value} ${origin}`)]),
   ).toEqual([

@@ -1,4 +1,5 @@
-import { numberValue } from '../../shared/numbers';
+import { mayBeBlank, numberField, textField } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { catalogFactNumber } from '../catalog/facts';
 import {
@@ -9,9 +10,9 @@ import {
   universalPublishedG7Option,
 } from '../catalog/g7-options';
 import { catalogReferenceFromDetail } from '../catalog/references';
-import type { LoadProfileProvenance, ValuedLoad } from '../provenance';
+import type { ValuedLoad } from '../provenance';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
-import type { FormChange, FormField, RecordDraft } from './record-form';
+import { type FormChange, measure, NOTES, type RecordDraft } from './record-form';
 
 /** A load as it is typed: texts, in grains, inches and feet per second whatever the display units. */
 export interface LoadForm extends ProjectileFields {
@@ -76,45 +77,41 @@ export function loadFormOf(load: LoadProfile): LoadForm {
   };
 }
 
-export interface LoadField extends FormField<LoadForm> {
-  /** The badge beneath the field that says where its value comes from. */
-  provenance?: keyof LoadProfileProvenance;
-}
-
-export const LOAD_NAME_FIELD: LoadField = {
-  key: 'name',
-  label: 'Load name',
+export const LOAD_NAME = textField('name', 'Load name', {
   placeholder: '140 gr match load',
-};
+  missing: 'Enter a load name.',
+});
 
-export const LOAD_VALUE_FIELDS: readonly LoadField[] = [
-  { key: 'bullet', label: 'Bullet', isWide: true },
-  { key: 'weight', label: 'Bullet weight', isNumber: true, suffix: 'gr' },
-  { key: 'length', label: 'Projectile length', isNumber: true, suffix: 'in' },
-  { key: 'diameter', label: 'Projectile diameter', isNumber: true, suffix: 'in' },
-  { key: 'bc', label: 'Working / measured G7 BC', isNumber: true, provenance: 'workingG7' },
-  { key: 'publishedBc', label: 'Published / reference G7 BC', isNumber: true, provenance: 'publishedG7' },
-  { key: 'velocity', label: 'Muzzle velocity', isNumber: true, suffix: 'fps', provenance: 'muzzleVelocity' },
-  { key: 'powder', label: 'Powder' },
-  { key: 'charge', label: 'Charge', isNumber: true, suffix: 'gr' },
-  { key: 'primer', label: 'Primer' },
-  { key: 'brass', label: 'Brass' },
-];
+export const LOAD_VALUES = [
+  textField('bullet', 'Bullet'),
+  measure('weight', 'Bullet weight', 'gr'),
+  mayBeBlank(numberField('length', 'Projectile length', { suffix: 'in' }), undefined),
+  mayBeBlank(numberField('diameter', 'Projectile diameter', { suffix: 'in' }), undefined),
+  measure('bc', 'Working / measured G7 BC'),
+  measure('publishedBc', 'Published / reference G7 BC'),
+  measure('velocity', 'Muzzle velocity', 'fps'),
+  textField('powder', 'Powder'),
+  measure('charge', 'Charge', 'gr'),
+  textField('primer', 'Primer'),
+  textField('brass', 'Brass'),
+] as const;
+
+export const LOAD_LINES = [LOAD_NAME, LOAD_VALUES, NOTES] as const;
 
 /** The values whose badges the form shows, as they would be saved now. */
 export function valuedLoadOf({ form, recordId, isStored }: RecordDraft<LoadForm>): ValuedLoad {
   return {
     id: isStored ? recordId : '',
-    muzzleVelocityFps: numberValue(form.velocity),
-    bcG7: numberValue(form.bc),
-    publishedBcG7: numberValue(form.publishedBc),
+    muzzleVelocityFps: readTypedNumber(form.velocity) ?? 0,
+    bcG7: readTypedNumber(form.bc) ?? 0,
+    publishedBcG7: readTypedNumber(form.publishedBc) ?? 0,
     publishedG7FactKey: form.publishedG7FactKey,
     catalogReferences: form.catalogReferences,
   };
 }
 
 /** Takes a typed text. What the catalogue said of another bullet or value doesn't stay with the new one. */
-export function enterLoadText(form: LoadForm, key: LoadField['key'], text: string): FormChange<LoadForm> {
+export function enterLoadText(form: LoadForm, key: string, text: string): FormChange<LoadForm> {
   if (key === 'bullet') return enterBullet(form, text);
   if (key === 'publishedBc') return enterPublishedG7(form, text);
   return { form: { ...form, [key]: text } };

@@ -1,6 +1,7 @@
+import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import { numberValue } from '../../shared/numbers';
 import { nowIso } from '../../shared/times';
+import { formValues } from '../../ui/form/fields';
 import { activeRifle } from '../active-pair';
 import { assessChamberingCompatibility, inheritedRifleChambering, normalizeChambering } from '../chambering';
 import {
@@ -10,11 +11,16 @@ import {
   componentValuesForLoad,
 } from '../components';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
-import type { LoadForm } from './load-form';
-import { type DocumentChange, type Notice, type RecordSaving, withRecord } from './record-form';
+import { enterLoadText, LOAD_LINES, LOAD_VALUES, type LoadForm } from './load-form';
+import { LOAD_FACTS } from './needed-facts';
+import { type Notice, type RecordSaving, withRecord } from './record-form';
 
 export const loadSaving: RecordSaving<LoadForm> = {
+  kind: 'load',
   idPrefix: 'load',
+  lines: LOAD_LINES,
+  facts: LOAD_FACTS,
+  enter: enterLoadText,
   keepsOutcome: true,
   nameOf: (form) => form.name,
   refusal: loadRefusal,
@@ -87,25 +93,26 @@ function loadChange(form: LoadForm, id: string): DocumentChange {
 /** What the form doesn't show, such as an accepted recipe, stays as the stored load has it. */
 function loadRecord(form: LoadForm, id: string, cartridge: string, stored?: LoadProfile): LoadProfile {
   const now = nowIso();
+  const values = formValues(LOAD_VALUES, form);
   return {
     ...stored,
     id,
     rifleId: form.rifleId,
     name: form.name.trim(),
     cartridge,
-    bullet: form.bullet.trim(),
-    bulletWeightGrains: numberValue(form.weight),
-    bulletLengthInches: optionalNumber(form.length),
-    bulletDiameterInches: optionalNumber(form.diameter),
+    bullet: values.bullet,
+    bulletWeightGrains: values.weight,
+    bulletLengthInches: values.length,
+    bulletDiameterInches: values.diameter,
     dragModel: 'G7',
-    bcG7: numberValue(form.bc, numberValue(form.publishedBc)),
-    publishedBcG7: numberValue(form.publishedBc, numberValue(form.bc)),
+    bcG7: values.bc,
+    publishedBcG7: values.publishedBc,
     publishedG7FactKey: form.publishedG7FactKey || undefined,
-    muzzleVelocityFps: numberValue(form.velocity),
-    powder: form.powder.trim(),
-    powderChargeGrains: numberValue(form.charge),
-    primer: form.primer.trim(),
-    brass: form.brass.trim(),
+    muzzleVelocityFps: values.velocity,
+    powder: values.powder,
+    powderChargeGrains: values.charge,
+    primer: values.primer,
+    brass: values.brass,
     verified: stored?.verified ?? false,
     notes: form.notes.trim(),
     catalogReferences: matchingReferences(form.catalogReferences, cartridge),
@@ -113,10 +120,6 @@ function loadRecord(form: LoadForm, id: string, cartridge: string, stored?: Load
     createdAt: stored?.createdAt ?? now,
     updatedAt: now,
   };
-}
-
-function optionalNumber(typed: string): number | undefined {
-  return typed.trim() ? numberValue(typed) : undefined;
 }
 
 function matchingReferences(references: CatalogReferences, cartridge: string): CatalogReferences {

@@ -1,9 +1,10 @@
-import type { PersonalRecord } from '../../document/items/kinds';
+import type { DocumentChange, DocumentStore } from '../../document/document-store';
+import type { PersonalItemKind, PersonalRecord } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
-import { numberValue } from '../../shared/numbers';
-
-export type DocumentChange = (document: LocalData) => LocalData;
+import { isRecord, textOf } from '../../shared/stored-values';
+import { type FormField, type FormLine, mayBeBlank, numberField, textField } from '../../ui/form/fields';
+import type { NeededFact } from './needed-facts';
 
 export interface Notice {
   title: string;
@@ -32,9 +33,28 @@ export function draftOf<Form>(form: Form, recordId = ''): RecordDraft<Form> {
   return { form, recordId, isStored: recordId !== '', outcome: null };
 }
 
-/** What sets one kind of record apart when its form is saved. */
+/** The draft of a new record that was kept; what an older release's form had otherwise is left out. */
+export function keptDraft<Form extends object>(kept: unknown, blank: Form): RecordDraft<Form> | null {
+  if (!isRecord(kept) || !isRecord(kept.form)) return null;
+  const { form } = kept;
+  const members = Object.entries(blank).map(([name, value]) => {
+    const known = form[name];
+    const isAlike = typeof known === typeof value && Array.isArray(known) === Array.isArray(value);
+    return [name, isAlike && known !== null ? known : value];
+  });
+  return { ...draftOf(Object.fromEntries(members) as Form), recordId: textOf(kept.recordId) };
+}
+
+/** What sets one kind of record apart when its form is filled and saved. */
 export interface RecordSaving<Form> {
+  kind: PersonalItemKind;
   idPrefix: string;
+  /** The fields from the top of the form down. */
+  lines: readonly FormLine[];
+  /** What the firing solution needs of the record. */
+  facts?: readonly NeededFact<Form>[];
+  /** What a typed text changes beside its own member. */
+  enter?(form: Form, key: string, text: string): FormChange<Form>;
   /** How the last save ended stays on the screen while the user types on. */
   keepsOutcome?: boolean;
   nameOf(form: Form): string;
@@ -43,29 +63,24 @@ export interface RecordSaving<Form> {
   /** What the save will put right by itself. */
   correction?(form: Form, document: LocalData): string | undefined;
   find(document: LocalData, id: string): PersonalRecord | undefined;
+  /** Given a form whose every field can be read. */
   change(form: Form, id: string): DocumentChange;
-}
-
-interface SavePorts {
-  latestDocument(): LocalData;
-  /** True only when the phone's storage holds the change; it tells the user when not. */
-  commitDurably(change: DocumentChange): boolean;
 }
 
 /** Saves the form to its record. Whatever happens, the form keeps its texts. */
 export function saveDraft<Form>(
   draft: RecordDraft<Form>,
   saving: RecordSaving<Form>,
-  ports: SavePorts,
+  documents: Pick<DocumentStore, 'latest' | 'commit'>,
 ): RecordDraft<Form> {
   const recordId = draft.recordId || makeId(saving.idPrefix);
   const name = saving.nameOf(draft.form).trim();
-  const isConfirmed = ports.commitDurably((document) => {
+  const isConfirmed = documents.commit((document) => {
     const isDeleted = draft.isStored && !saving.find(document, recordId);
     return isDeleted ? document : saving.change(draft.form, recordId)(document);
   });
   if (!isConfirmed) return { ...draft, recordId };
-  if (!saving.find(ports.latestDocument(), recordId)) {
+  if (!saving.find(documents.latest(), recordId)) {
     const message = `${name} was deleted for good while this form was open, so it was not saved. Your entries are still here.`;
     return { ...draft, recordId, outcome: { saved: false, message } };
   }
@@ -78,36 +93,14 @@ export function asNewRecord<Form>({ form }: RecordDraft<Form>): RecordDraft<Form
   return draftOf(form);
 }
 
-export type TextMember<Form> = {
-  [Member in keyof Form]-?: string extends Form[Member] ? Member : never;
-}[keyof Form] &
-  string;
+/** A measure that the user may still have to take: it counts as 0 until then. */
+export const measure = <Key extends string>(
+  key: Key,
+  label: string,
+  suffix?: string,
+): FormField<Key, number> => mayBeBlank(numberField(key, label, { suffix }), 0);
 
-/** One line of a form, as it is drawn and checked. */
-export interface FormField<Form> {
-  key: TextMember<Form>;
-  label: string;
-  placeholder?: string;
-  suffix?: string;
-  /** Takes a number, with a decimal point or comma. */
-  isNumber?: boolean;
-  /** Offers the digits first, but takes any text. */
-  keyboard?: 'decimal-pad';
-  multiline?: boolean;
-  /** Has a row to itself where others stand side by side. */
-  isWide?: boolean;
-}
-
-export const NOTES_FIELD = { key: 'notes', label: 'Notes', multiline: true } as const;
-
-/** A number that is still being typed isn't wrong yet. */
-const BEGINNING_OF_NUMBER = /^-?[.,]?$/;
-
-/** What is wrong with a typed text; it is told beside the field at once, so that nobody saves without seeing it. */
-export function fieldProblem(field: Pick<FormField<never>, 'isNumber'>, typed: string): string | undefined {
-  const isReadable = BEGINNING_OF_NUMBER.test(typed) || Number.isFinite(numberValue(typed, Number.NaN));
-  return field.isNumber && !isReadable ? 'Enter a number, such as 29.5.' : undefined;
-}
+export const NOTES = textField('notes', 'Notes', { multiline: true });
 
 /** A record in the place of the one with its id, or at the end. */
 export function withRecord<Item extends { id: string }>(items: readonly Item[], record: Item): Item[] {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
-import { recordBook } from '../testing/record-book';
+import { memoryDocuments } from '../testing/memory-documents';
 import { draftOf, saveDraft } from './record-form';
 import { emptyRifleForm, type RifleForm, rifleFormOf } from './rifle-form';
 import { type RiflePartRole, selectRiflePart } from './rifle-parts';
@@ -38,7 +38,7 @@ test.each([
   [{ ...named, manualClickValue: '10' }, undefined],
   [named, undefined],
 ])('%#: a rifle that can’t be saved says %j', (form, title) => {
-  expect(rifleSaving.refusal(form, recordBook().latestDocument())?.title).toBe(title);
+  expect(rifleSaving.refusal(form, memoryDocuments().latest())?.title).toBe(title);
 });
 
 describe('the click setting', () => {
@@ -143,9 +143,9 @@ describe('a published rifle', () => {
 
 describe('a saved rifle', () => {
   test('records its published parts and reopens as it was saved', () => {
-    const book = recordBook();
-    saveDraft(draftOf(scoped), rifleSaving, book);
-    const { rifles, components } = book.latestDocument();
+    const documents = memoryDocuments();
+    saveDraft(draftOf(scoped), rifleSaving, documents);
+    const { rifles, components } = documents.latest();
     expect(components.map(({ categoryCode, name }) => [categoryCode, name])).toEqual([
       ['scope_variant', 'Ridge 5-25'],
       ['reticle', 'Ridge tree'],
@@ -171,17 +171,21 @@ describe('a saved rifle', () => {
   });
 
   test('never offers a published click as the user’s own: 0.1 MRAD isn’t 0.1 MOA', () => {
-    const book = recordBook();
+    const documents = memoryDocuments();
     const published = select(named, ['scope', catalogReply('scope_variant', 'Ridge', scopeFacts)]);
-    saveDraft(draftOf(published), rifleSaving, book);
-    const reopened = rifleFormOf(book.latestDocument().rifles[0] as RifleProfile);
+    saveDraft(draftOf(published), rifleSaving, documents);
+    const reopened = rifleFormOf(documents.latest().rifles[0] as RifleProfile);
     expect(clickInForce(returnToManualScope(reopened))).toEqual({ clickUnit: 'moa', clickValue: '' });
   });
 
   test('keeps a scope typed by hand with the click confirmed for it', () => {
-    const book = recordBook();
-    saveDraft(draftOf({ ...chooseManualClickUnit(named, 'mil'), scope: ' Old 10x ' }), rifleSaving, book);
-    expect(book.latestDocument().components).toMatchObject([
+    const documents = memoryDocuments();
+    saveDraft(
+      draftOf({ ...chooseManualClickUnit(named, 'mil'), scope: ' Old 10x ' }),
+      rifleSaving,
+      documents,
+    );
+    expect(documents.latest().components).toMatchObject([
       { categoryCode: 'scope', name: 'Old 10x', values: [{ value: 0.1, unit: 'mil', origin: 'measured' }] },
     ]);
   });
@@ -189,14 +193,14 @@ describe('a saved rifle', () => {
   test('becomes the active rifle and keeps only its own load active', () => {
     const rifles = ['r1', 'r2'].map((id) => ({ id, name: id, caliber: '6.5 CM' })) as RifleProfile[];
     const loads = [{ id: 'l1', rifleId: 'r1', name: 'l1', cartridge: '6.5 CM' }] as LoadProfile[];
-    const book = recordBook({ rifles, loads, activeRifleId: 'r1', activeLoadId: 'l1' });
+    const documents = memoryDocuments({ rifles, loads, activeRifleId: 'r1', activeLoadId: 'l1' });
     const active = () => {
-      const { activeRifleId, activeLoadId } = book.latestDocument();
+      const { activeRifleId, activeLoadId } = documents.latest();
       return [activeRifleId, activeLoadId];
     };
-    saveDraft(draftOf(named, 'r1'), rifleSaving, book);
+    saveDraft(draftOf(named, 'r1'), rifleSaving, documents);
     expect(active()).toEqual(['r1', 'l1']);
-    saveDraft(draftOf(named, 'r2'), rifleSaving, book);
+    saveDraft(draftOf(named, 'r2'), rifleSaving, documents);
     expect(active()).toEqual(['r2', '']);
   });
 });

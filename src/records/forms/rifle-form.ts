@@ -1,3 +1,4 @@
+import { mayBeBlank, numberField, textField } from '../../ui/form/fields';
 import type { CatalogReferences, ClickUnit, ComponentAttachment, RifleProfile } from '../record-types';
 import {
   manualScopeAdjustment,
@@ -6,7 +7,8 @@ import {
   scopeAdjustmentSource,
   validClickValue,
 } from '../scope-click';
-import type { FormField } from './record-form';
+import { parseTwist } from '../twist';
+import { measure, NOTES } from './record-form';
 
 /** A rifle as it is typed: texts, in millimetres, inches and metres whatever the display units. */
 export interface RifleForm {
@@ -57,21 +59,39 @@ export function emptyRifleForm(): RifleForm {
   };
 }
 
-export const RIFLE_NAME_FIELD: FormField<RifleForm> = {
-  key: 'name',
-  label: 'Profile name',
+export const RIFLE_NAME = textField('name', 'Profile name', {
   placeholder: 'My 6.5 Creedmoor',
-};
+  missing: 'Enter a rifle name.',
+});
 
-export const RIFLE_SETUP_FIELDS: readonly FormField<RifleForm>[] = [
-  { key: 'make', label: 'Make' },
-  { key: 'model', label: 'Model' },
-  { key: 'caliber', label: 'Caliber' },
-  { key: 'barrel', label: 'Barrel length', isNumber: true, suffix: 'mm' },
-  { key: 'twist', label: 'Twist', isNumber: true, suffix: 'in' },
-  { key: 'sight', label: 'Sight height', isNumber: true, suffix: 'mm' },
-  { key: 'zero', label: 'Zero', isNumber: true, suffix: 'm' },
-];
+export const RIFLE_SETUP = [
+  textField('make', 'Make'),
+  textField('model', 'Model'),
+  textField('caliber', 'Caliber', { missing: 'Enter the caliber.' }),
+  measure('barrel', 'Barrel length', 'mm'),
+  mayBeBlank(
+    { ...numberField('twist', 'Twist', { suffix: 'in' }), read: (typed) => parseTwist(typed, 'Twist') },
+    0,
+  ),
+  measure('sight', 'Sight height', 'mm'),
+  measure('zero', 'Zero', 'm'),
+] as const;
+
+export const CLICK_PROBLEM =
+  'Enter a positive click increment no greater than 10, or select a common value from the list.';
+
+/** An increment that no list has. */
+export const CUSTOM_CLICK = mayBeBlank(
+  {
+    ...numberField('manualClickValue', 'Custom click increment'),
+    problem: (value) => (validClickValue(value) === null ? CLICK_PROBLEM : undefined),
+  },
+  null,
+);
+
+export const SCOPE = textField('scope', 'Scope');
+
+export const RIFLE_LINES = [RIFLE_NAME, RIFLE_SETUP, CUSTOM_CLICK, SCOPE, NOTES] as const;
 
 export function rifleFormOf(rifle: RifleProfile): RifleForm {
   const manual = enteredClick(rifle);

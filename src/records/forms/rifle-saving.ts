@@ -1,6 +1,8 @@
+import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { numberValue } from '../../shared/numbers';
 import { nowIso } from '../../shared/times';
+import { fieldProblem, formValues } from '../../ui/form/fields';
 import {
   attachComponents,
   type ComponentSpec,
@@ -8,13 +10,17 @@ import {
   publishedComponentValues,
 } from '../components';
 import type { ComponentValue, RifleProfile } from '../record-types';
-import { validClickValue } from '../scope-click';
-import { type DocumentChange, type Notice, type RecordSaving, withRecord } from './record-form';
-import type { RifleForm } from './rifle-form';
-import { clickInForce } from './rifle-scope';
+import { RIFLE_FACTS } from './needed-facts';
+import { type Notice, type RecordSaving, withRecord } from './record-form';
+import { CLICK_PROBLEM, CUSTOM_CLICK, RIFLE_LINES, RIFLE_SETUP, type RifleForm } from './rifle-form';
+import { clickInForce, enterRifleText } from './rifle-scope';
 
 export const rifleSaving: RecordSaving<RifleForm> = {
+  kind: 'rifle',
   idPrefix: 'rifle',
+  lines: RIFLE_LINES,
+  facts: RIFLE_FACTS,
+  enter: enterRifleText,
   keepsOutcome: true,
   nameOf: (form) => form.name,
   refusal: rifleRefusal,
@@ -26,14 +32,9 @@ function rifleRefusal(form: RifleForm): Notice | undefined {
   if (!form.name.trim() || !form.caliber.trim()) {
     return { title: 'Missing details', message: 'Enter a rifle name and caliber.' };
   }
-  const typed = form.manualClickValue.trim();
-  if (typed && validClickValue(typed.replace(',', '.')) === null) {
-    return {
-      title: 'Invalid manual click increment',
-      message: 'Enter a positive click increment no greater than 10, or select a common value from the list.',
-    };
-  }
-  return undefined;
+  return fieldProblem(CUSTOM_CLICK, form.manualClickValue)
+    ? { title: 'Invalid manual click increment', message: CLICK_PROBLEM }
+    : undefined;
 }
 
 /** Puts the rifle and its parts into the document and makes it the active one, with its own load at most. */
@@ -63,6 +64,7 @@ function ownActiveLoadId({ activeRifleId, activeLoadId, loads }: LocalData, rifl
 
 function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProfile {
   const now = nowIso();
+  const { barrel, twist, sight, zero } = formValues(RIFLE_SETUP, form);
   const { clickUnit, clickValue } = clickInForce(form);
   return {
     id,
@@ -70,19 +72,19 @@ function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProf
     make: form.make.trim(),
     model: form.model.trim(),
     caliber: form.caliber.trim(),
-    barrelLengthMm: numberValue(form.barrel),
-    twistInches: numberValue(form.twist),
+    barrelLengthMm: barrel,
+    twistInches: twist,
     twistDirection: form.twistDirection,
-    sightHeightMm: numberValue(form.sight),
-    zeroDistanceM: numberValue(form.zero),
+    sightHeightMm: sight,
+    zeroDistanceM: zero,
     scope: form.scope.trim(),
     ...(form.nominalClickUnit && { scopeNominalClickUnit: form.nominalClickUnit }),
     ...(form.nominalClickValue.trim() && { scopeNominalClickValue: numberValue(form.nominalClickValue) }),
     scopeAdjustmentSource: form.scopeAdjustmentSource,
     manualClickUnit: form.manualClickUnit,
-    manualClickValue: numberValue(form.manualClickValue),
+    manualClickValue: clickOf(form.manualClickValue),
     clickUnit,
-    clickValue: numberValue(clickValue),
+    clickValue: clickOf(clickValue),
     notes: form.notes.trim(),
     catalogReferences: form.catalogReferences,
     componentAttachments: form.componentAttachments,
@@ -90,6 +92,8 @@ function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProf
     updatedAt: now,
   };
 }
+
+const clickOf = (typed: number | string): number => CUSTOM_CLICK.read(String(typed)) ?? 0;
 
 /** The published parts and a scope typed by hand; the rifle and its chambering are no parts of their own. */
 function rifleParts(rifle: RifleProfile): (ComponentSpec & { role: string })[] {

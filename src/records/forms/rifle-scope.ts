@@ -1,5 +1,6 @@
 import type { ClickUnit } from '../record-types';
 import { catalogScopeAdjustment } from '../scope-click';
+import type { FormChange } from './record-form';
 import type { RifleForm } from './rifle-form';
 
 const SCOPE_ROLES = ['scope', 'reticle', 'turret'];
@@ -50,6 +51,12 @@ export function returnToManualScope(form: RifleForm): RifleForm {
       ? form.componentAttachments.filter(({ role }) => !SCOPE_ROLES.includes(role))
       : form.componentAttachments,
   });
+}
+
+export function enterRifleText(form: RifleForm, key: string, text: string): FormChange<RifleForm> {
+  if (key === 'scope') return { form: enterScope(form, text) };
+  if (key === 'manualClickValue') return { form: enterCustomManualClickIncrement(form, text) };
+  return { form: { ...form, [key]: text } };
 }
 
 /** Another name means another scope, so the published one is given up. */

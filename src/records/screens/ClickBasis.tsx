@@ -1,17 +1,14 @@
 import { Text, View } from 'react-native';
-import { numberValue } from '../../shared/numbers';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { DropdownField } from '../../ui/DropdownField';
+import { useFormState } from '../../ui/form/Form';
+import { FormInput } from '../../ui/form/FormInput';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import { useFormPlace } from '../../ui/form/use-form-place';
 import { styles } from '../../ui/styles';
-import type { RifleForm } from '../forms/rifle-form';
-import {
-  chooseManualClickIncrement,
-  chooseManualClickUnit,
-  clickInForce,
-  enterCustomManualClickIncrement,
-} from '../forms/rifle-scope';
+import { CUSTOM_CLICK, type RifleForm } from '../forms/rifle-form';
+import { chooseManualClickIncrement, chooseManualClickUnit, clickInForce } from '../forms/rifle-scope';
 import { MANUAL_SCOPE_CLICK_CHOICES, scopeAdjustmentBasisLabel } from '../scope-click';
-import { RecordField } from './RecordField';
 
 const UNIT_CHOICES = [
   { value: 'moa', label: 'MOA' },
@@ -31,7 +28,11 @@ export function ClickBasis({ form, onChange }: ClickBasisProps) {
       <View style={styles.lockedField}>
         <Text style={styles.fieldLabel}>DATABASE SCOPE ADJUSTMENT</Text>
         <Text style={styles.lockedFieldValue}>
-          {scopeAdjustmentBasisLabel({ ...form, clickUnit, clickValue: numberValue(clickValue) })}
+          {scopeAdjustmentBasisLabel({
+            ...form,
+            clickUnit,
+            clickValue: readTypedNumber(String(clickValue)) ?? 0,
+          })}
         </Text>
         <Text style={styles.smallMuted}>
           The selected database scope or turret supplies the active unit and increment. Your manual values
@@ -40,6 +41,7 @@ export function ClickBasis({ form, onChange }: ClickBasisProps) {
       </View>
     );
   }
+  const suffix = form.manualClickUnit === 'mil' ? 'MRAD' : 'MOA';
   return (
     <>
       <ChoiceRow
@@ -48,29 +50,34 @@ export function ClickBasis({ form, onChange }: ClickBasisProps) {
         onChange={(unit) => onChange(chooseManualClickUnit(form, unit))}
         value={form.manualClickUnit}
       />
-      <DropdownField
-        choices={MANUAL_SCOPE_CLICK_CHOICES[form.manualClickUnit]}
-        label="Click increment"
-        onChange={(choice) => onChange(chooseManualClickIncrement(form, choice))}
-        placeholder="Choose a common value or custom"
-        value={form.manualClickChoice}
-      />
-      {form.manualClickChoice === 'custom' && (
-        <RecordField
-          field={{
-            key: 'manualClickValue',
-            label: 'Custom click increment',
-            isNumber: true,
-            suffix: form.manualClickUnit === 'mil' ? 'MRAD' : 'MOA',
-          }}
-          form={form}
-          onEnter={(text) => onChange(enterCustomManualClickIncrement(form, text))}
-        />
-      )}
+      <ClickIncrement form={form} onChange={onChange} />
+      {form.manualClickChoice === 'custom' && <FormInput field={{ ...CUSTOM_CLICK, suffix }} />}
       <Text style={styles.smallMuted}>
         A database scope is optional. This manual adjustment system and increment are used only to convert the
         angular firing solution into clicks.
       </Text>
     </>
+  );
+}
+
+/** The list of common increments. It answers for the value until that has a field of its own. */
+function ClickIncrement({ form, onChange }: ClickBasisProps) {
+  const isCustom = form.manualClickChoice === 'custom';
+  const key = isCustom ? 'manualClickChoice' : CUSTOM_CLICK.key;
+  const { marked } = useFormState();
+  const { view, control, problem } = useFormPlace(key);
+  return (
+    <View ref={view}>
+      <DropdownField
+        choices={MANUAL_SCOPE_CLICK_CHOICES[form.manualClickUnit]}
+        error={problem}
+        label="Click increment"
+        marked={marked?.has(key)}
+        onChange={(choice) => onChange(chooseManualClickIncrement(form, choice))}
+        placeholder="Choose a common value or custom"
+        ref={control}
+        value={form.manualClickChoice}
+      />
+    </View>
   );
 }

@@ -3,6 +3,8 @@ import { Text, View } from 'react-native';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
+import { Form } from '../../ui/form/Form';
+import { FormFields } from '../../ui/form/FormFields';
 import { Section } from '../../ui/Section';
 import { styles } from '../../ui/styles';
 import { useEvent } from '../../ui/use-event';
@@ -20,7 +22,6 @@ import { CatalogPicker } from '../pickers/CatalogPicker';
 import { componentValueOriginPresentation } from '../provenance';
 import type { ComponentRecord } from '../record-types';
 import { PageIntro } from './PageIntro';
-import { RecordFields } from './RecordField';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -29,7 +30,7 @@ import { useRecordForm } from './use-record-form';
 /** The user's own parts, from the catalogue or entered by hand, for use across rifles and loads. */
 export function ComponentRecords(screen: RecordScreenProps) {
   const { document, catalogClient, dialogs } = screen;
-  const recordForm = useRecordForm('component', componentSaving, emptyComponentForm, screen);
+  const recordForm = useRecordForm(componentSaving, screen, { emptyForm: emptyComponentForm });
   const { form, isStored, outcome } = recordForm.draft;
   const [isPicking, setPicking] = useState(false);
   const catalogCategory = PART_TYPES.find(({ value }) => value === form.categoryCode)?.catalogCategory;
@@ -44,7 +45,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
       });
       return;
     }
-    if (!screen.commitDurably(addCatalogComponent(form.categoryCode, reply))) return;
+    if (!screen.documents.commit(addCatalogComponent(form.categoryCode, reply))) return;
     setPicking(false);
     dialogs.show({
       title: 'Catalog part added',
@@ -61,42 +62,43 @@ export function ComponentRecords(screen: RecordScreenProps) {
       />
       <ComponentCards components={document.components} onEdit={edit} />
 
-      <Section
-        accent="orange"
-        anchorRef={recordForm.section}
-        eyebrow={isStored ? 'EDIT CUSTOM PART' : 'ADD CUSTOM PART'}
-        title="Manual component"
+      <Form
+        bar={recordForm.bar({
+          label: isStored ? 'SAVE COMPONENT' : 'ADD CUSTOM COMPONENT',
+          disabled: outcome !== null,
+        })}
+        form={recordForm.form}
       >
-        <SaveOutcome anotherLabel="CREATE ANOTHER PART" recordForm={recordForm} />
-        <Text style={styles.cardBody}>
-          Use this for any component absent from the catalog, including primer, powder and brass. Add the
-          fields you need now; the record remains expandable later.
-        </Text>
-        <ChoiceRow
-          choices={PART_TYPES}
-          label="Part type"
-          onChange={(categoryCode) => recordForm.change({ ...form, categoryCode })}
-          value={form.categoryCode}
-        />
-        {catalogCategory ? (
-          <Button
-            label="BROWSE SERVER CATALOG (ONLINE)"
-            onPress={() => setPicking(true)}
-            variant="secondary"
-          />
-        ) : (
-          <Text style={styles.smallMuted}>
-            This category has no published catalog data yet. Add it manually and reuse it across loads.
+        <Section
+          accent="orange"
+          eyebrow={isStored ? 'EDIT CUSTOM PART' : 'ADD CUSTOM PART'}
+          title="Manual component"
+        >
+          <SaveOutcome anotherLabel="CREATE ANOTHER PART" recordForm={recordForm} />
+          <Text style={styles.cardBody}>
+            Use this for any component absent from the catalog, including primer, powder and brass. Add the
+            fields you need now; the record remains expandable later.
           </Text>
-        )}
-        <RecordFields fields={COMPONENT_FIELDS} form={form} onEnter={recordForm.enter} />
-        <Button
-          disabled={outcome !== null}
-          label={isStored ? 'SAVE COMPONENT' : 'ADD CUSTOM COMPONENT'}
-          onPress={recordForm.save}
-        />
-        {isStored && <Button label="CANCEL" onPress={recordForm.startNew} variant="ghost" />}
-      </Section>
+          <ChoiceRow
+            choices={PART_TYPES}
+            label="Part type"
+            onChange={(categoryCode) => recordForm.change({ ...form, categoryCode })}
+            value={form.categoryCode}
+          />
+          {catalogCategory ? (
+            <Button
+              label="BROWSE SERVER CATALOG (ONLINE)"
+              onPress={() => setPicking(true)}
+              variant="secondary"
+            />
+          ) : (
+            <Text style={styles.smallMuted}>
+              This category has no published catalog data yet. Add it manually and reuse it across loads.
+            </Text>
+          )}
+          <FormFields lines={COMPONENT_FIELDS} />
+        </Section>
+      </Form>
 
       {catalogCategory && (
         <CatalogPicker
@@ -148,7 +150,9 @@ function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEd
             {label || fieldKey}: {formatCatalogValue(value)}
             {unit ? ` ${unit}` : ''}
           </Text>
-          <Text style={styles.componentValueOrigin}>{componentValueOriginPresentation(origin)}</Text>
+          {value !== 0 && (
+            <Text style={styles.componentValueOrigin}>{componentValueOriginPresentation(origin)}</Text>
+          )}
         </View>
       ))}
       {notes !== '' && <Text style={styles.cardBody}>{notes}</Text>}

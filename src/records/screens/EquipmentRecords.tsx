@@ -2,9 +2,10 @@ import { memo, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
+import { Form } from '../../ui/form/Form';
+import { FormFields } from '../../ui/form/FormFields';
 import { Section } from '../../ui/Section';
 import { styles } from '../../ui/styles';
 import {
@@ -18,7 +19,6 @@ import {
   settingSaving,
 } from '../forms/equipment-form';
 import { PageIntro } from './PageIntro';
-import { RecordFields } from './RecordField';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -33,15 +33,13 @@ export function EquipmentRecords(screen: RecordScreenProps) {
     () => document.reloadingEquipment.filter(isPersonalItemVisible),
     [document.reloadingEquipment],
   );
-  const settingForm = useRecordForm(
-    'equipmentSetting',
-    settingSaving,
-    (previous) => emptySettingForm(previous?.equipmentId ?? tools[0]?.id, previous?.appliesTo),
-    screen,
-  );
-  const toolForm = useRecordForm('equipment', equipmentSaving, emptyEquipmentForm, screen, (equipmentId) =>
-    settingForm.change({ ...settingForm.draft.form, equipmentId }),
-  );
+  const settingForm = useRecordForm(settingSaving, screen, {
+    emptyForm: (previous) => emptySettingForm(previous?.equipmentId ?? tools[0]?.id, previous?.appliesTo),
+  });
+  const toolForm = useRecordForm(equipmentSaving, screen, {
+    emptyForm: emptyEquipmentForm,
+    onSaved: (equipmentId) => settingForm.preset({ equipmentId }),
+  });
   const tool = toolForm.draft;
   const setting = settingForm.draft;
   return (
@@ -52,21 +50,24 @@ export function EquipmentRecords(screen: RecordScreenProps) {
         title="Equipment and standard settings"
       />
 
-      <Section accent="orange" anchorRef={toolForm.section} eyebrow="MY EQUIPMENT" title="Register a tool">
-        <SaveOutcome anotherLabel="REGISTER ANOTHER TOOL" recordForm={toolForm} />
-        <ChoiceRow
-          choices={CATEGORY_CHOICES}
-          label="Equipment type"
-          onChange={(category) => toolForm.change({ ...tool.form, category })}
-          value={tool.form.category}
-        />
-        <RecordFields fields={EQUIPMENT_FIELDS} form={tool.form} onEnter={toolForm.enter} />
-        <Button
-          disabled={tool.outcome !== null}
-          label={tool.isStored ? 'SAVE EQUIPMENT' : 'ADD EQUIPMENT'}
-          onPress={toolForm.save}
-        />
-      </Section>
+      <Form
+        bar={toolForm.bar({
+          label: tool.isStored ? 'SAVE EQUIPMENT' : 'ADD EQUIPMENT',
+          disabled: tool.outcome !== null,
+        })}
+        form={toolForm.form}
+      >
+        <Section accent="orange" eyebrow="MY EQUIPMENT" title="Register a tool">
+          <SaveOutcome anotherLabel="REGISTER ANOTHER TOOL" recordForm={toolForm} />
+          <ChoiceRow
+            choices={CATEGORY_CHOICES}
+            label="Equipment type"
+            onChange={(category) => toolForm.change({ ...tool.form, category })}
+            value={tool.form.category}
+          />
+          <FormFields lines={EQUIPMENT_FIELDS} />
+        </Section>
+      </Form>
       {tools.map(({ id, name, category, makeModel, serialNumber, notes }) => (
         <View key={id} style={styles.recordCard}>
           <Text style={styles.cardTitle}>{name}</Text>
@@ -78,36 +79,34 @@ export function EquipmentRecords(screen: RecordScreenProps) {
         </View>
       ))}
 
-      <Section
-        accent="blue"
-        anchorRef={settingForm.section}
-        eyebrow="STANDARD SETTINGS"
-        title="Record an equipment setting"
+      <Form
+        bar={settingForm.bar({
+          label: 'SAVE STANDARD SETTING',
+          disabled: tools.length === 0 || setting.outcome !== null,
+        })}
+        form={settingForm.form}
       >
-        <SaveOutcome anotherLabel="RECORD ANOTHER SETTING" recordForm={settingForm} />
-        {tools.length > 0 ? (
+        <Section accent="blue" eyebrow="STANDARD SETTINGS" title="Record an equipment setting">
+          <SaveOutcome anotherLabel="RECORD ANOTHER SETTING" recordForm={settingForm} />
+          {tools.length > 0 ? (
+            <ChoiceRow
+              choices={tools.map(({ id, name }) => ({ value: id, label: name }))}
+              label="Equipment"
+              onChange={(equipmentId) => settingForm.change({ ...setting.form, equipmentId })}
+              value={setting.form.equipmentId}
+            />
+          ) : (
+            <Text style={recordStyles.warning}>REGISTER EQUIPMENT FIRST</Text>
+          )}
           <ChoiceRow
-            choices={tools.map(({ id, name }) => ({ value: id, label: name }))}
-            label="Equipment"
-            onChange={(equipmentId) => settingForm.change({ ...setting.form, equipmentId })}
-            value={setting.form.equipmentId}
+            choices={settingLinkChoices(document)}
+            label="Applies to"
+            onChange={(appliesTo) => settingForm.change({ ...setting.form, appliesTo })}
+            value={setting.form.appliesTo}
           />
-        ) : (
-          <Text style={recordStyles.warning}>REGISTER EQUIPMENT FIRST</Text>
-        )}
-        <ChoiceRow
-          choices={settingLinkChoices(document)}
-          label="Applies to"
-          onChange={(appliesTo) => settingForm.change({ ...setting.form, appliesTo })}
-          value={setting.form.appliesTo}
-        />
-        <RecordFields fields={SETTING_FIELDS} form={setting.form} onEnter={settingForm.enter} />
-        <Button
-          disabled={tools.length === 0 || setting.outcome !== null}
-          label="SAVE STANDARD SETTING"
-          onPress={settingForm.save}
-        />
-      </Section>
+          <FormFields lines={SETTING_FIELDS} />
+        </Section>
+      </Form>
       <SettingCards document={document} />
     </View>
   );

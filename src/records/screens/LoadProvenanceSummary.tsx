@@ -1,23 +1,28 @@
-import { View } from 'react-native';
+import { Text, View } from 'react-native';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { styles } from '../../ui/styles';
 import type { ChronographSession } from '../chronograph-session';
-import { resolveLoadProfileProvenance } from '../provenance';
+import { provenValues } from '../forms/load-provenance';
 import type { LoadProfile } from '../record-types';
+import { recordStyles } from './styles';
 
 interface LoadProvenanceSummaryProps {
   load: LoadProfile;
   sessions: readonly ChronographSession[];
 }
 
-/** Where a load's three ballistic values come from, in a line each. */
+/** Where a load's ballistic values come from, each beside its value. */
 export function LoadProvenanceSummary({ load, sessions }: LoadProvenanceSummaryProps) {
-  const { muzzleVelocity, workingG7, publishedG7 } = resolveLoadProfileProvenance(load, sessions);
   return (
     <View style={styles.provenanceStack}>
-      <ProvenanceBadge compact provenance={muzzleVelocity} />
-      <ProvenanceBadge compact provenance={workingG7} />
-      <ProvenanceBadge compact provenance={publishedG7} />
+      {provenValues(load, sessions).map(({ field, text, provenance }) => (
+        <View key={field} style={recordStyles.provenRow}>
+          <Text style={recordStyles.provenValue}>{text}</Text>
+          <View style={recordStyles.provenBadge}>
+            <ProvenanceBadge compact provenance={provenance} />
+          </View>
+        </View>
+      ))}
     </View>
   );
 }

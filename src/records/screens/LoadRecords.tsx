@@ -3,6 +3,8 @@ import { Text, View } from 'react-native';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
+import { Form } from '../../ui/form/Form';
+import { FormInput } from '../../ui/form/FormInput';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { Section } from '../../ui/Section';
 import { styles } from '../../ui/styles';
@@ -12,50 +14,53 @@ import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import type { ChronographSession } from '../chronograph-session';
 import {
   emptyLoadForm,
-  enterLoadText,
-  LOAD_NAME_FIELD,
-  LOAD_VALUE_FIELDS,
-  type LoadField,
+  LOAD_NAME,
+  LOAD_VALUES,
   loadFormOf,
   selectProjectile,
   valuedLoadOf,
 } from '../forms/load-form';
+import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving, pinnedRifle } from '../forms/load-saving';
-import { NOTES_FIELD } from '../forms/record-form';
+import { NOTES } from '../forms/record-form';
 import { CatalogPicker } from '../pickers/CatalogPicker';
-import { resolveLoadProfileProvenance } from '../provenance';
 import type { LoadProfile } from '../record-types';
-import { FieldColumns } from './FieldColumns';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
+import { MissingNote } from './MissingNote';
 import { ProfileCard } from './ProfileCard';
 import { PublishedG7 } from './PublishedG7';
-import { RecordField } from './RecordField';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
 import { useRecordForm } from './use-record-form';
 
+/** What needs the room for a long name, or for where it comes from. */
+const WIDE: readonly string[] = ['bullet', 'bc', 'publishedBc', 'velocity'];
+
 /** The active rifle's loads, and the form that creates or edits one. */
 export function LoadRecords(screen: RecordScreenProps) {
   const { document, catalogClient } = screen;
   const rifle = activeRifle(document);
-  const recordForm = useRecordForm('load', loadSaving, () => emptyLoadForm(rifle), screen);
+  const recordForm = useRecordForm(loadSaving, screen, {
+    emptyForm: () => emptyLoadForm(rifle),
+    formOf: (id) => document.loads.filter((load) => load.id === id).map(loadFormOf)[0],
+  });
   const { draft, change, take } = recordForm;
   const { form, isStored } = draft;
   const [isPicking, setPicking] = useState(false);
 
   const rifleId = bindUnownedLoadDraft(form.rifleId, rifle?.id ?? '');
-  if (rifleId !== form.rifleId) change({ ...form, rifleId });
+  if (rifleId !== form.rifleId) recordForm.preset(emptyLoadForm(rifle));
 
-  const enterText = (text: string, key: LoadField['key']) => take(enterLoadText(form, key, text));
   const activate = useEvent((load: LoadProfile) =>
-    screen.updateData((current) => ({ ...current, activeLoadId: load.id })),
+    screen.documents.update((current) => ({ ...current, activeLoadId: load.id })),
   );
   const edit = useEvent((load: LoadProfile) => recordForm.edit(loadFormOf(load), load.id));
 
   if (!rifle) return <Empty text="Create or select a rifle before adding a load profile." />;
 
-  const provenance = resolveLoadProfileProvenance(valuedLoadOf(draft), document.chronographSessions);
+  const isPinnedElsewhere = rifleId !== rifle.id;
+  const proven = provenValues(valuedLoadOf(draft), document.chronographSessions);
   const references = Object.entries(form.catalogReferences);
   return (
     <View style={recordStyles.page}>
@@ -68,58 +73,66 @@ export function LoadRecords(screen: RecordScreenProps) {
         sessions={document.chronographSessions}
       />
 
-      <Section
-        accent="orange"
-        anchorRef={recordForm.section}
-        eyebrow={isStored ? 'EDIT LOAD' : 'NEW LOAD'}
-        title={isStored ? 'Update ballistic profile' : 'Create a load profile'}
+      <Form
+        bar={recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD LOAD' }, isPinnedElsewhere)}
+        form={recordForm.form}
       >
-        <SaveOutcome anotherLabel="CREATE ANOTHER LOAD" recordForm={recordForm} />
-        <Text style={styles.cardBody}>
-          The cartridge is inherited from the selected rifle so an incompatible load cannot be activated.
-          Choose a projectile from the server or enter custom component values.
-        </Text>
-        {rifleId !== rifle.id && (
-          <Text aria-live="polite" style={recordStyles.warning}>
-            Retained draft: {pinnedRifle(form, document)?.name ?? 'unavailable rifle'}. Re-select it before
-            saving; these values will not be applied to {rifle.name}.
-          </Text>
-        )}
-        <Button compact label="SELECT PROJECTILE" onPress={() => setPicking(true)} variant="secondary" />
-        <RecordField field={LOAD_NAME_FIELD} form={form} onEnter={enterText} />
-        <FieldColumns
-          below={({ provenance: member }: LoadField) =>
-            member && <ProvenanceBadge provenance={provenance[member]} />
-          }
-          fields={LOAD_VALUE_FIELDS}
-          form={form}
-          onEnter={enterText}
+        <Section
+          accent="orange"
+          eyebrow={isStored ? 'EDIT LOAD' : 'NEW LOAD'}
+          title={isStored ? 'Update ballistic profile' : 'Create a load profile'}
         >
-          <View style={[styles.lockedField, styles.col]}>
-            <Text style={styles.fieldLabel}>CARTRIDGE / CHAMBERING</Text>
-            <Text style={styles.lockedFieldValue}>{rifle.caliber || 'Not recorded'}</Text>
-            <Text style={styles.smallMuted}>Inherited from {rifle.name}</Text>
-          </View>
-        </FieldColumns>
-        <PublishedG7 form={form} onChange={change} />
-        {form.publishedBc !== '' && (
-          <Button
-            compact
-            label="RESET WORKING BC TO PUBLISHED"
-            onPress={() => change({ ...form, bc: form.publishedBc })}
-            variant="ghost"
-          />
-        )}
-        {references.length > 0 && (
-          <Text style={styles.smallMuted}>
-            Catalog snapshots:{' '}
-            {references.map(([role, { canonicalName }]) => `${role} — ${canonicalName}`).join(' · ')}
+          <SaveOutcome anotherLabel="CREATE ANOTHER LOAD" recordForm={recordForm} />
+          <Text style={styles.cardBody}>
+            The cartridge is inherited from the selected rifle so an incompatible load cannot be activated.
+            Choose a projectile from the server or enter custom component values.
           </Text>
-        )}
-        <RecordField field={NOTES_FIELD} form={form} onEnter={recordForm.enter} />
-        <Button label={isStored ? 'SAVE CHANGES' : 'ADD LOAD'} onPress={recordForm.save} />
-        {isStored && <Button label="CANCEL" onPress={recordForm.startNew} variant="ghost" />}
-      </Section>
+          {isPinnedElsewhere && (
+            <Text aria-live="polite" style={recordStyles.warning}>
+              Retained draft: {pinnedRifle(form, document)?.name ?? 'unavailable rifle'}. Re-select it before
+              saving; these values will not be applied to {rifle.name}.
+            </Text>
+          )}
+          <Button compact label="SELECT PROJECTILE" onPress={() => setPicking(true)} variant="secondary" />
+          <MissingNote form={recordForm.form} />
+          <FormInput field={LOAD_NAME} />
+          <View style={styles.twoCol}>
+            <View style={[styles.lockedField, styles.col]}>
+              <Text style={styles.fieldLabel}>CARTRIDGE / CHAMBERING</Text>
+              <Text style={styles.lockedFieldValue}>{rifle.caliber || 'Not recorded'}</Text>
+              <Text style={styles.smallMuted}>Inherited from {rifle.name}</Text>
+            </View>
+            {LOAD_VALUES.map((field) => {
+              const provenance = proven.find((value) => value.field === field.key)?.provenance;
+              return (
+                <View
+                  key={field.key}
+                  style={[styles.col, recordStyles.fieldStack, WIDE.includes(field.key) && recordStyles.wide]}
+                >
+                  <FormInput field={field} />
+                  {provenance && <ProvenanceBadge provenance={provenance} />}
+                </View>
+              );
+            })}
+          </View>
+          <PublishedG7 form={form} onChange={change} />
+          {form.publishedBc !== '' && (
+            <Button
+              compact
+              label="RESET WORKING BC TO PUBLISHED"
+              onPress={() => change({ ...form, bc: form.publishedBc })}
+              variant="ghost"
+            />
+          )}
+          {references.length > 0 && (
+            <Text style={styles.smallMuted}>
+              Catalog snapshots:{' '}
+              {references.map(([role, { canonicalName }]) => `${role} — ${canonicalName}`).join(' · ')}
+            </Text>
+          )}
+          <FormInput field={NOTES} />
+        </Section>
+      </Form>
 
       <CatalogPicker
         category={CATALOG_CATEGORY_BY_ROLE.projectile}

@@ -23,13 +23,7 @@ export function ProfileSettings() {
         />
         <Button
           label="IMPORT PROFILE COPY"
-          onPress={() =>
-            importPersonalProfile({
-              ...platform,
-              updateData: documents.update,
-              latestDocument: documents.latest,
-            })
-          }
+          onPress={() => importPersonalProfile({ ...platform, documents })}
           style={styles.buttonGrow}
           variant="secondary"
         />

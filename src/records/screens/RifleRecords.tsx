@@ -1,27 +1,29 @@
 import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
-import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
+import { Form } from '../../ui/form/Form';
+import { FormFields } from '../../ui/form/FormFields';
+import { FormInput } from '../../ui/form/FormInput';
 import { Section } from '../../ui/Section';
 import { styles } from '../../ui/styles';
 import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
-import { NOTES_FIELD } from '../forms/record-form';
-import { emptyRifleForm, RIFLE_NAME_FIELD, RIFLE_SETUP_FIELDS, rifleFormOf } from '../forms/rifle-form';
+import { NOTES } from '../forms/record-form';
+import { emptyRifleForm, RIFLE_NAME, RIFLE_SETUP, rifleFormOf, SCOPE } from '../forms/rifle-form';
 import { type PersonalPartRole, type RiflePartRole, selectRiflePart } from '../forms/rifle-parts';
 import { rifleSaving } from '../forms/rifle-saving';
-import { enterScope, returnToManualScope } from '../forms/rifle-scope';
+import { returnToManualScope } from '../forms/rifle-scope';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker';
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
 import { ClickBasis } from './ClickBasis';
-import { FieldColumns } from './FieldColumns';
+import { MissingNote } from './MissingNote';
 import { PersonalParts } from './PersonalParts';
 import { ProfileCard } from './ProfileCard';
-import { RecordField } from './RecordField';
 import RifleSetupChooser from './RifleSetupChooser';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
@@ -41,8 +43,13 @@ const SCOPE_SOURCES = [
 /** The user's rifles, and the form that creates or edits one. */
 export function RifleRecords(screen: RecordScreenProps) {
   const { document, catalogClient } = screen;
-  const recordForm = useRecordForm('rifle', rifleSaving, emptyRifleForm, screen);
-  const { change, enter } = recordForm;
+  const recordForm = useRecordForm(rifleSaving, screen, {
+    emptyForm: emptyRifleForm,
+    formOf: (id) => document.rifles.filter((rifle) => rifle.id === id).map(rifleFormOf)[0],
+  });
+  const { change } = recordForm;
+  const { guide } = recordForm.form;
+  const isFieldWanted = useStore(guide, ({ wanted }) => wanted !== null);
   const { form, isStored } = recordForm.draft;
   const [pickerRole, setPickerRole] = useState<RiflePartRole | null>(null);
   const [partRole, setPartRole] = useState<PersonalPartRole>('scope');
@@ -79,7 +86,7 @@ export function RifleRecords(screen: RecordScreenProps) {
   }
 
   const activate = useEvent((rifle: RifleProfile) =>
-    screen.updateData((current) => ({ ...current, activeRifleId: rifle.id, activeLoadId: '' })),
+    screen.documents.update((current) => ({ ...current, activeRifleId: rifle.id, activeLoadId: '' })),
   );
   const edit = useEvent((rifle: RifleProfile) => {
     recordForm.edit(rifleFormOf(rifle), rifle.id);
@@ -88,57 +95,56 @@ export function RifleRecords(screen: RecordScreenProps) {
 
   return (
     <View style={recordStyles.page}>
-      <Section
-        accent="orange"
-        anchorRef={recordForm.section}
-        eyebrow={isStored ? 'EDIT RIFLE' : 'NEW RIFLE'}
-        title={isStored ? 'Update setup' : 'Create a rifle setup'}
-      >
-        <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
-        <RifleSetupChooser
-          catalogReferences={form.catalogReferences}
-          editing={isStored}
-          onChooseCatalog={openPicker}
-          onCreateManual={closePicker}
-          personalAttachments={form.componentAttachments.map(({ role, componentId }) => ({
-            role,
-            name: document.components.find(({ id }) => id === componentId)?.name ?? 'recorded part',
-          }))}
+      <Form bar={recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD RIFLE' })} form={recordForm.form}>
+        <Section
+          accent="orange"
+          eyebrow={isStored ? 'EDIT RIFLE' : 'NEW RIFLE'}
+          title={isStored ? 'Update setup' : 'Create a rifle setup'}
         >
-          <RecordField field={RIFLE_NAME_FIELD} form={form} onEnter={enter} />
-          <FieldColumns fields={RIFLE_SETUP_FIELDS} form={form} onEnter={enter} />
-          <ChoiceRow
-            choices={TWIST_CHOICES}
-            label="Twist direction"
-            onChange={(twistDirection) => change({ ...form, twistDirection })}
-            value={form.twistDirection}
-          />
-          <ChoiceRow
-            choices={SCOPE_SOURCES.filter(
-              ({ value }) => value === 'manual' || value === form.scopeAdjustmentSource,
-            )}
-            label="Scope adjustment source"
-            onChange={(source) => source === 'manual' && change(returnToManualScope(form))}
-            value={form.scopeAdjustmentSource}
-          />
-          <ClickBasis form={form} onChange={change} />
-          <RecordField
-            field={{ key: 'scope', label: 'Scope' }}
+          <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
+          <RifleSetupChooser
+            catalogReferences={form.catalogReferences}
+            editing={isStored}
+            onChooseCatalog={openPicker}
+            onCreateManual={() => {
+              closePicker();
+              guide.goTo(RIFLE_NAME.key);
+            }}
+            personalAttachments={form.componentAttachments.map(({ role, componentId }) => ({
+              role,
+              name: document.components.find(({ id }) => id === componentId)?.name ?? 'recorded part',
+            }))}
+            showsDetails={isFieldWanted || recordForm.isResumed}
+          >
+            <MissingNote form={recordForm.form} />
+            <FormFields lines={[RIFLE_NAME, RIFLE_SETUP]} />
+            <ChoiceRow
+              choices={TWIST_CHOICES}
+              label="Twist direction"
+              onChange={(twistDirection) => change({ ...form, twistDirection })}
+              value={form.twistDirection}
+            />
+            <ChoiceRow
+              choices={SCOPE_SOURCES.filter(
+                ({ value }) => value === 'manual' || value === form.scopeAdjustmentSource,
+              )}
+              label="Scope adjustment source"
+              onChange={(source) => source === 'manual' && change(returnToManualScope(form))}
+              value={form.scopeAdjustmentSource}
+            />
+            <ClickBasis form={form} onChange={change} />
+            <FormInput field={SCOPE} />
+          </RifleSetupChooser>
+          <PersonalParts
+            components={document.components}
             form={form}
-            onEnter={(text) => change(enterScope(form, text))}
+            onChange={change}
+            onChooseRole={setPartRole}
+            role={partRole}
           />
-        </RifleSetupChooser>
-        <PersonalParts
-          components={document.components}
-          form={form}
-          onChange={change}
-          onChooseRole={setPartRole}
-          role={partRole}
-        />
-        <RecordField field={NOTES_FIELD} form={form} onEnter={enter} />
-        <Button label={isStored ? 'SAVE CHANGES' : 'ADD RIFLE'} onPress={recordForm.save} />
-        {isStored && <Button label="CANCEL" onPress={recordForm.startNew} variant="ghost" />}
-      </Section>
+          <FormInput field={NOTES} />
+        </Section>
+      </Form>
 
       <RifleCards
         activeRifleId={document.activeRifleId}

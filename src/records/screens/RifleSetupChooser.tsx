@@ -42,6 +42,8 @@ interface RifleSetupChooserProps {
   /** Parts of the user's own. */
   personalAttachments?: readonly { role: string; name: string }[];
   editing?: boolean;
+  /** A field among the details is asked for. */
+  showsDetails?: boolean;
   onChooseCatalog: (role: RiflePartRole) => void;
   onCreateManual: () => void;
   /** The fields of the setup, shown once a way to start was chosen. */
@@ -53,6 +55,7 @@ export default function RifleSetupChooser({
   catalogReferences,
   personalAttachments = [],
   editing = false,
+  showsDetails = false,
   onChooseCatalog,
   onCreateManual,
   children,
@@ -62,7 +65,7 @@ export default function RifleSetupChooser({
   const [isStarted, setStarted] = useState(false);
   const [showsOptional, setShowsOptional] = useState(false);
   // Once shown the details stay, also when the form is emptied for the next rifle.
-  if (!isStarted && (editing || hasRifle)) setStarted(true);
+  if (!isStarted && (editing || hasRifle || showsDetails)) setStarted(true);
 
   function choose(role: RiflePartRole) {
     setStarted(true);

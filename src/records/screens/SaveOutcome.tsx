@@ -4,7 +4,7 @@ import { styles } from '../../ui/styles';
 import type { RecordForm } from './use-record-form';
 
 interface SaveOutcomeProps {
-  recordForm: Pick<RecordForm<unknown>, 'draft' | 'startNew' | 'saveAsNew'>;
+  recordForm: Pick<RecordForm<unknown>, 'draft' | 'isResumed' | 'startNew' | 'saveAsNew'>;
   /** Begins the next record, such as "CREATE ANOTHER RIFLE". */
   anotherLabel: string;
 }
@@ -12,7 +12,13 @@ interface SaveOutcomeProps {
 /** How the last save ended, and what can follow it. */
 export function SaveOutcome({ recordForm, anotherLabel }: SaveOutcomeProps) {
   const { outcome } = recordForm.draft;
-  if (!outcome) return null;
+  if (!outcome) {
+    return recordForm.isResumed ? (
+      <Text aria-live="polite" style={styles.accepted}>
+        What you had begun is back. CANCEL clears it.
+      </Text>
+    ) : null;
+  }
   return (
     <View style={styles.recordCard}>
       <Text aria-live="polite" style={outcome.saved ? styles.accepted : styles.rejected}>

@@ -1,23 +1,20 @@
-import type { View } from 'react-native';
-import type { PersonalItemKind } from '../../document/items/kinds';
+import type { UnsavedForms } from '../../core/unsaved-forms';
+import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import type { CatalogClient } from '../catalog/client';
-import type { DocumentChange } from '../forms/record-form';
+import type { FormRequest } from '../form-requests';
 
 /** What the record screens of the workspace are given. */
 export interface RecordScreenProps {
+  /** The document as it is drawn; after a save `documents` has a newer one. */
   document: LocalData;
-  /** The document after a save, before it has been drawn. */
-  latestDocument(): LocalData;
-  updateData(change: DocumentChange): void;
-  commitDurably(change: DocumentChange): boolean;
+  documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
+  unsavedForms: UnsavedForms;
   catalogClient: CatalogClient;
   dialogs: Dialogs;
   showStatus(text: string): void;
-  /** The kind of record that an empty form is asked for. */
-  recordCreateRequest: PersonalItemKind | null;
-  onRecordCreateHandled(): void;
-  /** Scrolls the workspace so that the section begins at the top of what is visible. */
-  scrollTo(section: View): void;
+  /** A form that another page asks for. */
+  request: FormRequest | null;
+  onRequestAnswered(): void;
 }

@@ -1,8 +1,8 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import type { RifleProfile } from '../record-types';
+import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
-import { catalogOf, openRecords, press, type } from '../testing/open-records';
+import { catalogOf, memoryForms, openRecords, press, type } from '../testing/open-records';
 import { ComponentRecords } from './ComponentRecords';
 import { EquipmentRecords } from './EquipmentRecords';
 import { LoadRecords } from './LoadRecords';
@@ -36,29 +36,94 @@ test('a rifle and its scope from the catalogue become the active rifle with its 
 });
 
 test('a rifle deleted for good while it was edited can be saved as a new one', () => {
-  const { updateData, latestDocument } = openRecords(RifleRecords, { rifles: [tikka] });
+  const { update, latest } = openRecords(RifleRecords, { rifles: [tikka] });
   press('EDIT');
   type('Make', 'Sako');
-  act(() => updateData((document) => ({ ...document, rifles: [] })));
+  act(() => update((document) => ({ ...document, rifles: [] })));
   press('SAVE CHANGES');
   expect(screen.getByText(/^Tikka was deleted for good/)).toBeTruthy();
   press('SAVE AS A NEW RECORD');
-  expect(latestDocument().rifles).toMatchObject([{ name: 'Tikka', make: 'Sako' }]);
+  expect(latest().rifles).toMatchObject([{ name: 'Tikka', make: 'Sako' }]);
 });
 
-test('what isn’t a number is marked before it is saved, and stays as typed', () => {
-  openRecords(RifleRecords, { rifles: [tikka] });
+const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+
+test('a rifle isn’t saved while one of its numbers can’t be read, and 1:8 is a twist of 8', async () => {
+  const { latest } = openRecords(RifleRecords, { rifles: [{ ...tikka, barrelLengthMm: 610 }] });
   press('EDIT');
-  type('Zero', '100 m');
-  expect(screen.getByText(/^Enter a number/)).toBeTruthy();
-  expect(screen.getByLabelText<HTMLInputElement>('Zero').value).toBe('100 m');
+  type('Twist', '1:8');
+  type('Barrel length', '66O');
+  press('SAVE CHANGES');
+  screen.getByText('Barrel length must be a valid number.');
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('Barrel length')));
+  expect(field('Barrel length').value).toBe('66O');
+  expect(latest().rifles).toMatchObject([{ barrelLengthMm: 610 }]);
+
+  type('Barrel length', '660');
+  press('SAVE CHANGES');
+  expect(latest().rifles).toMatchObject([{ barrelLengthMm: 660, twistInches: 8 }]);
+});
+
+test('what a new rifle lacks is asked for where it is entered', async () => {
+  const { dialogs } = openRecords(RifleRecords);
+  expect(screen.queryByLabelText('Profile name')).toBeNull();
+  press('ADD RIFLE');
+  expect(dialogs[0]).toMatchObject({ title: 'Missing details', message: 'Enter a rifle name and caliber.' });
+  act(() => dialogs[0]?.buttons?.[0]?.onPress?.());
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('Profile name')));
+  screen.getByText('Enter the caliber.');
+});
+
+const match = { id: 'l1', rifleId: 'r1', name: 'Match', cartridge: '6.5 Creedmoor' } as LoadProfile;
+
+test('a half-filled new load outlives an edit and the app’s end, until it is given up', () => {
+  const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1' };
+  const unsavedForms = memoryForms();
+  const first = openRecords(LoadRecords, records, { unsavedForms });
+  type('Load name', 'Half');
+  press('EDIT');
+  expect(field('Load name').value).toBe('Match');
+  press('CANCEL');
+  expect(field('Load name').value).toBe('Half');
+  first.close();
+
+  const { dialogs } = openRecords(LoadRecords, records, { unsavedForms });
+  expect(field('Load name').value).toBe('Half');
+  press('CANCEL');
+  expect(dialogs.at(-1)?.title).toBe('Discard unsaved changes?');
+  act(() => dialogs.at(-1)?.buttons?.[1]?.onPress?.());
+  expect(field('Load name').value).toBe('');
+  expect(unsavedForms.read('load')).toBeUndefined();
+});
+
+test('changes of a stored load are given up only when the user says so', () => {
+  const other = { ...match, id: 'l2', name: 'Other' };
+  const { dialogs } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    loads: [match, other],
+    activeRifleId: 'r1',
+  });
+  const edit = (index: number) => fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[index]!);
+  edit(0);
+  type('Muzzle velocity', '2700');
+  edit(1);
+  expect(field('Load name').value).toBe('Match');
+  act(() => dialogs.at(-1)?.buttons?.[1]?.onPress?.());
+  expect(field('Load name').value).toBe('Other');
+});
+
+test('a missing fact opens the very field that gives it', async () => {
+  const { ask } = openRecords(LoadRecords, { rifles: [tikka], loads: [match], activeRifleId: 'r1' });
+  ask({ kind: 'load', id: 'l1', missingFact: 'Measured muzzle velocity' });
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('Muzzle velocity')));
+  expect(field('Load name').value).toBe('Match');
 });
 
 test('a load keeps the rifle it was begun for', () => {
   const howa = { ...tikka, id: 'r2', name: 'Howa' };
-  const { updateData, latestDocument, dialogs } = openRecords(LoadRecords, { rifles: [tikka, howa] });
+  const { update, latest, dialogs } = openRecords(LoadRecords, { rifles: [tikka, howa] });
   const activate = (activeRifleId: string) =>
-    act(() => updateData((document) => ({ ...document, activeRifleId })));
+    act(() => update((document) => ({ ...document, activeRifleId })));
   expect(screen.getByText('Create or select a rifle before adding a load profile.')).toBeTruthy();
   activate('r1');
   type('Load name', '140 match');
@@ -68,7 +133,7 @@ test('a load keeps the rifle it was begun for', () => {
   expect(dialogs.map(({ title }) => title)).toEqual(['Retained draft belongs to another rifle']);
   activate('r1');
   press('ADD LOAD');
-  expect(latestDocument().loads).toMatchObject([{ name: '140 match', rifleId: 'r1' }]);
+  expect(latest().loads).toMatchObject([{ name: '140 match', rifleId: 'r1' }]);
 });
 
 test('a part from the catalogue joins the user’s own, and a saved part waits for a change before the next save', async () => {
@@ -89,35 +154,33 @@ test('a part from the catalogue joins the user’s own, and a saved part waits f
 
 test('a catalogue item without a name is not said to have been added', async () => {
   const catalogClient = catalogOf(catalogReply('projectile', ' '));
-  const { dialogs, latestDocument } = openRecords(ComponentRecords, {}, { catalogClient });
+  const { dialogs, latest } = openRecords(ComponentRecords, {}, { catalogClient });
   press('BROWSE SERVER CATALOG (ONLINE)');
   await pick(/Karoo/);
   expect(dialogs.map(({ title }) => title)).toEqual(['Catalog part not added']);
-  expect(latestDocument().components).toEqual([]);
+  expect(latest().components).toEqual([]);
 });
 
 test('the first tool is chosen for the setting that follows', () => {
-  const { latestDocument } = openRecords(EquipmentRecords);
+  const { latest } = openRecords(EquipmentRecords);
   expect(screen.getByText('REGISTER EQUIPMENT FIRST')).toBeTruthy();
   type('Name', 'Bench press');
   press('ADD EQUIPMENT');
   type('Setting name', 'Seating die');
   type('Value', '2.5 turns');
   press('SAVE STANDARD SETTING');
-  const { reloadingEquipment, equipmentSettings } = latestDocument();
+  const { reloadingEquipment, equipmentSettings } = latest();
   expect(equipmentSettings).toMatchObject([{ equipmentId: reloadingEquipment[0]?.id }]);
   expect(screen.getByText('Seating die: 2.5 turns')).toBeTruthy();
 });
 
-test('a request for a new record empties the form that it names and brings it into view', async () => {
-  const onRecordCreateHandled = vi.fn();
-  const scrollTo = vi.fn();
-  const { ask } = openRecords(RifleRecords, { rifles: [tikka] }, { onRecordCreateHandled, scrollTo });
+test('a request for a new record empties the form that it names', () => {
+  const onRequestAnswered = vi.fn();
+  const { ask } = openRecords(RifleRecords, { rifles: [tikka] }, { onRequestAnswered });
   press('EDIT');
-  ask('load');
-  expect(onRecordCreateHandled).not.toHaveBeenCalled();
-  ask('rifle');
-  expect(onRecordCreateHandled).toHaveBeenCalledTimes(1);
+  ask({ kind: 'load' });
+  expect(onRequestAnswered).not.toHaveBeenCalled();
+  ask({ kind: 'rifle' });
+  expect(onRequestAnswered).toHaveBeenCalledTimes(1);
   expect(screen.getByLabelText<HTMLInputElement>('Profile name').value).toBe('');
-  await vi.waitFor(() => expect(scrollTo).toHaveBeenCalledTimes(2));
 });

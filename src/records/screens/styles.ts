@@ -17,6 +17,9 @@ export const recordStyles = StyleSheet.create({
     color: colors.warningText,
     padding: 12,
   },
+  provenRow: { alignItems: 'center', flexDirection: 'row', gap: 10 },
+  provenValue: { ...strong(13, 0, '700'), color: colors.text, minWidth: 96 },
+  provenBadge: { flex: 1 },
   partSummary: { backgroundColor: colors.surfaceRaised, borderRadius: 10, gap: 4, padding: 12 },
 
   choice: { borderRadius: 10, borderWidth: 2, gap: 2, justifyContent: 'center', minHeight: 52, padding: 12 },

@@ -1,14 +1,15 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { type ComponentType, useReducer } from 'react';
 import { vi } from 'vitest';
-import type { PersonalItemKind } from '../../document/items/kinds';
+import type { UnsavedForms } from '../../core/unsaved-forms';
+import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import type { CatalogClient } from '../catalog/client';
-import type { DocumentChange } from '../forms/record-form';
+import type { FormRequest } from '../form-requests';
 import type { RecordScreenProps } from '../screens/record-screen';
-import { recordBook } from './record-book';
+import { memoryDocuments } from './memory-documents';
 
 /** A catalogue of a few items, answered at once. */
 export function catalogOf(...replies: CatalogItemDetailReply[]): CatalogClient {
@@ -29,17 +30,28 @@ export function catalogOf(...replies: CatalogItemDetailReply[]): CatalogClient {
   };
 }
 
+/** Unsaved forms in memory: what one screen leaves, the next one finds. */
+export function memoryForms(): UnsavedForms {
+  const forms = new Map<string, unknown>();
+  return {
+    read: (name) => forms.get(name),
+    keep: (name, form) =>
+      void (form ? forms.set(name, JSON.parse(JSON.stringify(form))) : forms.delete(name)),
+  };
+}
+
 /** Shows a record screen over a document that its changes reach. */
 export function openRecords(
   Screen: ComponentType<RecordScreenProps>,
   changes: Partial<LocalData> = {},
   props: Partial<RecordScreenProps> = {},
 ) {
-  const book = recordBook(changes);
+  const stored = memoryDocuments(changes);
   const dialogs: DialogRequest[] = [];
+  const unsavedForms = memoryForms();
   const showStatus = vi.fn<(text: string) => void>();
   let redraw = () => {};
-  let recordCreateRequest: PersonalItemKind | null = null;
+  let request: FormRequest | null = null;
 
   function redrawnAfter<Result>(save: (change: DocumentChange) => Result) {
     return (change: DocumentChange) => {
@@ -49,33 +61,39 @@ export function openRecords(
     };
   }
 
+  const documents = {
+    ...stored,
+    update: redrawnAfter(stored.update),
+    commit: redrawnAfter(stored.commit),
+  };
+
   function Workspace() {
     redraw = useReducer((count: number) => count + 1, 0)[1];
     return (
       <Screen
         catalogClient={catalogOf()}
         dialogs={{ show: (request) => dialogs.push(request) }}
-        document={book.latestDocument()}
-        latestDocument={book.latestDocument}
-        onRecordCreateHandled={() => {}}
-        recordCreateRequest={recordCreateRequest}
-        scrollTo={() => {}}
+        document={stored.latest()}
+        documents={documents}
+        onRequestAnswered={() => {
+          request = null;
+        }}
+        request={request}
         showStatus={showStatus}
+        unsavedForms={unsavedForms}
         {...props}
-        commitDurably={redrawnAfter(book.commitDurably)}
-        updateData={redrawnAfter(book.updateData)}
       />
     );
   }
-  render(<Workspace />);
+  const { unmount } = render(<Workspace />);
   return {
-    ...book,
-    updateData: redrawnAfter(book.updateData),
+    ...documents,
+    close: unmount,
     dialogs,
     showStatus,
-    /** Asks for an empty form, as the cabinet does. */
-    ask(kind: PersonalItemKind) {
-      recordCreateRequest = kind;
+    /** Asks for a form, as other pages do. */
+    ask(asked: FormRequest) {
+      request = asked;
       act(redraw);
     },
   };

@@ -24,6 +24,17 @@ export const solutionTabStyles = StyleSheet.create({
   overriddenEdits: { ...warningOnLight, paddingHorizontal: 19, paddingVertical: 10 },
   caution: { ...warningOnLight, borderRadius: 10, padding: 12 },
 
+  /** A notice that leads somewhere. */
+  link: { minHeight: outdoorLayout.minimumTouchTarget, paddingRight: 34, paddingVertical: 14 },
+  linkSign: {
+    ...strong(24, 0, '700'),
+    color: colors.warningOnStrong,
+    lineHeight: 26,
+    position: 'absolute',
+    right: 14,
+    top: 9,
+  },
+
   chooser: {
     ...browserSlideIn,
     backgroundColor: colors.surfaceStrong,

@@ -1,23 +1,27 @@
-import { createContext, type ReactNode, use, useState } from 'react';
-import { createFormGuide, type FormGuide } from './form-guide';
+import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react';
+import { View } from 'react-native';
+import { usePaneShown } from '../PersistentRecordPane';
+import { useFormPage } from './FormPage';
 import { type FormLine, type FormTexts, formProblems } from './fields';
+import { createFormGuide, type FormGuide } from './form-guide';
+import { SaveBar, type SaveBarProps } from './SaveBar';
 
 interface FormDetails {
-  /** Begins the test ids of its fields. */
+  /** No other form of the page has it; it begins the test ids of the fields. */
   name: string;
   /** The fields from the top down, whether or not all of them are on the screen. */
   lines: readonly FormLine[];
   /** What the user typed so far. */
   texts: FormTexts;
   onEnter(key: string, text: string): void;
-  /** Fields that end their label with a star until they are filled. */
+  /** Fields whose label ends with a star. */
   marked?: ReadonlySet<string>;
   readOnly?: boolean;
 }
 
 export interface FormState extends FormDetails {
   guide: FormGuide;
-  /** Whether all of it can be saved; if not, tells beside the fields what is wrong and goes to the first. */
+  /** Whether all of it can be saved; if not, it tells beside the fields what is wrong and goes to the first. */
   check(): boolean;
 }
 
@@ -37,12 +41,47 @@ export function useForm(details: FormDetails): FormState {
 
 const FormContext = createContext<FormState | null>(null);
 
-export function Form({ form, children }: { form: FormState; children: ReactNode }) {
-  return <FormContext value={form}>{children}</FormContext>;
-}
-
 export function useFormState(): FormState {
   const form = use(FormContext);
   if (!form) throw new Error('This field stands outside a form.');
   return form;
+}
+
+/** The key under which a form's guide knows the form's own beginning. */
+export const FORM_TOP = '';
+
+interface FormProps {
+  form: FormState;
+  /** Docked at the bottom of the page while the form is in view. */
+  bar: SaveBarProps;
+  children: ReactNode;
+}
+
+export function Form({ form, bar, children }: FormProps) {
+  const { name, guide } = form;
+  const page = useFormPage();
+  const shown = usePaneShown();
+  const view = useRef<View>(null);
+  useEffect(() => guide.place(FORM_TOP, () => view.current && page?.scrollTo(view.current)), [guide, page]);
+  useEffect(
+    () => (shown && view.current ? page?.addForm(name, view.current) : undefined),
+    [page, name, shown],
+  );
+  useEffect(() => {
+    if (shown) page?.dock.put(name, bar);
+  });
+  return (
+    <FormContext value={form}>
+      <View
+        onStartShouldSetResponderCapture={() => {
+          page?.dock.used(name);
+          return false;
+        }}
+        ref={view}
+      >
+        {children}
+      </View>
+      {!page && <SaveBar {...bar} />}
+    </FormContext>
+  );
 }

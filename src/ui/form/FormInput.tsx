@@ -1,13 +1,11 @@
-import { memo, type Ref, useEffect, useRef } from 'react';
+import { memo, type Ref } from 'react';
 import { Keyboard, View } from 'react-native';
-import { useStore } from 'zustand';
 import { Field, type Focusable } from '../Field';
 import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
 import { useFormState } from './Form';
 import { type FormField, fieldProblem, fieldsIn, typedIn } from './fields';
-import { readingNote } from './typed-number';
-import { useFieldPlace } from './use-field-place';
+import { useFormPlace } from './use-form-place';
 
 /** One field of the form around it, drawn as its table describes it. */
 export function FormInput({ field }: { field: FormField }) {
@@ -15,15 +13,7 @@ export function FormInput({ field }: { field: FormField }) {
   const { guide, marked, readOnly = false } = form;
   const { key } = field;
   const text = typedIn(form.texts, key);
-  const problem = useStore(guide, ({ problems }) => problems[key]);
-  const { view, control } = useFieldPlace(key);
-
-  // What was said of the old text doesn't hold for the new one, wherever that comes from.
-  const known = useRef(text);
-  useEffect(() => {
-    if (known.current !== text) guide.tell(key, undefined);
-    known.current = text;
-  }, [guide, key, text]);
+  const { view, control, problem } = useFormPlace(key);
 
   const enter = useEvent((typed: string) => form.onEnter(key, typed));
   const leave = useEvent(() => guide.tell(key, text.trim() ? fieldProblem(field, text) : undefined));
@@ -69,7 +59,7 @@ const KEYBOARDS = { decimal: 'numeric', digits: 'number-pad' } as const;
 /** Drawn again only for its own text: a key typed into one field leaves the others alone. */
 const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   const { field, text, problem, marked, readOnly, testID, control, onEnter, onLeave, onNext } = props;
-  const { label, hint, placeholder, suffix, keyboard, multiline, required, options } = field;
+  const { label, hint, placeholder, suffix, keyboard, multiline, required, options, note } = field;
   if (options) {
     return (
       <ChoiceGroup
@@ -91,7 +81,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
       label={label}
       marked={marked}
       multiline={multiline}
-      note={keyboard && readingNote(text)}
+      note={note?.(text)}
       onBlur={onLeave}
       onChangeText={onEnter}
       onNext={multiline ? undefined : onNext}

@@ -1,6 +1,6 @@
 import { errorText } from '../../shared/error-text';
 import { textOf } from '../../shared/stored-values';
-import { parseEditorNumber } from './typed-number';
+import { notANumber, parseEditorNumber, readingNote } from './typed-number';
 
 export interface FormOption {
   value: string;
@@ -19,8 +19,10 @@ export interface FormField<Key extends string = string, Value = unknown> {
   /** Any text when absent. */
   keyboard?: 'decimal' | 'digits';
   multiline?: boolean;
-  /** Marked so; what refuses an empty text is `read` or `problem`. */
+  /** Marked so, and read out as such; what refuses an empty text is `read` or `problem`. */
   required?: boolean;
+  /** What else there is to say of a text. */
+  note?(typed: string): string | undefined;
   /** The field is a choice among these. */
   options?: readonly FormOption[];
   /** Fails with a sentence for the user. */
@@ -35,7 +37,9 @@ export type FormLine<Field extends FormField = FormField> = string | Field | rea
 /** What the user typed, by field; a form may hold more than that. */
 export type FormTexts = object;
 
-type Look = Partial<Pick<FormField, 'hint' | 'placeholder' | 'suffix' | 'keyboard' | 'multiline'>>;
+type Look = Partial<
+  Pick<FormField, 'hint' | 'placeholder' | 'suffix' | 'keyboard' | 'multiline' | 'required'>
+>;
 
 /** A text, which may be missing only when no sentence says that it is. */
 export function textField<Key extends string>(
@@ -46,7 +50,6 @@ export function textField<Key extends string>(
   return {
     key,
     label,
-    required: missing !== undefined,
     read: (typed) => typed.trim(),
     problem: (value) => (textOf(value).trim() ? undefined : missing),
     ...look,
@@ -61,7 +64,7 @@ export interface NumberLimits {
 
 export function numberProblem(value: unknown, name: string, limits: NumberLimits = {}): string | undefined {
   const { min = -Infinity, max = Infinity, whole = false } = limits;
-  if (typeof value !== 'number' || !Number.isFinite(value)) return `${name} must be a valid number.`;
+  if (typeof value !== 'number' || !Number.isFinite(value)) return notANumber(name);
   if (value < min) return `${name} must be at least ${min}.`;
   if (value > max) return `${name} must be no more than ${max}.`;
   return whole && !Number.isInteger(value) ? `${name} must be a whole number.` : undefined;
@@ -80,8 +83,8 @@ export function numberField<Key extends string>(
   return {
     key,
     label,
-    required: true,
     keyboard: whole ? 'digits' : 'decimal',
+    note: readingNote,
     read: (typed) => parseEditorNumber(typed, name),
     problem: (value) => numberProblem(value, name, { min, max, whole }),
     ...look,
@@ -95,9 +98,8 @@ export function mayBeBlank<Key extends string, Value, Blank>(
 ): FormField<Key, Value | Blank> {
   return {
     ...field,
-    required: false,
     read: (typed) => (typed.trim() ? field.read(typed) : blank),
-    problem: (value) => (value === blank ? undefined : field.problem?.(value as Value)),
+    problem: (value) => ((value ?? blank) === blank ? undefined : field.problem?.(value as Value)),
   };
 }
 

@@ -17,8 +17,8 @@ export function createFormGuide() {
   function goTo(key: string): void {
     const go = ways.get(key);
     store.setState({ wanted: go ? null : key });
-    // What covers the form, such as a dialog, hands the focus back as it closes.
-    if (go) requestAnimationFrame(go);
+    // A dialog over the form first hands the focus back, and a page that was hidden is laid out.
+    if (go) requestAnimationFrame(() => requestAnimationFrame(go));
   }
 
   return {

@@ -9,10 +9,12 @@ export function readTypedNumber(typed: string): number | null {
   return numberOrNull(plain.replace(',', '.'));
 }
 
+export const notANumber = (name: string): string => `${name} must be a valid number.`;
+
 /** The same, for whom a text that is none is a fault; `name` is what the message calls it. */
 export function parseEditorNumber(typed: string, name: string): number {
   const value = readTypedNumber(typed);
-  if (value === null) throw new Error(`${name} must be a valid number.`);
+  if (value === null) throw new Error(notANumber(name));
   return value;
 }
 

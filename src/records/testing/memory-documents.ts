@@ -1,20 +1,20 @@
 import { createDefaultData } from '../../document/defaults';
+import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
-import type { DocumentChange } from '../forms/record-form';
 
 /** The document as the record forms meet it: every change is repaired as in the app. */
-export function recordBook(changes: Partial<LocalData> = {}) {
+export function memoryDocuments(changes: Partial<LocalData> = {}) {
   let document = normalizePersonalItemData({ ...createDefaultData(), ...changes });
   let refusesSaves = false;
-  const updateData = (change: DocumentChange) => {
+  const update = (change: DocumentChange) => {
     document = normalizePersonalItemData(change(document));
   };
   return {
-    latestDocument: () => document,
-    updateData,
-    commitDurably(change: DocumentChange): boolean {
-      if (!refusesSaves) updateData(change);
+    latest: () => document,
+    update,
+    commit(change: DocumentChange): boolean {
+      if (!refusesSaves) update(change);
       return !refusesSaves;
     },
     refuseSaves(refuse: boolean) {

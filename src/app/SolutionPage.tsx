@@ -1,0 +1,20 @@
+import { useSubject } from '../core/core-context';
+import { SolutionTab } from '../solution/screens/SolutionTab';
+import { styles } from '../ui/styles';
+import { RangeModeSection } from '../voice/screens/RangeModeSection';
+import { VoiceButton } from '../voice/screens/VoiceButton';
+import { VoicePanel } from '../voice/screens/VoicePanel';
+import { createAppVoice } from '../voice/voice';
+
+export function SolutionPage() {
+  const voice = useSubject(createAppVoice);
+  return (
+    <SolutionTab
+      voice={{
+        button: <VoiceButton style={styles.buttonGrow} voice={voice} />,
+        status: <VoicePanel voice={voice} />,
+        rangeMode: <RangeModeSection voice={voice} />,
+      }}
+    />
+  );
+}

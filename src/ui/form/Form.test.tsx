@@ -1,0 +1,90 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { PersistentRecordPane } from '../PersistentRecordPane';
+import { Form, useForm } from './Form';
+import { FormFields } from './FormFields';
+import { FormPage } from './FormPage';
+import { formValues, mayBeBlank, numberField, textField } from './fields';
+
+const LINES = [
+  textField('lot', 'Lot'),
+  [numberField('rounds', 'Rounds'), mayBeBlank(numberField('coal', 'COAL', { suffix: 'mm' }), null)],
+  textField('notes', 'Notes', { multiline: true }),
+] as const;
+
+function Batch({ name, onSave }: { name: string; onSave: (values: object) => void }) {
+  const [texts, setTexts] = useState({ lot: '', rounds: '', coal: '', notes: '' });
+  const form = useForm({
+    name,
+    lines: LINES,
+    texts,
+    onEnter: (key, text) => setTexts((current) => ({ ...current, [key]: text })),
+  });
+  const save = () => form.check() && onSave(formValues(LINES, texts));
+  return (
+    <Form bar={{ save: { label: `SAVE ${name}`, onPress: save } }} form={form}>
+      <FormFields lines={LINES} />
+    </Form>
+  );
+}
+
+const input = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+const type = (label: string, text: string) => fireEvent.change(input(label), { target: { value: text } });
+const save = () => fireEvent.click(screen.getByRole('button', { name: 'SAVE batch' }));
+
+test('is saved only when every field can be read, and goes to the first that can’t', async () => {
+  const onSave = vi.fn();
+  render(<Batch name="batch" onSave={onSave} />);
+  type('Rounds', '5O');
+  type('COAL', '71 mm');
+  save();
+  screen.getByText('Rounds must be a valid number.');
+  screen.getByText('COAL must be a valid number.');
+  await waitFor(() => expect(document.activeElement).toBe(input('Rounds')));
+  expect(input('Rounds').value).toBe('5O');
+  expect(onSave).not.toHaveBeenCalled();
+
+  type('Rounds', '50');
+  expect(screen.queryByText(/^Rounds must/)).toBeNull();
+  type('COAL', '71,1');
+  save();
+  expect(onSave).toHaveBeenCalledExactlyOnceWith({ lot: '', rounds: 50, coal: 71.1, notes: '' });
+});
+
+test('tells a mistyped number once its field is left, not while it is typed', () => {
+  render(<Batch name="batch" onSave={() => {}} />);
+  fireEvent.focus(input('Rounds'));
+  type('Rounds', '-');
+  expect(screen.queryByRole('alert')).toBeNull();
+  fireEvent.blur(input('Rounds'));
+  expect(screen.getByRole('alert').textContent).toBe('Rounds must be a valid number.');
+});
+
+test('the enter key goes on to the next field, whose number is selected', () => {
+  render(<Batch name="batch" onSave={() => {}} />);
+  type('Rounds', '600');
+  act(() => input('Lot').focus());
+  fireEvent.keyDown(input('Lot'), { key: 'Enter' });
+  expect(document.activeElement).toBe(input('Rounds'));
+  expect([input('Rounds').selectionStart, input('Rounds').selectionEnd]).toEqual([0, 3]);
+});
+
+test('a page docks the save button of the form that is shown', () => {
+  const page = (shown: string) => (
+    <FormPage>
+      {['first', 'second'].map((name) => (
+        <PersistentRecordPane
+          active={name === shown}
+          key={name}
+          renderContent={() => <Batch name={name} onSave={() => {}} />}
+        />
+      ))}
+    </FormPage>
+  );
+  const { rerender } = render(page('first'));
+  const docked = () => screen.getAllByRole('button').map(({ textContent }) => textContent);
+  expect(docked()).toEqual(['SAVE first']);
+  rerender(page('second'));
+  expect(docked()).toEqual(['SAVE second']);
+});

@@ -1,0 +1,33 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { styles } from '../styles';
+import { strong } from '../styles/type';
+import { outdoorColors } from '../theme';
+import { FormInput } from './FormInput';
+import type { FormLine } from './fields';
+
+/** The lines of a form's table from the top down. */
+export function FormFields({ lines }: { lines: readonly FormLine[] }) {
+  return lines.map((line) => {
+    if (typeof line === 'string') {
+      return (
+        <Text accessibilityRole="header" key={line} style={own.title}>
+          {line}
+        </Text>
+      );
+    }
+    if (!('map' in line)) return <FormInput field={line} key={line.key} />;
+    return (
+      <View key={line.map(({ key }) => key).join()} style={styles.twoCol}>
+        {line.map((field) => (
+          <View key={field.key} style={styles.col}>
+            <FormInput field={field} />
+          </View>
+        ))}
+      </View>
+    );
+  });
+}
+
+const own = StyleSheet.create({
+  title: { ...strong(14, 0.4, '800'), color: outdoorColors.warningText, marginTop: 6 },
+});

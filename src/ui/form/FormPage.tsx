@@ -1,0 +1,131 @@
+import { createContext, type ReactNode, type Ref, use, useImperativeHandle, useRef, useState } from 'react';
+import { Dimensions, ScrollView, View } from 'react-native';
+import { useStore } from 'zustand';
+import { styles } from '../styles';
+import { useEvent } from '../use-event';
+import { useKeyboardShown } from '../use-keyboard-shown';
+import { createFormDock, type FormDock } from './form-dock';
+import { SaveBar } from './SaveBar';
+
+interface PageState {
+  dock: FormDock;
+  /** Shows a part of the page from its top on. */
+  scrollTo(part: View, animated?: boolean): void;
+  /** The same for a field, unless it can be seen with what may be said beneath it. */
+  reveal(field: View): void;
+  /** A form stands here, until the function that this gives is called. */
+  addForm(name: string, view: View): () => void;
+}
+
+const PageContext = createContext<PageState | null>(null);
+
+/** The page that a form scrolls with; null for one that stands by itself. */
+export const useFormPage = (): PageState | null => use(PageContext);
+
+/** What stays free above a part that is scrolled into view. */
+const SPACE_ABOVE = 14;
+/** Two lines of a message. */
+const SPACE_BELOW = 44;
+const FOLLOWED_EVERY_MS = 100;
+
+export interface FormPageHandle {
+  scrollToTop(): void;
+}
+
+interface FormPageProps {
+  children: ReactNode;
+  ref?: Ref<FormPageHandle>;
+}
+
+/** A page of forms and what belongs to them. The save button of the form in view is docked beneath it. */
+export function FormPage({ children, ref }: FormPageProps) {
+  const scroll = useRef<ScrollView>(null);
+  const frame = useRef<View>(null);
+  const content = useRef<View>(null);
+  const [dock] = useState(createFormDock);
+  const [forms] = useState(() => new Map<string, View>());
+  useImperativeHandle(ref, () => ({
+    scrollToTop: () => scroll.current?.scrollTo({ y: 0, animated: false }),
+  }));
+
+  const follow = useEvent(async () => {
+    if (!frame.current || forms.size === 0) return;
+    const page = await placeOf(frame.current);
+    const heights = await Promise.all(
+      [...forms].map(async ([name, view]) => [name, visibleHeight(await placeOf(view), page)] as const),
+    );
+    dock.seen(Object.fromEntries(heights));
+  });
+
+  function scrollTo(part: View, animated = true) {
+    if (!content.current) return;
+    part.measureLayout(content.current, (_left, top) =>
+      scroll.current?.scrollTo({ y: top - SPACE_ABOVE, animated }),
+    );
+  }
+
+  const [page] = useState<PageState>(() => ({
+    dock,
+    scrollTo,
+    async reveal(field) {
+      if (!frame.current) return;
+      const [seen, place] = await Promise.all([placeOf(frame.current), placeOf(field)]);
+      const isSeen = place.top >= seen.top && place.bottom + SPACE_BELOW <= seen.bottom;
+      if (!isSeen) scrollTo(field, false);
+    },
+    addForm(name, view) {
+      forms.set(name, view);
+      follow();
+      return () => {
+        forms.delete(name);
+        dock.remove(name);
+      };
+    },
+  }));
+
+  return (
+    <PageContext value={page}>
+      <View ref={frame} style={styles.flex}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          onContentSizeChange={follow}
+          onLayout={follow}
+          onScroll={follow}
+          ref={scroll}
+          scrollEventThrottle={FOLLOWED_EVERY_MS}
+          style={styles.content}
+        >
+          <View ref={content} style={styles.contentInner}>
+            {children}
+          </View>
+        </ScrollView>
+      </View>
+      <DockedBar dock={dock} />
+    </PageContext>
+  );
+}
+
+/** On a lower screen the keyboard leaves no room for more than the form. */
+const ROOMY_HEIGHT = 700;
+
+function DockedBar({ dock }: { dock: FormDock }) {
+  const bar = useStore(dock, ({ bars, docked }) => (docked === null ? undefined : bars[docked]));
+  const isCrowded = useKeyboardShown() && Dimensions.get('window').height < ROOMY_HEIGHT;
+  return bar && !isCrowded ? <SaveBar {...bar} /> : null;
+}
+
+interface Place {
+  top: number;
+  bottom: number;
+}
+
+const placeOf = (view: View): Promise<Place> =>
+  new Promise((resolve) =>
+    view.measureInWindow((_left, top, _width, height) => resolve({ top, bottom: top + height })),
+  );
+
+/** Where nothing has a size, everything counts as seen. */
+function visibleHeight(form: Place, page: Place): number {
+  if (page.bottom === page.top) return Infinity;
+  return Math.min(form.bottom, page.bottom) - Math.max(form.top, page.top);
+}

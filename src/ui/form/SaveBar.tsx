@@ -1,0 +1,49 @@
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../Button';
+import { ErrorBox } from '../ErrorBox';
+import { outdoorColors as colors } from '../theme';
+
+interface BarButton {
+  label: string;
+  onPress: () => void;
+  disabled?: boolean;
+  accessibilityLabel?: string;
+  testID?: string;
+}
+
+export interface SaveBarProps {
+  save: BarButton;
+  /** Gives the entries up. */
+  cancel?: BarButton;
+  /** What no field by itself is to blame for. */
+  error?: string;
+}
+
+/** What ends the work on a form. */
+export function SaveBar({ save, cancel, error }: SaveBarProps) {
+  return (
+    <View style={own.bar}>
+      {error ? <ErrorBox text={error} /> : null}
+      <View style={own.buttons}>
+        {cancel && <Button {...cancel} style={own.cancel} variant="ghost" />}
+        <Button {...save} style={own.save} />
+      </View>
+    </View>
+  );
+}
+
+const HEIGHT = 56;
+
+const own = StyleSheet.create({
+  bar: {
+    backgroundColor: colors.surface,
+    borderTopColor: colors.border,
+    borderTopWidth: 1,
+    gap: 10,
+    paddingHorizontal: 14,
+    paddingVertical: 8,
+  },
+  buttons: { flexDirection: 'row', gap: 10 },
+  cancel: { flex: 1, minHeight: HEIGHT },
+  save: { flex: 1.6, minHeight: HEIGHT },
+});

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { formProblems, formValues, mayBeBlank, numberField, textField } from './fields';
+import { readingNote, readTypedNumber } from './typed-number';
+
+test.each([
+  ['600', 600],
+  ['0,25', 0.25],
+  ['2 700', 2700],
+  ['-1 234 567,5', -1234567.5],
+  ['1e-7', 1e-7],
+  ['12 5', null], // a lost point, not 125
+  ['2 7000', null],
+  ['1,000.5', null],
+  ['1:8', null],
+  ['66O', null],
+  ['', null],
+])('reads the typed %j as %j', (typed, value) => {
+  expect(readTypedNumber(typed)).toBe(value);
+});
+
+test.each([
+  ['2,700', 'Counts as 2.7. Leave the comma out of thousands.'],
+  ['0,315', undefined],
+  ['2700', undefined],
+])('says of %j: %j', (typed, note) => {
+  expect(readingNote(typed)).toBe(note);
+});
+
+const LINES = [
+  'The batch',
+  textField('lot', 'Lot', { missing: 'Enter a lot.' }),
+  [
+    numberField('rounds', 'Rounds', { min: 1, whole: true }),
+    mayBeBlank(numberField('coal', 'COAL (mm)', { name: 'COAL', max: 100 }), null),
+  ],
+] as const;
+
+test('a form gives the values of its fields', () => {
+  const { lot, rounds, coal } = formValues(LINES, {
+    lot: ' A7 ',
+    rounds: '50',
+    coal: ' ',
+    notes: 'not asked',
+  });
+  expect([lot, rounds, coal]).toEqual(['A7', 50, null]);
+});
+
+test('a form tells what is wrong with each field, from the top down', () => {
+  const messages = formProblems(LINES, { rounds: '2,5', coal: '7l' }).map(({ message }) => message);
+  expect(messages).toEqual([
+    'Enter a lot.',
+    'Rounds must be a whole number.',
+    'COAL must be a valid number.',
+  ]);
+});

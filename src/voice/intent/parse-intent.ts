@@ -1,0 +1,181 @@
+import {
+  emptyVoiceField,
+  notOneValue,
+  VOICE_COMMAND_SCHEMA_VERSION,
+  VOICE_FIELD_NAMES,
+  VOICE_FIELDS,
+  type VoiceCommandDraft,
+  type VoiceField,
+  type VoiceFieldName,
+} from './draft';
+import { actionOf, languageOf } from './markers';
+import { type Mention, readMentions } from './mentions';
+import { readTranscript, type Token, type Transcript } from './transcript';
+import { ACTS, MARKS, PLACING, type Quantity, type Subject } from './vocabulary';
+
+const HEARD = 0.95;
+const NOT_UNDERSTOOD = 0.35;
+
+/** Nearer than this is a hold or the size of a target, as long as anything farther was said. */
+const LEAST_PLAUSIBLE_DISTANCE_M = 10;
+
+interface FieldRule {
+  subject: Subject;
+  /** What gives the value beside a word for it. */
+  named: readonly Quantity[];
+  /** What gives the value anywhere: no other condition has such a unit. */
+  anywhere?: Quantity;
+  /** What says something without a number: each a phrase of one or two words, out of these lists. */
+  worded?: readonly Phrase[];
+}
+
+type Phrase = readonly [first: ReadonlySet<string>, second?: ReadonlySet<string>];
+
+const words = (list: string) => new Set(list.split(' '));
+
+const RULES: Record<Exclude<VoiceFieldName, 'targetDistanceM'>, FieldRule> = {
+  windSpeedKmh: {
+    subject: 'wind',
+    named: ['speed', 'road'],
+    anywhere: 'speed',
+    worded: [[words('no geen'), words('wind')], [words('windless windstil calm')]],
+  },
+  windFromClock: {
+    subject: 'origin',
+    named: ['hour'],
+    worded: [
+      [
+        words('from van'),
+        words('left right links regs behind agter front voor north south east west noord suid oos wes'),
+      ],
+      [words('head tail cross side'), words('wind')],
+      [words('headwind tailwind crosswind kopwind teenwind rugwind sywind dwarswind')],
+    ],
+  },
+  temperatureC: { subject: 'temperature', named: ['temperature'], anywhere: 'temperature' },
+  pressureHpa: { subject: 'pressure', named: ['pressure'], anywhere: 'pressure' },
+  humidityPercent: { subject: 'humidity', named: ['percent'] },
+  shotAngleDegrees: { subject: 'angle', named: ['degrees'] },
+};
+
+/** What a command says, read on the phone. The server's reading of the same words may improve it. */
+export function parseLocalVoiceIntent(
+  transcript: string | null | undefined,
+  appLanguage: 'en' | 'af' = 'en',
+): VoiceCommandDraft {
+  const said = (transcript ?? '').trim();
+  const read = readTranscript(said);
+  const mentions = readMentions(read);
+  const field = (name: keyof typeof RULES) => readField(name, read, mentions);
+  const fields = {
+    targetDistanceM: readDistance(read, mentions),
+    windSpeedKmh: field('windSpeedKmh'),
+    windFromClock: field('windFromClock'),
+    temperatureC: field('temperatureC'),
+    pressureHpa: field('pressureHpa'),
+    humidityPercent: field('humidityPercent'),
+    shotAngleDegrees: field('shotAngleDegrees'),
+  };
+  const isDistanceSaid = fields.targetDistanceM.sourceText !== null;
+  return {
+    schemaVersion: VOICE_COMMAND_SCHEMA_VERSION,
+    transcript: said,
+    language: languageOf(said, appLanguage),
+    action: actionOf(said, isDistanceSaid),
+    ...fields,
+    blockingIssues: VOICE_FIELD_NAMES.flatMap((name) => fields[name].reason ?? []),
+  };
+}
+
+function readField(name: keyof typeof RULES, read: Transcript, mentions: Mention[]): VoiceField {
+  const { subject, named, anywhere, worded } = RULES[name];
+  const ofSubject = mentions.filter((mention) => mention.subject === subject);
+  const heard =
+    ofSubject.find(({ quantity }) => quantity && named.includes(quantity)) ??
+    mentions.find((mention) => mention.quantity === anywhere && anywhere && mention.subject !== 'aside');
+  if (heard) return heardField(name, read, heard);
+
+  const withoutUnit = ofSubject.find(({ quantity }) => !quantity || quantity === 'degrees');
+  const place = withoutUnit
+    ? { from: withoutUnit.nameAt ?? withoutUnit.from, to: withoutUnit.to }
+    : worded && findPhrase(read.tokens, worded);
+  return place ? notUnderstood(name, read, place) : emptyVoiceField(VOICE_FIELDS[name].unit);
+}
+
+const ARTICLES = words('the die a');
+
+function findPhrase(tokens: Token[], phrases: readonly Phrase[]): Pick<Mention, 'from' | 'to'> | undefined {
+  const wordAt = (at: number) => tokens[at]?.text ?? '';
+  for (const [first, second] of phrases) {
+    for (let from = 0; from < tokens.length; from += 1) {
+      if (!first.has(wordAt(from))) continue;
+      if (!second) return { from, to: from + 1 };
+      const next = ARTICLES.has(wordAt(from + 1)) ? from + 2 : from + 1;
+      if (second.has(wordAt(next))) return { from, to: next + 1 };
+    }
+  }
+  return undefined;
+}
+
+/**
+ * The distance is what stands with the words for the target, else the only plausible length: holds, heights and the
+ * rifle's zero are none. Where that leaves more than one value, the shooter is asked.
+ */
+function readDistance(read: Transcript, mentions: Mention[]): VoiceField {
+  const lengths = mentions.filter(
+    (mention) => isLength(mention) || isDistanceWithoutUnit(read.tokens, mention),
+  );
+  const plausible = lengths.some(isFar) ? lengths.filter(isFar) : lengths.filter(isOfTarget);
+  const candidates = plausible.some(isOfTarget) ? plausible.filter(isOfTarget) : plausible;
+  const [first] = candidates;
+  if (!first) return emptyVoiceField(VOICE_FIELDS.targetDistanceM.unit);
+  const isSame = ({ quantity, value }: Mention) => quantity === 'length' && value === first.value;
+  return first.value !== null && candidates.every(isSame)
+    ? heardField('targetDistanceM', read, first)
+    : notUnderstood('targetDistanceM', read, { from: first.from, to: candidates[candidates.length - 1]!.to });
+}
+
+const isOfTarget = ({ subject }: Mention) => subject === 'distance';
+
+const isFar = ({ quantity, value }: Mention) =>
+  quantity === 'road' || value === null || value >= LEAST_PLAUSIBLE_DISTANCE_M;
+
+const NO_DISTANCE: readonly (Subject | undefined)[] = ['hold', 'side', 'aside'];
+
+function isLength({ quantity, subject }: Mention): boolean {
+  if (NO_DISTANCE.includes(subject)) return false;
+  return quantity === 'length' || (quantity === 'road' && subject !== 'wind');
+}
+
+/** "Target 650, wind …": no other length may take its place. "Shoot 10 rounds" is another matter. */
+function isDistanceWithoutUnit(tokens: Token[], mention: Mention): boolean {
+  const { quantity, nameAt = 0, from, to } = mention;
+  const isBeside = tokens.slice(nameAt + 1, from).every(({ text }) => PLACING.has(text));
+  if (quantity || !isOfTarget(mention) || !isFar(mention) || !isBeside) return false;
+  const next = tokens[to];
+  const standsAlone = !next || MARKS.has(next.text) || next.subject !== undefined;
+  return standsAlone || !ACTS.has(tokens[nameAt]!.text);
+}
+
+const sourceOf = ({ text, tokens }: Transcript, { from, to }: Pick<Mention, 'from' | 'to'>) =>
+  text.slice(tokens[from]!.start, tokens[to - 1]!.end);
+
+function heardField(name: VoiceFieldName, read: Transcript, mention: Mention): VoiceField {
+  if (mention.value === null) return notUnderstood(name, read, mention, notOneValue(name));
+  return {
+    value: mention.value,
+    canonicalUnit: VOICE_FIELDS[name].unit,
+    sourceText: sourceOf(read, mention),
+    confidence: HEARD,
+    reason: null,
+  };
+}
+
+function notUnderstood(
+  name: VoiceFieldName,
+  read: Transcript,
+  place: Pick<Mention, 'from' | 'to'>,
+  reason: string = VOICE_FIELDS[name].unitNeeded,
+): VoiceField {
+  return { ...emptyVoiceField(null, reason), sourceText: sourceOf(read, place), confidence: NOT_UNDERSTOOD };
+}

@@ -1,0 +1,148 @@
+import type { Session } from '../../core/session';
+import type { Files } from '../../platform/files';
+import type { RangeCaptureJob, RangeMediaControl } from '../../platform/range-media-control';
+import type { latestRun, Run } from '../../shared/latest-run';
+import { type CommandPorts, handleVoiceTranscript } from '../command';
+import { describeVoiceServerError, isCutOff, transcribe } from '../server-voice';
+import { isBusy } from '../voice-state';
+import { verifyRangeCaptureUpload } from './capture-check';
+import { createCaptureJournal, type Notes } from './capture-journal';
+
+export interface QueuePorts extends CommandPorts {
+  runs: ReturnType<typeof latestRun>;
+  session: Pick<Session, 'happened' | 'report' | 'getState' | 'token'>;
+  media: RangeMediaControl;
+  notes: Notes;
+  files: Pick<Files, 'info' | 'readBase64'>;
+}
+
+/** Sends the recordings that Range Mode made by itself, and carries each out once. */
+export function createCaptureQueue(ports: QueuePorts) {
+  const { state, runs, session, media, files, timers, documents } = ports;
+  const journal = createCaptureJournal(ports.notes);
+  /** Failed for a reason of their own: they wait for the next sign-in and hold up nobody. */
+  const passedOver = new Set<string>();
+  /** Met a lost connection. One that always does, because it takes too long, lets the others go first. */
+  const interrupted = new Set<string>();
+  let isDraining = false;
+  /** Somebody asked for it, and something newer came first. */
+  let isWanted = false;
+
+  function mayDrain(): boolean {
+    const { authPhase, verifiedAccountId } = session.getState();
+    const isSignedIn = authPhase === 'signedIn' && verifiedAccountId !== null && session.token() !== null;
+    return isSignedIn && !isBusy(state.getState());
+  }
+
+  function listWaiting(): RangeCaptureJob[] {
+    const jobs = media.listPendingCaptureJobs();
+    journal.follow(jobs.map(({ jobId }) => jobId));
+    return jobs;
+  }
+
+  async function drainRangeModeQueue(): Promise<void> {
+    listWaiting();
+    isWanted = true;
+    if (isDraining) return;
+    isDraining = true;
+    try {
+      while (isWanted && mayDrain()) {
+        isWanted = false;
+        await sendWaiting();
+      }
+    } finally {
+      isDraining = false;
+    }
+  }
+
+  async function sendWaiting(): Promise<void> {
+    const jobs = listWaiting();
+    for (const { jobId } of jobs) if (journal.isDone(jobId)) media.acknowledgeCaptureJob(jobId);
+
+    const waiting = jobs.filter(({ jobId }) => !journal.isDone(jobId) && !passedOver.has(jobId));
+    const isInterrupted = ({ jobId }: RangeCaptureJob) => interrupted.has(jobId);
+    const inOrder = [...waiting.filter((job) => !isInterrupted(job)), ...waiting.filter(isInterrupted)];
+    for (const job of inOrder) {
+      // Until Range Mode is armed again, nobody can tell whose recording it is.
+      if (!media.getState().captureConfigured) return;
+      const outcome = mayDrain() ? await carryOut(job) : 'superseded';
+      if (outcome === 'settled') continue;
+      isWanted = outcome === 'superseded';
+      return;
+    }
+  }
+
+  async function carryOut(job: RangeCaptureJob): Promise<'settled' | 'superseded' | 'cutOff'> {
+    const run = runs.begin();
+    let isSending = false;
+    try {
+      const { idempotencyKey, body } = await checkedUpload(job);
+      if (!run.isLatest()) return 'superseded';
+      const seconds = Math.max(0.1, job.durationMs / 1000).toFixed(1);
+      state.set({ voiceProcessing: true, voicePhase: 'processing' });
+      state.show('transcribing', `Sending queued Range Mode command (${seconds} s).`);
+      isSending = true;
+      const transcript = await transcribe(ports, body, {
+        headers: { 'Idempotency-Key': idempotencyKey },
+        overdue: 'Queued Range Mode transcription timed out; the private recording remains queued.',
+      });
+      // The sign-in page of a strange network answers too, but doesn't speak for the server.
+      isSending = !session.getState().transportOnline;
+      if (!run.isLatest()) return 'superseded';
+      if (!transcript) throw new Error('No clear speech was detected in the Range Mode command.');
+      const { handled, reason } = await handleVoiceTranscript(ports, transcript, commandRun(job, run));
+      if (!handled) throw new Error(reason ?? '');
+      return run.isLatest() ? 'settled' : 'superseded';
+    } catch (error) {
+      if (!run.isLatest()) return 'superseded';
+      const isLost = isSending && isCutOff(error);
+      (isLost ? interrupted : passedOver).add(job.jobId);
+      reportFailure(job, describeVoiceServerError(error));
+      return isLost ? 'cutOff' : 'settled';
+    } finally {
+      if (run.isLatest()) {
+        state.set({ voiceProcessing: false, rangeMediaState: media.refresh() });
+        state.rest();
+      }
+    }
+  }
+
+  async function checkedUpload(job: RangeCaptureJob) {
+    if (!(await files.info(job.audioUri)).exists) {
+      throw new Error('The queued Range Mode audio file is missing.');
+    }
+    return verifyRangeCaptureUpload(job, await files.readBase64(job.audioUri), media.getState(), timers);
+  }
+
+  /** Acknowledged as soon as its values are in use: what ends the readback doesn't bring the command back. */
+  const commandRun = ({ jobId }: RangeCaptureJob, run: Run) => ({
+    ...run,
+    used(calculatedAt?: string) {
+      if (calculatedAt) journal.answered(jobId, calculatedAt);
+      journal.done(jobId);
+      media.acknowledgeCaptureJob(jobId);
+    },
+    isOutdated: () => journal.isOutdated(jobId, documents.latest().lastSolution),
+  });
+
+  function reportFailure({ jobId }: RangeCaptureJob, text: string): void {
+    state.show(
+      'error',
+      `${text} The app-private Range Mode recording remains queued for authenticated retry.`,
+    );
+    media.reportCaptureJobFailure(
+      jobId,
+      `${text} The authenticated upload or command handling must be retried.`,
+    );
+  }
+
+  return {
+    drainRangeModeQueue,
+    /** The voice has come to rest: what had to give way goes on. */
+    resume: () => void (isWanted && drainRangeModeQueue()),
+    /** At a new sign-in, what failed before gets another chance. */
+    forgetFailures: () => passedOver.clear(),
+  };
+}
+
+export type CaptureQueue = ReturnType<typeof createCaptureQueue>;

@@ -1,0 +1,274 @@
+import type { Session } from '../../core/session';
+import type { DocumentStore } from '../../document/document-store';
+import type { Dialogs } from '../../platform/dialogs';
+import type { RangeMedia } from '../../platform/range-media';
+import type {
+  RangeCaptureStateEvent,
+  RangeMediaButtonEvent,
+  RangeMediaState,
+} from '../../platform/range-media-control';
+import type { Recorder } from '../../platform/recorder';
+import type { Timers } from '../../shared/timers';
+import type { ForegroundVoice } from '../foreground';
+import type { VoiceStore } from '../voice-state';
+import type { CaptureQueue } from './capture-queue';
+import { rangeMediaLearningTimeout, rangeMediaRawEventSummary, rangeMediaReadiness } from './media-texts';
+
+const DEFAULT_ACTION = 'PLAY_PAUSE';
+const MOST_POLLS = 30;
+const POLL_MS = 100;
+const LEARNING_MS = 15_000;
+
+export interface RangeModePorts {
+  state: VoiceStore;
+  rangeMedia: RangeMedia;
+  documents: Pick<DocumentStore, 'latest' | 'changeSettings'>;
+  session: Pick<Session, 'getState'>;
+  dialogs: Dialogs;
+  recorder: Pick<Recorder, 'requestPermission'>;
+  timers: Timers;
+  queue: CaptureQueue;
+  voice: Pick<ForegroundVoice, 'pressVoice' | 'cancelVoiceCapture'>;
+}
+
+/** Commands by an earbud button, also while the phone is locked: arming, learning the button, and its events. */
+export function createRangeMode(ports: RangeModePorts) {
+  const { state, rangeMedia, documents, session, dialogs, recorder, timers, queue, voice } = ports;
+  const media = rangeMedia.control;
+  const alert = (title: string, message: string) => dialogs.show({ title, message });
+  let learning: { baselineRawEventAt: unknown; stopTimer(): void } | null = null;
+
+  const learnedAction = () => documents.latest().settings.earbudButtonAction || DEFAULT_ACTION;
+
+  /** Presses of the learned button are recorded for the signed-in account from now on. */
+  function configureCapture(): void {
+    const { verifiedAccountId } = session.getState();
+    if (!verifiedAccountId) return;
+    state.set({ rangeMediaState: media.configureCapture(verifiedAccountId, learnedAction()) });
+  }
+
+  async function ensureRangeModePermissions(): Promise<boolean> {
+    if (!(await recorder.requestPermission())) {
+      alert(
+        'Microphone permission required',
+        'Range Mode cannot listen after the first earbud press until microphone permission is granted.',
+      );
+      return false;
+    }
+    if (await rangeMedia.requestNotificationPermission()) return true;
+    alert(
+      'Notification permission required',
+      'Range Mode was not armed. Android must be allowed to show its persistent Range Mode notification before it can keep working with the screen off or TallowVane in the background.',
+    );
+    return false;
+  }
+
+  /** The service comes up a moment after it was asked to. */
+  async function waitUntil(
+    isUp: (mediaState: RangeMediaState) => boolean,
+    first: RangeMediaState,
+  ): Promise<RangeMediaState> {
+    let latest = first;
+    for (let poll = 0; poll < MOST_POLLS && latest.desiredArmed && !isUp(latest); poll += 1) {
+      await new Promise<void>((resumed) => timers.after(POLL_MS, resumed));
+      latest = media.refresh();
+    }
+    return latest;
+  }
+
+  function follow(rangeMediaState: RangeMediaState): void {
+    state.set({
+      rangeMediaState,
+      rangeModeArmed: rangeMediaState.desiredArmed,
+      voicePhase: rangeMediaState.captureReady ? 'armedIdle' : 'disarmed',
+    });
+  }
+
+  function disarm(): void {
+    state.set({ rangeMediaState: media.disarm(), rangeModeArmed: false, voicePhase: 'disarmed' });
+  }
+
+  function leave(): void {
+    disarm();
+    media.clearCaptureConfiguration();
+  }
+
+  /** Both wait for the module; a second press meanwhile would undo the first. */
+  let isChanging = false;
+  const oneAtATime = (change: () => Promise<void>) => async () => {
+    if (isChanging) return;
+    isChanging = true;
+    await change().finally(() => {
+      isChanging = false;
+    });
+  };
+
+  async function toggleRangeMode(): Promise<void> {
+    if (!media.isAvailable()) {
+      const { loadError } = media.getDiagnostic();
+      alert(
+        'Range Mode native control unavailable',
+        `TallowVane Range Mode was not registered on this build. ${loadError ?? 'No native module was reported.'}\n\nThe on-screen Voice button remains available.`,
+      );
+      return;
+    }
+    if (state.getState().rangeModeArmed) {
+      disarm();
+      return;
+    }
+    const { verifiedAccountId } = session.getState();
+    if (!verifiedAccountId) {
+      alert('Verified account required', 'Sign in before arming persistent Range Mode.');
+      return;
+    }
+    if (!(await ensureRangeModePermissions())) return;
+    if (session.getState().verifiedAccountId !== verifiedAccountId) return;
+    media.configureCapture(verifiedAccountId, learnedAction());
+    const armed = await waitUntil(
+      ({ backgroundServiceUsed, sessionCreated }) => backgroundServiceUsed && sessionCreated,
+      media.arm(),
+    );
+    if (session.getState().verifiedAccountId !== verifiedAccountId) {
+      leave();
+      return;
+    }
+    follow(armed);
+    if (armed.desiredArmed) {
+      void queue.drainRangeModeQueue();
+      return;
+    }
+    alert(
+      'Range Mode unavailable',
+      armed.lastError ??
+        'Android could not activate the persistent media service. The on-screen Voice button remains available.',
+    );
+  }
+
+  async function learnEarbudButton(): Promise<void> {
+    if (learning) return;
+    if (!media.isAvailable()) {
+      alert('Earbud setup unavailable', 'This APK could not register the Android media-control module.');
+      return;
+    }
+    if (!(await ensureRangeModePermissions())) return;
+    // The next press is to reach the app, not to start a recording.
+    media.clearCaptureConfiguration();
+    const refreshed = media.refresh();
+    const armed = refreshed.desiredArmed ? refreshed : media.arm();
+    follow(armed);
+    const latest = await waitUntil((mediaState) => rangeMediaReadiness(mediaState).ready, armed);
+    state.set({ rangeMediaState: latest });
+    const { ready, message } = rangeMediaReadiness(latest);
+    if (!ready) {
+      state.set({ earbudLearningMessage: message });
+      alert('Earbud setup unavailable', message);
+      configureCapture();
+      return;
+    }
+    learning = {
+      baselineRawEventAt: latest.lastRawEventAt,
+      stopTimer: timers.after(LEARNING_MS, endLearning),
+    };
+    state.set({
+      earbudLearning: true,
+      voicePhase: 'armedIdle',
+      earbudLearningMessage: 'LEARNING FOR 15 SECONDS — press the preferred earbud button once.',
+    });
+  }
+
+  /** The window closed without a press that could be learned. */
+  function endLearning(): void {
+    const rangeMediaState = media.refresh();
+    const message = rangeMediaLearningTimeout(rangeMediaState, learning?.baselineRawEventAt);
+    closeLearning();
+    state.set({ rangeMediaState, earbudLearningMessage: message });
+    configureCapture();
+    alert('Earbud learning result', message);
+  }
+
+  function closeLearning(): void {
+    learning?.stopTimer();
+    learning = null;
+    state.set({ earbudLearning: false });
+  }
+
+  function buttonPressed({ action, keyName, source, handledByNativeCapture }: RangeMediaButtonEvent): void {
+    if (learning) {
+      closeLearning();
+      documents.changeSettings({ earbudButtonAction: action });
+      configureCapture();
+      state.set({ earbudLearningMessage: `ANDROID ACTION CAPTURED: ${action} · ${keyName} · ${source}` });
+    } else if (handledByNativeCapture) {
+      state.set({ rangeMediaState: media.getState() });
+    } else if (action === learnedAction()) {
+      void voice.pressVoice();
+    }
+  }
+
+  function sessionChanged(rangeMediaState: RangeMediaState): void {
+    const { desiredArmed, captureReady } = rangeMediaState;
+    state.set({ rangeMediaState, rangeModeArmed: desiredArmed });
+    const { voicePhase } = state.getState();
+    if (!desiredArmed) state.set({ voicePhase: 'disarmed' });
+    else if (captureReady && voicePhase === 'disarmed') state.set({ voicePhase: 'armedIdle' });
+  }
+
+  /** What the module's own recording does, by its phase; any other phase ends what it was doing. */
+  function captureChanged({ capturePhase, captureLastError }: RangeCaptureStateEvent): void {
+    state.set({ rangeMediaState: media.getState() });
+    if (capturePhase === 'LISTENING') {
+      // The newer command: whatever is still being read out gives way to it.
+      void voice.cancelVoiceCapture();
+      state.set({ voicePhase: 'listening' });
+      state.show(
+        'listening',
+        'Range Mode microphone is listening. Press the learned button again to stop and send.',
+      );
+    } else if (capturePhase === 'SENDING') {
+      state.set({ voicePhase: 'processing' });
+      state.show(
+        'uploading',
+        'Stop confirmed. The command is entering the private authenticated send queue.',
+      );
+    } else if (state.getState().voicePhase === 'listening' && !state.getState().listening) {
+      state.show('idle');
+      state.rest();
+    }
+    if (capturePhase === 'NEEDS_ATTENTION' && captureLastError) {
+      state.show('error', captureLastError);
+      state.rest();
+    }
+  }
+
+  return {
+    toggleRangeMode: oneAtATime(toggleRangeMode),
+    learnEarbudButton: oneAtATime(learnEarbudButton),
+
+    /** The events of the module, for as long as somebody is signed in; gives the function that ends them. */
+    subscribeRangeMediaEvents(): () => void {
+      // The service may have stayed armed while the app was closed.
+      sessionChanged(media.getState());
+      const stops = [
+        media.addMediaButtonListener(buttonPressed),
+        media.addStateListener(sessionChanged),
+        media.addCaptureStateListener(captureChanged),
+        media.addCaptureJobListener(() => void queue.drainRangeModeQueue()),
+        media.addDiagnosticListener((event) =>
+          state.set({
+            rangeMediaState: media.getState(),
+            earbudLearningMessage: `RAW ANDROID EVENT: ${rangeMediaRawEventSummary(event)}`,
+          }),
+        ),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+
+    /** Nothing may be recorded for an account that has been left. */
+    leaveAccount(): void {
+      closeLearning();
+      if (state.getState().rangeModeArmed || media.getState().desiredArmed) leave();
+    },
+  };
+}

@@ -1,0 +1,47 @@
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../ui/Button';
+import { Section } from '../../ui/Section';
+import { styles } from '../../ui/styles';
+import { rangeModeDiagnostics, rangeModeStatus } from '../range-mode/media-texts';
+import type { Voice } from '../voice';
+
+interface RangeModeSectionProps {
+  voice: Pick<Voice, 'state' | 'isRangeModeAvailable' | 'toggleRangeMode'>;
+}
+
+/** Arms the earbud, and tells why its presses may not arrive. */
+export function RangeModeSection({ voice }: RangeModeSectionProps) {
+  const { rangeModeArmed, rangeMediaState } = useStore(voice.state);
+  return (
+    <Section accent="blue" eyebrow="RANGE MODE" title="Earbud hands-free capture">
+      <Text style={styles.cardBody}>
+        Arm once while TallowVane is visible. Range Mode then stays armed through screen lock and while
+        another app is in front. First earbud press: one beep confirms the microphone is listening. Second
+        press: two beeps confirm STOP + SEND. Only explicit DISARM, sign-out, force-stop, reboot or revoked
+        Android permission ends it.
+      </Text>
+      <Text aria-live="polite" style={styles.deviceStatus}>
+        {rangeModeStatus(rangeModeArmed, rangeMediaState)}
+      </Text>
+      <DiagnosticLines lines={rangeModeDiagnostics(voice.isRangeModeAvailable(), rangeMediaState)} />
+      <Button
+        label={rangeModeArmed ? 'DISARM RANGE MODE' : 'ARM RANGE MODE'}
+        onPress={voice.toggleRangeMode}
+        variant={rangeModeArmed ? 'secondary' : 'primary'}
+      />
+    </Section>
+  );
+}
+
+export function DiagnosticLines({ lines }: { lines: string[] }) {
+  return (
+    <View style={styles.rangeDiagnosticBox}>
+      {lines.map((line) => (
+        <Text key={line} style={styles.voiceDiagnostic}>
+          {line}
+        </Text>
+      ))}
+    </View>
+  );
+}

@@ -1,0 +1,66 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { SAFE_STATE } from '../../platform/range-media-control';
+import { createVoiceState, type VoiceState } from '../voice-state';
+import { EarbudSection } from './EarbudSection';
+import { RangeModeSection } from './RangeModeSection';
+import { VoiceButton } from './VoiceButton';
+import { VoicePanel } from './VoicePanel';
+
+const voiceIn = (change: Partial<VoiceState> = {}) => {
+  const state = createVoiceState({ ...SAFE_STATE });
+  state.set(change);
+  return {
+    state,
+    pressVoice: vi.fn(),
+    toggleRangeMode: vi.fn(),
+    learnEarbudButton: vi.fn(),
+    isRangeModeAvailable: () => false,
+  };
+};
+
+test.each<[Partial<VoiceState>, label: string, presses: number]>([
+  [{}, 'VOICE', 1],
+  [{ listening: true, voicePhase: 'listening' }, 'STOP + SEND', 1],
+  [{ voiceProcessing: true, voicePhase: 'processing' }, 'PROCESSING…', 0],
+  [{ voiceProcessing: true, voicePhase: 'announcing' }, 'VOICE AGAIN', 1],
+])('%j: the button says %s', (change, label, presses) => {
+  const voice = voiceIn(change);
+  render(<VoiceButton voice={voice} />);
+  fireEvent.click(screen.getByRole('button', { name: label }));
+  expect(voice.pressVoice).toHaveBeenCalledTimes(presses);
+});
+
+test('the panel follows the command and hides when all is said', () => {
+  const voice = voiceIn({ listening: true, voiceElapsedMs: 2400 });
+  voice.state.show('listening', 'Listening now.');
+  render(<VoicePanel voice={voice} />);
+  screen.getByText('LISTENING');
+  screen.getByText('2.4 s · Mic checking…');
+  act(() => voice.state.set({ voiceMeterDb: -38 }));
+  screen.getByText('2.4 s · Mic -38.0 dB');
+  act(() => voice.state.show('idle'));
+  expect(screen.queryByText('Listening now.')).toBeNull();
+});
+
+test('Range Mode says what it is, and both its buttons work', () => {
+  const voice = voiceIn();
+  render(
+    <>
+      <RangeModeSection voice={voice} />
+      <EarbudSection voice={voice} />
+    </>,
+  );
+  screen.getByText('Native control: NOT REGISTERED');
+  screen.getByText('Range Mode is explicitly disarmed.');
+  fireEvent.click(screen.getByRole('button', { name: 'ARM RANGE MODE' }));
+  fireEvent.click(screen.getByRole('button', { name: 'LEARN EARBUD BUTTON' }));
+  expect([voice.toggleRangeMode, voice.learnEarbudButton].map((press) => press.mock.calls.length)).toEqual([
+    1, 1,
+  ]);
+
+  act(() => voice.state.set({ rangeModeArmed: true, earbudLearning: true }));
+  screen.getByRole('button', { name: 'DISARM RANGE MODE' });
+  fireEvent.click(screen.getByRole('button', { name: 'PRESS YOUR EARBUD BUTTON NOW' }));
+  expect(voice.learnEarbudButton).toHaveBeenCalledTimes(1);
+});

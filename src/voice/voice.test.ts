@@ -1,0 +1,305 @@
+import { expect, test } from 'vitest';
+import { exampleLoad } from '../ballistics/firing-solution-examples';
+import { createDefaultData } from '../document/defaults';
+import { atTheRange, settled } from './testing/voice-range';
+
+const { settings, environment } = createDefaultData();
+const SILENT = { settings: { ...settings, audibleFeedback: false } };
+
+type Shooter = ReturnType<typeof atTheRange>;
+
+/** Press, speak, press: what the server hears is up to the test. */
+async function say(shooter: Shooter, transcript?: string, durationMs = 3000) {
+  if (transcript !== undefined) shooter.answers['/beta/ai/transcribe'] = { text: transcript };
+  await shooter.voice.pressVoice();
+  if (!shooter.state().listening) return;
+  shooter.time.pass(durationMs);
+  void shooter.voice.pressVoice();
+  await settled();
+}
+
+test('a spoken command is sent, read back, solved and announced, also with spoken feedback off', async () => {
+  const shooter = atTheRange({ document: SILENT });
+  await shooter.voice.pressVoice();
+  expect(shooter.state()).toMatchObject({ listening: true, voiceStage: 'listening' });
+  shooter.time.pass(2500);
+  expect(shooter.state()).toMatchObject({ voiceElapsedMs: 2500, voiceMeterDb: -30 });
+  shooter.answers['/beta/ai/transcribe'] = {
+    text: '',
+    transcript: " shoot 700 m, wind 10 km/h from 3 o'clock ",
+  };
+  await shooter.voice.pressVoice();
+
+  expect(shooter.asked[0]).toMatchObject({
+    path: '/beta/ai/transcribe',
+    body: { base64: 'AQID', mimeType: 'audio/mp4', fileName: 'command.m4a', durationMs: 2500, byteLength: 3 },
+  });
+  expect(shooter.spoken).toEqual([
+    "I heard: target 700 metres; wind 10 kilometres per hour; from 3 o'clock. Calculating now.",
+    expect.stringMatching(/^Elevation adjustment: \d+ clicks up\. Wind adjustment: \d+ clicks? right\.$/),
+  ]);
+  const { lastSolution, environment: now, environmentProvenance, pendingSync } = shooter.latest();
+  expect(now).toEqual({ ...environment, targetDistanceM: 700, windSpeedKmh: 10, windFromClock: 3 });
+  expect(lastSolution?.distanceM).toBe(700);
+  expect(environmentProvenance.fields.windSpeedKmh).toMatchObject({ source: 'manual', manualOverride: true });
+  expect(environmentProvenance.fields.temperatureC.source).toBe('default');
+  expect(pendingSync).toBe(false);
+  expect(shooter.state()).toMatchObject({
+    voicePhase: 'disarmed',
+    voiceStage: 'idle',
+    voiceProcessing: false,
+  });
+  expect(shooter.phone.files.size).toBe(0);
+});
+
+test("the server's reading improves the phone's", async () => {
+  const shooter = atTheRange();
+  shooter.answers['/beta/ai/voice-intent'] = { draft: { targetDistanceM: { value: 705, confidence: 0.9 } } };
+  await say(shooter, 'shoot seven something metres');
+  expect(shooter.latest().lastSolution?.distanceM).toBe(705);
+  expect(shooter.asked[1]?.body).toEqual({
+    schemaVersion: 1,
+    transcript: 'shoot seven something metres',
+    locale: 'en-ZA',
+    activeRifleId: 'rifle-1',
+    activeLoadId: 'load-1',
+  });
+});
+
+test('what was said but not understood is shown and read out, and the old value is named', async () => {
+  const shooter = atTheRange();
+  shooter.speech.isSlow = true;
+  await say(shooter, 'six hundred and fifty metres, wind twelve from nine');
+  const unclear =
+    'Wind speed needs an explicit unit such as km/h. Still in use: wind 14 kilometres per hour.';
+  expect(shooter.spoken[0]).toBe(`I heard: target 650 metres; from 9 o'clock. Calculating now. ${unclear}`);
+  expect(shooter.state().voiceMessage).toContain(unclear);
+  expect(shooter.latest().environment).toMatchObject({
+    targetDistanceM: 650,
+    windFromClock: 9,
+    windSpeedKmh: 14,
+  });
+});
+
+test.each([
+  ['reload batch 7 with 42 grains', 'reload', 'Reloading entry from voice'],
+  ['impact 5 cm high', 'dope', 'DOPE observation from voice'],
+  ['update the load to 2750 fps', 'profile', 'Profile change from voice'],
+])('%j becomes a proposal, and the voice comes to rest', async (transcript, kind, title) => {
+  const shooter = atTheRange();
+  await say(shooter, transcript);
+  expect(shooter.latest().proposals).toMatchObject([
+    {
+      kind,
+      title,
+      summary: transcript,
+      source: 'voice',
+      status: 'pending',
+      payload: { rifleId: 'rifle-1', loadId: 'load-1', notes: transcript, voiceDraft: { transcript } },
+    },
+  ]);
+  expect(shooter.spoken).toHaveLength(1);
+  expect(shooter.state()).toMatchObject({
+    voicePhase: 'disarmed',
+    voiceStage: 'review',
+    voiceProcessing: false,
+  });
+});
+
+test.each<[what: string, prepare: (shooter: Shooter) => void, sentence: string, alert?: string]>([
+  [
+    'a refused microphone',
+    ({ microphone }) => {
+      microphone.isAllowed = false;
+    },
+    'Microphone permission was not granted.',
+    'Unable to listen',
+  ],
+  [
+    'an empty recording',
+    ({ microphone }) => {
+      microphone.saved = new Uint8Array();
+    },
+    'The saved recording was empty. Check microphone permission and try again.',
+    'Voice command unavailable',
+  ],
+  [
+    'silence',
+    ({ answers }) => {
+      answers['/beta/ai/transcribe'] = { text: ' ' };
+    },
+    'No clear speech was detected.',
+    'Voice command unavailable',
+  ],
+  [
+    'a reply of another kind',
+    ({ answers }) => {
+      answers['/beta/ai/transcribe'] = { text: { words: 5 }, ok: true };
+    },
+    'No clear speech was detected.',
+    'Voice command unavailable',
+  ],
+  [
+    'a server that refuses',
+    ({ answers }) => {
+      answers['/beta/ai/transcribe'] = {
+        status: 503,
+        detail: 'No speech recognition here.',
+        code: 'no_speech',
+      };
+    },
+    '[no_speech] No speech recognition here.',
+    'Voice command unavailable',
+  ],
+  [
+    'no connection',
+    ({ answers }) => {
+      answers['/beta/ai/transcribe'] = new TypeError('Network request failed');
+    },
+    'Network request failed',
+    'Voice command unavailable',
+  ],
+  [
+    'small talk',
+    ({ answers }) => {
+      answers['/beta/ai/transcribe'] = { text: 'lovely weather' };
+    },
+    'Network request failed Using the on-device command parser. I cannot calculate safely. A clear shooting distance was not heard. Please try again.',
+  ],
+  [
+    'a distance that is none',
+    ({ answers }) => {
+      answers['/beta/ai/transcribe'] = { text: 'shoot 600 to 700 metres, wind 30 km/h' };
+    },
+    'I heard the command, but not a usable target distance. Press VOICE again and say, for example: target 350 metres.',
+  ],
+  [
+    'a distance that the server is not sure of',
+    ({ answers }) => {
+      answers['/beta/ai/voice-intent'] = { targetDistanceM: { value: 760, confidence: 0.2 } };
+    },
+    'I heard the command, but not a usable target distance. Press VOICE again and say, for example: target 350 metres.',
+  ],
+  [
+    'no active load',
+    ({ core }) => core.documents.update((current) => ({ ...current, activeLoadId: '' }), false),
+    'Network request failed Using the on-device command parser. Select the exact active rifle and load before calculating the voice command.',
+    'Select active setup',
+  ],
+  [
+    'a value that the calculator refuses',
+    ({ answers }) => {
+      answers['/beta/ai/transcribe'] = { text: 'shoot 700 metres, humidity 140%' };
+    },
+    'Relative humidity (%) must be between 0 and 100.',
+  ],
+  [
+    'an incomplete load',
+    ({ core }) =>
+      core.documents.update(
+        (current) => ({ ...current, loads: [{ ...exampleLoad, muzzleVelocityFps: 0 }] }),
+        false,
+      ),
+    'A firing solution needs: Measured muzzle velocity.',
+  ],
+])('%s: one sentence, and the conditions stay as they were', async (_, prepare, sentence, alert) => {
+  const shooter = atTheRange();
+  prepare(shooter);
+  await say(shooter);
+  expect(shooter.state()).toMatchObject({
+    voiceStage: 'error',
+    voiceMessage: sentence,
+    voicePhase: 'disarmed',
+    voiceProcessing: false,
+    listening: false,
+  });
+  expect(shooter.shown.map(({ title }) => title)).toEqual(alert ? [alert] : []);
+  expect(shooter.latest()).toMatchObject({ environment, lastSolution: null, proposals: [] });
+});
+
+test.each([
+  [699, 'Record for at least one second before pressing STOP so the microphone can save your command.'],
+  [700, ''],
+])('a recording of %d ms: %j', async (durationMs, message) => {
+  const shooter = atTheRange();
+  await say(shooter, undefined, durationMs);
+  expect(shooter.state().voiceMessage).toBe(message);
+});
+
+test('a recording that the phone cuts short is not half a command', async () => {
+  const shooter = atTheRange();
+  await shooter.voice.pressVoice();
+  shooter.microphone.isRecording = false;
+  shooter.time.pass(250);
+  await settled();
+  expect(shooter.state()).toMatchObject({
+    listening: false,
+    voiceMessage: 'The recording was cut short. Press VOICE and say the command again.',
+  });
+  expect(shooter.asked).toEqual([]);
+});
+
+test('a transcription may take 45 seconds, then the shooter hears of it', async () => {
+  const shooter = atTheRange({ document: SILENT });
+  shooter.answers['/beta/ai/transcribe'] = () => new Promise(() => {});
+  await say(shooter);
+  shooter.time.pass(44_999);
+  await settled();
+  expect(shooter.state().voiceStage).toBe('transcribing');
+  shooter.time.pass(1);
+  await settled();
+  expect(shooter.state().voiceMessage).toBe(
+    'Voice transcription timed out. Check the server connection and try again.',
+  );
+  expect(shooter.core.session.getState().transportOnline).toBe(false);
+});
+
+test('a press during the readback starts the next command; the first one keeps its solution and says no more', async () => {
+  const shooter = atTheRange();
+  shooter.speech.isSlow = true;
+  await say(shooter, 'shoot 700 metres');
+  expect(shooter.state().voicePhase).toBe('readingBack');
+  await shooter.voice.pressVoice();
+  await settled();
+  expect(shooter.state()).toMatchObject({
+    listening: true,
+    voicePhase: 'listening',
+    voiceStage: 'listening',
+  });
+  expect(shooter.spoken).toHaveLength(1);
+  expect(shooter.latest().lastSolution?.distanceM).toBe(700);
+});
+
+test('the next try need not wait for the end of the sentence that asks for it', async () => {
+  const shooter = atTheRange();
+  shooter.speech.isSlow = true;
+  await say(shooter, 'shoot 600 to 700 metres');
+  expect(shooter.state().voicePhase).toBe('errorPrompt');
+  await shooter.voice.pressVoice();
+  expect(shooter.state()).toMatchObject({ listening: true, voiceStage: 'listening' });
+});
+
+test('a press while the command is being sent does nothing', async () => {
+  const shooter = atTheRange();
+  shooter.answers['/beta/ai/transcribe'] = () => new Promise(() => {});
+  await say(shooter);
+  await shooter.voice.pressVoice();
+  expect(shooter.state()).toMatchObject({ listening: false, voiceStage: 'transcribing' });
+});
+
+test('a reply that comes after signing out reaches nobody', async () => {
+  const shooter = atTheRange();
+  const stop = shooter.voice.watch();
+  let answer = (_: object) => {};
+  shooter.answers['/beta/ai/transcribe'] = () =>
+    new Promise((resolve) => {
+      answer = resolve;
+    });
+  await say(shooter);
+  shooter.core.session.happened({ type: 'signedOut' });
+  answer({ text: 'shoot 700 metres' });
+  await settled();
+  expect(shooter.latest().lastSolution).toBeNull();
+  expect(shooter.state()).toMatchObject({ voiceStage: 'idle', voiceProcessing: false });
+  stop();
+});

@@ -1,0 +1,118 @@
+import type { Core } from '../core/core';
+import type { Session } from '../core/session';
+import type { DocumentStore } from '../document/document-store';
+import type { Platform } from '../platform/platform';
+import type { RangeMedia } from '../platform/range-media';
+import type { Recorder } from '../platform/recorder';
+import { latestRun } from '../shared/latest-run';
+import type { ServerRequest } from '../shared/server-request';
+import { createSolution } from '../solution/solution';
+import type { Speaker } from './command';
+import { createForegroundVoice } from './foreground';
+import type { Notes } from './range-mode/capture-journal';
+import { createCaptureQueue } from './range-mode/capture-queue';
+import { createRangeMode } from './range-mode/range-mode';
+import { createVoiceState, isBusy } from './voice-state';
+
+export interface VoicePorts {
+  documents: Pick<DocumentStore, 'latest' | 'update' | 'changeSettings'>;
+  session: Pick<Session, 'getState' | 'subscribe' | 'happened' | 'report' | 'token'>;
+  request: ServerRequest;
+  speaker: Speaker;
+  /** A small storage beside the record, for what must outlast a restart. */
+  notes: Notes;
+  platform: Pick<Platform, 'appState' | 'clock' | 'dialogs' | 'files' | 'timers'> & {
+    recorder: Recorder;
+    rangeMedia: RangeMedia;
+  };
+}
+
+/** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
+export function createVoice({ documents, session, request, speaker, notes, platform }: VoicePorts) {
+  const { appState, clock, dialogs, files, timers, recorder, rangeMedia } = platform;
+  const media = rangeMedia.control;
+  const state = createVoiceState(media.getState());
+  const runs = latestRun();
+  const ports = { state, runs, documents, session, request, speaker, dialogs, timers, files };
+
+  const foreground = createForegroundVoice({ ...ports, recorder, clock });
+  const queue = createCaptureQueue({ ...ports, media, notes });
+  const rangeMode = createRangeMode({
+    state,
+    rangeMedia,
+    documents,
+    session,
+    dialogs,
+    recorder,
+    timers,
+    queue,
+    voice: foreground,
+  });
+
+  /** For as long as an account is signed in: its events and its recordings. */
+  function accountOpened(): () => void {
+    queue.forgetFailures();
+    void queue.drainRangeModeQueue();
+    const stopEvents = rangeMode.subscribeRangeMediaEvents();
+    return () => {
+      stopEvents();
+      // What was said for this account must not end in the record of the next.
+      void foreground.cancelVoiceCapture();
+    };
+  }
+
+  return {
+    state,
+    isRangeModeAvailable: media.isAvailable,
+    pressVoice: foreground.pressVoice,
+    cancelVoiceCapture: foreground.cancelVoiceCapture,
+    toggleRangeMode: rangeMode.toggleRangeMode,
+    learnEarbudButton: rangeMode.learnEarbudButton,
+
+    /** Follows the account, the connection and the phone; gives the function that stops it. */
+    watch(): () => void {
+      let followed = '';
+      let closeAccount = () => {};
+      function followAccount(): void {
+        const { authPhase, verifiedAccountId } = session.getState();
+        const account = `${authPhase} ${verifiedAccountId}`;
+        if (account === followed) return;
+        followed = account;
+        closeAccount();
+        closeAccount = () => {};
+        if (authPhase === 'signedIn') closeAccount = accountOpened();
+        // Range Mode outlasts the app's own end, but not its account.
+        if (authPhase === 'signedOut') rangeMode.leaveAccount();
+      }
+      followAccount();
+      const stops = [
+        session.subscribe(({ transportOnline }, before) => {
+          followAccount();
+          if (transportOnline && !before.transportOnline) void queue.drainRangeModeQueue();
+        }),
+        appState.add((next) => {
+          if (next !== 'active') return;
+          state.set({ rangeMediaState: media.refresh() });
+          void queue.drainRangeModeQueue();
+        }),
+        // A moment later: the next command may begin where this one ends.
+        state.subscribe((now, before) => {
+          if (isBusy(before) && !isBusy(now)) timers.after(0, queue.resume);
+        }),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+        closeAccount();
+      };
+    },
+  };
+}
+
+export type Voice = ReturnType<typeof createVoice>;
+
+/** The app's own. */
+export function createAppVoice(core: Core): Voice {
+  const { storage } = core;
+  const notes = { read: storage.readRawLocalValue, write: storage.writeNote };
+  return createVoice({ ...core, speaker: core.subject(createSolution).speaker, notes });
+}
