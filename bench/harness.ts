@@ -1,3 +1,8 @@
+/** The phone's engine here is older than the one on phones. */
+Array.prototype.at ??= function at<Item>(this: Item[], index: number) {
+  return this[index < 0 ? this.length + index : index];
+};
+
 export interface BenchCase {
   name: string;
   run: () => unknown;

@@ -21,8 +21,8 @@ const phoneEngine = join(
 function bundle(file) {
   const { outputFiles } = buildSync({
     stdin: {
-      contents: `import { cases } from './bench/cases/${file}';
-        import { timeCases } from './bench/harness';
+      contents: `import { timeCases } from './bench/harness';
+        import { cases } from './bench/cases/${file}';
         timeCases(cases, ${JSON.stringify(only)}, typeof print === 'function' ? print : console.log);`,
       resolveDir: root,
     },

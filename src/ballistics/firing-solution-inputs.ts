@@ -1,4 +1,5 @@
 import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { roundTo } from '../shared/numbers';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 import type { Environment } from './environment/environment';
 
@@ -6,6 +7,11 @@ import type { Environment } from './environment/environment';
 export function workingBcG7(load: Pick<LoadProfile, 'bcG7' | 'publishedBcG7'>): unknown {
   const ownBcG7 = numberOr(load.bcG7, 0);
   return ownBcG7 > 0 ? ownBcG7 : load.publishedBcG7;
+}
+
+/** Solutions, shots and planned rows all hold this distance, so that 600 yd (548.64 m) find one another. */
+export function heldDistanceM(distanceM: number): number {
+  return roundTo(distanceM, 1);
 }
 
 export interface FiringInputs {
@@ -33,7 +39,7 @@ export function readFiringInputs(
   environment: Environment,
 ): FiringInputs {
   return {
-    targetDistanceM: within('Target distance (m)', environment.targetDistanceM, 1, 4000),
+    targetDistanceM: heldDistanceM(within('Target distance (m)', environment.targetDistanceM, 1, 4000)),
     zeroDistanceM: within('Zero distance (m)', rifle.zeroDistanceM, 1, 1000),
     sightHeightMm: within('Sight height (mm)', rifle.sightHeightMm, 0, 200),
     bcG7: within('G7 BC', workingBcG7(load), 0.000001, 2),

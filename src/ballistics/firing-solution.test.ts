@@ -67,7 +67,7 @@ describe('inputs', () => {
         scopeName: 'Long scope',
         catalogResearchKey: null,
       },
-      environment: { targetDistanceM: 600.04, azimuthDeg: 0, windFromClock: 12 },
+      environment: { targetDistanceM: 600, azimuthDeg: 0, windFromClock: 12 },
       zeroAtmosphere: { source: 'current_conditions_fallback', capturedAt: null, stationPressureHpa: 900 },
     });
   });

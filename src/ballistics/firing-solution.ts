@@ -66,7 +66,7 @@ export function calculateBallistics(
     calculatedAt: nowIso(),
     rifleId: rifle.id,
     loadId: load.id,
-    distanceM: roundTo(inputs.targetDistanceM, 1),
+    distanceM: inputs.targetDistanceM,
     elevationMoa: roundTo(moa(Math.abs(elevation.rawRad)), 2),
     elevationMil: roundTo(mil(Math.abs(elevation.rawRad)), 2),
     windMoa: roundTo(moa(Math.abs(windage.rawRad)), 2),

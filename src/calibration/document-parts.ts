@@ -1,10 +1,10 @@
-import { withSessionsDropped } from '../chronograph/repair-sessions';
 import type { DocumentPart } from '../document/document-part';
 import { listPart } from '../document/items/item-part';
 import { newEntries } from '../document/join/new-entries';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { isRecord } from '../shared/stored-values';
+import { withSessionsDropped } from './dropped-sessions';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
 import { mergeCalibrationLedgerStates } from './ledger-merge';
 import type { CalibrationLedger } from './ledger-types';

@@ -84,11 +84,11 @@ export function itemsOf<Item>(list: readonly Item[] | null | undefined): readonl
   return Array.isArray(list) ? list : [];
 }
 
-function byId<Item extends { id: string }>(items: readonly Item[]): Map<unknown, Item> {
+export function byId<Item extends { id: string }>(items: readonly Item[]): Map<unknown, Item> {
   return new Map(items.map((item) => [item.id, item]));
 }
 
-function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): Map<unknown, Item[]> {
+export function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): Map<unknown, Item[]> {
   const groups = new Map<unknown, Item[]>();
   for (const item of items) {
     const key = keyOf(item);

@@ -1,5 +1,7 @@
 import { recordFingerprint } from '../shared/record-integrity';
+import { isSameContent } from '../shared/same-content';
 import { isRecord } from '../shared/stored-values';
+import { isSameDistance } from './distances';
 import { instantOf, inTimeOrder } from './event-order';
 import { check, idRules, isRegistered, isSealed, isTime, profileRules, type Rule } from './integrity-rule';
 import {
@@ -16,6 +18,7 @@ import {
   type StoredWorkflowEvent,
 } from './ledger-links';
 import type { CalibrationLedger } from './ledger-types';
+import { uncorrected } from './shots/shot-results';
 import { checkProfileHeads, checkWorkflow } from './workflow-rules';
 
 const LIST_NAMES: readonly [list: keyof StoredLedger, name: string][] = [
@@ -64,7 +67,7 @@ const SHOT_RULES: readonly Rule<StoredShot>[] = [
     ({ snapshot }) =>
       !snapshot?.calculation?.inputs ||
       !snapshot.calculation.solver ||
-      recordFingerprint(snapshot.calculation.solver) !== recordFingerprint(snapshot.solverFingerprints),
+      !isSameContent(snapshot.calculation.solver, snapshot.solverFingerprints),
   ],
   [
     'Shot event <id> target distance does not match its historical calculation/environment.',
@@ -131,9 +134,7 @@ const CORRECTION_RULES: readonly Rule<StoredShot>[] = [
     'Shot event <id> has an ambiguous observation correction chain.',
     (shot, { observationsOfShot }) => {
       const observations = observationsOfShot.get(shot.id);
-      if (!observations) return false;
-      const superseded = new Set(observations.map((observation) => observation.supersedesObservationId));
-      return observations.filter((observation) => !superseded.has(observation.id)).length !== 1;
+      return !!observations && uncorrected(observations).length !== 1;
     },
   ],
 ];
@@ -297,9 +298,4 @@ function idsOf(
 
 function eventsInTime(day: StoredRangeDay): readonly StoredRangeDayEvent[] {
   return inTimeOrder(itemsOf(day.events) as readonly StoredRangeDayEvent[]);
-}
-
-/** Distances are kept to a thousandth of a millimetre. */
-function isSameDistance(a: unknown, b: unknown): boolean {
-  return typeof a === 'number' && typeof b === 'number' && Math.abs(a - b) <= 0.000001;
 }

@@ -26,7 +26,7 @@ export function normalizeCalibrationLedger(value: unknown, sources: LegacySource
   const stored = isRecord(value) ? value : {};
   const legacyEvidence = normalizeLegacyEvidenceRecords(stored.legacyEvidence, sources);
   if (verified.has(stored) && legacyEvidence === stored.legacyEvidence) return value as CalibrationLedger;
-  const ledger = snapshot({
+  const ledger = {
     schemaVersion: 1,
     shotEvents: listOf(stored.shotEvents),
     dopeObservations: listOf(stored.dopeObservations),
@@ -35,7 +35,14 @@ export function normalizeCalibrationLedger(value: unknown, sources: LegacySource
     calibrationWorkflowEvents: listOf(stored.calibrationWorkflowEvents),
     profileVersions: listOf(stored.profileVersions),
     legacyEvidence,
-  } as CalibrationLedger);
+  } as CalibrationLedger;
+  return checkedLedger(ledger);
+}
+
+/** The ledger itself, once it has passed every rule; refused with the message of the first that it breaks. */
+export function checkedLedger(ledger: CalibrationLedger): CalibrationLedger {
+  if (verified.has(ledger)) return ledger;
+  snapshot(ledger);
   assertCalibrationLedgerIntegrity(ledger);
   verified.add(ledger);
   return ledger;

@@ -1,4 +1,5 @@
 import { immutableSnapshot, recordFingerprint, requireIso, requireText } from '../shared/record-integrity';
+import { isSameContent } from '../shared/same-content';
 import { compareEvents } from './event-order';
 import type {
   CalibrationLedger,
@@ -65,9 +66,9 @@ export function currentCalibrationProfileHead(
  * one version, whichever copy a record carries.
  */
 export function isSameProfileVersion(a: CalibrationProfileVersion, b: CalibrationProfileVersion): boolean {
-  return a.fingerprint === b.fingerprint || timelessFingerprint(a) === timelessFingerprint(b);
+  return a.fingerprint === b.fingerprint || isSameContent(timeless(a), timeless(b));
 }
 
-function timelessFingerprint(version: CalibrationProfileVersion): string {
-  return recordFingerprint({ ...version, createdAt: undefined, fingerprint: undefined });
+function timeless(version: CalibrationProfileVersion) {
+  return { ...version, createdAt: undefined, fingerprint: undefined };
 }

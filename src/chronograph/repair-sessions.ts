@@ -1,9 +1,9 @@
 import { personalListNormalizer } from '../document/repair/item-list';
 import { recordTimes } from '../document/repair/values';
-import { firstText } from '../shared/first-text';
-import { isRecord, listOf, textOf } from '../shared/stored-values';
-import { parseChronographEvidenceScope } from './evidence-scope';
 import type { ChronographSession } from '../records/chronograph-session';
+import { firstText } from '../shared/first-text';
+import { listOf, textOf } from '../shared/stored-values';
+import { parseChronographEvidenceScope } from './session/evidence-scope';
 
 export const normalizeChronographSessions = personalListNormalizer((stored): ChronographSession | null => {
   const id = textOf(stored.id);
@@ -23,16 +23,3 @@ export const normalizeChronographSessions = personalListNormalizer((stored): Chr
     updatedAt: recordTimes(stored).updatedAt,
   };
 });
-
-/**
- * The sessions with those that couldn't stay among them: the calibration ledger keeps a copy of every session it
- * was ever shown.
- */
-export function withSessionsDropped(sessions: ChronographSession[], stored: unknown): readonly unknown[] {
-  const storedSessions = listOf(stored);
-  if (storedSessions.length === sessions.length) return sessions;
-  const dropped = storedSessions.filter(
-    (entry) => isRecord(entry) && !(textOf(entry.id) && textOf(entry.loadId)),
-  );
-  return [...sessions, ...dropped];
-}

@@ -1,3 +1,4 @@
+import { type CanonicalForm, canonicalJson } from './canonical-json';
 import { makeId } from './ids';
 import { sha256Text } from './sha256';
 
@@ -62,28 +63,18 @@ function isPlain(value: object): boolean {
 
 const fingerprints = new WeakMap<object, string>();
 
+/** Members stand in the order of their names' character codes. */
+const FORM: CanonicalForm = { sortNames: (names) => names.sort(), writeNumber: JSON.stringify };
+
 /**
  * The same for equal content, whatever the order of members, on every phone and after storage as JSON text.
  * Digested only once for what `immutableSnapshot` returned.
  */
 export function recordFingerprint(value: unknown): string {
   if (typeof value !== 'object' || value === null || !immutable.has(value)) {
-    return sha256Text(canonicalJson(value));
+    return sha256Text(canonicalJson(value, FORM));
   }
-  const fingerprint = fingerprints.get(value) ?? sha256Text(canonicalJson(value));
+  const fingerprint = fingerprints.get(value) ?? sha256Text(canonicalJson(value, FORM));
   fingerprints.set(value, fingerprint);
   return fingerprint;
-}
-
-/** JSON text with the members in the order of their names' character codes; absent members are left out. */
-function canonicalJson(value: unknown): string {
-  if (typeof value !== 'object' || value === null) return JSON.stringify(value) ?? 'null';
-  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`;
-  const record = value as Record<string, unknown>;
-  let members = '';
-  for (const name of Object.keys(record).sort()) {
-    const member = record[name];
-    if (member !== undefined) members += `${members && ','}${JSON.stringify(name)}:${canonicalJson(member)}`;
-  }
-  return `{${members}}`;
 }

@@ -3,8 +3,8 @@ import { roundTo } from './numbers';
 // Stored values are in metres, feet per second, °C, hPa and km/h. A unit code that isn't named here shows and
 // stores them unchanged.
 
-const METRES_PER_YARD = 0.9144;
-const METRES_PER_FOOT = 0.3048;
+export const METRES_PER_YARD = 0.9144;
+export const METRES_PER_FOOT = 0.3048;
 const HPA_PER_INHG = 33.8639;
 const KMH_PER_MPH = 1.60934;
 const KMH_PER_MPS = 3.6;

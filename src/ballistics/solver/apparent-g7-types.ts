@@ -29,6 +29,8 @@ export interface ApparentG7FitOptions {
   minimumAcceptedPoints?: number;
   minimumRangeSpanM?: number;
   bootstrapReplicates?: number;
+  /** How long the search for a coefficient flies the rounds before it reads between their flights. */
+  flownSearchSteps?: number;
 }
 
 export interface ApparentG7Blocker {

@@ -16,10 +16,15 @@ const quick: G7VelocityPredictor = {
 
 function rounds(
   predictor: G7VelocityPredictor,
-  { count = 4, distancesM = [10, 30, 60, 90], errorFps = (_round: number, _gate: number): number => 0 } = {},
+  {
+    count = 4,
+    muzzleFps = 2700,
+    distancesM = [10, 30, 60, 90],
+    errorFps = (_round: number, _gate: number): number => 0,
+  } = {},
 ): ApparentG7Shot[] {
   return Array.from({ length: count }, (_, round) => {
-    const muzzleVelocityFps = 2700 + 7 * round;
+    const muzzleVelocityFps = muzzleFps + 7 * round;
     return {
       shotId: `shot-${round}`,
       muzzleVelocityFps,
@@ -62,6 +67,30 @@ test('says how far the coefficient may be trusted, and says the same again', () 
     'This is a private apparent G7 candidate, not a global solver update or a custom drag model.',
   ]);
   expect(fitBc(measured)).toEqual(result);
+});
+
+test.each([
+  ['far above the speed of sound', 2700, 0],
+  ['falling through it', 1250, 0],
+  ['with stray gates', 2700, -60],
+])('finds between flights what flying every step finds: %s', (_, muzzleFps, strayFps) => {
+  const measured = rounds(standardG7VelocityPredictor, {
+    count: 6,
+    muzzleFps,
+    errorFps: (round, gate) => ((round * 7 + gate * 5) % 9) - 4 + (round === gate ? strayFps : 0),
+  });
+  const fitted = (options: ApparentG7FitOptions) => {
+    const { status, fittedBcG7, perShotFits, confidence } = fitBc(measured, {
+      predictor: standardG7VelocityPredictor,
+      bootstrapReplicates: 40,
+      ...options,
+    });
+    const { level, lower95BcG7, upper95BcG7 } = confidence;
+    const bcs = [fittedBcG7, lower95BcG7, upper95BcG7, ...perShotFits.map((round) => round.fittedBcG7)];
+    return { status, level, bcs };
+  };
+  const { bcs, ...verdict } = fitted({ flownSearchSteps: Number.POSITIVE_INFINITY });
+  expect(fitted({})).toEqual({ ...verdict, bcs: bcs.map((bcG7) => expect.closeTo(bcG7!, 6)) });
 });
 
 test('a stray gate counts little', () => {

@@ -8,9 +8,10 @@ import type {
 } from './apparent-g7-types';
 import type { StationAtmosphere } from './atmosphere';
 import { confidence, MINIMUM_REPLICATES, mulberry32 } from './bc-confidence';
-import { HUBER_LIMIT, minimizeBc, type PredictRound, rememberedFlights } from './bc-search';
+import { minimizeBc } from './bc-search';
 import { type G7ReferenceAttestation, validReference } from './g7-table';
 import { type Round, tracePoints } from './gate-trace';
+import { type FlyRound, HUBER_LIMIT, rememberedFlights } from './round-flights';
 
 const DEFAULTS = {
   lowerBcG7: 0.05,
@@ -20,6 +21,7 @@ const DEFAULTS = {
   minimumAcceptedPoints: 12,
   minimumRangeSpanM: 40,
   bootstrapReplicates: 160,
+  flownSearchSteps: 15,
 };
 const MINIMUM_RESAMPLED_ROUNDS = 3;
 
@@ -69,9 +71,9 @@ export function* apparentG7FitSteps(
   const settings = { ...DEFAULTS, ...options };
   const { lowerBcG7, upperBcG7, defaultMeasurementSigmaFps: sigmaFps } = settings;
   const reference = predictor?.reference ?? null;
-  if (!predictor || !validReference(reference)) return unfitted(reference, [NO_APPROVED_REFERENCE]);
-  if (!isMeasured(atmosphere)) return unfitted(reference, [NO_MEASURED_AIR]);
-  if (!(lowerBcG7 > 0 && upperBcG7 > lowerBcG7 && sigmaFps > 0)) return unfitted(reference, [BAD_SETTINGS]);
+  if (!predictor || !validReference(reference)) return blockedFit(reference, [NO_APPROVED_REFERENCE]);
+  if (!isMeasured(atmosphere)) return blockedFit(reference, [NO_MEASURED_AIR]);
+  if (!(lowerBcG7 > 0 && upperBcG7 > lowerBcG7 && sigmaFps > 0)) return blockedFit(reference, [BAD_SETTINGS]);
 
   const { rounds, isInvalid } = tracePoints(shots, sigmaFps);
   const shotIds = [...new Set(rounds.map(({ shotId }) => shotId))];
@@ -87,9 +89,9 @@ export function* apparentG7FitSteps(
   const replicates = isResampled ? settings.bootstrapReplicates : 0;
   const fitCount = shotIds.length + 1 + replicates;
   let fitsDone = 0;
-  const predict = rememberedFlights(predictor, atmosphere);
+  const fly = rememberedFlights(predictor, atmosphere);
   function* bestBc(sample: readonly Round[]): Generator<number, number | null, void> {
-    const search = minimizeBc(sample, predict, lowerBcG7, upperBcG7);
+    const search = minimizeBc(sample, fly, lowerBcG7, upperBcG7, settings.flownSearchSteps);
     let step = search.next();
     for (; !step.done; step = search.next()) yield fitsDone / fitCount;
     fitsDone += 1;
@@ -99,10 +101,10 @@ export function* apparentG7FitSteps(
   const perShotFits: ApparentG7RoundFit[] = [];
   for (const shotId of shotIds) {
     const own = rounds.filter((round) => round.shotId === shotId);
-    perShotFits.push(roundFit(shotId, own, yield* bestBc(own), predict));
+    perShotFits.push(roundFit(shotId, own, yield* bestBc(own), fly));
   }
   const fittedBcG7 = yield* bestBc(rounds);
-  if (fittedBcG7 === null) return unfitted(reference, [...blockers, NO_CANDIDATE]);
+  if (fittedBcG7 === null) return blockedFit(reference, [...blockers, NO_CANDIDATE]);
   const resampledBcs: number[] = [];
   const random = mulberry32(169328862);
   for (let replicate = 0; replicate < replicates; replicate += 1) {
@@ -110,7 +112,7 @@ export function* apparentG7FitSteps(
     if (bcG7 !== null) resampledBcs.push(bcG7);
   }
 
-  const residuals = residualRows(rounds, fittedBcG7, predict);
+  const residuals = residualRows(rounds, fittedBcG7, fly);
   const residualRmsFps = rootMeanSquare(residuals);
   const spread = standardDeviation(
     perShotFits.flatMap((shot) => (shot.fittedBcG7 === null ? [] : [shot.fittedBcG7])),
@@ -148,7 +150,8 @@ function isMeasured(air: StationAtmosphere | null | undefined): air is StationAt
   );
 }
 
-function unfitted(
+/** The answer when nothing could be fitted. */
+export function blockedFit(
   reference: G7ReferenceAttestation | null,
   blockers: ApparentG7Blocker[],
 ): ApparentG7FitResult {
@@ -213,21 +216,21 @@ function roundFit(
   shotId: string,
   rounds: Round[],
   fittedBcG7: number | null,
-  predict: PredictRound,
+  fly: FlyRound,
 ): ApparentG7RoundFit {
   const isFitted = fittedBcG7 !== null;
   return {
     shotId,
     fittedBcG7,
-    residualRmsFps: isFitted ? rootMeanSquare(residualRows(rounds, fittedBcG7, predict)) : null,
+    residualRmsFps: isFitted ? rootMeanSquare(residualRows(rounds, fittedBcG7, fly)) : null,
     includedPointCount: rounds.reduce((count, round) => count + round.distancesM.length, 0),
     blockers: isFitted ? [] : [UNFITTED_ROUND],
   };
 }
 
-function residualRows(rounds: Round[], bcG7: number, predict: PredictRound): ApparentG7Residual[] {
+function residualRows(rounds: Round[], bcG7: number, fly: FlyRound): ApparentG7Residual[] {
   return rounds.flatMap((round) =>
-    predict(round, bcG7).map((predictedVelocityFps, i) => {
+    fly(round, bcG7).velocitiesFps.map((predictedVelocityFps, i) => {
       const measuredVelocityFps = round.velocitiesFps[i]!;
       const residualFps = measuredVelocityFps - predictedVelocityFps;
       const size = Math.abs(residualFps / round.sigmasFps[i]!);

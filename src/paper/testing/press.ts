@@ -45,6 +45,24 @@ export async function startPress() {
       return camera.evaluate(readPhotos, { picture: picture.toString('base64'), photos });
     },
 
+    /** The beginnings of the pages on which something reaches below its place, and wouldn't be printed. */
+    async cutOff(html: string): Promise<string[]> {
+      await paper.setContent(html);
+      return paper
+        .locator('.page')
+        .evaluateAll((pages) =>
+          pages
+            .filter((page) =>
+              [page, ...page.querySelectorAll('*')].some(
+                (place) =>
+                  place.scrollHeight > place.clientHeight + 1 &&
+                  getComputedStyle(place).overflowY === 'hidden',
+              ),
+            )
+            .map((page) => page.textContent!.slice(0, 100)),
+        );
+    },
+
     close: () => browser.close(),
   };
 }

@@ -1,8 +1,8 @@
-import { errorText } from '../shared/error-text';
-import { preferStored } from '../shared/prefer-stored';
-import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
-import { isRecord, textOf } from '../shared/stored-values';
-import type { ChronographEvidenceScope } from '../records/chronograph-session';
+import type { ChronographEvidenceScope } from '../../records/chronograph-session';
+import { errorText } from '../../shared/error-text';
+import { preferStored } from '../../shared/prefer-stored';
+import { immutableSnapshot, recordFingerprint } from '../../shared/record-integrity';
+import { isRecord, textOf } from '../../shared/stored-values';
 
 type ScopeContent = Omit<ChronographEvidenceScope, 'schemaVersion' | 'recordFingerprint'>;
 
@@ -53,4 +53,17 @@ function checkedScope(stored: unknown, sessionLoadId: string): ChronographEviden
   }
   const same = preferStored(stored, scope);
   return Object.isFrozen(same) ? same : scope;
+}
+
+/** For what can't be done without a scope. */
+export function requireChronographEvidenceScope(
+  stored: unknown,
+  sessionLoadId: string,
+): ChronographEvidenceScope {
+  const { scope, integrityError } = parseChronographEvidenceScope(stored, sessionLoadId);
+  if (scope) return scope;
+  throw new Error(
+    integrityError ??
+      'This legacy chronograph session has no immutable rifle/load/profile evidence scope. Re-import the original source before linking historical shots.',
+  );
 }

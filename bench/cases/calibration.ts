@@ -1,0 +1,137 @@
+import { exampleLoad, exampleRifle } from '../../src/ballistics/firing-solution-examples';
+import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../../src/calibration/ledger';
+import type { CalibrationLedger } from '../../src/calibration/ledger-types';
+import { fitG7Calibration } from '../../src/calibration/proposals/g7-fit';
+import { rangeDayView } from '../../src/calibration/range-day/controls';
+import {
+  completeCalibrationRangeDay,
+  rangeDayInUse,
+  startCalibrationRangeDay,
+} from '../../src/calibration/range-day/lifecycle';
+import { createCalibrationRangeDay } from '../../src/calibration/range-day/plan';
+import { startPlannedRangeDay } from '../../src/calibration/range-day/start';
+import { listPendingObservationShots } from '../../src/calibration/shots/shot-results';
+import { actorId, createShooter } from '../../src/calibration/testing/outing';
+import { createDefaultData } from '../../src/document/defaults';
+import type { LocalData } from '../../src/document/local-data';
+import { normalizePersonalItemData } from '../../src/document/normalize';
+import { firingContext } from '../../src/solution/firing-context';
+import type { BenchCase } from '../harness';
+
+// The phone's engine here is an old build: it knows no `at`.
+Array.prototype.at ??= function at<Item>(this: Item[], index: number): Item | undefined {
+  return this[index < 0 ? this.length + index : index];
+};
+
+/** A day with so many results, the farthest at 1000 m, on which the wind turned between the shots. */
+function firedDay(resultCount: number) {
+  const shooter = createShooter();
+  const { rifle, load } = shooter;
+  const fitDistancesM = Array.from({ length: resultCount }, (_, i) => 1000 - (i * 800) / resultCount);
+  const rows = [...fitDistancesM, 900.5].map((distanceM, i) => ({
+    id: `row-${i}`,
+    distanceM,
+    purpose: 'trajectory_validation' as const,
+    evidenceRole: i < resultCount ? ('calibration_fit' as const) : ('blind_holdout' as const),
+  }));
+  shooter.take(startPlannedRangeDay(shooter.ledger, { rows, rifle, load, paperSize: 'a4' }, shooter.actor()));
+  for (const distanceM of fitDistancesM) shooter.enterResult(shooter.fire(distanceM));
+  return { ledger: shooter.ledger, day: rangeDayInUse(shooter.ledger)! };
+}
+
+function fitCase(resultCount: number): BenchCase {
+  let fired: ReturnType<typeof firedDay> | undefined;
+  return {
+    name: `G7 fit of ${resultCount} results up to 1000 m`,
+    run: () => {
+      fired ??= firedDay(resultCount);
+      fitG7Calibration(fired.ledger, fired.day);
+    },
+  };
+}
+
+/** Years of shooting: 20 completed days of five rows, and 900 shots outside any plan. */
+function ledgerOfYears(): CalibrationLedger {
+  const shooter = createShooter();
+  const distancesM = [300, 400, 500, 600, 700];
+  const templates = distancesM.map((distanceM) => shooter.fire(distanceM));
+  const { ballisticProfileVersionId: profileVersionId } = templates[0]!.snapshot;
+  const at = shooter.now();
+  const rangeDays = Array.from({ length: 20 }, (_, day) => {
+    const id = `day-${day}`;
+    const rows = templates.map(({ target, evidenceRole }, i) => ({
+      id: `${id}-row-${i}`,
+      targetId: `${id}-target-${i}`,
+      distanceM: target.distanceM,
+      purpose: 'trajectory_validation' as const,
+      evidenceRole,
+    }));
+    const names = { rifleId: shooter.rifle.id, loadId: shooter.load.id, profileVersionId };
+    const planned = createCalibrationRangeDay({ id, name: id, createdAt: at, rows, ...names });
+    return completeCalibrationRangeDay(startCalibrationRangeDay(planned, { at, actorId }), {
+      at: shooter.now(),
+      actorId,
+    });
+  });
+  const onRows = rangeDays.flatMap(({ rows }) =>
+    rows.map(({ id, targetId }, i) => ({
+      ...templates[i]!,
+      id: `shot-of-${id}`,
+      rangeDayRowId: id,
+      targetId,
+    })),
+  );
+  const free = Array.from({ length: 900 }, (_, i) => ({
+    ...templates[i % 5]!,
+    id: `free-${i}`,
+    sequence: i + 1,
+  }));
+  return { ...shooter.ledger, rangeDays, shotEvents: [...onRows, ...free] };
+}
+
+/** The wind changes a hundred times, with everything on screen that reads the ledger. */
+function windCase(name: string, ledgerOf: () => CalibrationLedger): BenchCase {
+  let document: LocalData | undefined;
+  let count = 0;
+  return {
+    name,
+    run: () => {
+      document ??= normalizePersonalItemData({
+        ...createDefaultData(),
+        rifles: [exampleRifle],
+        loads: [exampleLoad],
+        activeRifleId: exampleRifle.id,
+        activeLoadId: exampleLoad.id,
+        calibration: ledgerOf(),
+      });
+      for (let i = 0; i < 100; i += 1) {
+        count += 1;
+        const environment = { ...document.environment, windSpeedKmh: count % 100 };
+        document = normalizePersonalItemData({ ...document, environment });
+        firingContext(document);
+        rangeDayView(document.calibration);
+        listPendingObservationShots(document.calibration);
+      }
+    },
+  };
+}
+
+function readCase(): BenchCase {
+  let text: string | undefined;
+  return {
+    name: 'a ledger of 1,000 shots and 20 range days read at the start',
+    run: () => {
+      text ??= JSON.stringify(ledgerOfYears());
+      normalizeCalibrationLedger(JSON.parse(text));
+    },
+  };
+}
+
+export const cases: BenchCase[] = [
+  fitCase(2),
+  fitCase(5),
+  fitCase(10),
+  windCase('100 wind changes, with an empty ledger', createEmptyCalibrationLedger),
+  windCase('100 wind changes, with 1,000 shots and 20 range days', ledgerOfYears),
+  readCase(),
+];

@@ -1,0 +1,51 @@
+import { fitLabradarApparentG7 } from '../../src/chronograph/labradar/g7-evidence';
+import { parseLabradarEntries } from '../../src/chronograph/labradar/parse-labradar';
+import { createLabradarReportHtml } from '../../src/chronograph/report/report-html';
+import { createLabradarReportModel } from '../../src/chronograph/report/report-model';
+import { createLabradarReportXlsxBytes } from '../../src/chronograph/report/report-workbook';
+import { labradarAnalysis } from '../../src/chronograph/session-analysis';
+import { reportFile, trackFile } from '../../src/chronograph/testing/labradar-exports';
+import type { BenchCase } from '../harness';
+
+const rounds = Array.from({ length: 20 }, (_, round) => 2690 + ((round * 37) % 23));
+/** A series as the device writes it: a Track of every round, with a point for each metre and a half. */
+const files = [
+  reportFile(rounds.map((v0Fps) => [v0Fps])),
+  ...rounds.map((v0Fps, round) =>
+    trackFile(
+      round + 1,
+      Array.from({ length: 60 }, (_, gate) => {
+        const distanceM = 6 + 1.5 * gate;
+        return [distanceM / 820, distanceM, v0Fps - 1.7 * distanceM + ((round * 7 + gate * 5) % 9) - 4];
+      }),
+    ),
+  ),
+];
+const atmosphere = { temperatureC: 24, pressureHpa: 900, humidityPct: 17, shotAngleDeg: 0, windSpeedKmh: 0 };
+const importData = parseLabradarEntries(files);
+const fitResult = fitLabradarApparentG7({ importData, atmosphere });
+
+/** Every run has its own name, so that no run finds the digest of another. */
+let session = 0;
+function newReport() {
+  session += 1;
+  return createLabradarReportModel({
+    id: `labradar-report-${session}`,
+    sourceFileName: 'series.zip',
+    capturedAt: '2026-05-01',
+    createdAt: '2026-05-01T10:00:00.000Z',
+    importData,
+    ...labradarAnalysis(importData),
+    fitResult,
+  });
+}
+
+const series = '20 rounds x 60 points';
+export const cases: BenchCase[] = [
+  { name: `LabRadar series read, ${series}`, run: () => parseLabradarEntries(files) },
+  { name: `LabRadar drag fit, ${series}`, run: () => fitLabradarApparentG7({ importData, atmosphere }) },
+  { name: 'LabRadar report for a card', run: newReport },
+  { name: 'LabRadar report with its digest', run: () => newReport().reportModelSha256 },
+  { name: 'LabRadar report as pages', run: () => createLabradarReportHtml(newReport()) },
+  { name: 'LabRadar report as a workbook', run: () => createLabradarReportXlsxBytes(newReport()) },
+];

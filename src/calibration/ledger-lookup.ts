@@ -1,0 +1,51 @@
+import { remembered } from '../shared/remembered';
+import { byId, groupBy } from './ledger-links';
+import type {
+  CalibrationLedger,
+  CalibrationProposal,
+  CalibrationRangeDay,
+  DopeObservation,
+  UsedSolutionShotEvent,
+} from './ledger-types';
+
+// A ledger of years is searched at every display, so each list is sorted out only once.
+const shotsById = remembered((shots: readonly UsedSolutionShotEvent[]) => byId(shots));
+const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
+  groupBy(shots, ({ rangeDayRowId }) => rangeDayRowId),
+);
+const observationsByShot = remembered((observations: readonly DopeObservation[]) =>
+  groupBy(observations, ({ shotEventId }) => shotEventId),
+);
+
+export function findShot({ shotEvents }: CalibrationLedger, id: string): UsedSolutionShotEvent | undefined {
+  return shotsById(shotEvents).get(id);
+}
+
+/** The shot that fills a planned row. */
+export function shotOfRow(
+  { shotEvents }: CalibrationLedger,
+  rowId: string,
+): UsedSolutionShotEvent | undefined {
+  return shotsByRow(shotEvents).get(rowId)?.[0];
+}
+
+/** Every result entered for a shot, superseded ones included. */
+export function observationsOf(
+  { dopeObservations }: CalibrationLedger,
+  shotEventId: string,
+): readonly DopeObservation[] {
+  return observationsByShot(dopeObservations).get(shotEventId) ?? [];
+}
+
+export function findRangeDay({ rangeDays }: CalibrationLedger, id: string): CalibrationRangeDay | undefined {
+  return rangeDays.find((day) => day.id === id);
+}
+
+export function requireProposal(
+  { calibrationProposals }: CalibrationLedger,
+  id: string,
+): CalibrationProposal {
+  const proposal = calibrationProposals.find((candidate) => candidate.id === id);
+  if (!proposal) throw new Error(`Calibration proposal ${id} was not found.`);
+  return proposal;
+}

@@ -1,0 +1,184 @@
+import { describe, expect, test } from 'vitest';
+import type { CalibrationLedger, CalibrationProposal } from '../ledger-types';
+import { appendDopeObservation } from '../shots/observation';
+import { FIRST_ENTRIES } from '../shots/result-entries';
+import { saveShotResult } from '../shots/save-result';
+import { createShooter } from '../testing/outing';
+import { createBlindHoldoutEvaluation, type EvaluationInput } from './blind-evaluation';
+import {
+  applyCalibration,
+  beginCalibrationReview,
+  rejectCalibration,
+  revertAppliedCalibration,
+} from './decisions';
+import { decideProposal, type ProposalAction } from './review';
+
+/** A day with its candidate frozen: G7 0.26 in place of 0.3, which puts 500 m half a minute higher. */
+function frozenDay() {
+  const shooter = createShooter({ trueBcG7: 0.26 });
+  shooter.startDay();
+  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  shooter.propose();
+  return shooter;
+}
+
+function judgedDay({ lowMoa = 0, decided = [] as ProposalAction[] } = {}) {
+  const shooter = frozenDay();
+  shooter.enterResult(shooter.fire(500), {}, lowMoa);
+  for (const action of decided) shooter.decide(action);
+  return shooter;
+}
+
+type Shooter = ReturnType<typeof frozenDay>;
+
+describe('the blind hold-out', () => {
+  const evaluate = ({ ledger, now, card }: Shooter, input: Partial<EvaluationInput> = {}) =>
+    createBlindHoldoutEvaluation(ledger, card().proposal.id, ledger.rangeDays[0]!.id, {
+      evaluatedAt: now(),
+      actorId: 'owner',
+      ...input,
+    });
+
+  test.each<[lowMoa: number, input: Partial<EvaluationInput>, before: number, status: string]>([
+    [0, {}, 0.502, 'passed'],
+    [0.45, {}, 0.952, 'passed'],
+    [0.55, {}, 1.052, 'failed'], // too far off, though better than before
+    [0.55, { maxAfterRmsMoa: 0.6 }, 1.052, 'passed'],
+    [-0.27, {}, 0.232, 'passed'], // hardly worse than before
+    [-0.27, { maxRegressionMoa: 0 }, 0.232, 'failed'],
+    [-0.3, {}, 0.202, 'failed'],
+  ])('a shot %d MOA low with %j: %d MOA off before, %s', (lowMoa, input, before, status) => {
+    const evaluation = evaluate(judgedDay({ lowMoa }), input);
+    expect(evaluation.status).toBe(status);
+    expect(evaluation.errorBeforeRmsMoa).toBeCloseTo(before, 3);
+    expect(evaluation.errorAfterRmsMoa).toBeCloseTo(Math.abs(lowMoa), 3);
+  });
+
+  test('judges only what nobody had seen when the candidate was frozen', () => {
+    const shooter = frozenDay();
+    expect(() => evaluate(shooter)).toThrow(
+      'Record an inspected result for every intact blind hold-out row before evaluation.',
+    );
+    const shot = shooter.fire(500);
+    const freezeAt = shooter.ledger.rangeDays[0]!.events.at(-1)!.at;
+    const saved = saveShotResult(shooter.ledger, shot.id, FIRST_ENTRIES, freezeAt);
+    shooter.take(saved);
+    expect(() => evaluate(shooter)).toThrow(/was not recorded strictly after candidate freeze\.$/);
+    expect(() => evaluate(judgedDay(), { evaluatedAt: freezeAt })).toThrow(/evaluation time predates/);
+    expect(() => evaluate(judgedDay(), { maxAfterRmsMoa: 0 })).toThrow('Blind-validation limits');
+  });
+
+  test('is judged once', () => {
+    expect(() => evaluate(judgedDay({ decided: ['evaluate'] }))).toThrow(
+      'This proposal already has an immutable blind hold-out evaluation.',
+    );
+  });
+});
+
+describe('decisions', () => {
+  const input = (shooter: Shooter) => ({
+    ...shooter.actor(),
+    reason: 'Why',
+    profileVersionId: 'version',
+    reviewFingerprint: shooter.card().proposal.reviewFingerprint,
+  });
+  const decisions = {
+    review: beginCalibrationReview,
+    apply: applyCalibration,
+    reject: rejectCalibration,
+    revert: revertAppliedCalibration,
+  };
+
+  test.each<[done: ProposalAction[], next: keyof typeof decisions, sentence: string, lowMoa?: number]>([
+    [[], 'review', 'Evaluate the post-freeze blind hold-out before REVIEW.'],
+    [['evaluate'], 'apply', 'Calibration must pass PROPOSE → REVIEW before APPLY.'],
+    [['evaluate'], 'reject', 'Calibration must pass PROPOSE → REVIEW before REJECT.'],
+    [['evaluate', 'review'], 'review', 'Only a newly proposed calibration can enter review.'],
+    [['evaluate', 'review'], 'apply', 'Required blind hold-out validation failed and blocks APPLY.', 0.6],
+    [['evaluate', 'review'], 'revert', 'Only an applied, non-reverted calibration can be reverted.'],
+    [['evaluate', 'review', 'reject'], 'apply', 'Calibration must pass PROPOSE → REVIEW before APPLY.'],
+    [
+      ['evaluate', 'review', 'apply', 'revert'],
+      'revert',
+      'Only an applied, non-reverted calibration can be reverted.',
+    ],
+  ])('after %j no %s', (decided, next, sentence, lowMoa) => {
+    const shooter = judgedDay({ decided, lowMoa });
+    const decide = () => decisions[next](shooter.ledger, shooter.card().proposal.id, input(shooter));
+    expect(decide).toThrow(new Error(sentence));
+  });
+
+  test('a failed candidate can be rejected', () => {
+    const shooter = judgedDay({ decided: ['evaluate', 'review'], lowMoa: 0.6 });
+    expect(shooter.card().buttons).toEqual([
+      { action: 'apply', isEnabled: false },
+      { action: 'reject', isEnabled: true },
+    ]);
+    shooter.decide('reject');
+    expect(shooter.card()).toMatchObject({ status: 'rejected', buttons: [] });
+  });
+
+  const reviewed = judgedDay({ decided: ['evaluate', 'review'] });
+  const { proposal } = reviewed.card();
+  const apply = (ledger: CalibrationLedger, changes: object = {}) =>
+    applyCalibration(ledger, proposal.id, { ...input(reviewed), ...changes });
+
+  test('applying asks for the very proposal that was read, a reason and a new version', () => {
+    expect(() => apply(reviewed.ledger, { reviewFingerprint: 'other' })).toThrow(
+      'The exact reviewed proposal fingerprint must be acknowledged.',
+    );
+    expect(() => apply(reviewed.ledger, { reason: ' ' })).toThrow('Calibration apply reason is required.');
+    const { id } = proposal.baseProfile;
+    expect(() => apply(reviewed.ledger, { profileVersionId: id })).toThrow(
+      `Profile version ${id} already exists.`,
+    );
+  });
+
+  test('a blind result corrected after the verdict blocks it', () => {
+    const blind = reviewed.ledger.dopeObservations.at(-1)!;
+    const corrected = appendDopeObservation(reviewed.ledger, {
+      id: 'correction',
+      shotEventId: blind.shotEventId,
+      observedAt: reviewed.now(),
+      supersedesObservationId: blind.id,
+      confidence: { level: 'high' },
+      group: { shotCount: 1 },
+      evidence: { method: 'measured_impact', inspectionState: 'dead_centre' },
+    });
+    expect(() => apply(corrected)).toThrow(
+      `Blind observation ${blind.id} is no longer the effective immutable result; APPLY is blocked.`,
+    );
+  });
+
+  test('the calibrations of a rifle and load form one line', () => {
+    const shooter = createShooter({ trueBcG7: 0.26 });
+    const reviewedProposal = () => {
+      shooter.startDay();
+      for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+      shooter.propose();
+      shooter.enterResult(shooter.fire(500));
+      shooter.completeDay();
+      shooter.decide('evaluate');
+      shooter.decide('review');
+      return shooter.card().proposal;
+    };
+    const first = reviewedProposal();
+    const ofTheSameBase = reviewedProposal();
+    const decide = (action: ProposalAction, decided: CalibrationProposal) =>
+      decideProposal(shooter.ledger, action, { proposal: decided, note: '', ...shooter.actor() });
+    shooter.take(decide('apply', first));
+    expect(decide('apply', ofTheSameBase).refusal?.message).toBe(
+      'Calibration APPLY is blocked because this proposal is not based on the current profile head.',
+    );
+
+    shooter.trueBcG7 = 0.23;
+    const next = reviewedProposal();
+    expect(next.baseProfile.sourceProposalId).toBe(first.id);
+    shooter.take(decide('apply', next));
+    expect(decide('revert', first).refusal?.message).toBe(
+      'Calibration REVERT is blocked because a newer profile head exists.',
+    );
+    shooter.take(decide('revert', next));
+    expect(shooter.calculate(500).load.bcG7).toBeCloseTo(0.26, 5);
+  });
+});

@@ -1,0 +1,17 @@
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
+import { listRangeDayResultRows } from '../range-day/results';
+import { listed } from '../words';
+
+/** What makes a refused fit possible: what the running day still offers, else what the next plan should. */
+export function whatWouldHelp(ledger: CalibrationLedger, day: CalibrationRangeDay): string {
+  const fitRows = listRangeDayResultRows(day, ledger).filter(
+    ({ row }) => row.evidenceRole === 'calibration_fit',
+  );
+  const openRows = fitRows.filter(({ observationId }) => !observationId);
+  if (openRows.length > 0) {
+    const distances = listed(openRows.map(({ row }) => `${row.distanceM} m`));
+    return `What would help: the result at ${distances}, which is still open.`;
+  }
+  const farthestM = Math.max(...fitRows.map(({ row }) => row.distanceM));
+  return `What would help: another fit distance, best beyond ${farthestM} m, a second group close to one of these distances, or a smaller spread. This plan is locked: end the day early and plan the next one so.`;
+}

@@ -1,0 +1,182 @@
+import { immutableSnapshot, recordFingerprint, requireFinite } from '../../shared/record-integrity';
+import { countDistances } from '../distances';
+import type {
+  CalibrationEvidenceLink,
+  CalibrationLedger,
+  CalibrationProfileValues,
+  CalibrationProfileVersion,
+  CalibrationRangeDay,
+  FitResidual,
+  FitterDiagnostics,
+  ParameterChange,
+  TrajectoryComparison,
+} from '../ledger-types';
+import { buildFitData, type FitPoint, HIGHEST_G7, LOWEST_G7 } from './fit-data';
+import { whatWouldHelp } from './fit-help';
+import { bestBc, type Evaluation, evaluator, sum } from './g7-search';
+import { criticalT } from './student-t';
+
+const CONFIDENCE_LEVEL = 0.95;
+
+export interface G7FitOptions {
+  lowerBcG7?: number;
+  upperBcG7?: number;
+}
+
+export interface G7FitResult {
+  fitterVersion: string;
+  baseProfile: CalibrationProfileVersion;
+  baseBcG7: number;
+  fittedBcG7: number;
+  candidateValues: CalibrationProfileValues;
+  candidateFingerprint: string;
+  confidenceInterval: NonNullable<ParameterChange['confidenceInterval']>;
+  evidence: readonly CalibrationEvidenceLink[];
+  residuals: readonly FitResidual[];
+  trajectoryComparison: readonly TrajectoryComparison[];
+  diagnostics: FitterDiagnostics;
+}
+
+/** The G7 coefficient that best explains the results of a Range Day. Fails with a sentence when none may be offered. */
+export function fitG7Calibration(
+  ledger: CalibrationLedger,
+  day: CalibrationRangeDay,
+  options: G7FitOptions = {},
+): G7FitResult {
+  const steps = g7FitSteps(ledger, day, options);
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  return step.value;
+}
+
+/**
+ * The same fit, pausing before every trajectory with the part done so far (0 to 1): it takes seconds on a phone.
+ * Whoever stops asking has cancelled it.
+ */
+export function* g7FitSteps(
+  ledger: CalibrationLedger,
+  day: CalibrationRangeDay,
+  options: G7FitOptions = {},
+): Generator<number, G7FitResult, void> {
+  const { points, baseProfile, baseBcG7 } = buildFitData(day, ledger);
+  const refusal = (reason: string) => new Error(`${reason} ${whatWouldHelp(ledger, day)}`);
+  const [lower, upper] = searchInterval(baseBcG7, options);
+  const evaluate = evaluator(points, lower, upper);
+
+  const fittedBcG7 = yield* bestBc(evaluate, lower, upper);
+  const room = Math.min(fittedBcG7 - lower, upper - fittedBcG7);
+  if (room <= Math.max(1e-6, 0.0025 * (upper - lower))) {
+    throw refusal(
+      'The best G7 fit lies on a search boundary; the candidate is not physically identifiable. Check muzzle velocity, zero and the entered results first.',
+    );
+  }
+  if (Math.abs(fittedBcG7 - baseBcG7) < 1e-7) {
+    throw new Error(
+      'The multi-distance evidence does not support a material G7 change. The calculator already agrees with it.',
+    );
+  }
+  const before = yield* evaluate(baseBcG7);
+  const after = yield* evaluate(fittedBcG7);
+
+  const stepBc = Math.min(room, Math.max(1e-5, 0.001 * fittedBcG7));
+  const above = yield* evaluate(fittedBcG7 + stepBc);
+  const below = yield* evaluate(fittedBcG7 - stepBc);
+  const sensitivities = points.map((_, i) =>
+    Math.abs((above.predictedMoa[i]! - below.predictedMoa[i]!) / (2 * stepBc)),
+  );
+  const information = sum(points.map(({ weight }, i) => weight * sensitivities[i]! ** 2));
+  const leastSensitivity = Math.min(...sensitivities);
+  const greatestSensitivity = Math.max(...sensitivities);
+  if (!(information > 1e-8 && information < Number.POSITIVE_INFINITY && greatestSensitivity > 0.05)) {
+    throw refusal('The selected distances do not identify G7 strongly enough to create a proposal.');
+  }
+
+  const freedom = points.length - 1;
+  // Results that scatter more than they claim to widen the interval; good luck never narrows it.
+  const scatter = Math.sqrt(Math.max(1, after.misfit / freedom));
+  const halfWidth = (criticalT(freedom) * scatter) / Math.sqrt(information);
+  const confidenceInterval = {
+    low: fittedBcG7 - halfWidth,
+    high: fittedBcG7 + halfWidth,
+    level: CONFIDENCE_LEVEL,
+  };
+  const isPhysical = confidenceInterval.low >= LOWEST_G7 && confidenceInterval.high <= HIGHEST_G7;
+  if (!isPhysical || !(halfWidth > 0)) {
+    throw refusal('The evidence cannot produce a finite physical 95% confidence interval for G7.');
+  }
+
+  const candidateValues = immutableSnapshot(
+    { ...baseProfile.values, bcG7: fittedBcG7 },
+    'G7 candidate profile',
+  );
+  const isOneWeak = leastSensitivity < 0.05 * greatestSensitivity;
+  return immutableSnapshot(
+    {
+      fitterVersion: 'bounded-g7-multidistance-1.0',
+      baseProfile,
+      baseBcG7,
+      fittedBcG7,
+      candidateValues,
+      candidateFingerprint: recordFingerprint(candidateValues),
+      confidenceInterval,
+      evidence: points.map(({ link }) => link),
+      residuals: residualsOf(points, before, after),
+      trajectoryComparison: points.map(({ shot }, i) => ({
+        distanceM: shot.target.distanceM,
+        beforeMoa: before.predictedMoa[i]!,
+        afterMoa: after.predictedMoa[i]!,
+      })),
+      diagnostics: {
+        identifiable: true,
+        jacobianRank: 1,
+        parameterCount: 1,
+        conditionNumber: 1,
+        warnings: isOneWeak
+          ? ['One fit distance has weak G7 sensitivity relative to the strongest distance.']
+          : [],
+        distinctDistanceCount: countDistances(points.map(({ shot }) => shot.target.distanceM)),
+        weightedRmsBeforeMoa: weightedRms(points, before),
+        weightedRmsAfterMoa: weightedRms(points, after),
+        information,
+        minAbsSensitivityMoaPerBc: leastSensitivity,
+        maxAbsSensitivityMoaPerBc: greatestSensitivity,
+        searchLowerBcG7: lower,
+        searchUpperBcG7: upper,
+        confidenceLevel: CONFIDENCE_LEVEL,
+      },
+    },
+    'Bounded multi-distance G7 fit',
+  );
+}
+
+function searchInterval(
+  baseBcG7: number,
+  { lowerBcG7, upperBcG7 }: G7FitOptions,
+): readonly [lower: number, upper: number] {
+  const lower = requireFinite(lowerBcG7 ?? 0.65 * baseBcG7, 'Lower G7 search bound');
+  const upper = requireFinite(upperBcG7 ?? 1.35 * baseBcG7, 'Upper G7 search bound');
+  const interval = [Math.max(LOWEST_G7, lower), Math.min(HIGHEST_G7, upper)] as const;
+  if (interval[0] < baseBcG7 && baseBcG7 < interval[1]) return interval;
+  throw new Error('G7 search bounds must be physical and must contain the immutable baseline BC.');
+}
+
+function residualsOf(points: readonly FitPoint[], before: Evaluation, after: Evaluation): FitResidual[] {
+  return points.map(({ link, shot, observedMoa, weight }, i) => {
+    const predictedBeforeMoa = before.predictedMoa[i]!;
+    const predictedAfterMoa = after.predictedMoa[i]!;
+    return {
+      distanceM: shot.target.distanceM,
+      observationId: link.observationId,
+      beforeMoa: Math.abs(predictedBeforeMoa - observedMoa),
+      afterMoa: Math.abs(predictedAfterMoa - observedMoa),
+      weight,
+      observedMoa,
+      predictedBeforeMoa,
+      predictedAfterMoa,
+    };
+  });
+}
+
+function weightedRms(points: readonly FitPoint[], { misfit }: Evaluation): number {
+  return Math.sqrt(misfit / sum(points.map(({ weight }) => weight)));
+}

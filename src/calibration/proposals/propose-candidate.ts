@@ -1,0 +1,92 @@
+import type { Notice } from '../../records/forms/record-form';
+import { errorText } from '../../shared/error-text';
+import { makeId } from '../../shared/ids';
+import { isSameContent } from '../../shared/same-content';
+import { replaceCalibrationRangeDay } from '../ledger';
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
+import { calibrationRangeDayStatus, freezeCalibrationCandidate, rangeDayInUse } from '../range-day/lifecycle';
+import { selectCalibrationFitterEvidence } from '../range-day/results';
+import { type Actor, type Attempt, attempt, type LedgerStep } from '../step';
+import { type G7FitResult, g7FitSteps } from './g7-fit';
+import { proposeCalibration } from './propose';
+
+const FAILURE: Notice = {
+  title: 'No defensible G7 proposal created',
+  message: 'Review the multi-distance training evidence.',
+};
+
+/** Fits the results of the Range Day in use, a little at a time, as `g7FitSteps` does; a refusal is an answer. */
+export function* fitRangeDaySteps(
+  ledger: CalibrationLedger,
+): Generator<number, { fit: G7FitResult; refusal?: undefined } | { refusal: Notice }, void> {
+  try {
+    return { fit: yield* g7FitSteps(ledger, requireActiveDay(ledger)) };
+  } catch (error) {
+    return { refusal: { title: FAILURE.title, message: errorText(error, FAILURE.message) } };
+  }
+}
+
+/** Stores the proposal and freezes its candidate on the Range Day in use: both together or not at all. */
+export function freezeFittedCandidate(
+  ledger: CalibrationLedger,
+  fit: G7FitResult,
+  { at, actorId }: Actor,
+): Attempt<LedgerStep> {
+  return attempt(FAILURE, () => {
+    const day = requireActiveDay(ledger);
+    // The fit takes seconds, in which a result may be entered or arrive from another phone.
+    if (!isSameContent(selectCalibrationFitterEvidence(day, ledger), fit.evidence)) {
+      throw new Error('The results have changed since this fit began. Propose again to include them.');
+    }
+    const { baseBcG7, fittedBcG7, confidenceInterval, candidateFingerprint } = fit;
+    const proposalId = makeId('calibration-proposal');
+    const proposed = proposeCalibration(ledger, {
+      id: proposalId,
+      createdAt: at,
+      createdBy: actorId,
+      baseProfile: fit.baseProfile,
+      candidateValues: fit.candidateValues,
+      changes: [{ key: 'bc_g7', before: baseBcG7, after: fittedBcG7, unit: 'G7', confidenceInterval }],
+      evidence: fit.evidence,
+      residuals: fit.residuals,
+      holdoutReport: {
+        required: true,
+        status: 'not_run',
+        observationIds: [],
+        errorBeforeMoa: null,
+        errorAfterMoa: null,
+        replacementSet: false,
+      },
+      trajectoryComparison: fit.trajectoryComparison,
+      fitterVersion: fit.fitterVersion,
+      fitterDiagnostics: fit.diagnostics,
+    });
+    const id = makeId('range-event');
+    const frozen = freezeCalibrationCandidate(day, proposed, {
+      id,
+      at,
+      actorId,
+      proposalId,
+      candidateFingerprint,
+    });
+    const [before, after, low, high] = [
+      baseBcG7,
+      fittedBcG7,
+      confidenceInterval.low,
+      confidenceInterval.high,
+    ].map((bcG7) => bcG7.toFixed(4));
+    return {
+      ledger: replaceCalibrationRangeDay(proposed, day, frozen),
+      notice: {
+        title: 'Candidate frozen before blind validation',
+        message: `G7 ${before} → ${after} (95% CI ${low}–${high}). Now fire and record the sealed blind row.`,
+      },
+    };
+  });
+}
+
+function requireActiveDay(ledger: CalibrationLedger): CalibrationRangeDay {
+  const day = rangeDayInUse(ledger);
+  if (day && calibrationRangeDayStatus(day) === 'active') return day;
+  throw new Error('This Range Day already has a frozen candidate.');
+}

@@ -1,0 +1,122 @@
+import type { Notice } from '../../records/forms/record-form';
+import { makeId } from '../../shared/ids';
+import type { CalibrationLedger, CalibrationProposal } from '../ledger-types';
+import { type Actor, type Attempt, attempt, type LedgerStep } from '../step';
+import { appendBlindHoldoutEvaluation, effectiveHoldoutEvaluation } from './blind-evaluation';
+import {
+  applyCalibration,
+  beginCalibrationReview,
+  rejectCalibration,
+  revertAppliedCalibration,
+} from './decisions';
+
+export type ProposalAction = 'evaluate' | 'review' | 'apply' | 'reject' | 'revert';
+
+interface Decision extends Actor {
+  proposal: CalibrationProposal;
+  /** The decision / audit note, as typed. */
+  note: string;
+}
+
+interface ActionRule {
+  label: string;
+  look: 'primary' | 'secondary' | 'danger';
+  failure: Notice;
+  take(ledger: CalibrationLedger, decision: Decision): LedgerStep;
+}
+
+/** What can be decided about a proposal: how its button reads, and what it does. */
+export const PROPOSAL_ACTIONS: Readonly<Record<ProposalAction, ActionRule>> = {
+  evaluate: {
+    label: 'EVALUATE RECORDED BLIND RESULT',
+    look: 'secondary',
+    failure: { title: 'Cannot evaluate blind result', message: 'Record the intact blind row first.' },
+    take: evaluateBlindHoldout,
+  },
+  review: {
+    label: 'REVIEW EVIDENCE + CHANGES',
+    look: 'primary',
+    failure: { title: 'Cannot start review', message: 'Try again.' },
+    take: (ledger, { proposal, note, ...actor }) => ({
+      ledger: beginCalibrationReview(ledger, proposal.id, { ...newEvent(), ...actor, notes: note }),
+    }),
+  },
+  apply: {
+    label: 'APPLY',
+    look: 'primary',
+    failure: { title: 'Cannot apply proposal', message: 'Try again.' },
+    take: (ledger, { proposal, note, ...actor }) => ({
+      ledger: applyCalibration(ledger, proposal.id, {
+        ...newEvent(),
+        ...actor,
+        profileVersionId: makeId('profile-version'),
+        reason: note.trim() || 'User explicitly applied the reviewed calibration proposal.',
+        reviewFingerprint: proposal.reviewFingerprint,
+      }),
+    }),
+  },
+  reject: {
+    label: 'REJECT',
+    look: 'danger',
+    failure: { title: 'Cannot reject proposal', message: 'Try again.' },
+    take: (ledger, { proposal, note, ...actor }) => ({
+      ledger: rejectCalibration(ledger, proposal.id, {
+        ...newEvent(),
+        ...actor,
+        reason: note.trim() || 'User explicitly rejected the reviewed calibration proposal.',
+        reviewFingerprint: proposal.reviewFingerprint,
+      }),
+    }),
+  },
+  revert: {
+    label: 'REVERT TO PREVIOUS PROFILE',
+    look: 'secondary',
+    failure: { title: 'Cannot revert calibration', message: 'Try again.' },
+    take: (ledger, { proposal, note, ...actor }) => ({
+      ledger: revertAppliedCalibration(ledger, proposal.id, {
+        ...newEvent(),
+        ...actor,
+        profileVersionId: makeId('profile-version'),
+        reason: note.trim() || 'User explicitly reverted to the previous immutable profile values.',
+      }),
+    }),
+  },
+};
+
+/** Takes the next step with the proposal that the user has read. */
+export function decideProposal(
+  ledger: CalibrationLedger,
+  action: ProposalAction,
+  decision: Decision,
+): Attempt<LedgerStep> {
+  const { failure, take } = PROPOSAL_ACTIONS[action];
+  return attempt(failure, () => take(ledger, decision));
+}
+
+const newEvent = () => ({ id: makeId('cal-event') });
+
+function evaluateBlindHoldout(
+  ledger: CalibrationLedger,
+  { proposal: { id, evidence }, at, actorId }: Decision,
+): LedgerStep {
+  const rangeDayId = evidence.find(({ inclusion }) => inclusion === 'fit')?.rangeDayId;
+  if (!rangeDayId) throw new Error('The proposal has no auditable Range Day link.');
+  const next = appendBlindHoldoutEvaluation(ledger, id, rangeDayId, {
+    id: makeId('holdout-evaluation'),
+    eventId: makeId('cal-event'),
+    evaluatedAt: at,
+    actorId,
+  });
+  const { status, errorBeforeRmsMoa, errorAfterRmsMoa } = effectiveHoldoutEvaluation(next, id)!;
+  const errors = `RMS error ${errorBeforeRmsMoa.toFixed(3)} → ${errorAfterRmsMoa.toFixed(3)} MOA.`;
+  return {
+    ledger: next,
+    notice:
+      status === 'passed'
+        ? { title: 'Blind validation passed', message: `${errors} The candidate may now enter REVIEW.` }
+        : {
+            title: 'Blind validation failed',
+            message: `${errors} APPLY is blocked; REVIEW may only lead to REJECT.`,
+          },
+  };
+}

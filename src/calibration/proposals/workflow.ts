@@ -1,0 +1,64 @@
+import { immutableSnapshot } from '../../shared/record-integrity';
+import { requireProposal } from '../ledger-lookup';
+import type {
+  CalibrationLedger,
+  CalibrationProposal,
+  CalibrationRangeDay,
+  CalibrationWorkflowEvent,
+  RangeDayEvent,
+} from '../ledger-types';
+
+export type ProposalStatus = 'proposed' | 'under_review' | 'applied' | 'rejected' | 'reverted';
+
+const STATUS_OF_STEP: readonly [step: CalibrationWorkflowEvent['type'], status: ProposalStatus][] = [
+  ['reverted', 'reverted'],
+  ['applied', 'applied'],
+  ['rejected', 'rejected'],
+  ['review_started', 'under_review'],
+];
+
+export function calibrationProposalStatus(
+  proposalId: string,
+  events: readonly CalibrationWorkflowEvent[],
+): ProposalStatus {
+  const steps = new Set(events.filter((event) => event.proposalId === proposalId).map(({ type }) => type));
+  return STATUS_OF_STEP.find(([step]) => steps.has(step))?.[1] ?? 'proposed';
+}
+
+export function calibrationAuditHistory(
+  ledger: CalibrationLedger,
+  proposalId: string,
+): CalibrationWorkflowEvent[] {
+  requireProposal(ledger, proposalId);
+  return ledger.calibrationWorkflowEvents.filter((event) => event.proposalId === proposalId);
+}
+
+/** A further step in the life of a proposal. */
+export function appendWorkflowEvent(
+  ledger: CalibrationLedger,
+  event: CalibrationWorkflowEvent,
+): CalibrationLedger {
+  if (ledger.calibrationWorkflowEvents.some(({ id }) => id === event.id)) {
+    throw new Error(`Workflow event ${event.id} already exists.`);
+  }
+  return immutableSnapshot(
+    { ...ledger, calibrationWorkflowEvents: [...ledger.calibrationWorkflowEvents, event] },
+    'Calibration ledger',
+  );
+}
+
+/** A candidate of a fit: what judges it is recorded later, as an event of its own. */
+export function isAwaitingHoldout({ holdoutReport }: CalibrationProposal): boolean {
+  return holdoutReport.required && holdoutReport.status === 'not_run';
+}
+
+/** The moment at which a proposal's values were settled on a Range Day. */
+export function freezeOf(
+  { events }: CalibrationRangeDay,
+  proposalId: string,
+): Extract<RangeDayEvent, { type: 'candidate_frozen' }> | undefined {
+  for (const event of events) {
+    if (event.type === 'candidate_frozen' && event.proposalId === proposalId) return event;
+  }
+  return undefined;
+}

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import { createShooter, taken } from '../testing/outing';
+import { nextPlannedDistance, rangeDayView } from './controls';
+import { offerRangeDayReplacement, replaceRangeDay } from './replace';
+
+test('a day whose fit was refused can be ended, and another one started', () => {
+  const shooter = createShooter({ trueBcG7: 0.3 });
+  shooter.startDay();
+  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  expect(() => shooter.propose()).toThrow(/does not support a material G7 change/);
+  const { canComplete, endEarly } = rangeDayView(shooter.ledger)!;
+  expect(canComplete).toBe(false);
+  expect(endEarly?.message).toBe('Not fired, and no longer to be fired on this day: 500 m · BLIND HOLDOUT.');
+  shooter.completeDay();
+  expect(shooter.startDay({ 600: 'record_only' }).rows).toHaveLength(1);
+});
+
+test('the question before an early end tells what can still be added and what is lost', () => {
+  const shooter = createShooter({ trueBcG7: 0.26 });
+  shooter.startDay({
+    300: 'calibration_fit',
+    400: 'calibration_fit',
+    500: 'blind_holdout',
+    600: 'record_only',
+  });
+  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  shooter.propose();
+  const pending = shooter.fire(600);
+  expect(rangeDayView(shooter.ledger)?.endEarly?.message.split('\n\n')).toEqual([
+    'Not fired, and no longer to be fired on this day: 500 m · BLIND HOLDOUT.',
+    'Still without a result, which can be added later: 600 m · RECORD ONLY.',
+    'Without its blind result the frozen candidate can never be applied.',
+  ]);
+  shooter.completeDay();
+  shooter.enterResult(pending);
+});
+
+test('a row that was not inspected is done, and trains nothing', () => {
+  const shooter = createShooter();
+  shooter.startDay();
+  shooter.enterResult(shooter.fire(300));
+  shooter.enterResult(shooter.fire(400), { inspectionState: 'not_inspected' });
+  const { rows, propose } = rangeDayView(shooter.ledger)!;
+  expect(rows.map(({ title, state }) => [title, state])).toEqual([
+    ['300 m · CALIBRATION FIT', 'recorded'],
+    ['400 m · CALIBRATION FIT', 'not_inspected'],
+    ['500 m · BLIND HOLDOUT', 'awaiting_solution'],
+  ]);
+  expect(propose).toEqual({ isEnabled: false });
+});
+
+test('the next distance follows the plan', () => {
+  const shooter = createShooter();
+  shooter.startDay({ 300: 'record_only' });
+  expect(nextPlannedDistance(shooter.ledger)).toEqual({ targetDistanceM: 300 });
+  shooter.fire(300);
+  expect(nextPlannedDistance(shooter.ledger).refusal?.title).toBe('All planned solutions marked');
+});
+
+test('a plan whose sheets are lost is closed and starts anew, unless it was fired at', () => {
+  const shooter = createShooter();
+  const { rifle, load } = shooter;
+  const old = shooter.startDay();
+  const replace = () =>
+    replaceRangeDay(shooter.ledger, old, 'Lost.', { rifle, load, paperSize: 'a3' }, shooter.actor());
+  expect(offerRangeDayReplacement(shooter.ledger, old, 'Lost.').refusal).toBeUndefined();
+
+  const { day, links } = taken(replace());
+  expect(day).toMatchObject({ name: `Replacement for ${old.name}`, replacesRangeDayId: old.id });
+  const plan = ({ rows }: typeof old) =>
+    rows.map(({ distanceM, purpose, evidenceRole }) => ({ distanceM, purpose, evidenceRole }));
+  expect(plan(day)).toEqual(plan(old));
+  expect(links.map(({ targetId }) => targetId)).toEqual(day.rows.map(({ targetId }) => targetId));
+  expect(day.rows[0]?.targetId).not.toBe(old.rows[0]?.targetId);
+
+  shooter.fire(300);
+  expect(replace().refusal?.message).toMatch(/^Lost\.\n\n1 shot record\(s\) already reference/);
+});

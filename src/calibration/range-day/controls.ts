@@ -1,0 +1,132 @@
+import type { Notice } from '../../records/forms/record-form';
+import { makeId } from '../../shared/ids';
+import { remembered } from '../../shared/remembered';
+import { countDistances } from '../distances';
+import { replaceCalibrationRangeDay } from '../ledger';
+import { findRangeDay } from '../ledger-lookup';
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
+import { type Actor, type Attempt, attempt, type LedgerStep, type Question } from '../step';
+import { inWords, listed } from '../words';
+import {
+  calibrationRangeDayStatus,
+  completeCalibrationRangeDay,
+  type RangeDayStatus,
+  rangeDayInUse,
+} from './lifecycle';
+import { listRangeDayResultRows, type RangeDayResultRow, selectBlindHoldoutEvidence } from './results';
+
+/** The Range Day in use, as it is shown and driven. */
+export interface RangeDayView {
+  day: CalibrationRangeDay;
+  status: RangeDayStatus;
+  heading: string;
+  rows: readonly (RangeDayResultRow & { title: string; detail: string })[];
+  /** Null once the candidate is frozen. */
+  propose: { isEnabled: boolean } | null;
+  /** What the frozen candidate waits for. */
+  blindNote: string | null;
+  /** Every row has its result. */
+  canComplete: boolean;
+  /** The way out of a day that can't be completed. */
+  endEarly: Question | null;
+}
+
+export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView | null => {
+  const day = rangeDayInUse(ledger);
+  if (!day) return null;
+  const status = calibrationRangeDayStatus(day);
+  const rows = listRangeDayResultRows(day, ledger);
+  const isFrozen = status === 'candidate_frozen';
+  const openRows = rows.filter(isOpen);
+  return {
+    day,
+    status,
+    heading: `${day.name} · ${inWords(status)}`,
+    rows: rows.map((result) => ({ ...result, ...rowTexts(result) })),
+    propose: isFrozen ? null : { isEnabled: countFitDistances(rows) >= 2 },
+    blindNote: isFrozen
+      ? `Candidate frozen. Intact blind results reported: ${selectBlindHoldoutEvidence(day, ledger).length}. They are never sent to the fitter.`
+      : null,
+    canComplete: openRows.length === 0,
+    endEarly: openRows.length > 0 ? endEarlyQuestion(openRows, isFrozen) : null,
+  };
+});
+
+function isOpen({ state }: RangeDayResultRow): boolean {
+  return state === 'awaiting_solution' || state === 'pending_observation';
+}
+
+function rowTexts({ row, state }: RangeDayResultRow) {
+  return {
+    title: rowTitle(row),
+    detail: `${inWords(row.purpose)} · ${inWords(state)} · ${row.targetId}`,
+  };
+}
+
+const rowTitle = ({ distanceM, evidenceRole }: RangeDayResultRow['row']) =>
+  `${distanceM} m · ${inWords(evidenceRole)}`;
+
+function countFitDistances(rows: readonly RangeDayResultRow[]): number {
+  const recorded = rows.filter(
+    ({ row, state }) => row.evidenceRole === 'calibration_fit' && state === 'recorded',
+  );
+  return countDistances(recorded.map(({ row }) => row.distanceM));
+}
+
+/** A refused fit leaves its blind row sealed for good: without this, no other day could ever start. */
+function endEarlyQuestion(openRows: readonly RangeDayResultRow[], isFrozen: boolean): Question {
+  const unfired = openRows.filter(({ state }) => state === 'awaiting_solution');
+  const pending = openRows.filter(({ state }) => state === 'pending_observation');
+  const titles = (rows: readonly RangeDayResultRow[]) => listed(rows.map(({ row }) => rowTitle(row)));
+  const isCandidateLost = isFrozen && unfired.some(({ row }) => row.evidenceRole === 'blind_holdout');
+  const facts = [
+    unfired.length > 0 && `Not fired, and no longer to be fired on this day: ${titles(unfired)}.`,
+    pending.length > 0 && `Still without a result, which can be added later: ${titles(pending)}.`,
+    isCandidateLost && 'Without its blind result the frozen candidate can never be applied.',
+  ];
+  return {
+    title: 'End this Range Day early?',
+    message: facts.filter(Boolean).join('\n\n'),
+    confirm: 'END RANGE DAY',
+  };
+}
+
+/** Closes the Range Day that was shown, complete or not; everything on it stays in the history. */
+export function completeRangeDay(
+  ledger: CalibrationLedger,
+  dayId: string,
+  actor: Actor,
+): Attempt<LedgerStep> {
+  return attempt({ title: 'Cannot complete Range Day', message: 'Try again.' }, () => {
+    const day = findRangeDay(ledger, dayId);
+    if (!day) throw new Error(`Range Day ${dayId} was not found.`);
+    const completed = completeCalibrationRangeDay(day, { id: makeId('range-event'), ...actor });
+    return { ledger: replaceCalibrationRangeDay(ledger, day, completed) };
+  });
+}
+
+/** The distance to calculate next, in plan order, or why there is none. */
+export function nextPlannedDistance(
+  ledger: CalibrationLedger,
+): { targetDistanceM: number; refusal?: undefined } | { refusal: Notice } {
+  const day = rangeDayInUse(ledger);
+  const next = day && listRangeDayResultRows(day, ledger).find(({ state }) => state === 'awaiting_solution');
+  if (!next) {
+    return {
+      refusal: {
+        title: 'All planned solutions marked',
+        message: 'Add the pending target results below.',
+      },
+    };
+  }
+  const { distanceM, evidenceRole } = next.row;
+  if (evidenceRole === 'blind_holdout' && calibrationRangeDayStatus(next.day) !== 'candidate_frozen') {
+    return {
+      refusal: {
+        title: 'Blind row locked',
+        message: 'Propose and freeze the candidate before firing the blind-validation row.',
+      },
+    };
+  }
+  return { targetDistanceM: distanceM };
+}

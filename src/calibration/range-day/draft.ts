@@ -1,0 +1,123 @@
+import { heldDistanceM } from '../../ballistics/firing-solution-inputs';
+import { makeId } from '../../shared/ids';
+import { readNumber } from '../../shared/numbers';
+import { isSameDistance, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../distances';
+import type { EvidenceRole, RangeDayRow } from '../ledger-types';
+import { calibrationPlanIssues, isCalibrationPlan } from './plan-roles';
+
+export type TargetPurpose = RangeDayRow['purpose'];
+
+/** A planned row while it is still being edited. */
+export interface RangeDayDraftRow {
+  id: string;
+  /** As typed, in metres. */
+  distanceText: string;
+  purpose: TargetPurpose;
+  evidenceRole: EvidenceRole;
+}
+
+export type RangeDayPlanRow = Pick<RangeDayRow, 'id' | 'distanceM' | 'purpose' | 'evidenceRole'>;
+
+export type RangeDayDraftValidation =
+  { valid: false; issues: string[] } | { valid: true; rows: RangeDayPlanRow[]; calibrationPlan: boolean };
+
+export const ROLE_CHOICES: readonly { value: EvidenceRole; label: string }[] = [
+  { value: 'record_only', label: 'RECORD ONLY' },
+  { value: 'calibration_fit', label: 'CALIBRATION FIT' },
+  { value: 'blind_holdout', label: 'BLIND HOLDOUT' },
+];
+
+export const PURPOSE_CHOICES: readonly { value: TargetPurpose; label: string }[] = [
+  { value: 'trajectory_validation', label: 'TRAJECTORY' },
+  { value: 'zero_group', label: 'ZERO / GROUP' },
+  { value: 'scope_tracking', label: 'SCOPE TRACKING' },
+];
+
+const isOffered = (choices: readonly { value: string }[], value: string): boolean =>
+  choices.some((choice) => choice.value === value);
+
+export const draftId = (): string => makeId('range-draft');
+
+export function createRangeDayDraftRow(
+  id: string,
+  distanceM: number,
+  evidenceRole: EvidenceRole = 'record_only',
+  purpose: TargetPurpose = 'trajectory_validation',
+): RangeDayDraftRow {
+  const distanceText = Number.isFinite(distanceM) && distanceM > 0 ? String(distanceM) : '';
+  return { id, distanceText, purpose, evidenceRole };
+}
+
+/** The row that a plan starts from, and the next one added: the distance set now, in whole metres. */
+export function defaultDraftRow(targetDistanceM: number, id = draftId()): RangeDayDraftRow {
+  return createRangeDayDraftRow(id, Math.max(1, Math.round(targetDistanceM)));
+}
+
+export function standardRangeDayPreset(nextId: () => string = draftId): RangeDayDraftRow[] {
+  return [
+    createRangeDayDraftRow(nextId(), 300, 'calibration_fit'),
+    createRangeDayDraftRow(nextId(), 400, 'calibration_fit'),
+    createRangeDayDraftRow(nextId(), 500, 'blind_holdout'),
+  ];
+}
+
+export function moveRangeDayDraftRow(
+  rows: readonly RangeDayDraftRow[],
+  id: string,
+  offset: number,
+): RangeDayDraftRow[] {
+  const moved = [...rows];
+  const from = rows.findIndex((row) => row.id === id);
+  const to = from + offset;
+  if (from >= 0 && rows[to]) [moved[from], moved[to]] = [rows[to], rows[from]!];
+  return moved;
+}
+
+/** What is said of the draft beside its start button. */
+export function draftStatus(validation: RangeDayDraftValidation): readonly string[] {
+  if (!validation.valid) return validation.issues;
+  return [
+    validation.calibrationPlan
+      ? 'READY: FIT rows and a separate blind holdout will be frozen.'
+      : 'READY: record-only DOPE plan; no calculator calibration will be proposed.',
+  ];
+}
+
+/** Everything that still keeps the draft from being started, or the rows that it plans. */
+export function validateRangeDayDraft(draft: readonly RangeDayDraftRow[]): RangeDayDraftValidation {
+  if (draft.length === 0) return { valid: false, issues: ['Add at least one Range Day row.'] };
+  const issues: string[] = [];
+  const rows: RangeDayPlanRow[] = [];
+  const ids = new Set<string>();
+  const distancesM: number[] = [];
+  draft.forEach(({ id: draftedId, distanceText, purpose, evidenceRole }, index) => {
+    const name = `Row ${index + 1}`;
+    const id = draftedId.trim();
+    if (!id || ids.has(id)) issues.push(`${name} needs a unique row identity.`);
+    ids.add(id);
+    const typedM = distanceText.trim() ? readNumber(distanceText) : 0;
+    const distanceM = heldDistanceM(typedM ?? 0);
+    const distanceIssue = distanceProblem(typedM);
+    if (distanceIssue) issues.push(`${name} ${distanceIssue}`);
+    else if (distancesM.some((earlierM) => isSameDistance(earlierM, distanceM))) {
+      issues.push(`${name} duplicates the ${distanceM} m distance.`);
+    } else distancesM.push(distanceM);
+    if (!isOffered(PURPOSE_CHOICES, purpose)) issues.push(`${name} has an unsupported target purpose.`);
+    if (!isOffered(ROLE_CHOICES, evidenceRole)) issues.push(`${name} has an unsupported evidence role.`);
+    if (id && typedM !== null) rows.push({ id, distanceM, purpose, evidenceRole });
+  });
+  issues.push(...calibrationPlanIssues(rows));
+  return issues.length > 0
+    ? { valid: false, issues }
+    : { valid: true, rows, calibrationPlan: isCalibrationPlan(rows) };
+}
+
+function distanceProblem(distanceM: number | null): string | undefined {
+  if (distanceM === null || distanceM <= 0 || distanceM > MAX_CALIBRATION_RANGE_M) {
+    return `distance must be greater than 0 and no more than ${MAX_CALIBRATION_RANGE_M} m.`;
+  }
+  if (distanceM < MIN_CALIBRATION_RANGE_M) {
+    return `distance must be at least ${MIN_CALIBRATION_RANGE_M} m: nothing nearer can be calculated.`;
+  }
+  return undefined;
+}

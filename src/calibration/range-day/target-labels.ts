@@ -1,0 +1,30 @@
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import type { PrintableTargetContext } from '../../targets/calibration/printable-target';
+
+const LONGEST_LABEL = 96;
+
+export function targetLabels(
+  rifle: Pick<RifleProfile, 'name'>,
+  load: Pick<LoadProfile, 'name'>,
+  distanceM: number,
+): PrintableTargetContext {
+  return fittingLabels({
+    profileLabel: rifle.name,
+    loadLabel: load.name,
+    distanceLabel: `${distanceM} m`,
+  });
+}
+
+/** The labels as far as they fit on the sheet: a long name must not keep a day from starting. */
+export function fittingLabels(labels: PrintableTargetContext): PrintableTargetContext {
+  return Object.fromEntries(Object.entries(labels).map(([name, text]) => [name, fitting(text)]));
+}
+
+function fitting(text: string): string {
+  const printable = [...text].map((character) => (isControl(character) ? ' ' : character)).join('');
+  const label = printable.replace(/\s+/g, ' ').trim();
+  const isHalved = /[\uD800-\uDBFF]$/; // an emoji that the cut would leave half of
+  return label.slice(0, LONGEST_LABEL).replace(isHalved, '').trim();
+}
+
+const isControl = (character: string) => character < ' ' || character === '\u007f';

@@ -1,0 +1,117 @@
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { makeId } from '../../shared/ids';
+import { recordFingerprint } from '../../shared/record-integrity';
+import { numberOr } from '../../shared/stored-values';
+import { baselineCalibrationProfileVersion } from '../baseline-profile';
+import { isSameDistance } from '../distances';
+import { shotOfRow } from '../ledger-lookup';
+import type {
+  CalibrationLedger,
+  CalibrationProfileVersion,
+  CalibrationRangeDay,
+  RangeDayRow,
+} from '../ledger-types';
+import { calibrationRangeDayStatus, rangeDayInUse } from '../range-day/lifecycle';
+import { type Attempt, attempt, type LedgerStep } from '../step';
+import { parseActualDialClicks } from './actual-dial';
+import { appendUsedSolutionShot } from './used-solution';
+
+/** What the solution tab knows when the shooter says that the solution was fired. */
+export interface FiredSolution {
+  solution: BallisticSolution | null;
+  /** The pair that it was calculated with: the calibrated one. */
+  rifle: RifleProfile | undefined;
+  load: LoadProfile | undefined;
+  /** Why the solution no longer holds for them and the conditions. */
+  staleReasons: readonly string[];
+  /** As typed. */
+  elevationDial: string;
+  windDial: string;
+  /** The sheet in use, for a shot that no plan has a sheet for. */
+  currentTargetId: string;
+  usedAt: string;
+}
+
+export interface FiredStep extends LedgerStep {
+  /** Whether the shot went at the sheet in use, whose link the photos will need. */
+  isOnCurrentTarget: boolean;
+}
+
+/** Preserves the saved solution as fired, on the row of the Range Day in use that was planned for it. */
+export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): Attempt<FiredStep> {
+  const { solution, rifle, load, staleReasons } = fired;
+  if (!solution || !rifle || !load) {
+    return refused('Current solution required', 'Calculate the current rifle/load solution first.');
+  }
+  if (staleReasons.length > 0) {
+    return refused(
+      'Recalculate before recording',
+      `This is a previous solution: ${staleReasons.join(', ')}.`,
+    );
+  }
+  const dial = parseActualDialClicks(fired.elevationDial, fired.windDial);
+  if (!dial) return refused('Actual dial required', 'Enter finite signed initial elevation and wind clicks.');
+  const day = rangeDayInUse(ledger);
+  const row = day && rowFor(ledger, day, solution.distanceM);
+  if (row?.evidenceRole === 'blind_holdout' && calibrationRangeDayStatus(day!) !== 'candidate_frozen') {
+    return refused(
+      'Blind result still sealed',
+      'Create and freeze the calibration candidate before firing this blind-validation row.',
+    );
+  }
+  const failure = {
+    title: 'Could not preserve used solution',
+    message: 'The historical solution was not saved.',
+  };
+  return attempt(failure, () => {
+    const baseline = baselineCalibrationProfileVersion(ledger, rifle, load, solution.calculatedAt);
+    const planned = row && ledger.profileVersions.find(({ id }) => id === day?.profileVersionId);
+    const ballisticProfileVersion = planned ?? baseline;
+    const rangeSessionId = day?.id ?? `range-session-${fired.usedAt.slice(0, 10)}`;
+    const calculation = recordFingerprint(solution).slice(-8);
+    const next = appendUsedSolutionShot(ledger, {
+      id: makeId('shot'),
+      usedAt: fired.usedAt,
+      rangeSessionId,
+      rangeDayRowId: row?.id ?? null,
+      targetId: row?.targetId ?? fired.currentTargetId,
+      sequence: nextSequence(ledger, rangeSessionId),
+      evidenceRole: row?.evidenceRole ?? 'record_only',
+      ballisticProfileVersion,
+      calculationId: `calculation-${calculation}`,
+      rifle,
+      load,
+      solution,
+      actualInitialDial: { ...dial, scopeTrackingScale: trackingScale(ballisticProfileVersion) },
+    });
+    return {
+      ledger: next,
+      isOnCurrentTarget: !row,
+      notice: {
+        title: 'Solution used — pending result saved',
+        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under Records → DOPE.`,
+      },
+    };
+  });
+}
+
+const refused = (title: string, message: string) => ({ refusal: { title, message } });
+
+function rowFor(
+  ledger: CalibrationLedger,
+  { rows }: CalibrationRangeDay,
+  distanceM: number,
+): RangeDayRow | undefined {
+  return rows.find((row) => isSameDistance(row.distanceM, distanceM) && !shotOfRow(ledger, row.id));
+}
+
+function nextSequence({ shotEvents }: CalibrationLedger, rangeSessionId: string): number {
+  const ofSession = shotEvents.filter((shot) => shot.rangeSessionId === rangeSessionId);
+  return 1 + ofSession.reduce((highest, { sequence }) => Math.max(highest, sequence), 0);
+}
+
+function trackingScale({ values }: CalibrationProfileVersion): number {
+  const scale = numberOr(values.scopeTrackingScale, 1);
+  return scale > 0 ? scale : 1;
+}

@@ -1,0 +1,65 @@
+import { describe, expect, test } from 'vitest';
+import { createShooter, taken } from '../testing/outing';
+import { entriesForNextShot, FIRST_ENTRIES, type ResultEntries } from './result-entries';
+import { saveShotResult } from './save-result';
+
+const shooter = createShooter();
+const shot = shooter.fire(400);
+const save = (entries: Partial<ResultEntries>, ledger = shooter.ledger) =>
+  saveShotResult(ledger, shot.id, { ...FIRST_ENTRIES, ...entries }, shooter.now());
+
+describe('entering a result', () => {
+  test('keeps it for the calibration and for the DOPE list', () => {
+    const { ledger, dopeRecord } = taken(
+      save({ impactVertical: '-2,5', impactHorizontal: '4', notes: ' Gusty ' }),
+    );
+    expect(ledger.dopeObservations.at(-1)).toMatchObject({
+      notes: 'Gusty',
+      rawEvidence: { canonicalImpact: { verticalMm: -25, horizontalMm: 40 } },
+    });
+    expect(dopeRecord).toMatchObject({
+      distanceM: 400,
+      impactVerticalCm: -2.5,
+      impactHorizontalCm: 4,
+      notes: 'Gusty',
+    });
+  });
+
+  test('a minus before a change of clicks counts for nothing: its direction is chosen', () => {
+    const { ledger, dopeRecord } = taken(
+      save({ method: 'dialled', elevationChange: '-2', elevationDirection: 'UP', impactVertical: 'hidden' }),
+    );
+    expect(ledger.dopeObservations.at(-1)?.rawEvidence).toMatchObject({
+      elevation: { signedChangeClicks: 2 },
+    });
+    expect(dopeRecord).toBeNull();
+  });
+
+  test.each<[entries: Partial<ResultEntries>, sentence: string]>([
+    [{ impactVertical: 'two' }, 'Impact vertical is not a number: "two". Correct it, then save.'],
+    [{ impactHorizontal: ' ' }, 'Impact horizontal is empty. Enter a number.'],
+    [
+      { method: 'dialled', finalWindDial: '3L' },
+      'Final wind dial is not a number: "3L". Correct it, then save.',
+    ],
+    [{ shotCount: '' }, 'Shot count is empty. Enter a number.'],
+    [{ centreVertical: '3' }, 'Enter both group-centre axes in mm, or leave both blank.'],
+  ])('%j: %s', (entries, message) => {
+    expect(save(entries).refusal).toEqual({ title: 'Cannot save result', message });
+  });
+
+  test('a result that came from another phone meanwhile is not overwritten', () => {
+    const { ledger } = taken(save({ inspectionState: 'dead_centre' }));
+    expect(save({}, ledger).refusal?.message).toMatch(/^Append-only correction must explicitly supersede/);
+  });
+
+  test('the next shot begins with what is likely to be the same', () => {
+    const entries = entriesForNextShot({
+      ...FIRST_ENTRIES,
+      shotCount: '5',
+      impactVertical: '3',
+      notes: 'Gusty',
+    });
+    expect(entries).toEqual({ ...FIRST_ENTRIES, shotCount: '5' });
+  });
+});

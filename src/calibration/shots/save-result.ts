@@ -1,0 +1,89 @@
+import { makeId } from '../../shared/ids';
+import { findShot, observationsOf } from '../ledger-lookup';
+import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger-types';
+import { type Attempt, attempt, type LedgerStep } from '../step';
+import { appendDopeObservation } from './observation';
+import { type ResultEntries, readResultEntries } from './result-entries';
+
+/** The flat record kept beside every measured impact, for the lists and files of older releases. */
+export type DopeRecord = {
+  id: string;
+  rifleId: string;
+  loadId: string;
+  /** "YYYY-MM-DD" */
+  observedAt: string;
+  distanceM: number;
+  elevationMoa: number;
+  windMoa: number;
+  temperatureC: number;
+  pressureHpa: number;
+  humidityPct: number;
+  windSpeedKmh: number;
+  windFromClock: number;
+  impactVerticalCm: number;
+  impactHorizontalCm: number;
+  confirmed: true;
+  notes: string;
+  createdAt: string;
+  updatedAt: string;
+};
+
+/** Saves what was entered for the shot on the screen, which may have got a result elsewhere in the meantime. */
+export function saveShotResult(
+  ledger: CalibrationLedger,
+  shotEventId: string,
+  entries: ResultEntries,
+  observedAt: string,
+): Attempt<LedgerStep & { dopeRecord: DopeRecord | null }> {
+  const failure = { title: 'Cannot save result', message: 'The observation was not saved.' };
+  return attempt(failure, () => {
+    const shot = findShot(ledger, shotEventId);
+    if (!shot) throw new Error(`Historical shot event ${shotEventId} was not found.`);
+    const id = makeId('observation');
+    const next = appendDopeObservation(ledger, {
+      id,
+      shotEventId,
+      observedAt,
+      confidence: { level: entries.confidence },
+      notes: entries.notes,
+      ...readResultEntries(entries, shot),
+    });
+    const observation = observationsOf(next, shotEventId).find((entry) => entry.id === id)!;
+    return {
+      ledger: next,
+      dopeRecord: dopeRecordOf(observation, shot),
+      notice: {
+        title: 'Historical result saved',
+        message: `${shot.target.distanceM} m was linked to its exact used solution.`,
+      },
+    };
+  });
+}
+
+function dopeRecordOf(
+  { id, observedAt, notes, rawEvidence, observedCorrection }: DopeObservation,
+  { snapshot, target }: UsedSolutionShotEvent,
+): DopeRecord | null {
+  if (rawEvidence.method !== 'measured_impact' || !observedCorrection) return null;
+  const { temperatureC, pressureHpa, humidityPct, windSpeedKmh, windFromClock } = snapshot.environment;
+  return {
+    id: `dope-${id}`,
+    rifleId: snapshot.rifle.id,
+    loadId: snapshot.load.id,
+    observedAt: observedAt.slice(0, 10),
+    distanceM: target.distanceM,
+    elevationMoa: observedCorrection.elevation.moa,
+    windMoa: observedCorrection.wind.moa,
+    temperatureC,
+    pressureHpa,
+    humidityPct,
+    windSpeedKmh,
+    windFromClock,
+    impactVerticalCm: rawEvidence.canonicalImpact.verticalMm / 10,
+    impactHorizontalCm: rawEvidence.canonicalImpact.horizontalMm / 10,
+    confirmed: true,
+    notes,
+    createdAt: observedAt,
+    updatedAt: observedAt,
+  };
+}

@@ -1,0 +1,34 @@
+import type { Notice } from '../records/forms/record-form';
+import { errorText } from '../shared/error-text';
+import { checkedLedger } from './ledger';
+import type { CalibrationLedger } from './ledger-types';
+
+/** Who takes a step of the calibration, and when. */
+export interface Actor {
+  actorId: string;
+  at: string;
+}
+
+/** What a step leaves to store, and what is said once it is stored. */
+export interface LedgerStep {
+  ledger: CalibrationLedger;
+  notice?: Notice;
+}
+
+/** A step that can be taken, or why it can't. */
+export type Attempt<Step> = (Step & { refusal?: undefined }) | { refusal: Notice };
+
+/** One question that the user answers with its own button before a step is taken. */
+export interface Question extends Notice {
+  confirm: string;
+}
+
+/** Takes a step. The ledger never forgets, so all its rules are tested before anybody hears of a success. */
+export function attempt<Step extends LedgerStep>(failure: Notice, take: () => Step): Attempt<Step> {
+  try {
+    const step = take();
+    return { ...step, ledger: checkedLedger(step.ledger) };
+  } catch (error) {
+    return { refusal: { title: failure.title, message: errorText(error, failure.message) } };
+  }
+}

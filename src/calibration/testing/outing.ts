@@ -1,0 +1,155 @@
+import { createDefaultEnvironment, type Environment } from '../../ballistics/environment/environment';
+import { calculateBallistics } from '../../ballistics/firing-solution';
+import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import type { LoadProfile } from '../../records/record-types';
+import { clickRadians, RADIANS_PER_MOA } from '../angles';
+import { applyCalibrationProfileVersion } from '../apply-profile';
+import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../ledger';
+import type {
+  CalibrationLedger,
+  CalibrationRangeDay,
+  EvidenceRole,
+  UsedSolutionShotEvent,
+} from '../ledger-types';
+import { currentCalibrationProfileHead } from '../profile-versions';
+import { proposalCards } from '../proposals/card';
+import { fitRangeDaySteps, freezeFittedCandidate } from '../proposals/propose-candidate';
+import { decideProposal, type ProposalAction } from '../proposals/review';
+import { completeRangeDay } from '../range-day/controls';
+import { rangeDayInUse } from '../range-day/lifecycle';
+import { startPlannedRangeDay } from '../range-day/start';
+import { fireSolution } from '../shots/fire';
+import { FIRST_ENTRIES, type ResultEntries } from '../shots/result-entries';
+import { saveShotResult } from '../shots/save-result';
+import type { Attempt, LedgerStep } from '../step';
+
+export const actorId = 'owner@example.org';
+export const rifle = exampleRifle;
+
+/** Every call is a minute later. */
+export function createClock(start = '2026-05-01T08:00:00.000Z'): () => string {
+  let ms = Date.parse(start);
+  return () => {
+    ms += 60_000;
+    return new Date(ms).toISOString();
+  };
+}
+
+/** The step itself; a refusal fails with its title and sentence. */
+export function taken<Step extends LedgerStep>(attempt: Attempt<Step>): Step {
+  if (attempt.refusal) throw new Error(`${attempt.refusal.title}: ${attempt.refusal.message}`);
+  return attempt;
+}
+
+/** A shooter whose bullets fly with another coefficient than the calculator believes. */
+export function createShooter({
+  trueBcG7 = 0.26,
+  load = exampleLoad,
+  ledger = createEmptyCalibrationLedger(),
+  conditions = {},
+}: {
+  trueBcG7?: number;
+  load?: LoadProfile;
+  ledger?: CalibrationLedger;
+  conditions?: Partial<Environment>;
+} = {}) {
+  const now = createClock();
+  const environmentAt = (targetDistanceM: number): Environment => ({
+    ...createDefaultEnvironment(),
+    ...conditions,
+    targetDistanceM,
+  });
+
+  const shooter = {
+    now,
+    rifle,
+    load,
+    ledger,
+    trueBcG7,
+    actor: () => ({ at: now(), actorId }),
+
+    /** Stores what a step leaves behind, and reads it again as the next start of the app does. */
+    take<Step extends LedgerStep>(attempt: Attempt<Step>): Step {
+      const step = taken(attempt);
+      shooter.ledger = normalizeCalibrationLedger(JSON.parse(JSON.stringify(step.ledger)));
+      return step;
+    },
+
+    /** Plans and starts a day with these distances. */
+    startDay(
+      roles: Readonly<Record<number, EvidenceRole>> = {
+        300: 'calibration_fit',
+        400: 'calibration_fit',
+        500: 'blind_holdout',
+      },
+    ): CalibrationRangeDay {
+      const rows = Object.entries(roles).map(([distanceM, evidenceRole]) => ({
+        id: `row-${distanceM}`,
+        distanceM: Number(distanceM),
+        purpose: 'trajectory_validation' as const,
+        evidenceRole,
+      }));
+      const outing = { rows, rifle, load, paperSize: 'a4' as const };
+      return shooter.take(startPlannedRangeDay(shooter.ledger, outing, shooter.actor())).day;
+    },
+
+    calculate(distanceM: number) {
+      const head = currentCalibrationProfileHead(shooter.ledger, rifle.id, load.id);
+      const recorded = { rifle, load: shooter.load };
+      const pair = head ? applyCalibrationProfileVersion(rifle, shooter.load, head) : recorded;
+      const solution = calculateBallistics(pair.rifle, pair.load, environmentAt(distanceM));
+      return { solution, rifle: pair.rifle, load: pair.load };
+    },
+
+    /** Dials what the calculator says, and fires. */
+    fire(distanceM: number): UsedSolutionShotEvent {
+      const { solution, ...pair } = shooter.calculate(distanceM);
+      const { elevationClicks, elevationDirection } = solution;
+      shooter.take(
+        fireSolution(shooter.ledger, {
+          ...pair,
+          solution,
+          staleReasons: [],
+          elevationDial: `${elevationDirection === 'DOWN' ? '-' : ''}${elevationClicks}`,
+          windDial: '0',
+          currentTargetId: 'QNT-000000000000',
+          usedAt: now(),
+        }),
+      );
+      return shooter.ledger.shotEvents.at(-1)!;
+    },
+
+    /** Measures how high the shot went, which its true coefficient decides, and enters that; `lowMoa` is luck. */
+    enterResult(shot: UsedSolutionShotEvent, entries: Partial<ResultEntries> = {}, lowMoa = 0) {
+      const { target, actualInitialDial: dial } = shot;
+      const trueLoad = { ...load, bcG7: shooter.trueBcG7 };
+      const { elevationRadSigned } = calculateBallistics(rifle, trueLoad, environmentAt(target.distanceM));
+      const tooHighRad =
+        dial.elevationClicks * clickRadians(dial) - elevationRadSigned - lowMoa * RADIANS_PER_MOA;
+      const impactVertical = (Math.tan(tooHighRad) * target.distanceM * 100).toFixed(12);
+      const read: ResultEntries = { ...FIRST_ENTRIES, confidence: 'high', impactVertical, ...entries };
+      return shooter.take(saveShotResult(shooter.ledger, shot.id, read, now()));
+    },
+
+    /** Fits the results of the day in use and freezes the candidate. */
+    propose() {
+      const steps = fitRangeDaySteps(shooter.ledger);
+      let step = steps.next();
+      while (!step.done) step = steps.next();
+      if (step.value.refusal) throw new Error(step.value.refusal.message);
+      return shooter.take(freezeFittedCandidate(shooter.ledger, step.value.fit, shooter.actor()));
+    },
+
+    completeDay: () =>
+      shooter.take(completeRangeDay(shooter.ledger, rangeDayInUse(shooter.ledger)!.id, shooter.actor())),
+
+    /** The latest proposal, as its card shows it. */
+    card: () => proposalCards(shooter.ledger, rifle.id, load.id).at(-1)!,
+
+    decide(action: ProposalAction, note = '') {
+      const decision = { proposal: shooter.card().proposal, note, ...shooter.actor() };
+      return shooter.take(decideProposal(shooter.ledger, action, decision));
+    },
+  };
+  return shooter;
+}

@@ -1,0 +1,63 @@
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { compareText } from '../../shared/text-order';
+
+/** A rifle and its load that an import may be saved to. */
+export interface ChronographImportDestination {
+  loadId: string;
+  loadName: string;
+  rifleId: string;
+  rifleName: string;
+  cartridge: string;
+  label: string;
+}
+
+interface Setups {
+  rifles: readonly RifleProfile[];
+  loads: readonly LoadProfile[];
+}
+
+/** Those that are neither archived nor in Trash. */
+export const visibleSetups = ({ rifles, loads }: Setups): Setups => ({
+  rifles: rifles.filter(isPersonalItemVisible),
+  loads: loads.filter(isPersonalItemVisible),
+});
+
+export function listChronographImportDestinations({ rifles, loads }: Setups): ChronographImportDestination[] {
+  const rifleById = new Map(rifles.map((rifle) => [rifle.id, rifle]));
+  return loads
+    .flatMap(({ id: loadId, name: loadName, rifleId, cartridge }) => {
+      const rifle = rifleById.get(rifleId);
+      if (!rifle) return [];
+      const label = [rifle.name, loadName, cartridge].join(' · ');
+      return { loadId, loadName, rifleId, rifleName: rifle.name, cartridge, label };
+    })
+    .sort((a, b) => compareText(a.label, b.label));
+}
+
+/** The only destination is chosen already; among several the user has the choice. */
+export function initialChronographImportLoadId(
+  destinations: readonly ChronographImportDestination[],
+): string | null {
+  const [only, ...others] = destinations;
+  return only && others.length === 0 ? only.loadId : null;
+}
+
+export function requireChronographImportDestination(
+  destinations: readonly ChronographImportDestination[],
+  loadId: string | null,
+): ChronographImportDestination {
+  if (destinations.length === 0) {
+    throw new Error('Create a rifle and load before importing chronograph evidence.');
+  }
+  if (!loadId) {
+    throw new Error(
+      'Choose the exact destination rifle and load before saving or applying this chronograph import.',
+    );
+  }
+  const destination = destinations.find((candidate) => candidate.loadId === loadId);
+  if (destination) return destination;
+  throw new Error(
+    'The selected destination rifle/load is no longer available. Review the import and choose again.',
+  );
+}

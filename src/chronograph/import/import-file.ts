@@ -1,0 +1,141 @@
+import { createStore } from 'zustand/vanilla';
+import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
+import type { DocumentStore } from '../../document/document-store';
+import type { Dialogs } from '../../platform/dialogs';
+import type { DocumentPicker, PickedDocument } from '../../platform/document-picker';
+import type { Files } from '../../platform/files';
+import { errorText } from '../../shared/error-text';
+import { inSlices, type SlicePorts } from '../../shared/in-slices';
+import { latestRun } from '../../shared/latest-run';
+import { nowIso } from '../../shared/times';
+import { type ApparentG7Atmosphere, atmosphereOf, labradarApparentG7Steps } from '../labradar/g7-evidence';
+import type { LabradarImport } from '../labradar/labradar-types';
+import {
+  initialChronographImportLoadId,
+  listChronographImportDestinations,
+  visibleSetups,
+} from './destinations';
+import { type ChronographSource, type ReadExport, readExport, unpackExport } from './read-export';
+
+/** A file that was read and waits for the user's review; nothing of it is stored yet. */
+export interface ChronographImportDraft extends ReadExport {
+  source: ChronographSource;
+  fileName: string;
+  importedAt: string;
+  /** The load that it will belong to, as the user chooses. */
+  targetLoadId: string | null;
+  apparentG7Fit: ApparentG7FitResult | null;
+  apparentG7Atmosphere?: ApparentG7Atmosphere;
+}
+
+export interface ImportState {
+  draft: ChronographImportDraft | null;
+  /** The file being read, and how much of its drag fit is done (0 to 1). */
+  reading: { fileName: string; done: number } | null;
+}
+
+export interface ImportPorts extends SlicePorts {
+  documents: Pick<DocumentStore, 'latest'>;
+  documentPicker: DocumentPicker;
+  files: Files;
+  dialogs: Dialogs;
+}
+
+const MEDIA_TYPES = ['text/csv', 'application/zip', 'application/x-zip-compressed', 'text/plain', '*/*'];
+
+/** The way in: a picked file becomes the one pending import. The file picked last counts. */
+export function createChronographImport(ports: ImportPorts) {
+  const { documents, documentPicker, files, dialogs } = ports;
+  const store = createStore<ImportState>(() => ({ draft: null, reading: null }));
+  const runs = latestRun();
+
+  async function readFile({ uri, name, mediaType }: PickedDocument, source: ChronographSource) {
+    const isArchive = /\.zip$/i.test(name) || /zip/i.test(mediaType ?? '');
+    const contents = isArchive
+      ? unpackExport(await files.readBytes(uri))
+      : [{ fileName: name, text: await files.readText(uri) }];
+    return readExport(source, contents, isArchive);
+  }
+
+  /** Null when the import was cancelled meanwhile. A fit that fails is told among the report's lines. */
+  async function fitDrag(
+    importData: LabradarImport,
+    atmosphere: ApparentG7Atmosphere,
+    goesOn: (done: number) => boolean,
+  ): Promise<{ fit: ApparentG7FitResult | null; problem?: string } | null> {
+    try {
+      const fit = await inSlices(labradarApparentG7Steps({ importData, atmosphere }), ports, goesOn);
+      return fit && { fit };
+    } catch (error) {
+      const reason = errorText(error, 'unknown fit error');
+      return { fit: null, problem: `Apparent G7 qualification could not be completed: ${reason}` };
+    }
+  }
+
+  async function draftOf(
+    picked: PickedDocument,
+    source: ChronographSource,
+    goesOn: (done: number) => boolean,
+  ): Promise<ChronographImportDraft | null> {
+    const read = await readFile(picked, source);
+    const { labradarImport } = read;
+    let fitted: Partial<ChronographImportDraft> = {};
+    if (labradarImport) {
+      const apparentG7Atmosphere = atmosphereOf(documents.latest().environment);
+      const answer = await fitDrag(labradarImport, apparentG7Atmosphere, goesOn);
+      if (!answer) return null;
+      if (answer.problem) read.analysis.report.push(answer.problem);
+      fitted = { apparentG7Fit: answer.fit, apparentG7Atmosphere };
+    }
+    const destinations = listChronographImportDestinations(visibleSetups(documents.latest()));
+    return {
+      source,
+      fileName: picked.name,
+      importedAt: nowIso(),
+      targetLoadId: initialChronographImportLoadId(destinations),
+      ...read,
+      apparentG7Fit: null,
+      ...fitted,
+    };
+  }
+
+  return {
+    store,
+
+    async importChronograph(source: ChronographSource): Promise<void> {
+      let isLatest = () => true;
+      try {
+        const [picked] = (await documentPicker.pick({ mediaTypes: MEDIA_TYPES })) ?? [];
+        if (!picked) return;
+        ({ isLatest } = runs.begin());
+        const goesOn = (done: number) => {
+          if (isLatest()) store.setState({ reading: { fileName: picked.name, done } });
+          return isLatest();
+        };
+        goesOn(0);
+        const draft = await draftOf(picked, source, goesOn);
+        if (draft && isLatest()) store.setState({ draft, reading: null });
+      } catch (error) {
+        if (!isLatest()) return;
+        store.setState({ reading: null });
+        dialogs.show({
+          title: 'Import failed',
+          message: errorText(error, 'The shot file could not be read.'),
+        });
+      }
+    },
+
+    /** Stops reading; the import that was pending before stays. */
+    cancel(): void {
+      runs.cancel();
+      store.setState({ reading: null });
+    },
+
+    chooseLoad(targetLoadId: string): void {
+      const { draft } = store.getState();
+      if (draft) store.setState({ draft: { ...draft, targetLoadId } });
+    },
+
+    discard: () => store.setState({ draft: null }),
+  };
+}

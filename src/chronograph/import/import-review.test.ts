@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { importTab } from '../testing/import-tab';
+import { importReview } from './import-review';
+
+async function reviewed(name: string, windSpeedKmh = 2) {
+  const tab = importTab();
+  const { environment } = tab.documents.latest();
+  tab.documents.update((document) => ({ ...document, environment: { ...environment, windSpeedKmh } }));
+  await tab.choose(name);
+  await tab.importChronograph(name.startsWith('labradar') ? 'labradar' : 'garmin');
+  return { ...tab, review: () => importReview(tab.documents.latest(), tab.draft()!, 'owner') };
+}
+
+const textsOf = (lines: { text: string }[]) => lines.map(({ text }) => text);
+
+test('a LabRadar import shows what was read, left out and fitted', async () => {
+  const { review, chooseLoad } = await reviewed('labradar-series.zip');
+  const shown = review();
+  expect(shown).toMatchObject({
+    destination: { tone: 'success', text: 'REVIEWED DESTINATION: Range rifle · Match load' },
+    canSave: true,
+    offersG7: true,
+    garmin: null,
+    source: [{ text: '10 PHYSICAL ROUNDS · 10/10 DOWNRANGE TRACKS JOINED' }],
+    report: { loadName: 'Match load', evidenceScope: null },
+  });
+  expect(shown.figures[0]).toEqual({ label: 'CLEAN MEAN', value: '2711.8 fps' });
+  expect(shown.figures[3]!.value).toMatch(/^0\.25\d\d · QUALIFIED$/);
+  expect(textsOf(shown.velocities)[1]).toBe('IGNORED OUTLIERS: 2805 fps');
+  expect(textsOf(shown.apparentG7).at(-1)).toMatch(/^BC difference from published: -1\d\.\d+%$/);
+  expect(review().report).toBe(shown.report);
+
+  chooseLoad('gone');
+  expect(review()).toMatchObject({
+    canSave: false,
+    destination: { tone: 'error' },
+    report: { loadName: null },
+  });
+});
+
+test('a fit in the wind shows why it is locked', async () => {
+  const shown = (await reviewed('labradar-series.zip', 14)).review();
+  expect(shown.offersG7).toBe(false);
+  expect(shown.figures[3]!.value).toBe('Not qualified');
+  expect(textsOf(shown.apparentG7)).toEqual(
+    expect.arrayContaining([
+      'APPARENT G7 IS EVIDENCE ONLY — APPLY IS LOCKED',
+      'Residual RMS unavailable fps · confidence UNAVAILABLE',
+      'Apply is locked because apparent G7 requires still-air conditions at or below 5 km/h wind.',
+    ]),
+  );
+});
+
+test('a Garmin import shows every round', async () => {
+  const shown = (await reviewed('shotview-session.csv')).review();
+  expect(shown).toMatchObject({ apparentG7: [], report: null, offersG7: false });
+  expect(shown.garmin!.rounds).toHaveLength(8);
+  expect(shown.garmin!.rounds[4]).toMatchObject({
+    title: '#5 · 827.2 m/s',
+    meta: '10:20:08 · CLEAN BORE — · COLD BORE —',
+    lines: [{ text: 'Δ AVG -2.1 · KE 3103.8 J · PF 7.5 N⋅s' }, { text: 'Pulled low, left' }],
+  });
+  expect(textsOf(shown.source)[1]).toBe('GARMIN-PROVIDED SUMMARY: AVG 829.3 · SD 2.2 · ES 5.6 m/s');
+});

@@ -1,0 +1,173 @@
+import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
+import type { LocalData } from '../../document/local-data';
+import type { LoadProfile } from '../../records/record-types';
+import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
+import type { LabradarImport } from '../labradar/labradar-types';
+import {
+  createLabradarReportModel,
+  type LabradarReportContext,
+  type LabradarReportModel,
+  rememberedReport,
+} from '../report/report-model';
+import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
+import {
+  type GarminRoundLines,
+  garminParserLine,
+  garminRoundLines,
+  garminSourceLines,
+} from '../shotview/shotview-lines';
+import { body, failure, muted, type StatusLine, success, warning } from '../status-line';
+import { listChronographImportDestinations, visibleSetups } from './destinations';
+import type { ChronographImportDraft } from './import-file';
+import { bcDifferencePct } from './save-import';
+
+/** What the user sees of a pending import before deciding what becomes of it. */
+export interface ImportReview {
+  destinations: { value: string; label: string }[];
+  destination: StatusLine;
+  /** A load is chosen: only then may the import be saved or applied. */
+  canSave: boolean;
+  /** The fit qualifies: only then is applying it offered at all. */
+  offersG7: boolean;
+  source: StatusLine[];
+  figures: { label: string; value: string }[];
+  /** The velocities that count, and those that don't. */
+  velocities: StatusLine[];
+  garmin: { rounds: GarminRoundLines[]; parser: StatusLine } | null;
+  apparentG7: StatusLine[];
+  /** For the evidence panel. */
+  report: LabradarReportModel | null;
+}
+
+export function importReview(
+  document: LocalData,
+  draft: ChronographImportDraft,
+  generatedBy: string,
+): ImportReview {
+  const { apparentG7Fit: fit, labradarImport, garminShotViewImport: garmin } = draft;
+  const setups = visibleSetups(document);
+  const load = setups.loads.find(({ id }) => id === draft.targetLoadId);
+  const rifle = setups.rifles.find(({ id }) => id === load?.rifleId);
+  const context = {
+    rifleName: rifle?.name,
+    loadName: load?.name,
+    cartridgeName: load?.cartridge,
+    generatedAt: draft.importedAt,
+    generatedBy,
+  };
+  return {
+    destinations: listChronographImportDestinations(setups).map(({ loadId: value, label }) => ({
+      value,
+      label,
+    })),
+    destination: load
+      ? success(`REVIEWED DESTINATION: ${rifle?.name ?? 'RIFLE UNAVAILABLE'} · ${load.name}`)
+      : failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED'),
+    canSave: load !== undefined,
+    offersG7: isQualifiedApparentG7Fit(fit),
+    source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
+    figures: figuresOf(draft),
+    velocities: velocityLines(draft),
+    garmin: garmin
+      ? {
+          rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
+          parser: garminParserLine(garmin),
+        }
+      : null,
+    apparentG7: fit ? apparentG7Lines(fit, draft, load) : [],
+    report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
+  };
+}
+
+const tracksLine = ({ reportShotCount, joinedTrackCount, trackFileCount }: LabradarImport): StatusLine =>
+  success(
+    `${reportShotCount} PHYSICAL ROUNDS · ${joinedTrackCount}/${trackFileCount} DOWNRANGE TRACKS JOINED`,
+  );
+
+function figuresOf({ analysis, garminShotViewImport: garmin, apparentG7Fit: fit }: ChronographImportDraft) {
+  const labels = garmin
+    ? ['ALL-ROUND MEAN', 'RECOMPUTED SAMPLE SD', 'RECOMPUTED ES']
+    : ['CLEAN MEAN', 'SD', 'ES'];
+  const values = [analysis.meanFps, analysis.standardDeviationFps, analysis.extremeSpreadFps];
+  const fitted = Number.isFinite(fit?.fittedBcG7)
+    ? `${fit!.fittedBcG7!.toFixed(4)} · ${fit!.status.toUpperCase()}`
+    : fit
+      ? 'Not qualified'
+      : 'Not fitted';
+  return [
+    ...labels.map((label, i) => ({ label, value: `${values[i]} fps` })),
+    { label: 'APPARENT G7', value: garmin ? GARMIN_G7_AVAILABILITY : fitted },
+  ];
+}
+
+function velocityLines({ analysis, garminShotViewImport: garmin }: ChronographImportDraft): StatusLine[] {
+  const accepted = `${analysis.acceptedVelocitiesFps.join(', ')} fps`;
+  if (garmin) return [success(`PHYSICAL ROUNDS INCLUDED: ${accepted}`)];
+  const ignored = analysis.rejectedVelocitiesFps;
+  return [
+    success(`ACCEPTED: ${accepted}`),
+    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? `${ignored.join(', ')} fps` : 'None'}`),
+  ];
+}
+
+function apparentG7Lines(
+  fit: ApparentG7FitResult,
+  { apparentG7Atmosphere: air }: ChronographImportDraft,
+  load: LoadProfile | undefined,
+): StatusLine[] {
+  const { confidence, reference, residualRmsFps, fittedBcG7 } = fit;
+  const { lower95BcG7: lower, upper95BcG7: upper } = confidence;
+  const interval =
+    lower === null || upper === null ? '' : ` · 95% interval ${lower.toFixed(4)}–${upper.toFixed(4)}`;
+  const difference = fittedBcG7 && load ? bcDifferencePct(fittedBcG7, load.publishedBcG7) : null;
+  return [
+    isQualifiedApparentG7Fit(fit)
+      ? success('QUALIFIED PRIVATE APPARENT-G7 PROPOSAL')
+      : warning('APPARENT G7 IS EVIDENCE ONLY — APPLY IS LOCKED'),
+    body(
+      `${fit.acceptedShotCount} accepted round(s) · ${fit.acceptedPointCount} downrange gate(s) · ${(fit.rangeSpanM ?? 0).toFixed(1)} m span`,
+    ),
+    body(
+      `Residual RMS ${residualRmsFps?.toFixed(2) ?? 'unavailable'} fps · confidence ${confidence.level.toUpperCase()}${interval}`,
+    ),
+    ...(air
+      ? [
+          muted(
+            `Fit atmosphere: ${air.temperatureC} °C · ${air.pressureHpa} hPa station pressure · ${air.humidityPct}% RH · ${air.shotAngleDeg}° angle · ${air.windSpeedKmh} km/h wind`,
+          ),
+        ]
+      : []),
+    ...(reference
+      ? [muted(`Reference: ${reference.referenceDataId} · SHA-256 ${reference.sha256.slice(0, 12)}…`)]
+      : []),
+    ...fit.blockers.map(({ message }) => failure(message)),
+    muted(
+      'This proposal belongs only to this private import. It never changes a load, another user, or global solver data until you explicitly apply it.',
+    ),
+    ...(difference === null ? [] : [warning(`BC difference from published: ${difference}%`)]),
+  ];
+}
+
+/** The report that the import will have, under a name that lasts while its destination changes. */
+function pendingReport(
+  draft: ChronographImportDraft,
+  importData: LabradarImport,
+  context: LabradarReportContext,
+): LabradarReportModel {
+  const { importedAt, fileName, analysis, apparentG7Fit } = draft;
+  const key = importData.parserManifest?.parsedModelSha256.slice(0, 16) || importedAt;
+  return rememberedReport(importData, context, () =>
+    createLabradarReportModel({
+      id: `pending-labradar-${key}`,
+      sessionId: `pending-${key}`,
+      sourceFileName: fileName,
+      capturedAt: importedAt.slice(0, 10),
+      createdAt: importedAt,
+      importData,
+      ...analysis,
+      reportNotes: analysis.report,
+      fitResult: apparentG7Fit,
+      context,
+    }),
+  );
+}

@@ -1,0 +1,161 @@
+import { strToU8, zipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { exampleLoad } from '../../ballistics/firing-solution-examples';
+import { importTab } from '../testing/import-tab';
+import { reportFile } from '../testing/labradar-exports';
+
+const report = reportFile([[2712], [2715], [2709]]);
+const archive = (files: Record<string, string>) =>
+  zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
+const shotView = '#,Speed (FPS)\n1,2700\n2,2710';
+
+test('a LabRadar archive becomes a pending import with a drag fit of its own', async () => {
+  const tab = importTab();
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  expect(tab.shown).toEqual([]);
+  expect(tab.draft()).toMatchObject({
+    source: 'labradar',
+    fileName: 'labradar-series.zip',
+    targetLoadId: 'load-1',
+    labradarImport: { reportShotCount: 10, joinedTrackCount: 10, warnings: [] },
+    apparentG7Fit: { status: 'qualified', acceptedShotCount: 10 },
+    apparentG7Atmosphere: { windSpeedKmh: 2 },
+  });
+  expect(tab.draft()!.apparentG7Fit!.fittedBcG7).toBeCloseTo(0.255, 2);
+  expect(tab.import.getState().reading).toBeNull();
+});
+
+test.each([
+  ['labradar', 'labradar-report.csv', 10],
+  ['garmin', 'shotview-session.csv', 8],
+] as const)('a single %s file is read too', async (source, name, rounds) => {
+  const tab = importTab();
+  await tab.choose(name);
+  await tab.importChronograph(source);
+  expect(tab.draft()?.analysis.rawVelocitiesFps).toHaveLength(rounds);
+});
+
+test.each([
+  ['labradar', 'A.ZIP', archive({ 'photo.jpg': '' }), null, /does not contain a CSV shot record/],
+  ['labradar', 'lx.csv', 'Shot;Speed\n1;2700', null, /LABRADAR LX IS NOT YET SUPPORTED/],
+  [
+    'labradar',
+    'season.zip',
+    archive({ 'a.csv': report.text, 'b.csv': reportFile([[2500]], { seriesId: '0002' }).text }),
+    null,
+    /contains multiple series/,
+  ],
+  [
+    'garmin',
+    'a.csv',
+    archive({ 'a.csv': shotView, 'b.txt': shotView }),
+    'application/zip',
+    /multiple sessions/,
+  ],
+  ['csv', 'a.zip', archive({ 'a.csv': shotView }), null, /only for verified LabRadar or Garmin files/],
+] as const)('refuses %s %s', async (source, name, content, mediaType, message) => {
+  const tab = importTab();
+  await tab.choose(name, content, mediaType);
+  await tab.importChronograph(source);
+  expect(tab.draft()).toBeNull();
+  expect(tab.shown).toEqual([{ title: 'Import failed', message: expect.stringMatching(message) }]);
+});
+
+test('a pending import outlasts a closed picker, a failure and a cancelled import, but not its account', async () => {
+  const tab = importTab();
+  await tab.choose('report.csv', report.text);
+  await tab.importChronograph('labradar');
+  const first = tab.draft();
+  expect(first).not.toBeNull();
+
+  await tab.choose(null);
+  await tab.importChronograph('garmin');
+  await tab.choose('notes.csv', 'Windy');
+  await tab.importChronograph('garmin');
+  await tab.choose('labradar-series.zip');
+  const reading = tab.importChronograph('labradar');
+  await expect.poll(() => tab.import.getState().reading?.fileName).toBe('labradar-series.zip');
+  tab.cancelImport();
+  await reading;
+  expect(tab.draft()).toBe(first);
+
+  tab.accountSession.happened({ type: 'identified', accountId: 'someone-else' });
+  expect(tab.draft()).toBeNull();
+});
+
+test('with several loads the user chooses', async () => {
+  const tab = importTab({ loads: [exampleLoad, { ...exampleLoad, id: 'load-2', name: 'Hunting load' }] });
+  await tab.choose('report.csv', report.text);
+  await tab.importChronograph('labradar');
+  tab.saveChronographImport('record_only');
+  expect(tab.shown.at(-1)).toEqual({
+    title: 'Choose import destination',
+    message: 'Choose the exact destination rifle and load before saving or applying this chronograph import.',
+  });
+  tab.chooseLoad('load-2');
+  tab.saveChronographImport('record_only');
+  expect(tab.sessions().map(({ loadId }) => loadId)).toEqual(['load-2']);
+});
+
+test('a saved session is evidence of its load as it is today, and changes nothing', async () => {
+  const tab = importTab();
+  for (const name of ['labradar-series.zip', 'shotview-session.csv']) {
+    await tab.choose(name);
+    await tab.importChronograph(name.startsWith('lab') ? 'labradar' : 'garmin');
+    tab.saveChronographImport('record_only');
+    expect(tab.lastTitle()).toBe('Session saved');
+    expect(tab.draft()).toBeNull();
+  }
+  const [garmin, labradar] = tab.sessions();
+  expect(garmin).toMatchObject({ source: 'garmin', apparentG7FitEvidence: null, estimatedBcG7: null });
+  const { result } = labradar!.apparentG7FitEvidence!;
+  expect(labradar).toMatchObject({
+    source: 'labradar',
+    meanFps: 2711.8,
+    rejectedVelocitiesFps: [2805],
+    estimatedBcG7: result.fittedBcG7,
+    bcDifferencePct: Math.round((result.fittedBcG7! / 0.29 - 1) * 10_000) / 100,
+    calibrationEvents: [],
+  });
+  const { profileVersions } = tab.documents.latest().calibration;
+  expect(profileVersions).toHaveLength(1);
+  expect(labradar!.evidenceScope).toMatchObject({
+    rifleId: 'rifle-1',
+    loadId: 'load-1',
+    profileVersionId: profileVersions[0]!.id,
+  });
+  expect(tab.load()).toEqual(exampleLoad);
+});
+
+test('an apply asks first, changes one value and leaves its trace', async () => {
+  const tab = importTab();
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  tab.confirmApply('apply_apparent_g7');
+  expect(tab.load().bcG7).toBe(0.3);
+  tab.press('APPLY');
+  expect(tab.lastTitle()).toBe('Apparent G7 applied');
+  const [session] = tab.sessions();
+  const { fittedBcG7 } = session!.apparentG7FitEvidence!.result;
+  expect(tab.load()).toMatchObject({ bcG7: fittedBcG7, muzzleVelocityFps: 2700 });
+  expect(session!.calibrationEvents).toMatchObject([
+    {
+      type: 'applied',
+      sequence: 1,
+      from: { metric: 'apparent_g7', value: 0.3, versionId: session!.evidenceScope!.profileVersionId },
+      to: { value: fittedBcG7 },
+      sourceEvidence: { fitEvidenceId: session!.apparentG7FitEvidence!.id },
+    },
+  ]);
+});
+
+test('a session that the phone could not store stays pending', async () => {
+  const tab = importTab();
+  await tab.choose('shotview-session.csv');
+  await tab.importChronograph('garmin');
+  tab.documents.refuseSaves(true);
+  tab.saveChronographImport('apply_mean_velocity');
+  expect(tab.draft()).not.toBeNull();
+  expect(tab.shown).toEqual([]);
+});

@@ -1,0 +1,160 @@
+import { baselineCalibrationProfileVersion } from '../../calibration/baseline-profile';
+import type { Actor } from '../../calibration/step';
+import type { LocalData } from '../../document/local-data';
+import type { ChronographEvidenceScope } from '../../records/chronograph-session';
+import type { Notice } from '../../records/forms/record-form';
+import type { LoadProfile } from '../../records/record-types';
+import { errorText } from '../../shared/error-text';
+import { makeId } from '../../shared/ids';
+import { roundTo } from '../../shared/numbers';
+import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
+import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
+import { createChronographEvidenceScope } from '../session/evidence-scope';
+import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
+import type { SessionAttempt } from '../session/session-step';
+import {
+  listChronographImportDestinations,
+  requireChronographImportDestination,
+  visibleSetups,
+} from './destinations';
+import type { ChronographImportDraft } from './import-file';
+
+export type SaveMode = 'record_only' | 'apply_mean_velocity' | 'apply_apparent_g7';
+
+const APPLIED: Readonly<Record<SaveMode, CalibrationMetric | null>> = {
+  record_only: null,
+  apply_mean_velocity: 'mean_v0',
+  apply_apparent_g7: 'apparent_g7',
+};
+
+/** The reviewed import as a session of its load, bound to what the load is today; with a value applied if asked. */
+export function saveImport(
+  document: LocalData,
+  draft: ChronographImportDraft,
+  mode: SaveMode,
+  { actorId, at }: Actor,
+): SessionAttempt {
+  const setups = visibleSetups(document);
+  let loadId: string;
+  try {
+    const destinations = listChronographImportDestinations(setups);
+    loadId = requireChronographImportDestination(destinations, draft.targetLoadId).loadId;
+  } catch (error) {
+    const fallback = 'Choose the exact destination rifle and load before continuing.';
+    return { refusal: { title: 'Choose import destination', message: errorText(error, fallback) } };
+  }
+  const load = setups.loads.find(({ id }) => id === loadId)!;
+  const rifle = setups.rifles.find(({ id }) => id === load.rifleId)!;
+  const metric = APPLIED[mode];
+  if (metric === 'apparent_g7' && !isQualifiedApparentG7Fit(draft.apparentG7Fit)) {
+    return { refusal: NO_QUALIFIED_G7 };
+  }
+  try {
+    const profileVersion = baselineCalibrationProfileVersion(document.calibration, rifle, load, at);
+    const evidenceScope = createChronographEvidenceScope({
+      rifleId: rifle.id,
+      loadId,
+      profileVersionId: profileVersion.id,
+      profileFingerprint: profileVersion.fingerprint,
+    });
+    const session = sessionOf(draft, load, evidenceScope, at);
+    const notice = savedNotice(draft, mode, load);
+    if (!metric) return { session, profileVersion, notice };
+    const applied = applyChronographCalibration({
+      session,
+      load,
+      metric,
+      eventId: makeId('chrono-calibration-apply'),
+      fromVersionId: profileVersion.id,
+      toVersionId: makeId('chrono-profile'),
+      at,
+      actorId,
+      reason:
+        metric === 'mean_v0'
+          ? `User explicitly applied the reviewed ${deviceName(draft.source)} mean V0.`
+          : 'User explicitly applied the qualified private apparent G7.',
+      acknowledgement: METRICS[metric].acknowledgement,
+    });
+    return { ...applied, profileVersion, notice };
+  } catch (error) {
+    const message = errorText(error, 'The calibration could not be applied.');
+    return { refusal: { title: metric ? 'Apply blocked' : 'Session not saved', message } };
+  }
+}
+
+const NO_QUALIFIED_G7: Notice = {
+  title: 'G7 not applied',
+  message: 'This import does not have a qualified, finite apparent-G7 proposal. No load value was changed.',
+};
+
+function savedNotice(
+  { analysis, apparentG7Fit }: ChronographImportDraft,
+  mode: SaveMode,
+  { name }: LoadProfile,
+): Notice {
+  switch (mode) {
+    case 'record_only':
+      return {
+        title: 'Session saved',
+        message: 'The chronograph session was saved as evidence. No calculator input was changed.',
+      };
+    case 'apply_mean_velocity':
+      return {
+        title: 'V0 applied',
+        message: `The reviewed mean ${analysis.meanFps} fps was applied to ${name}. No BC value was changed.`,
+      };
+    case 'apply_apparent_g7':
+      return {
+        title: 'Apparent G7 applied',
+        message: `The qualified private apparent G7 ${apparentG7Fit?.fittedBcG7?.toFixed(4)} was applied only to ${name}. Muzzle velocity and global solver data were not changed.`,
+      };
+  }
+}
+
+function sessionOf(
+  draft: ChronographImportDraft,
+  { id: loadId, publishedBcG7 }: LoadProfile,
+  evidenceScope: ChronographEvidenceScope,
+  at: string,
+): EvidenceSession {
+  const { analysis, source, fileName, apparentG7Fit, apparentG7Atmosphere } = draft;
+  const fittedBcG7 = apparentG7Fit?.fittedBcG7;
+  const estimatedBcG7 = Number.isFinite(fittedBcG7) ? fittedBcG7! : null;
+  return {
+    id: makeId('chrono'),
+    loadId,
+    source,
+    fileName,
+    capturedAt: at.slice(0, 10),
+    ...analysis,
+    estimatedBcG7,
+    bcDifferencePct: bcDifferencePct(estimatedBcG7, publishedBcG7),
+    ...(draft.labradarImport && { labradarImport: draft.labradarImport }),
+    ...(draft.garminShotViewImport && { garminShotViewImport: draft.garminShotViewImport }),
+    apparentG7FitEvidence:
+      apparentG7Fit && apparentG7Atmosphere
+        ? createApparentG7FitEvidence({
+            id: makeId('g7-fit'),
+            loadId,
+            sourceFileName: fileName,
+            fittedAt: at,
+            atmosphere: apparentG7Atmosphere,
+            result: apparentG7Fit,
+          })
+        : null,
+    appliedVelocity: null,
+    appliedG7: null,
+    calibrationEvents: [],
+    evidenceLinkEvents: [],
+    evidenceScope,
+    evidenceScopeIntegrityError: null,
+    createdAt: at,
+    updatedAt: at,
+  };
+}
+
+/** How far a measured coefficient lies from the published one; null without one of them. */
+export function bcDifferencePct(measuredBcG7: number | null, publishedBcG7: number): number | null {
+  if (measuredBcG7 === null || !(publishedBcG7 > 0)) return null;
+  return roundTo(((measuredBcG7 - publishedBcG7) / publishedBcG7) * 100, 2);
+}

@@ -1,0 +1,176 @@
+import { recordFingerprint } from '../../shared/record-integrity';
+import { sha256Bytes, sha256Text, utf8Bytes } from '../../shared/sha256';
+import { isRecord } from '../../shared/stored-values';
+import { summaryOf } from '../../shared/summary';
+import type { InputFile } from '../export-table';
+import { comparedDistancesM, distanceStatistics, velocityAt, velocityGraph } from './distance-velocities';
+import { type ReportFile, readLabradarFile, type TrackFile } from './labradar-files';
+import type {
+  CompleteLabradarImport,
+  LabradarImport,
+  LabradarParserManifest,
+  LabradarShot,
+  LabradarSourceFile,
+} from './labradar-types';
+
+interface Source<Content> {
+  content: Content;
+  file: LabradarSourceFile;
+}
+
+/**
+ * One import of all Reports and Tracks of the older LabRadar: every row of a Report is a fired round, and nothing
+ * else is. Without any Report it has no rounds.
+ */
+export function parseLabradarEntries(files: readonly InputFile[]): CompleteLabradarImport {
+  const reports: Source<ReportFile>[] = [];
+  const tracks: Source<TrackFile>[] = [];
+  const warnings: string[] = [];
+  files.forEach((input, sourceIndex) => {
+    const content = readLabradarFile(input.text);
+    if (!content) {
+      warnings.push(`${input.fileName} is neither a LabRadar Report nor a Track; it was not read.`);
+      return;
+    }
+    const file = sourceFile(input, sourceIndex, content);
+    if (content.role === 'report') reports.push({ content, file });
+    else tracks.push({ content, file });
+  });
+  const { shots, unmatched } = joinTracks(reports, tracks);
+  for (const { fileName } of unmatched) warnings.push(`${fileName} belongs to no round of the Report.`);
+  for (const { v0Fps, physicalRoundId } of shots) {
+    if (v0Fps === null) warnings.push(`Round ${physicalRoundId} has no muzzle velocity.`);
+  }
+
+  const distanceColumnsM = comparedDistancesM(
+    reports.flatMap(({ content }) => content.distancesM),
+    shots.map(({ trace }) => trace),
+  );
+  const measured = shots.map((shot) => ({
+    ...shot,
+    distanceVelocities: distanceColumnsM.map((distanceM) => velocityAt(distanceM, shot.v0Fps, shot.trace)),
+  }));
+  const statistics = distanceStatistics(distanceColumnsM, measured);
+  const v0 = summaryOf(shots.flatMap(({ v0Fps }) => v0Fps ?? []));
+  const model = {
+    shots: measured,
+    reportShotCount: shots.length,
+    reportFileCount: reports.length,
+    trackFileCount: tracks.length,
+    joinedTrackCount: tracks.length - unmatched.length,
+    unmatchedTrackCount: unmatched.length,
+    warnings,
+    statistics: { minimumV0Fps: v0?.minimum ?? null, maximumV0Fps: v0?.maximum ?? null },
+    distanceColumnsM,
+    distanceStatistics: statistics,
+    rawTraceRows: measured.flatMap(
+      ({ physicalRoundId, seriesId, shotId, trace, trackFileName, trackSourceSha256 }) =>
+        trace.map((point, tracePointIndex) => ({
+          physicalRoundId,
+          seriesId,
+          shotId,
+          tracePointIndex,
+          ...point,
+          trackFileName,
+          trackSourceSha256,
+        })),
+    ),
+    velocityGraph: velocityGraph(statistics, measured),
+  };
+  const sourceFiles = [...reports, ...tracks]
+    .map(({ file }) => file)
+    .sort((a, b) => a.sourceIndex - b.sourceIndex);
+  return { ...model, parserManifest: manifestOf(model, sourceFiles) };
+}
+
+/** Whether it pools rounds that were fired apart: of other series, or the same round of two Reports. */
+export function holdsSeveralSeries({ shots }: LabradarImport): boolean {
+  const series = new Set(shots.map(({ seriesId }) => roundKey(seriesId, '')));
+  const rounds = new Set(shots.map(({ seriesId, shotId }) => roundKey(seriesId, shotId)));
+  return series.size > 1 || rounds.size < shots.length;
+}
+
+/** Whether an import can be read as this release makes it; those of older releases lack most of it. */
+export function isCompleteLabradarImport(value: unknown): value is CompleteLabradarImport {
+  if (!isRecord(value)) return false;
+  const { parserManifest, velocityGraph: graph } = value;
+  const lists = [
+    value.distanceColumnsM,
+    value.distanceStatistics,
+    value.rawTraceRows,
+    isRecord(parserManifest) && parserManifest.sourceFiles,
+    isRecord(graph) && graph.roundSeries,
+    isRecord(graph) && graph.meanSeries,
+  ];
+  return lists.every(Array.isArray);
+}
+
+function sourceFile(
+  { fileName, text }: InputFile,
+  sourceIndex: number,
+  content: ReportFile | TrackFile,
+): LabradarSourceFile {
+  const bytes = utf8Bytes(text);
+  return {
+    sourceIndex,
+    role: content.role,
+    fileName,
+    byteLength: bytes.length,
+    seriesId: content.seriesId,
+    shotId: content.role === 'track' ? content.shotId : '',
+    parsedRowCount: content.rows.length,
+    sha256: sha256Bytes(bytes),
+  };
+}
+
+/** "0007" and "7" are the same round: spreadsheets drop the zeros. */
+const roundKey = (seriesId: string, shotId: string): string =>
+  [seriesId, shotId].map((id) => id.replace(/^0+(?=.)/, '')).join(':');
+
+function joinTracks(reports: readonly Source<ReportFile>[], tracks: readonly Source<TrackFile>[]) {
+  const waiting = new Map<string, Source<TrackFile>>();
+  const unmatched: LabradarSourceFile[] = [];
+  for (const track of tracks) {
+    const key = roundKey(track.content.seriesId, track.content.shotId);
+    if (waiting.has(key)) unmatched.push(track.file);
+    else waiting.set(key, track);
+  }
+  const ids = new Set<string>();
+  const shots = reports.flatMap(({ content: { seriesId, rows }, file }) =>
+    rows.map((row): LabradarShot => {
+      const key = roundKey(seriesId, row.shotId);
+      const track = waiting.get(key);
+      waiting.delete(key);
+      const name = seriesId ? `${seriesId}:${row.shotId}` : row.shotId;
+      const physicalRoundId = ids.has(name) ? `${name}#${ids.size + 1}` : name;
+      ids.add(physicalRoundId);
+      return {
+        physicalRoundId,
+        seriesId,
+        shotId: row.shotId,
+        date: row.date,
+        time: row.time,
+        v0Fps: row.v0Fps,
+        reportFileName: file.fileName,
+        reportSourceSha256: file.sha256,
+        trackFileName: track?.file.fileName ?? null,
+        trackSourceSha256: track?.file.sha256 ?? null,
+        trace: track?.content.rows ?? [],
+      };
+    }),
+  );
+  unmatched.push(...[...waiting.values()].map(({ file }) => file));
+  return { shots, unmatched };
+}
+
+/** The set of files keeps its digest whatever they are called, and in whatever order they come. */
+function manifestOf(model: object, sourceFiles: readonly LabradarSourceFile[]): LabradarParserManifest {
+  const digests = sourceFiles.map(({ sha256 }) => sha256).sort();
+  return {
+    parserId: 'labradar-legacy-csv',
+    semanticVersion: '1.0.0',
+    sourceSetSha256: sha256Text(digests.join('\n')),
+    parsedModelSha256: recordFingerprint(model),
+    sourceFiles,
+  };
+}

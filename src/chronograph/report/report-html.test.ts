@@ -1,0 +1,115 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startPress } from '../../paper/testing/press';
+import type { ChronographCalibrationEvent } from '../session/evidence-session';
+import { seriesReport } from '../testing/report-fixture';
+import { createLabradarReportHtml } from './report-html';
+import type { LabradarReportModel } from './report-model';
+
+let press: Awaited<ReturnType<typeof startPress>>;
+beforeAll(async () => {
+  press = await startPress();
+});
+afterAll(() => press?.close());
+
+const pagesOf = (html: string) =>
+  html
+    .split('<section class="page">')
+    .slice(1)
+    .map((page) => /<h1>(.*?)<\/h1>/.exec(page)![1]!);
+
+const side = { metric: 'apparent_g7' as const, value: 0.2431, unit: 'G7', versionId: 'chrono-profile-1' };
+const applied = Array.from({ length: 40 }, (_, i): ChronographCalibrationEvent => {
+  const id = `chrono-calibration-apply-${i}`;
+  return {
+    id,
+    sequence: i + 1,
+    type: 'applied',
+    sessionId: 'chrono-1',
+    loadId: 'load-1',
+    from: side,
+    to: { ...side, value: 0.25 },
+    at: '2026-05-01T10:00:00.000Z',
+    actorId: 'somebody.with.a.long.name@example.org',
+    reason: 'User explicitly applied the qualified private apparent G7.',
+    revertsEventId: '',
+    sourceEvidence: { parsedModelSha256: 'ab'.repeat(32), fitEvidenceId: 'g7-fit-1' },
+    recordFingerprint: 'cd'.repeat(32),
+  };
+});
+
+test.each([
+  ['a short series', seriesReport(3)],
+  [
+    'a long one with long names and a long history',
+    seriesReport(45, {
+      sourceFileName: `${'The season with the new barrel/'.repeat(6)}series.zip`,
+      reportNotes: ['A long note. '.repeat(800)],
+      calibrationEvents: applied,
+      context: { rifleName: "My grandfather's rifle, rebarrelled in spring", loadName: 'W'.repeat(100) },
+    }),
+  ],
+])('prints every row of %s', async (_, model: LabradarReportModel) => {
+  const html = createLabradarReportHtml(model);
+  expect(await press.cutOff(html)).toEqual([]);
+  const count = (text: string) => html.split(text).length - 1;
+  const { shots, rawTraceRows } = model.completeImport!;
+  for (const { trackSourceSha256 } of shots) {
+    const points = rawTraceRows.filter((row) => row.trackSourceSha256 === trackSourceSha256).length;
+    expect(count(trackSourceSha256!)).toBe(points + 1); // and once among the source files
+  }
+  for (const { residualFps, measuredVelocityFps } of model.fitEvidence!.result.residuals) {
+    expect(html).toContain(`<td>${Number(residualFps.toFixed(3))}</td>`);
+    expect(html).toContain(`<td>${Number(measuredVelocityFps.toFixed(3))}</td>`);
+  }
+  for (const { sequence } of model.calibrationEvents)
+    expect(html).toContain(`<td>${sequence}</td><td>applied</td>`);
+});
+
+test('divides long tables among pages and counts them', () => {
+  const titles = pagesOf(createLabradarReportHtml(seriesReport(17, { fitResult: null })));
+  expect(titles).toEqual([
+    'SESSION SUMMARY',
+    'PER-ROUND VELOCITY TABLE / V0-V70',
+    'PER-ROUND VELOCITY TABLE / V0-V70',
+    'PER-ROUND VELOCITY TABLE / V80-V90',
+    'PER-ROUND VELOCITY TABLE / V80-V90',
+    'VELOCITY VS DISTANCE',
+    'PER-DISTANCE STATISTICS',
+    ...[1, 2, 3, 4].map((page) => `RAW TRACK TRACE ${page} / 4`),
+    'FIT RESIDUAL GRAPH',
+    'FIT EVIDENCE',
+    'SOURCE MANIFEST 1 / 2',
+    'SOURCE MANIFEST 2 / 2',
+    'RANGE DAY SHOT / DOPE / PHOTO LINKS',
+    'CALIBRATION APPLY / REVERT AUDIT',
+    'PARSER NOTES AND WARNINGS',
+  ]);
+});
+
+test('an import of an older release still gives a whole report', () => {
+  const { importData } = seriesReport(2);
+  const { shots, distanceColumnsM, parserManifest, ...older } = importData;
+  const legacyShots = shots.map(({ distanceVelocities, ...shot }) => shot);
+  const html = createLabradarReportHtml(
+    seriesReport(2, { importData: { ...older, shots: legacyShots }, fitResult: null, reportNotes: [] }),
+  );
+  for (const text of [
+    'Legacy / unavailable',
+    'Unavailable - re-import originals',
+    'Legacy record: re-import originals to generate audited distance statistics.',
+    'Legacy structured record retained.',
+    'PER-ROUND VELOCITY TABLE / V0-V0',
+    'RAW TRACK TRACE 1 / 1',
+  ]) {
+    expect(html).toContain(text);
+  }
+  expect(pagesOf(html)).not.toContain('PARSER NOTES AND WARNINGS');
+});
+
+test('escapes what the file and the records say', () => {
+  const html = createLabradarReportHtml(
+    seriesReport(1, { sourceFileName: '<img src=x onerror=alert(1)>.zip', context: { loadName: 'A & B' } }),
+  );
+  expect(html).not.toContain('<img');
+  expect(html).toContain('A &amp; B');
+});

@@ -1,0 +1,196 @@
+import type {
+  ApparentG7Blocker,
+  ApparentG7Residual,
+  ApparentG7RoundFit,
+} from '../../ballistics/solver/apparent-g7-types';
+import type { PrintedCell, PrintedColumn } from '../../paper/printed-table';
+import type {
+  LabradarDistanceStatistic,
+  LabradarRawTraceRow,
+  LabradarShot,
+  LabradarSourceFile,
+} from '../labradar/labradar-types';
+import type {
+  ChronographCalibrationEvent,
+  ChronographCalibrationSide,
+  ChronographEvidenceLinkEvent,
+} from '../session/evidence-session';
+import { roundLabel, velocityEntry } from './report-facts';
+import { formatReportNumber, formatReportTime } from './report-format';
+import type { LabradarReportModel } from './report-model';
+
+// The columns of every printed table: what stands in them, and how wide they are next to one another.
+
+const code = (text: string): PrintedCell => ({ text, isCode: true });
+
+const SOURCE_CODES = { report_v0: 'R', trace_exact: 'T', trace_interpolated: 'I', unavailable: 'U' };
+
+function velocityCell(shot: LabradarShot, distanceM: number): PrintedCell {
+  const entry = velocityEntry(shot, distanceM);
+  const { provenance = 'unavailable', lowerTraceDistanceM, upperTraceDistanceM } = entry ?? {};
+  const between = [lowerTraceDistanceM, upperTraceDistanceM].map((edge) => formatReportNumber(edge, 1));
+  return {
+    text: formatReportNumber(entry?.velocityFps, 1),
+    mark: SOURCE_CODES[provenance] ?? 'U',
+    note: provenance === 'trace_interpolated' ? `${between.join('-')}m` : undefined,
+  };
+}
+
+export const roundColumns = (distancesM: readonly number[]): PrintedColumn<LabradarShot>[] => [
+  { header: 'Physical round', share: 14, cell: roundLabel },
+  { header: 'Date', share: 10, cell: ({ date }) => date || '-' },
+  { header: 'Time', share: 9, cell: ({ time }) => time || '-' },
+  ...distancesM.map((distanceM) => ({
+    header: `V${distanceM}`,
+    headerNote: 'fps / src',
+    share: 11,
+    cell: (shot: LabradarShot) => velocityCell(shot, distanceM),
+  })),
+  { header: 'Track source', share: 24, cell: ({ trackFileName }) => trackFileName || 'No track' },
+];
+
+export const STATISTIC_COLUMNS: PrintedColumn<LabradarDistanceStatistic>[] = [
+  { header: 'Distance (m)', share: 1, cell: ({ distanceM }) => formatReportNumber(distanceM, 0) },
+  { header: 'N', share: 1, cell: ({ count }) => count },
+  { header: 'Mean (fps)', share: 1, cell: ({ meanFps }) => formatReportNumber(meanFps, 1) },
+  {
+    header: 'Sample SD',
+    share: 1,
+    cell: ({ standardDeviationFps }) => formatReportNumber(standardDeviationFps, 1),
+  },
+  { header: 'ES', share: 1, cell: ({ extremeSpreadFps }) => formatReportNumber(extremeSpreadFps, 1) },
+  { header: 'Min', share: 1, cell: ({ minimumFps }) => formatReportNumber(minimumFps, 1) },
+  { header: 'Max', share: 1, cell: ({ maximumFps }) => formatReportNumber(maximumFps, 1) },
+];
+
+export const TRACE_COLUMNS: PrintedColumn<LabradarRawTraceRow>[] = [
+  { header: 'Round', share: 22, cell: ({ physicalRoundId }) => physicalRoundId },
+  { header: 'Point', share: 10, cell: ({ tracePointIndex }) => tracePointIndex },
+  { header: 'Time (s)', share: 17, cell: ({ timeSeconds }) => formatReportNumber(timeSeconds, 6) },
+  { header: 'Distance (m)', share: 20, cell: ({ distanceM }) => formatReportNumber(distanceM, 3) },
+  { header: 'Velocity (fps)', share: 21, cell: ({ velocityFps }) => formatReportNumber(velocityFps, 3) },
+  { header: 'SNR', share: 12, cell: ({ signalToNoiseRatio }) => formatReportNumber(signalToNoiseRatio, 2) },
+  { header: 'Track file', share: 60, cell: ({ trackFileName }) => trackFileName ?? '' },
+  {
+    header: 'Track SHA-256',
+    share: 95,
+    cell: ({ trackSourceSha256 }) => code(trackSourceSha256 || 'Unavailable'),
+  },
+];
+
+export const ROUND_FIT_COLUMNS: PrintedColumn<ApparentG7RoundFit>[] = [
+  { header: 'Round', share: 3, cell: ({ shotId }) => shotId },
+  { header: 'Fitted G7', share: 2, cell: ({ fittedBcG7 }) => formatReportNumber(fittedBcG7, 5) },
+  {
+    header: 'Residual RMS (fps)',
+    share: 3,
+    cell: ({ residualRmsFps }) => formatReportNumber(residualRmsFps, 3),
+  },
+  { header: 'Included gates', share: 2, cell: ({ includedPointCount }) => includedPointCount },
+  {
+    header: 'Blockers',
+    share: 10,
+    cell: ({ blockers }) => blockers.map(({ message }) => message).join(' | ') || '-',
+  },
+];
+
+export const RESIDUAL_COLUMNS: PrintedColumn<ApparentG7Residual>[] = [
+  { header: 'Round', share: 1, cell: ({ shotId }) => shotId },
+  { header: 'Distance (m)', share: 1, cell: ({ distanceM }) => formatReportNumber(distanceM, 3) },
+  {
+    header: 'Measured (fps)',
+    share: 1,
+    cell: ({ measuredVelocityFps }) => formatReportNumber(measuredVelocityFps, 3),
+  },
+  {
+    header: 'Predicted (fps)',
+    share: 1,
+    cell: ({ predictedVelocityFps }) => formatReportNumber(predictedVelocityFps, 3),
+  },
+  { header: 'Residual (fps)', share: 1, cell: ({ residualFps }) => formatReportNumber(residualFps, 3) },
+  { header: 'Robust weight', share: 1, cell: ({ robustWeight }) => formatReportNumber(robustWeight, 5) },
+];
+
+export const blockerText = ({ code: name, message }: ApparentG7Blocker): string => `${name}: ${message}`;
+
+export const SOURCE_COLUMNS: PrintedColumn<LabradarSourceFile>[] = [
+  { header: '#', share: 8, cell: ({ sourceIndex }) => sourceIndex + 1 },
+  { header: 'Role', share: 14, cell: ({ role }) => role },
+  { header: 'File', share: 82, cell: ({ fileName }) => fileName },
+  { header: 'Bytes', share: 16, cell: ({ byteLength }) => byteLength },
+  { header: 'Series', share: 16, cell: ({ seriesId }) => seriesId || '-' },
+  { header: 'Shot', share: 16, cell: ({ shotId }) => shotId || '-' },
+  { header: 'Parsed rows', share: 20, cell: ({ parsedRowCount }) => parsedRowCount },
+  { header: 'SHA-256', share: 95, cell: ({ sha256 }) => code(sha256) },
+];
+
+const lines = (...texts: string[]): string => texts.join('\n');
+
+export const linkColumns = ({
+  evidenceScope,
+}: LabradarReportModel): PrintedColumn<ChronographEvidenceLinkEvent>[] => [
+  { header: 'Seq', share: 5, cell: ({ sequence }) => sequence },
+  { header: 'Event', share: 8, cell: ({ type }) => type },
+  { header: 'Link', share: 14, cell: ({ linkId }) => linkId },
+  {
+    header: 'Range Day / row',
+    share: 16,
+    cell: ({ rangeDayId, rangeDayRowId }) => `${rangeDayId} / ${rangeDayRowId}`,
+  },
+  {
+    header: 'Historical shot',
+    share: 18,
+    cell: ({ shotEventId, shotSnapshotFingerprint }) => ({
+      text: shotEventId,
+      note: shotSnapshotFingerprint,
+    }),
+  },
+  {
+    header: 'Target / distance',
+    share: 13,
+    cell: ({ targetId, distanceM }) => `${targetId} / ${formatReportNumber(distanceM, 1)} m`,
+  },
+  { header: 'DOPE observation', share: 13, cell: ({ dopeObservationId }) => dopeObservationId || '-' },
+  {
+    header: 'Target photos',
+    share: 13,
+    cell: ({ targetPhotoRecordIds }) => targetPhotoRecordIds.join(', ') || '-',
+  },
+  {
+    header: 'Profile version / fingerprint',
+    share: 18,
+    cell: ({ profileVersionId, profileFingerprint }) => ({
+      text: profileVersionId,
+      note: profileFingerprint || evidenceScope?.profileFingerprint || 'legacy',
+    }),
+  },
+  {
+    header: 'At / reason / event fingerprint',
+    share: 22,
+    cell: ({ at, reason, recordFingerprint }) => ({
+      text: lines(formatReportTime(at), reason),
+      note: recordFingerprint || 'legacy',
+    }),
+  },
+];
+
+const sideText = ({ metric, versionId, value, unit }: ChronographCalibrationSide): string =>
+  `${versionId} / ${formatReportNumber(value, metric === 'apparent_g7' ? 5 : 2)} ${unit}`;
+
+export const CALIBRATION_COLUMNS: PrintedColumn<ChronographCalibrationEvent>[] = [
+  { header: 'Seq', share: 5, cell: ({ sequence }) => sequence },
+  { header: 'Event', share: 8, cell: ({ type }) => type },
+  { header: 'Metric', share: 10, cell: ({ to }) => to.metric },
+  { header: 'From profile/value', share: 20, cell: ({ from }) => sideText(from) },
+  { header: 'To profile/value', share: 20, cell: ({ to }) => sideText(to) },
+  { header: 'At / actor', share: 18, cell: ({ at, actorId }) => lines(formatReportTime(at), actorId) },
+  { header: 'Reason', share: 25, cell: ({ reason }) => reason },
+  {
+    header: 'Reverts / fingerprint',
+    share: 24,
+    cell: ({ revertsEventId, recordFingerprint }) => ({
+      text: revertsEventId || '-',
+      note: recordFingerprint || 'legacy',
+    }),
+  },
+];

@@ -1,0 +1,84 @@
+import { roundTo } from '../shared/numbers';
+import { summaryOf } from '../shared/summary';
+import type { LabradarImport } from './labradar/labradar-types';
+import { GARMIN_G7_AVAILABILITY } from './shotview/parse-shotview';
+import type { GarminShotViewImport } from './shotview/shotview-types';
+import { robustVelocityFilter } from './velocity-filter';
+
+/** The muzzle velocities of one session, reviewed; all lists are in the order of the rounds. */
+export interface ChronographAnalysis {
+  rawVelocitiesFps: number[];
+  acceptedVelocitiesFps: number[];
+  rejectedVelocitiesFps: number[];
+  meanFps: number;
+  /** Of the sample; 0 for a single round. */
+  standardDeviationFps: number;
+  extremeSpreadFps: number;
+  /** Only files of unknown chronographs give a rough estimate; a measured one comes from its own fit. */
+  estimatedBcG7: number | null;
+  /** What was read and left out, in sentences. */
+  report: string[];
+}
+
+const tenths = (fps: number | null): number => roundTo(fps ?? 0, 1);
+
+export function labradarAnalysis(imported: LabradarImport): ChronographAnalysis {
+  const raw = imported.shots.flatMap(({ v0Fps }) => (Number.isFinite(v0Fps) ? v0Fps! : []));
+  if (raw.length === 0) throw new Error('The LabRadar Report files contain no usable V0 readings.');
+  const { accepted, rejected } = robustVelocityFilter(raw);
+  const summary = summaryOf(accepted);
+  if (!summary) throw new Error('No plausible LabRadar V0 readings remained after review.');
+  const meanFps = tenths(summary.mean);
+  const standardDeviationFps = tenths(summary.sampleStandardDeviation);
+  const extremeSpreadFps = tenths(summary.extremeSpread);
+  return {
+    rawVelocitiesFps: raw,
+    acceptedVelocitiesFps: accepted,
+    rejectedVelocitiesFps: rejected,
+    meanFps,
+    standardDeviationFps,
+    extremeSpreadFps,
+    estimatedBcG7: null,
+    report: [
+      `Read ${imported.reportShotCount} physical round(s) from ${imported.reportFileCount} LabRadar Report file(s).`,
+      `Joined ${imported.joinedTrackCount} of ${imported.trackFileCount} downrange Track file(s).`,
+      `V0 mean ${meanFps} fps, sample SD ${standardDeviationFps} fps, ES ${extremeSpreadFps} fps.`,
+      ...imported.warnings,
+    ],
+  };
+}
+
+/** Every numbered round counts: what looks unusual is only flagged. */
+export function garminShotViewAnalysis(imported: GarminShotViewImport): ChronographAnalysis {
+  const { statistics, rounds, applyMeanV0Eligible, integrityIssues = [], parserManifest } = imported;
+  if (!applyMeanV0Eligible || statistics.meanFps === null) {
+    const reasons = integrityIssues.map(({ message }) => ` ${message}`).join('');
+    throw new Error(`SHOTVIEW IMPORT BLOCKED — the reviewed Garmin file failed integrity checks.${reasons}`);
+  }
+  const velocities = rounds.flatMap(({ velocityFps }) => (Number.isFinite(velocityFps) ? velocityFps! : []));
+  if (velocities.length === 0 || velocities.length < rounds.length) {
+    throw new Error('SHOTVIEW IMPORT BLOCKED — every numbered physical round needs a velocity.');
+  }
+  const meanFps = tenths(statistics.meanFps);
+  const standardDeviationFps = tenths(statistics.sampleStandardDeviationFps);
+  const extremeSpreadFps = tenths(statistics.extremeSpreadFps);
+  const flagged = rounds.filter(({ isStatisticalOutlier }) => isStatisticalOutlier).length;
+  return {
+    rawVelocitiesFps: velocities,
+    acceptedVelocitiesFps: velocities,
+    rejectedVelocitiesFps: [],
+    meanFps,
+    standardDeviationFps,
+    extremeSpreadFps,
+    estimatedBcG7: null,
+    report: [
+      `Read ${statistics.roundCount} numbered physical round(s) from Garmin ShotView.`,
+      `Mean ${meanFps} fps · sample SD ${standardDeviationFps} fps · population SD ${tenths(statistics.populationStandardDeviationFps)} fps · ES ${extremeSpreadFps} fps.`,
+      flagged > 0
+        ? `${flagged} statistical review flag(s) retained; no round was automatically excluded.`
+        : 'No statistical review flags; every physical round remains included.',
+      GARMIN_G7_AVAILABILITY,
+      `Source SHA-256 ${parserManifest.sourceSha256}.`,
+    ],
+  };
+}

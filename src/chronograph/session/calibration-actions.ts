@@ -1,0 +1,126 @@
+import { baselineCalibrationProfileVersion } from '../../calibration/baseline-profile';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import type { LoadProfile } from '../../records/record-types';
+import { makeId } from '../../shared/ids';
+import {
+  applyChronographCalibration,
+  applyEligibility,
+  deviceName,
+  METRICS,
+  revertChronographCalibration,
+} from './calibration-events';
+import type { CalibrationMetric, ChronographCalibrationEvent } from './evidence-session';
+import {
+  attempted,
+  findSession,
+  requireSession,
+  type SessionAction,
+  type SessionAttempt,
+} from './session-step';
+
+export function revertAction(sessionId: string, applied: ChronographCalibrationEvent): SessionAction {
+  const { value, unit, versionId } = applied.from;
+  return {
+    question: {
+      title: 'Revert this chronograph calibration?',
+      message: `Restore ${value} ${unit} from profile version ${versionId}? Revert is blocked if this load has changed since Apply, and the original Apply remains in the audit.`,
+      confirm: 'REVERT',
+      isDestructive: true,
+    },
+    attempt: attempted(
+      'Revert blocked',
+      'The calibration could not be reverted.',
+      (document, { at, actorId }) => {
+        const session = requireSession(document, sessionId);
+        // Also one that was archived since: its value was changed, and can be changed back.
+        const load = document.loads.find(({ id }) => id === session.loadId);
+        if (!load) throw new Error('The linked load is no longer available.');
+        const reverted = revertChronographCalibration({
+          session,
+          load,
+          appliedEventId: applied.id,
+          eventId: makeId('chrono-calibration-revert'),
+          toVersionId: makeId('chrono-profile'),
+          at,
+          actorId,
+          reason: 'User explicitly reverted this chronograph calibration.',
+          acknowledgement: 'REVERT CHRONOGRAPH CALIBRATION',
+        });
+        return {
+          ...reverted,
+          notice: {
+            title: 'Calibration reverted',
+            message: `${value} ${unit} was restored and a versioned Revert event was appended.`,
+          },
+        };
+      },
+    ),
+  };
+}
+
+/** Puts a saved session's value into its load; refused at once when the session doesn't qualify. */
+export function applyAction(
+  document: LocalData,
+  sessionId: string,
+  metric: CalibrationMetric,
+): (SessionAction & { refusal?: undefined }) | Extract<SessionAttempt, { refusal: object }> {
+  const session = findSession(document, sessionId);
+  const load = document.loads.find(({ id }) => id === session?.loadId);
+  if (!session || !load || !(session.labradarImport || session.garminShotViewImport)) {
+    const message = 'The structured chronograph session or linked load is unavailable.';
+    return { refusal: { title: 'Apply unavailable', message } };
+  }
+  const { eligible, reason } = applyEligibility(session, metric);
+  if (!eligible) return { refusal: { title: 'Apply locked', message: reason } };
+  const valueText =
+    metric === 'mean_v0'
+      ? `${session.meanFps} fps`
+      : `G7 ${session.apparentG7FitEvidence?.result.fittedBcG7?.toFixed(4)}`;
+  return {
+    question: {
+      title: metric === 'mean_v0' ? 'Apply saved reviewed mean V0?' : 'Apply saved private apparent G7?',
+      message: `Apply ${valueText} only to ${load.name}? The current value, exact source checksum and before/after profile version IDs will be preserved.`,
+      confirm: 'APPLY',
+    },
+    attempt: attempted(
+      'Apply blocked',
+      'The calibration could not be applied.',
+      (latest, { at, actorId }) => {
+        const saved = findSession(latest, sessionId);
+        const target = latest.loads.find(({ id }) => id === saved?.loadId);
+        const isAsShown = saved && METRICS[metric].measured(saved) === METRICS[metric].measured(session);
+        if (!isAsShown || !target) throw new Error('The session or load changed before Apply.');
+        return {
+          ...applyChronographCalibration({
+            session: saved,
+            load: target,
+            metric,
+            eventId: makeId('chrono-calibration-apply'),
+            fromVersionId: currentVersionId(latest, target),
+            toVersionId: makeId('chrono-profile'),
+            at,
+            actorId,
+            reason:
+              metric === 'mean_v0'
+                ? `User explicitly applied the saved reviewed ${deviceName(saved.source)} mean V0.`
+                : 'User explicitly applied the saved qualified private apparent G7.',
+            acknowledgement: METRICS[metric].acknowledgement,
+          }),
+          notice: {
+            title: 'Calibration applied',
+            message: `${valueText} was applied with a versioned audit event.`,
+          },
+        };
+      },
+    ),
+  };
+}
+
+function currentVersionId({ rifles, calibration }: LocalData, load: LoadProfile): string {
+  const rifle = rifles.find(({ id }) => id === load.rifleId);
+  if (rifle && isPersonalItemVisible(rifle)) {
+    return baselineCalibrationProfileVersion(calibration, rifle, load).id;
+  }
+  return `load-${load.id}-${load.updatedAt || load.createdAt}`;
+}

@@ -1,0 +1,215 @@
+import type { LoadProfile } from '../../records/record-types';
+import { requireIso, requireText } from '../../shared/record-integrity';
+import { type Eligibility, labradarCalibrationEligibility } from '../labradar/eligibility';
+import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
+import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
+import {
+  inSequence,
+  latestTime,
+  mergeImmutableChronographEvents,
+  normalizeFingerprintedChronographEvent,
+} from './event-log';
+import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
+
+interface Metric {
+  name: string;
+  acknowledgement: string;
+  unit: string;
+  /** The only value of the load that it changes. */
+  loadMember: 'muzzleVelocityFps' | 'bcG7';
+  measured(session: EvidenceSession): number | null | undefined;
+}
+
+export const METRICS: Readonly<Record<CalibrationMetric, Metric>> = {
+  mean_v0: {
+    name: 'mean V0',
+    acknowledgement: 'APPLY MEAN V0',
+    unit: 'fps',
+    loadMember: 'muzzleVelocityFps',
+    measured: ({ meanFps }) => meanFps,
+  },
+  apparent_g7: {
+    name: 'apparent G7',
+    acknowledgement: 'APPLY APPARENT G7',
+    unit: 'G7',
+    loadMember: 'bcG7',
+    measured({ apparentG7FitEvidence }) {
+      const result = apparentG7FitEvidence?.result;
+      return isQualifiedApparentG7Fit(result) ? result?.fittedBcG7 : null;
+    },
+  },
+};
+
+export const deviceName = (source: unknown): string => (source === 'garmin' ? 'Garmin ShotView' : 'LabRadar');
+
+const LABEL = 'Chronograph calibration event';
+const REVERT_ACKNOWLEDGEMENT = 'REVERT CHRONOGRAPH CALIBRATION';
+
+/** Whether a session's value may be put into its load, and why. */
+export function applyEligibility(session: EvidenceSession, metric: CalibrationMetric): Eligibility {
+  const { garminShotViewImport: garmin, apparentG7FitEvidence } = session;
+  if (garmin) {
+    if (metric === 'apparent_g7') return { eligible: false, reason: GARMIN_G7_AVAILABILITY };
+    const eligible = garmin.applyMeanV0Eligible === true;
+    return {
+      eligible,
+      reason: eligible
+        ? 'The dedicated Garmin ShotView integrity gates passed.'
+        : 'The Garmin ShotView import did not pass every integrity gate.',
+    };
+  }
+  const { meanV0, apparentG7 } = labradarCalibrationEligibility({
+    importData: session.labradarImport,
+    acceptedVelocitiesFps: session.acceptedVelocitiesFps ?? [],
+    meanFps: session.meanFps ?? null,
+    fitResult: apparentG7FitEvidence?.result ?? null,
+  });
+  return metric === 'mean_v0' ? meanV0 : apparentG7;
+}
+
+interface Change {
+  session: EvidenceSession;
+  load: LoadProfile;
+  eventId: string;
+  toVersionId: string;
+  at: string;
+  actorId: string;
+  reason: string;
+  /** The exact words that stand for the user's consent. */
+  acknowledgement: string;
+}
+
+export type Changed = Pick<Change, 'session' | 'load'>;
+
+/** Puts a measured value into the session's load, and nothing else. */
+export function applyChronographCalibration({
+  metric,
+  fromVersionId,
+  ...change
+}: Change & { metric: CalibrationMetric; fromVersionId: string }): Changed {
+  const { session, load, toVersionId } = change;
+  const { name, acknowledgement, unit, loadMember, measured } = METRICS[metric];
+  requireConsent(change, acknowledgement);
+  const { eligible, reason } = applyEligibility(session, metric);
+  if (!eligible) throw new Error(reason);
+  if (activeChronographCalibrationEvents(session).some(({ to }) => to.metric === metric)) {
+    throw new Error('This metric already has an active chronograph Apply event.');
+  }
+  const value = measured(session);
+  if (!Number.isFinite(value) || value! <= 0) throw new Error(`The session has no ${name} to apply.`);
+  return withEvent(change, {
+    type: 'applied',
+    from: { metric, value: load[loadMember], unit, versionId: fromVersionId },
+    to: { metric, value: value!, unit, versionId: toVersionId },
+    revertsEventId: '',
+    sourceEvidence: {
+      parsedModelSha256: parsedModelOf(session),
+      fitEvidenceId: metric === 'apparent_g7' ? (session.apparentG7FitEvidence?.id ?? '') : '',
+    },
+  });
+}
+
+const parsedModelOf = ({ labradarImport, garminShotViewImport }: EvidenceSession): string =>
+  (garminShotViewImport ?? labradarImport)?.parserManifest?.parsedModelSha256 ?? '';
+
+/** Gives the load back the value that an apply replaced, unless the load has changed since. */
+export function revertChronographCalibration({
+  appliedEventId,
+  ...change
+}: Change & { appliedEventId: string }): Changed {
+  const { session, load, toVersionId } = change;
+  requireConsent(change, REVERT_ACKNOWLEDGEMENT);
+  const applied = activeChronographCalibrationEvents(session).find(({ id }) => id === appliedEventId);
+  if (!applied) throw new Error('This chronograph calibration is no longer active.');
+  const { from, to } = applied;
+  if (load[METRICS[to.metric].loadMember] !== to.value) {
+    throw new Error(
+      `The ${METRICS[to.metric].name} of ${load.name} has changed since this calibration was applied, so it was left alone.`,
+    );
+  }
+  return withEvent(change, {
+    type: 'reverted',
+    from: to,
+    to: { ...from, versionId: toVersionId },
+    revertsEventId: applied.id,
+    sourceEvidence: applied.sourceEvidence,
+  });
+}
+
+function requireConsent({ session, load, eventId, acknowledgement }: Change, expected: string): void {
+  if (acknowledgement !== expected) throw new Error(`Explicit ${expected} acknowledgement is required.`);
+  if (session.loadId !== load.id) throw new Error('This chronograph session belongs to another load.');
+  if (session.calibrationEvents.some(({ id }) => id === eventId)) {
+    throw new Error(`${LABEL} ${eventId} already exists.`);
+  }
+}
+
+type Outcome = Pick<
+  ChronographCalibrationEvent,
+  'type' | 'from' | 'to' | 'revertsEventId' | 'sourceEvidence'
+>;
+
+function withEvent(change: Change, outcome: Outcome): Changed {
+  const { session, load } = change;
+  const at = requireIso(change.at, `${LABEL} time`);
+  const event = normalizeFingerprintedChronographEvent<ChronographCalibrationEvent>(
+    {
+      id: requireText(change.eventId, `${LABEL} ID`),
+      sequence: session.calibrationEvents.length + 1,
+      sessionId: session.id,
+      loadId: load.id,
+      ...outcome,
+      at,
+      actorId: requireText(change.actorId, `${LABEL} actor ID`),
+      reason: requireText(change.reason, `${LABEL} reason`),
+    },
+    LABEL,
+  );
+  const { metric, value } = event.to;
+  return {
+    session: { ...session, calibrationEvents: [...session.calibrationEvents, event], updatedAt: at },
+    load: { ...load, [METRICS[metric].loadMember]: value, updatedAt: at },
+  };
+}
+
+/** The applies that no later event has reverted. */
+export function activeChronographCalibrationEvents({
+  calibrationEvents = [],
+}: {
+  calibrationEvents?: readonly ChronographCalibrationEvent[];
+}): ChronographCalibrationEvent[] {
+  const reverted = new Set(calibrationEvents.map(({ revertsEventId }) => revertsEventId));
+  return calibrationEvents.filter(({ id, type }) => type === 'applied' && !reverted.has(id));
+}
+
+export function mergeChronographCalibrationEvents(
+  first: EvidenceSession,
+  second: EvidenceSession,
+): ChronographCalibrationEvent[] {
+  return mergeImmutableChronographEvents(first.calibrationEvents, second.calibrationEvents, LABEL);
+}
+
+/** The session with its events in order; refuses those of two phones that can't both hold. */
+export function deriveChronographCalibrationState(session: EvidenceSession): EvidenceSession {
+  if (session.calibrationEvents.length === 0) return session;
+  const events = mergeImmutableChronographEvents(session.calibrationEvents, [], LABEL).sort(inSequence);
+  for (const event of events) {
+    if (event.sessionId !== session.id || event.loadId !== session.loadId) {
+      throw new Error(`${LABEL} ${event.id} belongs to another session or load.`);
+    }
+  }
+  const metrics = activeChronographCalibrationEvents({ calibrationEvents: events }).map(
+    ({ to }) => to.metric,
+  );
+  const twice = metrics.find((metric, i) => metrics.indexOf(metric) < i);
+  if (twice) {
+    throw new Error(
+      `The ${METRICS[twice].name} of one chronograph session was applied on two devices. Revert it on one of them. Merge stopped.`,
+    );
+  }
+  return {
+    ...session,
+    calibrationEvents: events,
+    updatedAt: latestTime(session.updatedAt || session.createdAt || '', events),
+  };
+}

@@ -1,0 +1,115 @@
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { makeId } from '../../shared/ids';
+import {
+  type ChronographEvidenceLinkCandidate,
+  linkChronographEvidence,
+  listChronographEvidenceLinkCandidates,
+  unlinkChronographEvidence,
+} from './evidence-links';
+import type { ChronographEvidenceLinkEvent, EvidenceSession } from './evidence-session';
+import { attempted, requireSession, type SessionAction } from './session-step';
+
+export interface LinkContext {
+  load: LoadProfile;
+  rifle: RifleProfile;
+}
+
+/** The load and rifle that a session is bound to, while both are in use; null for one that can't be trusted. */
+export function chronographLinkContext(
+  { evidenceScope, evidenceScopeIntegrityError }: EvidenceSession,
+  { loads, rifles }: Pick<LocalData, 'loads' | 'rifles'>,
+): LinkContext | null {
+  if (!evidenceScope || evidenceScopeIntegrityError) return null;
+  const load = loads.find(({ id }) => id === evidenceScope.loadId);
+  const rifle = rifles.find(({ id }) => id === evidenceScope.rifleId);
+  return load && rifle && isPersonalItemVisible(load) && isPersonalItemVisible(rifle)
+    ? { load, rifle }
+    : null;
+}
+
+/** The shots that may be linked to a session now. */
+export function linkCandidatesOf(
+  session: EvidenceSession,
+  document: LocalData,
+): ChronographEvidenceLinkCandidate[] {
+  if (!chronographLinkContext(session, document)) return [];
+  return listChronographEvidenceLinkCandidates(session, document.calibration, document.targetPhotoWorkspace);
+}
+
+export function linkAction(
+  sessionId: string,
+  { shotEventId, distanceM }: ChronographEvidenceLinkCandidate,
+): SessionAction {
+  return {
+    question: {
+      title: 'Link selected Range Day shot?',
+      message: `Link this chronograph session to the specifically selected ${distanceM} m historical shot ${shotEventId}? Its exact used solution, current DOPE observation and all linked target-photo evidence IDs will be snapshotted. No rows are paired automatically.`,
+      confirm: 'LINK SELECTED SHOT',
+    },
+    attempt: attempted(
+      'Evidence not linked',
+      'The selected evidence could not be linked.',
+      (document, { at, actorId }) => {
+        const session = requireSession(document, sessionId);
+        if (!chronographLinkContext(session, document)) {
+          throw new Error(
+            session.evidenceScopeIntegrityError ||
+              'This legacy session has no valid immutable rifle/load/profile evidence scope. Re-import the original source before linking.',
+          );
+        }
+        if (!linkCandidatesOf(session, document).some((shot) => shot.shotEventId === shotEventId)) {
+          throw new Error('The selected shot no longer matches this exact rifle, load and profile version.');
+        }
+        const linked = linkChronographEvidence({
+          session,
+          ledger: document.calibration,
+          workspace: document.targetPhotoWorkspace,
+          shotEventId,
+          eventId: makeId('chrono-evidence-link-event'),
+          linkId: makeId('chrono-evidence-link'),
+          at,
+          actorId,
+          reason: 'User explicitly selected this compatible historical Range Day shot.',
+          acknowledgement: 'LINK SELECTED RANGE DAY SHOT',
+        });
+        return {
+          session: linked.session,
+          notice: {
+            title: 'Evidence linked',
+            message: `Shot ${shotEventId}, its DOPE observation and ${linked.event.targetPhotoRecordIds.length} target-photo record(s) are now listed in this immutable report.`,
+          },
+        };
+      },
+    ),
+  };
+}
+
+export function unlinkAction(
+  sessionId: string,
+  { linkId, shotEventId }: ChronographEvidenceLinkEvent,
+): SessionAction {
+  return {
+    question: {
+      title: 'Unlink Range Day evidence?',
+      message: `Append an unlink event for historical shot ${shotEventId}? The original link remains in the audit history.`,
+      confirm: 'UNLINK',
+      isDestructive: true,
+    },
+    attempt: attempted(
+      'Evidence not unlinked',
+      'The evidence link could not be changed.',
+      (document, { at, actorId }) =>
+        unlinkChronographEvidence({
+          session: requireSession(document, sessionId),
+          linkId,
+          eventId: makeId('chrono-evidence-unlink-event'),
+          at,
+          actorId,
+          reason: 'User explicitly removed this Range Day evidence association.',
+          acknowledgement: 'UNLINK RANGE DAY EVIDENCE',
+        }),
+    ),
+  };
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { importTab } from '../testing/import-tab';
+import { revertAction } from './calibration-actions';
+import type { EvidenceSession } from './evidence-session';
+import { sessionCard } from './session-card';
+
+test('says what of a session is in its load, by the applies in force', async () => {
+  const tab = importTab();
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  tab.saveChronographImport('record_only');
+  const card = (change: Partial<EvidenceSession> = {}) =>
+    sessionCard({ ...tab.sessions()[0]!, ...change }, tab.documents.latest(), 'owner');
+  const status = (change?: Partial<EvidenceSession>) =>
+    card(change)
+      .lines.slice(2)
+      .map(({ text }) => text);
+  const { id } = tab.sessions()[0]!;
+  const fitted = tab.sessions()[0]!.estimatedBcG7!.toFixed(4);
+
+  expect(card()).toMatchObject({
+    title: 'LABRADAR | 2711.8 fps',
+    meta: 'labradar-series.zip | 9 accepted | 1 ignored',
+    report: { rifleName: 'Range rifle', evidenceScope: { loadId: 'load-1' } },
+  });
+  const retained = `Apparent G7 evidence retained · QUALIFIED · ${fitted}`;
+  expect(status()).toEqual(['RECORD ONLY — calculator inputs unchanged', retained]);
+
+  tab.confirmApplySavedChronographCalibration(id, 'mean_v0');
+  tab.press('APPLY');
+  expect(status()).toEqual(['V0 APPLIED: 2700 → 2711.8 fps', retained]);
+  tab.confirmApplySavedChronographCalibration(id, 'apparent_g7');
+  tab.press('APPLY');
+  expect(status()[1]).toMatch(`G7 APPLIED: 0.3000 → ${fitted} · evidence g7-fit-`);
+  for (const event of card().activeEvents) {
+    tab.ask(revertAction(id, event));
+    tab.press('REVERT');
+  }
+  expect(status()).toEqual(['RECORD ONLY — calculator inputs unchanged', retained]);
+
+  const older = { calibrationEvents: [], appliedVelocity: { previousFps: 2700, appliedFps: 2712 } };
+  expect(status(older)[0]).toBe('V0 APPLIED: 2700 → 2712 fps');
+});

@@ -1,0 +1,130 @@
+import type { LocalData } from '../../document/local-data';
+import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
+import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
+import type { StatusLine } from '../status-line';
+import { activeChronographCalibrationEvents } from './calibration-events';
+import { activeChronographEvidenceLinks, type ChronographEvidenceLinkCandidate } from './evidence-links';
+import type {
+  CalibrationMetric,
+  ChronographCalibrationEvent,
+  ChronographEvidenceLinkEvent,
+  EvidenceSession,
+} from './evidence-session';
+import { chronographLinkContext, linkCandidatesOf } from './link-actions';
+
+/** What a saved session's card shows; the report is there for structured LabRadar sessions only. */
+export interface SessionCard {
+  title: string;
+  meta: string;
+  lines: StatusLine[];
+  activeEvents: ChronographCalibrationEvent[];
+  activeLinks: ChronographEvidenceLinkEvent[];
+  linkCandidates: ChronographEvidenceLinkCandidate[];
+  report: LabradarReportModel | null;
+}
+
+const cards = new WeakMap<EvidenceSession, { drawnFrom: unknown[]; card: SessionCard }>();
+
+/** The very same card until something that it shows has changed. */
+export function sessionCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
+  const { calibration, targetPhotoWorkspace, loads, rifles } = document;
+  const drawnFrom = [calibration, targetPhotoWorkspace, loads, rifles, generatedBy];
+  const known = cards.get(session);
+  if (known?.drawnFrom.every((part, i) => part === drawnFrom[i])) return known.card;
+  const card = createCard(session, document, generatedBy);
+  cards.set(session, { drawnFrom, card });
+  return card;
+}
+
+function createCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
+  const { source = '', meanFps, acceptedVelocitiesFps = [], rejectedVelocitiesFps = [] } = session;
+  const { load, rifle } = chronographLinkContext(session, document) ?? {};
+  const g7 = source === 'garmin' ? GARMIN_G7_AVAILABILITY : (session.estimatedBcG7 ?? 'not fitted');
+  return {
+    title: `${source.toUpperCase()} | ${meanFps} fps`,
+    meta: `${session.fileName} | ${acceptedVelocitiesFps.length} accepted | ${rejectedVelocitiesFps.length} ignored`,
+    lines: [
+      {
+        tone: 'muted',
+        text: `SD ${session.standardDeviationFps} fps | ES ${session.extremeSpreadFps} fps | G7 ${g7}`,
+      },
+      scopeLine(session),
+      ...appliedLines(session),
+    ],
+    activeEvents: activeChronographCalibrationEvents(session),
+    activeLinks: activeChronographEvidenceLinks(session),
+    linkCandidates: linkCandidatesOf(session, document),
+    report:
+      source === 'labradar' && session.labradarImport
+        ? labradarReportModelFromSession(session, {
+            rifleName: rifle?.name,
+            loadName: load?.name,
+            cartridgeName: load?.cartridge,
+            generatedAt: session.updatedAt || session.createdAt,
+            generatedBy,
+          })
+        : null,
+  };
+}
+
+function scopeLine({ evidenceScope: scope, evidenceScopeIntegrityError }: EvidenceSession): StatusLine {
+  if (scope) {
+    const { rifleId, profileVersionId, profileFingerprint } = scope;
+    const text = `EVIDENCE SCOPE: rifle ${rifleId} · profile ${profileVersionId} · fingerprint ${profileFingerprint}`;
+    return { tone: 'muted', text };
+  }
+  return {
+    tone: 'warning',
+    text: evidenceScopeIntegrityError
+      ? `EVIDENCE SCOPE LOCKED: ${evidenceScopeIntegrityError}`
+      : 'LEGACY UNSCOPED SESSION — historical Range Day links require re-importing the original source; TallowVane will not infer a profile from the current load.',
+  };
+}
+
+interface AppliedValue {
+  metric: CalibrationMetric;
+  before: number;
+  now: number;
+  evidenceId: string;
+}
+
+/** What of the session is in its load now, by the events in force; sessions of older releases kept no events. */
+function appliedValues(session: EvidenceSession): AppliedValue[] {
+  const { appliedVelocity: v0, appliedG7: g7, calibrationEvents } = session;
+  if (calibrationEvents.length > 0) {
+    return activeChronographCalibrationEvents(session).map(({ from, to, sourceEvidence }) => ({
+      metric: to.metric,
+      before: from.value,
+      now: to.value,
+      evidenceId: sourceEvidence.fitEvidenceId,
+    }));
+  }
+  const legacy: AppliedValue[] = [];
+  if (v0) legacy.push({ metric: 'mean_v0', before: v0.previousFps, now: v0.appliedFps, evidenceId: '' });
+  if (g7) {
+    const { previousG7, appliedG7, fitEvidenceId } = g7;
+    legacy.push({ metric: 'apparent_g7', before: previousG7, now: appliedG7, evidenceId: fitEvidenceId });
+  }
+  return legacy;
+}
+
+function appliedLines(session: EvidenceSession): StatusLine[] {
+  const applied = appliedValues(session);
+  const lines: StatusLine[] = applied.map(({ metric, before, now, evidenceId }) => ({
+    tone: 'success',
+    text:
+      metric === 'mean_v0'
+        ? `V0 APPLIED: ${before} → ${now} fps`
+        : `G7 APPLIED: ${before.toFixed(4)} → ${now.toFixed(4)} · evidence ${evidenceId}`,
+  }));
+  if (applied.length === 0) lines.push({ tone: 'muted', text: 'RECORD ONLY — calculator inputs unchanged' });
+  const fit = session.apparentG7FitEvidence?.result;
+  if (fit && !applied.some(({ metric }) => metric === 'apparent_g7')) {
+    const fitted = fit.fittedBcG7 === null ? '' : ` · ${fit.fittedBcG7.toFixed(4)}`;
+    lines.push({
+      tone: 'muted',
+      text: `Apparent G7 evidence retained · ${fit.status.toUpperCase()}${fitted}`,
+    });
+  }
+  return lines;
+}

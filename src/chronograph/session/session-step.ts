@@ -1,0 +1,69 @@
+import { appendCalibrationProfileVersion } from '../../calibration/ledger';
+import type { CalibrationProfileVersion } from '../../calibration/ledger-types';
+import type { Actor } from '../../calibration/step';
+import type { LocalData } from '../../document/local-data';
+import type { Notice } from '../../records/forms/record-form';
+import type { LoadProfile } from '../../records/record-types';
+import { errorText } from '../../shared/error-text';
+import type { EvidenceSession } from './evidence-session';
+
+/** What an action leaves to store, and what is said once it is stored. */
+export interface SessionStep {
+  session: EvidenceSession;
+  /** Only when one of its values has changed. */
+  load?: LoadProfile;
+  /** What the session's scope names, so that it can be looked up later. */
+  profileVersion?: CalibrationProfileVersion;
+  notice?: Notice;
+}
+
+/** An action that can be taken, or why it can't. */
+export type SessionAttempt = (SessionStep & { refusal?: undefined }) | { refusal: Notice };
+
+/** A new session stands first; a known one keeps its place. */
+export function withSessionStep(
+  document: LocalData,
+  { session, load, profileVersion }: SessionStep,
+): LocalData {
+  const { chronographSessions: sessions, loads, calibration } = document;
+  const isKnown = sessions.some(({ id }) => id === session.id);
+  return {
+    ...document,
+    chronographSessions: isKnown
+      ? sessions.map((other) => (other.id === session.id ? session : other))
+      : [session, ...sessions],
+    loads: load ? loads.map((other) => (other.id === load.id ? load : other)) : loads,
+    calibration: profileVersion ? appendCalibrationProfileVersion(calibration, profileVersion) : calibration,
+  };
+}
+
+/** What the user agrees to with a button of its own. */
+export interface Question extends Notice {
+  confirm: string;
+  isDestructive?: boolean;
+}
+
+/** Something done to a saved session once the user has agreed: then the newest document counts, not the drawn one. */
+export interface SessionAction {
+  question: Question;
+  attempt(document: LocalData, actor: Actor): SessionAttempt;
+}
+
+export const attempted =
+  (title: string, fallback: string, take: (document: LocalData, actor: Actor) => SessionStep) =>
+  (document: LocalData, actor: Actor): SessionAttempt => {
+    try {
+      return take(document, actor);
+    } catch (error) {
+      return { refusal: { title, message: errorText(error, fallback) } };
+    }
+  };
+
+export const findSession = ({ chronographSessions }: LocalData, sessionId: string) =>
+  chronographSessions.find(({ id }) => id === sessionId) as EvidenceSession | undefined;
+
+export function requireSession(document: LocalData, sessionId: string): EvidenceSession {
+  const session = findSession(document, sessionId);
+  if (!session) throw new Error('The chronograph session is no longer available.');
+  return session;
+}

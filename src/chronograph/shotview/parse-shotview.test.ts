@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import {
+  GarminShotViewParseError,
+  parseGarminShotViewCsv,
+  parseGarminShotViewEntries,
+} from './parse-shotview';
+
+const HEADER = '#,Speed (MPS),Δ AVG (MPS),KE (J),Power Factor (N⋅s),Time,Clean Bore,Cold Bore,Shot Notes';
+const session = (...lines: string[]) => ({
+  fileName: 'session.csv',
+  text: ['"Rifle, 140gr"', HEADER, ...lines].join('\r\n'),
+});
+const sound = session(
+  '1,800.0,-2.0,2900,7.2,10:00:01,Yes,No,',
+  '2,804.0,2.0,2930,7.3,10:01:01,,,"Pulled low, left"',
+  '-,,,,,,,,',
+  'AVERAGE SPEED,802.0',
+  'SPREAD,4.0',
+  'STD DEV,2.8',
+  'SESSION NOTE,"First, cold"',
+);
+
+test('reads every numbered round, and the summary apart from them', () => {
+  const { rounds, statistics, summary, ...session } = parseGarminShotViewCsv(sound);
+  expect(session).toMatchObject({ velocityUnit: 'mps', applyMeanV0Eligible: true, integrityIssues: [] });
+  expect(rounds).toHaveLength(2);
+  expect(rounds[1]).toMatchObject({
+    shotNumber: 2,
+    velocitySource: 804,
+    velocityFps: expect.closeTo(804 / 0.3048, 9),
+    deltaAverageSource: 2,
+    kineticEnergy: 2930,
+    kineticEnergyUnit: 'J',
+    powerFactorUnit: 'N⋅s',
+    time: '10:01:01',
+    cleanBore: null,
+    notes: 'Pulled low, left',
+  });
+  expect(rounds[0]).toMatchObject({ cleanBore: true, coldBore: false });
+  expect(statistics).toMatchObject({
+    roundCount: 2,
+    meanSource: 802,
+    sampleStandardDeviationSource: expect.closeTo(Math.sqrt(8), 9),
+    populationStandardDeviationSource: expect.closeTo(2, 9),
+    extremeSpreadFps: expect.closeTo(4 / 0.3048, 9),
+  });
+  expect(summary).toEqual({
+    sessionNote: 'First, cold',
+    averageSource: 802,
+    standardDeviationSource: 2.8,
+    extremeSpreadSource: 4,
+  });
+});
+
+test('flags an unusual round and counts it all the same', () => {
+  const speeds = [800, 801, 802, 803, 900];
+  const { rounds, statistics } = parseGarminShotViewCsv(
+    session(...speeds.map((speed, i) => `${i + 1},${speed}`)),
+  );
+  expect(rounds.map(({ statisticalReviewReasons }) => statisticalReviewReasons)).toEqual([
+    [],
+    [],
+    [],
+    [],
+    ["321.5 fps from the session's median"],
+  ]);
+  expect(statistics.meanSource).toBe(821.2);
+});
+
+test.each([
+  ['a round without its speed', ['1,800', '2,'], 'missing_velocity'],
+  ['a speed of no rifle', ['1,800', '2,80'], 'implausible_velocity'],
+  ['a round fewer than its summary', ['1,800', 'AVERAGE SPEED,802'], 'summary_mismatch'],
+])('reads a file with %s, but not for a load', (_, lines, code) => {
+  const imported = parseGarminShotViewCsv(session(...lines));
+  expect(imported.applyMeanV0Eligible).toBe(false);
+  expect(imported.integrityIssues.map((issue) => issue.code)).toEqual([code]);
+});
+
+test.each([
+  ['no table', { fileName: 'a.csv', text: 'Shot ID;V0\n1;800' }, 'no_shot_table'],
+  ['no unit', { fileName: 'a.csv', text: '#,Speed\n1,800' }, 'unknown_unit'],
+  ['no round', session('AVERAGE SPEED,800'), 'no_rounds'],
+  ['a second session below', session('1,800', HEADER, '1,700'), 'several_sessions'],
+])('refuses a file with %s', (_, file, code) => {
+  const refusal = expect.objectContaining({
+    message: expect.stringMatching(/^SHOTVIEW IMPORT BLOCKED — /),
+    review: { integrityIssues: [expect.objectContaining({ code })] },
+  });
+  expect(() => parseGarminShotViewCsv(file)).toThrow(refusal);
+});
+
+test('finds the sessions among other files', () => {
+  const other = { fileName: 'notes.txt', text: 'Windy' };
+  expect(parseGarminShotViewEntries([other, sound, sound])).toHaveLength(2);
+  expect(() => parseGarminShotViewEntries([other])).toThrow(GarminShotViewParseError);
+});

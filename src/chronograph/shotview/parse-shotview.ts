@@ -1,0 +1,75 @@
+import { recordFingerprint } from '../../shared/record-integrity';
+import { sha256Text } from '../../shared/sha256';
+import { columnReader, hasColumns, type InputFile, readExportTable } from '../export-table';
+import { namedVelocityUnit } from '../export-units';
+import { integrityIssues, readSummary } from './shotview-integrity';
+import { readRounds, SHOT_NUMBER, SPEED, statisticsOf } from './shotview-rounds';
+import type { GarminShotViewImport, GarminShotViewIssue } from './shotview-types';
+
+/** Stands wherever a G7 would, and says why there is none. */
+export const GARMIN_G7_AVAILABILITY =
+  'Garmin ShotView supplies muzzle velocity only, so no apparent G7 is derived from it.';
+
+/** A file that can't be read as one session, with every reason. */
+export class GarminShotViewParseError extends Error {
+  override readonly name = 'GarminShotViewParseError';
+  readonly review: { integrityIssues: readonly GarminShotViewIssue[] };
+
+  constructor(integrityIssues: readonly GarminShotViewIssue[]) {
+    super(`SHOTVIEW IMPORT BLOCKED — ${integrityIssues.map(({ message }) => message).join(' ')}`);
+    this.review = { integrityIssues };
+  }
+}
+
+const isHeader = hasColumns(SHOT_NUMBER, SPEED);
+
+/** Every session among the files; what isn't one is passed over. */
+export function parseGarminShotViewEntries(files: readonly InputFile[]): GarminShotViewImport[] {
+  const sessions = files.filter(({ text }) => readExportTable(text, isHeader));
+  if (sessions.length === 0) throw new GarminShotViewParseError([NO_SESSION]);
+  return sessions.map(parseGarminShotViewCsv);
+}
+
+const NO_SESSION: GarminShotViewIssue = {
+  code: 'no_shot_table',
+  message: 'this is no original ShotView session CSV: it has no table of numbered shots with their speed.',
+};
+
+/** One session: its numbered rounds, and the summary below them, which is checked but never counted. */
+export function parseGarminShotViewCsv({ text }: InputFile): GarminShotViewImport {
+  const table = readExportTable(text, isHeader);
+  if (!table) throw new GarminShotViewParseError([NO_SESSION]);
+  const { header, rows } = table;
+  const numberOf = columnReader(header, SHOT_NUMBER);
+  const isRound = (row: readonly string[]) => /^\d+$/.test(numberOf(row));
+  const shotRows = rows.filter(isRound);
+  const otherRows = rows.filter((row) => !isRound(row));
+  const isRepeated = new Set(shotRows.map(numberOf)).size < shotRows.length || otherRows.some(isHeader);
+  const velocityUnit = namedVelocityUnit(columnReader(header, SPEED)(header));
+  if (!velocityUnit || shotRows.length === 0 || isRepeated) {
+    const refusals: [applies: boolean, code: string, message: string][] = [
+      [!velocityUnit, 'unknown_unit', 'its speed column names neither feet nor metres per second.'],
+      [shotRows.length === 0, 'no_rounds', 'it holds no numbered round.'],
+      [isRepeated, 'several_sessions', 'it holds more than one session.'],
+    ];
+    const refused = refusals.filter(([applies]) => applies);
+    throw new GarminShotViewParseError(refused.map(([, code, message]) => ({ code, message })));
+  }
+
+  const rounds = readRounds(header, shotRows, velocityUnit);
+  const statistics = statisticsOf(rounds);
+  const summary = readSummary(otherRows);
+  const issues = integrityIssues(rounds, statistics, summary);
+  const model = { velocityUnit, rounds, statistics, summary };
+  return {
+    ...model,
+    parserManifest: {
+      parserId: 'garmin-shotview-csv',
+      semanticVersion: '1.0.0',
+      sourceSha256: sha256Text(text),
+      parsedModelSha256: recordFingerprint(model),
+    },
+    integrityIssues: issues,
+    applyMeanV0Eligible: issues.length === 0,
+  };
+}

@@ -1,0 +1,55 @@
+import { readNumber } from '../../shared/numbers';
+import { isPlausibleVelocity } from '../velocity-filter';
+import type {
+  GarminShotViewIssue,
+  GarminShotViewRound,
+  GarminShotViewStatistics,
+  GarminShotViewSummary,
+} from './shotview-types';
+
+/** The lines below the rounds: a name, and what the device says of the session. */
+export function readSummary(rows: readonly (readonly string[])[]): GarminShotViewSummary {
+  const stated = (name: RegExp) => rows.find(([label = '']) => name.test(label))?.[1] ?? '';
+  return {
+    sessionNote: stated(/note/i),
+    averageSource: readNumber(stated(/average|avg/i)),
+    standardDeviationSource: readNumber(stated(/^std|standard dev/i)),
+    extremeSpreadSource: readNumber(stated(/spread/i)),
+  };
+}
+
+/** The device may round its summary to whole units. */
+const ROUNDING = 0.6;
+
+/** What speaks against taking the rounds for the whole, sound session that the summary describes. */
+export function integrityIssues(
+  rounds: readonly GarminShotViewRound[],
+  statistics: GarminShotViewStatistics,
+  summary: GarminShotViewSummary,
+): GarminShotViewIssue[] {
+  const numbersOf = (isAffected: (round: GarminShotViewRound) => boolean) =>
+    rounds
+      .filter(isAffected)
+      .map(({ shotNumber }) => `#${shotNumber}`)
+      .join(', ');
+  const missing = numbersOf(({ velocityFps }) => velocityFps === null);
+  const implausible = numbersOf(
+    ({ velocityFps }) => velocityFps !== null && !isPlausibleVelocity(velocityFps),
+  );
+  const isStated = (stated: number | null, ...computed: (number | null)[]) =>
+    stated === null || computed.some((value) => value !== null && Math.abs(value - stated) <= ROUNDING);
+  const agrees =
+    isStated(summary.averageSource, statistics.meanSource) &&
+    isStated(summary.extremeSpreadSource, statistics.extremeSpreadSource) &&
+    isStated(
+      summary.standardDeviationSource,
+      statistics.sampleStandardDeviationSource,
+      statistics.populationStandardDeviationSource,
+    );
+  const checks: [applies: boolean, code: string, message: string][] = [
+    [missing !== '', 'missing_velocity', `No speed is recorded for ${missing}.`],
+    [implausible !== '', 'implausible_velocity', `The speed of ${implausible} can't be a muzzle velocity.`],
+    [!agrees, 'summary_mismatch', "The file's own summary doesn't agree with its rounds."],
+  ];
+  return checks.filter(([applies]) => applies).map(([, code, message]) => ({ code, message }));
+}

@@ -1,0 +1,65 @@
+import { roundTo } from '../../shared/numbers';
+import type { VelocityUnit } from '../export-units';
+import { body, muted, type StatusLine, success, warning } from '../status-line';
+import type { GarminShotViewImport, GarminShotViewRound } from './shotview-types';
+
+/** One numbered round, as the review shows it. */
+export interface GarminRoundLines {
+  key: string;
+  title: string;
+  meta: string;
+  lines: StatusLine[];
+}
+
+const unitName = (unit: VelocityUnit): string => (unit === 'mps' ? 'm/s' : 'fps');
+const orDash = (value: number | null): string => (value === null ? '—' : String(value));
+
+/** What the file says of itself beside what its rounds say. */
+export function garminSourceLines({
+  statistics,
+  summary,
+  parserManifest,
+  velocityUnit,
+}: GarminShotViewImport): StatusLine[] {
+  const stated = [
+    ['AVG', summary.averageSource],
+    ['SD', summary.standardDeviationSource],
+    ['ES', summary.extremeSpreadSource],
+  ] as const;
+  const tenths = (value: number | null) => roundTo(value ?? 0, 1);
+  return [
+    success(
+      `${statistics.roundCount} NUMBERED PHYSICAL ROUNDS · SOURCE SHA-256 ${parserManifest.sourceSha256.slice(0, 16)}…`,
+    ),
+    body(
+      `GARMIN-PROVIDED SUMMARY: ${stated.map(([name, value]) => `${name} ${orDash(value)}`).join(' · ')} ${unitName(velocityUnit)}`,
+    ),
+    muted(
+      `RECOMPUTED FROM ALL PHYSICAL ROUNDS: mean ${tenths(statistics.meanSource)} · sample SD ${tenths(statistics.sampleStandardDeviationSource)} · population SD ${tenths(statistics.populationStandardDeviationSource)} · ES ${tenths(statistics.extremeSpreadSource)}`,
+    ),
+  ];
+}
+
+export function garminRoundLines(round: GarminShotViewRound, unit: VelocityUnit): GarminRoundLines {
+  const bore = (flag: boolean | null) => (flag === null ? '—' : flag ? 'YES' : 'NO');
+  const figure = (value: number | null, unitText: string) => `${orDash(value)} ${unitText}`.trim();
+  return {
+    key: round.physicalRoundId,
+    title: `#${round.shotNumber} · ${orDash(round.velocitySource)} ${unitName(unit)}`,
+    meta: `${round.time || 'TIME NOT RECORDED'} · CLEAN BORE ${bore(round.cleanBore)} · COLD BORE ${bore(round.coldBore)}`,
+    lines: [
+      muted(
+        `Δ AVG ${orDash(round.deltaAverageSource)} · KE ${figure(round.kineticEnergy, round.kineticEnergyUnit)} · PF ${figure(round.powerFactor, round.powerFactorUnit)}`,
+      ),
+      ...(round.notes ? [body(round.notes)] : []),
+      ...(round.isStatisticalOutlier
+        ? [warning(`REVIEW FLAG ONLY — ${round.statisticalReviewReasons.join('; ')}`)]
+        : []),
+    ],
+  };
+}
+
+export const garminParserLine = ({ parserManifest }: GarminShotViewImport): StatusLine =>
+  muted(
+    `Parser ${parserManifest.parserId} v${parserManifest.semanticVersion} · model SHA-256 ${parserManifest.parsedModelSha256}`,
+  );

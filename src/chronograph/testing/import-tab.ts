@@ -1,0 +1,87 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import type { Core } from '../../core/core';
+import { createSession } from '../../core/session';
+import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
+import type { DialogRequest } from '../../platform/dialogs';
+import { memoryDocuments } from '../../records/testing/memory-documents';
+import { systemTimers } from '../../shared/timers';
+import { memoryFiles } from '../../testing/memory-files';
+import { createChronograph } from '../chronograph';
+import type { EvidenceSession } from '../session/evidence-session';
+
+const SAMPLES = join(__dirname, '../../../samples');
+
+/** The IMPORT tab of a shooter with one rifle and one load, on a still day. */
+export function importTab(changes: Partial<LocalData> = {}) {
+  const documents = memoryDocuments({
+    rifles: [exampleRifle],
+    loads: [exampleLoad],
+    environment: { ...createDefaultData().environment, windSpeedKmh: 2 },
+    ...changes,
+  });
+  const files = memoryFiles();
+  const shown: DialogRequest[] = [];
+  let picked: { uri: string; name: string; mediaType: string | null; size: null }[] | null = null;
+  const session = createSession(() => '');
+  const shared: string[] = [];
+  let canShare = true;
+  const core = {
+    documents,
+    session,
+    subject: <Subject>(create: (core: Core) => Subject) => create(core as unknown as Core),
+    platform: {
+      files,
+      printing: {
+        async toPdf({ html }: { html: string }) {
+          await files.writeText('file:///cache/printed.pdf', html);
+          return { uri: 'file:///cache/printed.pdf', pageCount: html.split('class="page"').length - 1 };
+        },
+        openDialog: async (uri: string) => void shared.push(`printer ${uri}`),
+      },
+      sharing: {
+        available: async () => canShare,
+        file: async (uri: string) => void shared.push(uri),
+      },
+      timers: systemTimers,
+      clock: { now: Date.now, monotonicMs: () => performance.now() },
+      dialogs: { show: (request: DialogRequest) => shown.push(request) },
+      documentPicker: { pick: async () => picked },
+    },
+  };
+  const chronograph = createChronograph(core as unknown as Core);
+  return {
+    ...chronograph,
+    documents,
+    accountSession: session,
+    shown,
+    files,
+    /** What was handed to the printer or to another app. */
+    shared,
+    refuseSharing() {
+      canShare = false;
+    },
+    /** What the picker will give; null: it is closed without a choice. */
+    async choose(name: string | null, content?: Uint8Array | string, mediaType: string | null = null) {
+      picked = name === null ? null : [{ uri: `file:///cache/${name}`, name, mediaType, size: null }];
+      if (name === null) return;
+      const bytes = content ?? readFileSync(join(SAMPLES, name));
+      await files.writeBytes(
+        `file:///cache/${name}`,
+        typeof bytes === 'string' ? new TextEncoder().encode(bytes) : bytes,
+      );
+    },
+    draft: () => chronograph.import.getState().draft,
+    load: () => documents.latest().loads[0]!,
+    sessions: () => documents.latest().chronographSessions as EvidenceSession[],
+    /** Presses a button of the dialog that was shown last. */
+    press: (label: string) =>
+      shown
+        .at(-1)
+        ?.buttons?.find((button) => button.label === label)
+        ?.onPress?.(),
+    lastTitle: () => shown.at(-1)?.title,
+  };
+}

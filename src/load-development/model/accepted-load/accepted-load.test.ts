@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest';
+import { createDevelopmentDecision } from '../decisions';
+import type { AcceptedComponentSource, DevelopmentCandidate } from '../outcome-types';
+import type { DevelopmentStep } from '../plan-types';
+import { analysisWithCandidate } from '../testing/analysis-fixture';
+import { charge, createReadyPlan, ladder, quantity } from '../testing/plan-fixture';
+import { type AcceptedLoadEntry, assertAcceptedLoadIntegrity, resolveAcceptedLoad } from './accepted-load';
+
+function selected(
+  step: DevelopmentStep = ladder(['41', '41,50']),
+  candidate: Partial<DevelopmentCandidate> = {},
+) {
+  const { profile, revision } = createReadyPlan([step]);
+  const analysis = analysisWithCandidate(revision, 'point-2', candidate);
+  const decision = createDevelopmentDecision({
+    analysis,
+    candidateId: 'candidate-1',
+    decision: 'selected_for_confirmation',
+  });
+  return { profile, revision, analysis, decision, name: ' Match load ' };
+}
+
+const chargeTest = selected();
+const depthTest = selected(ladder(['56', '56.5'], { variable: 'cbto_mm', kind: 'seating_depth' }));
+const freeText = (label: string): AcceptedComponentSource => ({ kind: 'free_text', label });
+
+test('a load is what was shot at the selected point', () => {
+  const load = resolveAcceptedLoad({ ...chargeTest, powderCharge: charge('41.5', 'GR'), primer: null });
+  expect(load).toMatchObject({
+    name: 'Match load',
+    recipe: {
+      projectile: freeText('Fielding Match'),
+      powder: freeText('Kestrel N 150'),
+      powderCharge: { canonicalDecimal: '41.5', enteredText: '41,50', unit: 'gr' },
+      primer: null,
+      brass: null,
+      fixedRecipeSnapshot: chargeTest.revision.fixedRecipe,
+    },
+    provenance: { testPointId: 'point-2', acceptedAt: chargeTest.decision.createdAt },
+  });
+});
+
+test('a depth test leaves the charge to the owner', () => {
+  const load = resolveAcceptedLoad({ ...depthTest, powderCharge: charge('41.8') });
+  expect(load.recipe).toMatchObject({
+    powderCharge: { canonicalDecimal: '41.8' },
+    cbto: { canonicalDecimal: '56.5', unit: 'mm' },
+    coal: null,
+    primer: freeText('Large 210'),
+  });
+});
+
+test('one decision gives one load, and any change to it shows', () => {
+  const load = resolveAcceptedLoad(chargeTest);
+  expect(resolveAcceptedLoad(chargeTest)).toEqual(load);
+  expect(() => assertAcceptedLoadIntegrity(JSON.parse(JSON.stringify(load)))).not.toThrow();
+  expect(() => assertAcceptedLoadIntegrity({ ...load, name: 'Other' })).toThrow(
+    'Accepted load content fingerprint is invalid.',
+  );
+  const other = resolveAcceptedLoad(selected());
+  expect(other.loadId).not.toBe(load.loadId);
+});
+
+const wrongDecision = { ...chargeTest.decision, decision: 'deferred' as const };
+const CHANGED =
+  'The component differs from the selected test recipe. Save a separate manual load for a changed recipe.';
+
+test.each<[Partial<AcceptedLoadEntry> & { from?: typeof chargeTest }, string]>([
+  [{ decision: depthTest.decision }, 'Accepted load inputs do not share one immutable decision lineage.'],
+  [{ decision: wrongDecision }, 'Only a user-selected confirmation candidate can become an accepted load.'],
+  [
+    { from: selected(undefined, { centreTestPointId: null, testPointIds: ['point-1', 'point-2'] }) },
+    'Select one exact test point before saving its load.',
+  ],
+  [{ powder: freeText('Kestrel N 150 fast') }, CHANGED],
+  [{ projectile: freeText('Fielding Hunter') }, CHANGED],
+  [
+    { powderCharge: charge('41.6') },
+    'Powder charge differs from the selected test point. Save a separate manual load for a changed recipe.',
+  ],
+  [{ from: depthTest }, 'Exact powder charge and unit is required.'],
+  [{ from: depthTest, powderCharge: charge('0') }, 'Powder charge must be greater than zero.'],
+  [{ from: depthTest, powderCharge: charge('2', 'oz') }, 'Powder charge unit must be gr, g, or mg.'],
+  [
+    { from: depthTest, powderCharge: { ...charge('41')!, canonicalDecimal: '40' } },
+    'Exact powder charge and unit must contain one exact base-10 value.',
+  ],
+  [{ coal: quantity('7.1', 'cm', 'coal_mm') }, 'COAL unit must be mm, in, or thou.'],
+  [{ name: 'x'.repeat(201) }, 'Accepted load name is too long.'],
+  [{ brassLotId: 'x'.repeat(201) }, 'Accepted-load notes are too long.'],
+  [{ primer: freeText(' ') }, 'Primer description is required.'],
+])('refuses a load: %#', ({ from = chargeTest, ...members }, message) => {
+  expect(() => resolveAcceptedLoad({ ...from, ...members })).toThrow(message);
+});
+
+test('the words of a component count, not how they are spaced and capitalised', () => {
+  const { recipe } = resolveAcceptedLoad({ ...chargeTest, powder: freeText(' kestrel  n 150 ') });
+  expect(recipe.powder.label).toBe('kestrel  n 150');
+});

@@ -1,0 +1,181 @@
+import { type Instant, isoTime } from '../creation';
+import { developmentFingerprint } from '../fingerprint';
+import { stableDevelopmentUuid } from '../ids';
+import type {
+  AcceptedComponentSource,
+  AcceptedLoad,
+  AcceptedRecipe,
+  DevelopmentAnalysis,
+  DevelopmentDecision,
+} from '../outcome-types';
+import type { DevelopmentProjectile, DevelopmentRevision, RifleProjectileProfile } from '../plan-types';
+import type { DevelopmentQuantity } from '../quantity';
+import {
+  acceptedComponent,
+  acceptedNotes,
+  acceptedPowderCharge,
+  acceptedQuantity,
+  acceptedText,
+  CBTO,
+  COAL,
+  JUMP,
+} from './members';
+import { type SelectedRecipeValues, selectedAcceptedRecipeValues } from './tested-recipe';
+
+/** The members of the recipe may be left out: then they are what was tested. */
+export interface AcceptedLoadEntry
+  extends Partial<Omit<AcceptedRecipe, 'powderCharge' | 'notes' | 'fixedRecipeSnapshot'>> {
+  profile: RifleProjectileProfile;
+  revision: DevelopmentRevision;
+  analysis: DevelopmentAnalysis;
+  decision: DevelopmentDecision;
+  name: string;
+  powderCharge?: DevelopmentQuantity | null;
+  recipeNotes?: string;
+  userInterpretation?: string;
+  comments?: string;
+  acceptedAt?: Instant;
+}
+
+/**
+ * Makes a load of the recipe that was tested at the selected candidate. Nothing is made up or changed on the way: what
+ * the owner gives must agree with what was shot. The same decision always gives the same load.
+ */
+export function resolveAcceptedLoad(entry: AcceptedLoadEntry): AcceptedLoad {
+  const { profile, revision, analysis, decision } = entry;
+  assertOneLineage(entry);
+  const { candidateId } = decision;
+  if (decision.decision !== 'selected_for_confirmation' || !candidateId) {
+    throw new Error('Only a user-selected confirmation candidate can become an accepted load.');
+  }
+  if (!analysis.candidates.some(({ id }) => id === candidateId)) {
+    throw new Error('Accepted load decision references a candidate outside its frozen analysis.');
+  }
+  const tested = selectedAcceptedRecipeValues(analysis, revision, candidateId);
+  const { point } = tested;
+  if (!point) throw new Error('Select one exact test point before saving its load.');
+
+  const components = acceptedComponents(entry, tested);
+  const powderCharge = acceptedPowderCharge(entry.powderCharge, tested.powderCharge);
+  const acceptedAt = isoTime(entry.acceptedAt ?? decision.createdAt);
+  const ids = acceptedLoadStableIds(decision.id);
+  const name = acceptedText(entry.name, 'Accepted load name', 200);
+  const recipe: AcceptedRecipe = {
+    ...components,
+    powderCharge,
+    powderLotId: lotId(entry.powderLotId),
+    primer: optionalComponent(entry.primer, tested.primer, 'Primer'),
+    primerLotId: lotId(entry.primerLotId),
+    brass: optionalComponent(entry.brass, tested.brass, 'Brass'),
+    brassLotId: lotId(entry.brassLotId),
+    coal: acceptedQuantity(COAL, entry.coal, tested.coal),
+    cbto: acceptedQuantity(CBTO, entry.cbto, tested.cbto),
+    jump: acceptedQuantity(JUMP, entry.jump, tested.jump),
+    notes: acceptedNotes(entry.recipeNotes),
+    fixedRecipeSnapshot: copyOf(revision.fixedRecipe),
+  };
+  const content: Omit<AcceptedLoad, 'contentFingerprint'> = {
+    schemaVersion: 1,
+    ...ids,
+    accountId: profile.accountId,
+    rifleProjectileProfileId: profile.id,
+    rifleId: profile.rifle.id,
+    name,
+    recipe,
+    provenance: {
+      kind: 'load_development_decision',
+      planId: decision.planId,
+      revisionId: decision.revisionId,
+      analysisRunId: analysis.id,
+      analysisInputHash: analysis.inputFingerprint,
+      analysisFingerprint: analysis.analysisFingerprint,
+      decisionId: decision.id,
+      candidateId,
+      userInterpretation: acceptedNotes(entry.userInterpretation),
+      comments: acceptedNotes(entry.comments),
+      acceptedAt,
+      testPointId: point.id,
+      testPointSnapshot: copyOf(point),
+    },
+    createdAt: acceptedAt,
+  };
+  return { ...content, contentFingerprint: developmentFingerprint(content) };
+}
+
+function assertOneLineage({ profile, revision, analysis, decision }: AcceptedLoadEntry): void {
+  const links: [string, string][] = [
+    [decision.accountId, profile.accountId],
+    [decision.rifleProjectileProfileId, profile.id],
+    [decision.planId, revision.planId],
+    [decision.revisionId, revision.id],
+    [decision.analysisRunId, analysis.id],
+    [analysis.revisionId, revision.id],
+    [analysis.rifleProjectileProfileId, profile.id],
+  ];
+  if (links.some(([link, id]) => link !== id)) {
+    throw new Error('Accepted load inputs do not share one immutable decision lineage.');
+  }
+}
+
+/** The projectile and the powder: those that were shot, under no other name. */
+function acceptedComponents(
+  entry: AcceptedLoadEntry,
+  tested: SelectedRecipeValues,
+): Pick<AcceptedRecipe, 'projectile' | 'powder'> {
+  const testedProjectile = projectileSource(entry.profile.projectile);
+  const projectile = acceptedComponent(entry.projectile ?? testedProjectile, 'Projectile');
+  const powder = acceptedComponent(entry.powder ?? { kind: 'free_text', label: tested.powder }, 'Powder');
+  const isChanged = (testedLabel: string, { label }: AcceptedComponentSource) =>
+    testedLabel !== '' && wordsOf(testedLabel) !== wordsOf(label);
+  if (isChanged(tested.powder, powder) || isChanged(testedProjectile.label, projectile)) {
+    throw new Error(
+      'The component differs from the selected test recipe. Save a separate manual load for a changed recipe.',
+    );
+  }
+  return { projectile, powder };
+}
+
+const wordsOf = (label: string): string => label.trim().replace(/\s+/g, ' ').toLowerCase();
+
+function projectileSource(projectile: DevelopmentProjectile): AcceptedComponentSource {
+  const { key, catalogVersion, manufacturer, model } = projectile;
+  const label = `${manufacturer} ${model}`.trim();
+  return catalogVersion
+    ? { kind: 'catalog', catalogKey: key, catalogVersion, label, manufacturer, model }
+    : { kind: 'free_text', label };
+}
+
+/** Left out, the component is the one that was tested; null leaves it open. */
+function optionalComponent(
+  given: AcceptedComponentSource | null | undefined,
+  testedLabel: string,
+  name: string,
+): AcceptedComponentSource | null {
+  const label = testedLabel.trim();
+  const source = given === undefined && label ? { kind: 'free_text' as const, label } : given;
+  return source ? acceptedComponent(source, name) : null;
+}
+
+const lotId = (entered: string | null | undefined): string | null => acceptedNotes(entered, 200) || null;
+
+const copyOf = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
+
+/** Saving a decision's load again, on any phone, can't make a second one. */
+export function acceptedLoadStableIds(decisionId: string): Pick<AcceptedLoad, 'loadId' | 'loadVersionId'> {
+  const id = acceptedText(decisionId, 'Development decision ID', 200);
+  return {
+    loadId: stableDevelopmentUuid(`accepted-load|${id}`),
+    loadVersionId: stableDevelopmentUuid(`accepted-load-version|${id}|1`),
+  };
+}
+
+export function assertAcceptedLoadIntegrity(load: AcceptedLoad): void {
+  const { contentFingerprint, ...content } = load;
+  if (developmentFingerprint(content) !== contentFingerprint) {
+    throw new Error('Accepted load content fingerprint is invalid.');
+  }
+  const ids = acceptedLoadStableIds(load.provenance.decisionId);
+  if (load.loadId !== ids.loadId || load.loadVersionId !== ids.loadVersionId) {
+    throw new Error('Accepted load IDs do not match their immutable decision lineage.');
+  }
+}

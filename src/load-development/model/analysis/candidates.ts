@@ -1,0 +1,85 @@
+import { createDevelopmentId, type RandomSource } from '../ids';
+import type { DevelopmentCandidate, DevelopmentPointAnalysis } from '../outcome-types';
+import type { DevelopmentStep, DevelopmentStepKind, DevelopmentStrategy } from '../plan-types';
+import type { DevelopmentRun } from '../run-types';
+import { preciseGroups, reliableFunction, repeatableGroups, smallestGroup } from './criteria';
+import { roundDevelopmentMetric } from './numeric-summary';
+import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
+import type { Strategy } from './strategy';
+import { CANDIDATE_TEXTS, MANUAL_STEP, MATRIX_LIMITS, noModuleFor, tooFewRuns } from './texts';
+import { velocitySlope } from './velocity-slope';
+import { centroidWindow, seatingWindow, velocityWindow, verticalWindow } from './windows';
+
+interface CandidateModule {
+  find: Strategy;
+  kind: keyof typeof CANDIDATE_TEXTS;
+  /** The steps that it understands. */
+  steps: readonly DevelopmentStepKind[];
+  /** Of the score; 4 unless it is a share or a slope. */
+  decimals?: number;
+}
+
+const MODULES: Record<Exclude<DevelopmentStrategy, 'manual_only'>, CandidateModule> = {
+  velocity_adjacent_window: { find: velocityWindow, kind: 'velocity_window', steps: ['velocity_ladder'] },
+  seating_adjacent_window: { find: seatingWindow, kind: 'seating_window', steps: ['seating_depth'] },
+  group_precision_threshold: { find: smallestGroup, kind: 'group_precision', steps: ['charge_groups'] },
+  ocw_centroid_window: { find: centroidWindow, kind: 'ocw_window', steps: ['ocw'] },
+  audette_vertical_window: { find: verticalWindow, kind: 'audette_window', steps: ['audette_ladder'] },
+  function_pass_threshold: {
+    find: reliableFunction,
+    kind: 'function_pass',
+    steps: ['magazine_function'],
+    decimals: 6,
+  },
+  categorical_comparison: {
+    find: preciseGroups,
+    kind: 'categorical_comparison',
+    steps: ['component_comparison'],
+  },
+  temperature_trend: { find: velocitySlope, kind: 'temperature_trend', steps: ['temperature'], decimals: 6 },
+  confirmation_repeatability: {
+    find: repeatableGroups,
+    kind: 'confirmation_result',
+    steps: ['confirmation', 'large_sample'],
+  },
+  matrix_cell_threshold: { find: preciseGroups, kind: 'matrix_cell', steps: ['matrix'] },
+};
+
+/** What the step's own rule finds, at most one candidate, and why there is none. */
+export function findCandidates(
+  step: DevelopmentStep,
+  points: readonly DevelopmentPointAnalysis[],
+  runs: readonly DevelopmentRun[],
+  randomSource?: RandomSource,
+): { candidates: DevelopmentCandidate[]; warnings: string[] } {
+  const { kind, analysisRule: rule } = step;
+  const none = (...warnings: string[]) => ({ candidates: [], warnings });
+  if (rule.strategy === 'manual_only') return none(MANUAL_STEP);
+  const module = MODULES[rule.strategy];
+  if (!module?.steps.includes(kind)) return none(noModuleFor(kind));
+
+  const metric = evidenceMetricOf(kind);
+  const contributing = runsWithEvidence(runs, metric);
+  const isRepeated = contributing.some(({ executionKind }) => executionKind === 'exact_repeat');
+  if (contributing.length < rule.minimumCompatibleRuns || (rule.requireExactRepeat && !isRepeated)) {
+    return none(tooFewRuns(rule.minimumCompatibleRuns, metric, rule.requireExactRepeat));
+  }
+
+  const texts = CANDIDATE_TEXTS[module.kind];
+  const furtherWarnings = kind === 'matrix' ? [MATRIX_LIMITS] : [];
+  const pattern = module.find({ points, rule, runCount: contributing.length });
+  if (!pattern) return none(texts.none, ...furtherWarnings);
+  const candidate: DevelopmentCandidate = {
+    id: createDevelopmentId('candidate', randomSource),
+    kind: module.kind,
+    testPointIds: pattern.points.map(({ testPointId }) => testPointId),
+    centreTestPointId: pattern.centre?.testPointId ?? null,
+    title: texts.title(pattern, kind),
+    finding: texts.finding(pattern),
+    evidenceLevel: pattern.evidenceLevel,
+    exclusionSensitive: pattern.exclusionSensitive,
+    score: roundDevelopmentMetric(pattern.score, module.decimals),
+    requiresConfirmation: true,
+  };
+  return { candidates: [candidate], warnings: furtherWarnings };
+}

@@ -1,0 +1,73 @@
+import type { DevelopmentNumericSummary, DevelopmentPointAnalysis, EvidenceLevel } from '../outcome-types';
+import type { DevelopmentAnalysisRule } from '../plan-types';
+import { confirmedLevel, isAtMost, type Pattern, repeatedLevel, type Strategy } from './strategy';
+
+// Test points that meet the owner's limits each by itself, whatever their neighbours do.
+
+type Criterion = (groups: DevelopmentNumericSummary, rule: DevelopmentAnalysisRule) => boolean;
+
+const isPrecise: Criterion = ({ n, mean }, rule) =>
+  n >= rule.minimumGroupSamplesPerPoint && isAtMost(mean, rule.maximumAverageGroupSizeMm);
+
+/** Precise, and from run to run much the same. */
+const isRepeatable: Criterion = (groups, rule) =>
+  isPrecise(groups, rule) && isAtMost(groups.extremeSpread, rule.maximumGroupMeanSpreadMm);
+
+const pointsThatMeet = (
+  criterion: Criterion,
+  points: readonly DevelopmentPointAnalysis[],
+  rule: DevelopmentAnalysisRule,
+) =>
+  points.filter((point) => criterion(point.rawGroupSizeMm, rule) && criterion(point.curatedGroupSizeMm, rule));
+
+const groupMean = (point: DevelopmentPointAnalysis): number => point.curatedGroupSizeMm.mean ?? 0;
+
+function groupPattern(
+  points: readonly DevelopmentPointAnalysis[],
+  evidenceLevel: EvidenceLevel,
+): Pattern | null {
+  if (points.length === 0) return null;
+  return {
+    points,
+    centre: onlyOneOf(points),
+    evidenceLevel,
+    exclusionSensitive: points.some((point) => point.rawGroupSizeMm.mean !== point.curatedGroupSizeMm.mean),
+    score: Math.min(...points.map(groupMean)),
+  };
+}
+
+const onlyOneOf = <Item>([first, ...others]: readonly Item[]): Item | null =>
+  first && others.length === 0 ? first : null;
+
+/** The one setting with the smallest groups; of equal ones, the first in the step. */
+export const smallestGroup: Strategy = ({ points, rule, runCount }) => {
+  const bySize = pointsThatMeet(isPrecise, points, rule).sort((a, b) => groupMean(a) - groupMean(b));
+  return groupPattern(bySize.slice(0, 1), repeatedLevel(runCount));
+};
+
+const groupCriterion =
+  (criterion: Criterion): Strategy =>
+  ({ points, rule, runCount }) =>
+    groupPattern(pointsThatMeet(criterion, points, rule), confirmedLevel(runCount));
+
+export const preciseGroups = groupCriterion(isPrecise);
+export const repeatableGroups = groupCriterion(isRepeatable);
+
+export const reliableFunction: Strategy = ({ points, rule, runCount }) => {
+  const { minimumFunctionPassRate, minimumFunctionAttemptsPerPoint } = rule;
+  if (minimumFunctionPassRate === null) return null;
+  const reliable = points.filter(
+    ({ functionAttemptCount, functionPassRate }) =>
+      functionAttemptCount >= minimumFunctionAttemptsPerPoint &&
+      functionPassRate !== null &&
+      functionPassRate >= minimumFunctionPassRate,
+  );
+  if (reliable.length === 0) return null;
+  return {
+    points: reliable,
+    centre: onlyOneOf(reliable),
+    evidenceLevel: repeatedLevel(runCount),
+    exclusionSensitive: false,
+    score: 1 - Math.min(...reliable.map(({ functionPassRate }) => functionPassRate ?? 0)),
+  };
+};

@@ -1,0 +1,62 @@
+import type { DevelopmentDisposition } from '../evidence-types';
+import { assertRunMatchesRevision } from '../executable';
+import { developmentFingerprint } from '../fingerprint';
+import type { DevelopmentRevision, DevelopmentStep } from '../plan-types';
+import type { DevelopmentRun } from '../run-types';
+
+/** What the analysis of one step is asked over; runs of other steps may be among it. */
+export interface AnalysisQuestion {
+  revision: DevelopmentRevision;
+  stepId: string;
+  runs: readonly DevelopmentRun[];
+  dispositions?: readonly DevelopmentDisposition[];
+}
+
+/** What of it belongs to the step, with a fingerprint of it all. */
+export interface AnalysisInput {
+  step: DevelopmentStep;
+  runs: readonly DevelopmentRun[];
+  dispositions: readonly DevelopmentDisposition[];
+  inputFingerprint: string;
+}
+
+/** Fails when the runs or the dispositions don't belong together. */
+export function analysisInput(question: AnalysisQuestion): AnalysisInput {
+  const { revision, stepId } = question;
+  const step = revision.steps.find(({ id }) => id === stepId);
+  if (!step) throw new Error('The selected analysis step is not present in the frozen revision.');
+  const runs = question.runs.filter((run) => run.stepId === stepId);
+  for (const run of runs) assertRunMatchesRevision(run, revision);
+  if (runs.some((run) => !run.testConfigurationFingerprint) || !areCompatible(runs)) {
+    throw new Error(
+      'Analysis cannot silently pool runs with different frozen configurations, distance, muzzle device, or bore state. Select a compatible subset.',
+    );
+  }
+  const runIds = new Set(runs.map(({ id }) => id));
+  const dispositions = (question.dispositions ?? []).filter(({ runId }) => runIds.has(runId));
+  if (dispositions.some(({ revisionId, planId }) => revisionId !== revision.id || planId !== revision.planId)) {
+    throw new Error('Analysis dispositions cannot cross a plan revision boundary.');
+  }
+  const inputFingerprint = developmentFingerprint({
+    revisionId: revision.id,
+    revisionFingerprint: revision.contentFingerprint,
+    stepId,
+    runs,
+    dispositions,
+  });
+  return { step, runs, dispositions, inputFingerprint };
+}
+
+export function areCompatible(runs: readonly DevelopmentRun[]): boolean {
+  return new Set(runs.map(developmentRunAnalysisCompatibilityFingerprint)).size <= 1;
+}
+
+/** Equal for runs whose results may be counted together. */
+export function developmentRunAnalysisCompatibilityFingerprint(run: DevelopmentRun): string {
+  return developmentFingerprint({
+    testConfigurationFingerprint: run.testConfigurationFingerprint,
+    distanceM: run.distanceM,
+    muzzleDevice: run.muzzleDevice.trim().toLowerCase(),
+    boreState: run.boreState,
+  });
+}

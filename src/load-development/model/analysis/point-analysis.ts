@@ -1,0 +1,144 @@
+import { compareText } from '../../../shared/text-order';
+import { developmentObservationIncluded, type EffectiveDispositions } from '../dispositions';
+import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../outcome-types';
+import type { DevelopmentTestPoint } from '../plan-types';
+import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../run-types';
+import { developmentNumericSummary, isMeasured } from './numeric-summary';
+
+/** Sums up one test point. The runs must hold all their lists, which older ones lack. */
+export function pointAnalysis(
+  point: DevelopmentTestPoint,
+  runs: readonly DevelopmentRun[],
+  effective: EffectiveDispositions,
+): DevelopmentPointAnalysis {
+  const evidence = pointEvidence(runs, point.id, effective);
+  const groupSizes = evidence.map((each) => groupObservation(each, groupSizeMm));
+  const shotVelocities = evidence.map((each) => shotObservations(each, 'velocity', effective));
+  const impacts = evidence.flatMap((each) => shotObservations(each, 'impact', effective));
+  const cycles = evidence.flatMap(({ result }) => result.functionObservations);
+  const functionPassCount = cycles.filter(({ passed }) => passed).length;
+  return {
+    testPointId: point.id,
+    label: point.label,
+    value: point.value,
+    quantity: point.quantity,
+    unit: point.unit,
+    runCount: evidence.length,
+    groupCount: groupSizes.filter(({ value }) => isMeasured(value)).length,
+    ...summaries(
+      'Velocity',
+      // A chronograph's average stands in for a run without a single velocity.
+      shotVelocities.flatMap((shots, i) =>
+        shots.length > 0 ? shots : groupObservation(evidence[i]!, (group) => group.summaryAverageVelocityFps),
+      ),
+    ),
+    ...summaries('GroupSizeMm', groupSizes),
+    meanRadiusMm: developmentNumericSummary(
+      evidence.map((each) => groupObservation(each, (group) => group.meanRadiusMm).value),
+    ),
+    ...summaries(
+      'CentroidXmm',
+      evidence.map((each) => groupObservation(each, (group) => group.centroidXmm)),
+    ),
+    ...summaries(
+      'CentroidYmm',
+      evidence.map((each) => groupObservation(each, (group) => group.centroidYmm)),
+    ),
+    ...summaries('ImpactYmm', impacts),
+    functionAttemptCount: cycles.length,
+    functionPassCount,
+    functionPassRate: cycles.length > 0 ? functionPassCount / cycles.length : null,
+    excludedVelocityCount: excludedCount(shotVelocities.flat()),
+    excludedImpactCount: excludedCount(impacts),
+  };
+}
+
+/** What one run says of a test point. */
+interface PointEvidence {
+  run: DevelopmentRun;
+  result: DevelopmentPointResult;
+  /** From the latest to the earliest; the result's own members come last. */
+  measurements: readonly GroupMeasurements[];
+  isGroupIncluded: boolean;
+}
+
+function pointEvidence(
+  runs: readonly DevelopmentRun[],
+  testPointId: string,
+  effective: EffectiveDispositions,
+): PointEvidence[] {
+  return runs.flatMap((run) => {
+    const result = run.results.find((each) => each.testPointId === testPointId);
+    if (!result) return [];
+    const captures = [...result.captures].sort(
+      (a, b) => compareText(b.capturedAt, a.capturedAt) || compareText(b.id, a.id),
+    );
+    return {
+      run,
+      result,
+      measurements: [...captures, result],
+      isGroupIncluded: developmentObservationIncluded({
+        effective,
+        runId: run.id,
+        pointResultId: result.id,
+        metric: 'group',
+      }),
+    };
+  });
+}
+
+/** One value, and whether the owner's choices leave it in. */
+interface Observation {
+  value: number | null;
+  isIncluded: boolean;
+}
+
+/** Each measurement comes from the latest capture that has it: a correction may name a single one. */
+function groupObservation(
+  { run, measurements, isGroupIncluded }: PointEvidence,
+  read: (group: GroupMeasurements, run: DevelopmentRun) => number | null,
+): Observation {
+  const values = measurements.map((group) => read(group, run));
+  return { value: values.find(isMeasured) ?? null, isIncluded: isGroupIncluded };
+}
+
+const MM_PER_MOA_AND_METRE = 0.290888;
+
+function groupSizeMm(group: GroupMeasurements, { distanceM }: DevelopmentRun): number | null {
+  if (isMeasured(group.groupSizeMm)) return group.groupSizeMm;
+  if (!isMeasured(group.groupSizeMoa) || !isMeasured(distanceM) || distanceM <= 0) return null;
+  return group.groupSizeMoa * distanceM * MM_PER_MOA_AND_METRE;
+}
+
+const MEASURED_OF_SHOT = { velocity: 'velocityFps', impact: 'impactYmm' } as const;
+
+function shotObservations(
+  { run, result }: PointEvidence,
+  metric: keyof typeof MEASURED_OF_SHOT,
+  effective: EffectiveDispositions,
+): Observation[] {
+  const measured = result.shots.filter((shot) => isMeasured(shot[MEASURED_OF_SHOT[metric]]));
+  return measured.map((shot) => ({
+    value: shot[MEASURED_OF_SHOT[metric]],
+    isIncluded: developmentObservationIncluded({
+      effective,
+      runId: run.id,
+      pointResultId: result.id,
+      shotId: shot.id,
+      metric,
+    }),
+  }));
+}
+
+const excludedCount = (observations: readonly Observation[]) =>
+  observations.filter(({ isIncluded }) => !isIncluded).length;
+
+/** Raw with everything, curated without what the owner took out. */
+function summaries<Measured extends string>(measured: Measured, observations: readonly Observation[]) {
+  const included = observations.filter(({ isIncluded }) => isIncluded);
+  const summaryOf = (each: readonly Observation[]) => developmentNumericSummary(each.map(({ value }) => value));
+  return {
+    [`raw${measured}`]: summaryOf(observations),
+    [`curated${measured}`]: summaryOf(included),
+  } as Record<`raw${Measured}` | `curated${Measured}`, DevelopmentNumericSummary>;
+}

@@ -1,0 +1,44 @@
+import type { DevelopmentStepKind } from '../plan-types';
+import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../run-types';
+import { isMeasured } from './numeric-summary';
+
+export type EvidenceMetric = 'velocity' | 'impact' | 'function' | 'centroid' | 'group';
+
+/** What a run must hold to count for a step; every other kind of step looks at groups. */
+const METRICS: Partial<Record<DevelopmentStepKind, EvidenceMetric>> = {
+  velocity_ladder: 'velocity',
+  temperature: 'velocity',
+  audette_ladder: 'impact',
+  magazine_function: 'function',
+  ocw: 'centroid',
+};
+
+export function evidenceMetricOf(kind: DevelopmentStepKind): EvidenceMetric {
+  return METRICS[kind] ?? 'group';
+}
+
+/** Also with what the owner excluded: the run was shot all the same. */
+export function runsWithEvidence(
+  runs: readonly DevelopmentRun[],
+  metric: EvidenceMetric,
+): readonly DevelopmentRun[] {
+  return runs.filter(({ results }) => results.some((result) => hasMetricEvidence(result, metric)));
+}
+
+function hasMetricEvidence(result: DevelopmentPointResult, metric: EvidenceMetric): boolean {
+  const { shots, captures, functionObservations } = result;
+  const isHeld = (member: keyof GroupMeasurements) =>
+    [result, ...captures].some((group) => isMeasured(group[member]));
+  switch (metric) {
+    case 'velocity':
+      return shots.some(({ velocityFps }) => isMeasured(velocityFps)) || isHeld('summaryAverageVelocityFps');
+    case 'impact':
+      return shots.some(({ impactYmm }) => isMeasured(impactYmm));
+    case 'function':
+      return functionObservations.length > 0;
+    case 'centroid':
+      return isHeld('centroidXmm') && isHeld('centroidYmm');
+    case 'group':
+      return isHeld('groupSizeMm') || isHeld('groupSizeMoa');
+  }
+}

@@ -1,0 +1,43 @@
+import type { DevelopmentPointAnalysis, EvidenceLevel } from '../outcome-types';
+import type { DevelopmentAnalysisRule } from '../plan-types';
+
+/** Raw with everything, curated without what the owner excluded. */
+export type EvidenceView = 'raw' | 'curated';
+
+export interface AnalysedStep {
+  points: readonly DevelopmentPointAnalysis[];
+  rule: DevelopmentAnalysisRule;
+  /** How many runs hold what the step measures. */
+  runCount: number;
+}
+
+/** Looks for what meets the owner's own limits in both views: an exclusion can never make a candidate. */
+export type Strategy = (step: AnalysedStep) => Pattern | null;
+
+/** A candidate before it is put into words. */
+export interface Pattern {
+  points: readonly DevelopmentPointAnalysis[];
+  /** The single point that it names, if it names one. */
+  centre: DevelopmentPointAnalysis | null;
+  evidenceLevel: EvidenceLevel;
+  exclusionSensitive: boolean;
+  /** Lower is better. */
+  score: number;
+  slopeFpsPerC?: number;
+}
+
+export function repeatedLevel(runCount: number): EvidenceLevel {
+  return runCount >= 2 ? 'repeated_pattern' : 'exploratory';
+}
+
+export function confirmedLevel(runCount: number): EvidenceLevel {
+  return runCount >= 3 ? 'confirmed_selected_runs' : repeatedLevel(runCount);
+}
+
+/** Binary fractions leave traces: 10.3 - 10 comes to 0.3000000000000007, and is at most 0.3 all the same. */
+const TRACES = 1e-9;
+
+/** Neither a missing value nor one without a limit is. */
+export function isAtMost(value: number | null, limit: number | null): value is number {
+  return value !== null && limit !== null && value <= limit + TRACES;
+}

@@ -1,0 +1,104 @@
+import type { DevelopmentCandidateKind } from '../outcome-types';
+import type { DevelopmentStepKind } from '../plan-types';
+import { wordsOf } from '../words';
+import { roundDevelopmentMetric } from './numeric-summary';
+import type { EvidenceMetric } from './run-evidence';
+import type { Pattern } from './strategy';
+
+// What an analysis tells the owner. It never calls anything safe, and it never chooses.
+
+interface CandidateTexts {
+  title(pattern: Pattern, stepKind: DevelopmentStepKind): string;
+  finding(pattern: Pattern): string;
+  /** The warning when nothing was found. */
+  none: string;
+}
+
+const centred =
+  (subject: string) =>
+  ({ centre }: Pattern) =>
+    `${subject} ${centre?.label}`;
+
+/** Every candidate that an analysis can find. */
+export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_review'>, CandidateTexts> = {
+  velocity_window: {
+    title: centred('Velocity candidate centred on'),
+    finding: ({ points, score, evidenceLevel }) =>
+      `${points.length} adjacent tested settings met the user's persisted velocity-spread, point-SD, sample, and repeat thresholds (score ${roundDevelopmentMetric(score, 2)}). This is a ${wordsOf(evidenceLevel)} and not a pressure or safety determination.`,
+    none: 'No raw-and-curated velocity window met every persisted threshold. Exclusions cannot create or move a candidate.',
+  },
+  seating_window: {
+    title: centred('Seating candidate centred on'),
+    finding: ({ points }) =>
+      `This adjacent ${points.length}-setting window met the user's persisted group-size, consistency, sample, and repeat thresholds. The centre is a tested candidate, not a guarantee of accuracy.`,
+    none: 'No raw-and-curated seating window met every persisted threshold. Exclusions cannot create or move a candidate.',
+  },
+  group_precision: {
+    title: centred('Smallest recorded group average:'),
+    finding: () =>
+      "This tested setting met the user's persisted group-mean, sample, and repeat thresholds. It remains a confirmation candidate, not proof of inherent accuracy.",
+    none: 'No setting met the persisted group-precision, sample, and repeat thresholds in both raw and curated evidence.',
+  },
+  ocw_window: {
+    title: centred('OCW centroid window centred on'),
+    finding: ({ points }) =>
+      `${points.length} adjacent group centroids met the user's persisted maximum separation and sample criteria in both raw and curated evidence. This is an exploratory common-impact pattern requiring independent confirmation.`,
+    none: 'No adjacent OCW group-centroid window met the persisted separation, group, sample, and repeat criteria in both raw and curated evidence.',
+  },
+  audette_window: {
+    title: centred('Audette vertical cluster centred on'),
+    finding: ({ points }) =>
+      `${points.length} adjacent common-POA impacts met the user's persisted vertical-spread and sample criteria in raw and curated evidence. A one-shot ladder is only an exploratory screen and must be confirmed with grouped independent samples.`,
+    none: 'No adjacent Audette common-POA vertical cluster met the persisted impact-count, vertical-spread, and repeat criteria in both raw and curated evidence.',
+  },
+  function_pass: {
+    title: () => 'Configurations meeting the function criterion',
+    finding: ({ points }) =>
+      `${points.length} tested configuration(s) met the user's persisted cycle-count and pass-rate criteria. Every failure remains visible; this result does not certify ammunition or firearm safety.`,
+    none: 'No configuration met the persisted feed/function attempt and pass-rate criteria. Failures remain included; no automatic outlier filtering is applied.',
+  },
+  categorical_comparison: {
+    title: () => 'Component strata meeting the configured criterion',
+    finding: () =>
+      "These explicitly labelled component/lot strata met the user's persisted group, sample, and repeat criteria in raw and curated evidence. They remain separate configurations and are not silently pooled.",
+    none: 'No component/lot stratum met the persisted group, sample, and repeat criteria in both raw and curated evidence.',
+  },
+  temperature_trend: {
+    title: () => 'Recorded temperature trend met the configured criterion',
+    finding: ({ slopeFpsPerC }) =>
+      `The fitted velocity change across the tested temperatures was ${roundDevelopmentMetric(slopeFpsPerC, 3)} fps/°C and met the user's persisted absolute-slope and sample criteria in raw and curated evidence. This does not establish pressure behaviour outside the observed range.`,
+    none: 'The recorded temperature series did not meet the persisted sample, repeat, and absolute velocity-slope criterion in both raw and curated evidence.',
+  },
+  confirmation_result: {
+    title: (_, stepKind) =>
+      `${stepKind === 'large_sample' ? 'Large-sample' : 'Confirmation'} configurations meeting repeatability criteria`,
+    finding: () =>
+      "These tested configurations met the user's persisted group mean, run-to-run spread, sample, and exact-repeat criteria in raw and curated evidence. This confirms only the recorded repeatability criterion.",
+    none: 'No confirmation configuration met every persisted sample, exact-repeat, group-mean, and run-to-run spread criterion in both raw and curated evidence.',
+  },
+  matrix_cell: {
+    title: () => 'Matrix cells meeting the configured criterion',
+    finding: () =>
+      "These explicitly labelled matrix cells met the user's persisted group, sample, and repeat criteria in raw and curated evidence. A cell result alone does not establish a factor interaction.",
+    none: 'No matrix cell met every persisted group, sample, and repeat criterion in both raw and curated evidence.',
+  },
+};
+
+export const MANUAL_STEP =
+  'This step is configured for descriptive/manual interpretation; no automatic candidate rule was run.';
+
+export const MATRIX_LIMITS =
+  'Matrix cell comparisons do not estimate factor interactions unless the user supplies an explicitly replicated factorial design; review cells and interactions separately.';
+
+export function noModuleFor(kind: DevelopmentStepKind): string {
+  return `${wordsOf(kind)} has no compatible configured Android candidate module. Results remain descriptive and inconclusive.`;
+}
+
+export function tooFewRuns(minimumRuns: number, metric: EvidenceMetric, requireExactRepeat: boolean): string {
+  const repeat = requireExactRepeat ? ' including a contributing exact repeat' : '';
+  return `The configured candidate rule requires ${minimumRuns} compatible run(s) with ${metric} evidence${repeat}. No candidate was emitted.`;
+}
+
+/** Said of every analysis, before anything else. */
+export const LIMITS_OF_ANALYSIS =
+  'This analysis cannot determine chamber pressure, safe charge weight, or compliance with published load data.';

@@ -1,0 +1,51 @@
+import type { DevelopmentPointAnalysis } from '../outcome-types';
+import type { DevelopmentAnalysisRule } from '../plan-types';
+import { meanOf } from './numeric-summary';
+import { pointsInKeyOrder } from './point-order';
+import { type EvidenceView, isAtMost, repeatedLevel, type Strategy } from './strategy';
+
+interface VelocitySlope {
+  points: readonly DevelopmentPointAnalysis[];
+  fpsPerC: number;
+}
+
+/** How the velocity follows the temperature. Two temperatures would fit any line. */
+export const velocitySlope: Strategy = ({ points, rule, runCount }) => {
+  const raw = slopeThrough(points, 'raw', rule);
+  const curated = slopeThrough(points, 'curated', rule);
+  // An exclusion may not take a whole temperature out of the line; of the curated points, none is missing in the raw ones.
+  if (!raw || !curated || raw.points.length !== curated.points.length) return null;
+  const limit = rule.maximumAbsoluteVelocitySlopeFpsPerC;
+  const score = Math.abs(curated.fpsPerC);
+  if (!isAtMost(Math.abs(raw.fpsPerC), limit) || !isAtMost(score, limit)) return null;
+  return {
+    points: curated.points,
+    centre: null,
+    evidenceLevel: repeatedLevel(runCount),
+    exclusionSensitive: raw.fpsPerC !== curated.fpsPerC,
+    score,
+    slopeFpsPerC: curated.fpsPerC,
+  };
+};
+
+/** The least-squares line through the mean velocities; null with fewer than three, or all at one temperature. */
+function slopeThrough(
+  points: readonly DevelopmentPointAnalysis[],
+  view: EvidenceView,
+  rule: DevelopmentAnalysisRule,
+): VelocitySlope | null {
+  const measured = pointsInKeyOrder(points).flatMap(({ point, key }) => {
+    const { n, mean } = point[`${view}Velocity`];
+    return mean !== null && n >= rule.minimumVelocitySamplesPerPoint ? { point, x: key, y: mean } : [];
+  });
+  if (measured.length < 3 || measured[0]!.x === measured.at(-1)!.x) return null;
+  const meanX = meanOf(measured.map(({ x }) => x));
+  const meanY = meanOf(measured.map(({ y }) => y));
+  let sumXX = 0;
+  let sumXY = 0;
+  for (const { x, y } of measured) {
+    sumXX += (x - meanX) ** 2;
+    sumXY += (x - meanX) * (y - meanY);
+  }
+  return { points: measured.map(({ point }) => point), fpsPerC: sumXY / sumXX };
+}

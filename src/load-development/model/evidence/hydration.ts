@@ -1,0 +1,61 @@
+import { preferStored } from '../../../shared/prefer-stored';
+import type { EvidenceProjection, ProjectionEvent } from '../evidence-types';
+import { stableDevelopmentUuid } from '../ids';
+import { isOfRun } from '../run-scope';
+import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../run-types';
+import { holdsObservation } from './run-collections';
+
+/** Gives the run a shot for every observation that reached this phone in the projection alone. */
+export function hydrateDevelopmentRunFromEvidenceProjection(
+  run: DevelopmentRun,
+  projection: EvidenceProjection,
+): DevelopmentRun {
+  if (!isOfRun(run, projection)) {
+    throw new Error('Evidence projection cannot hydrate a different frozen run.');
+  }
+  const results = run.results.map((result) =>
+    withEvents(
+      result,
+      projection.events.filter(({ testPointId }) => testPointId === result.testPointId),
+    ),
+  );
+  return preferStored(run, { ...run, results: preferStored(run.results, results) });
+}
+
+function withEvents(
+  result: DevelopmentPointResult,
+  events: readonly ProjectionEvent[],
+): DevelopmentPointResult {
+  const shots = [...result.shots];
+  for (const event of events) {
+    const isHeld = holdsObservation(shots, event.dimension, event.sourceReference, event.sourceObservationId);
+    if (!isHeld) shots.push(materializedShot(event));
+  }
+  if (shots.length === result.shots.length) return result;
+  const physicalShots = new Set(shots.map(({ shotNumber }) => shotNumber));
+  return { ...result, shots, actualShotsFired: Math.max(result.actualShotsFired, physicalShots.size) };
+}
+
+function materializedShot(event: ProjectionEvent): DevelopmentShot {
+  const { source, sourceReference, sourceObservationId } = event;
+  const isVelocity = event.dimension === 'velocity';
+  return {
+    id: stableDevelopmentUuid(`evidence-projection-row|${event.id}`),
+    shotNumber: event.physicalShotNumber,
+    firedAt: event.observedAt,
+    velocityFps: event.velocityFps,
+    impactXmm: event.impactXmm,
+    impactYmm: event.impactYmm,
+    source,
+    sourceReference,
+    sourceObservationId,
+    velocitySource: isVelocity ? source : null,
+    velocitySourceReference: isVelocity ? sourceReference : null,
+    velocitySourceObservationId: isVelocity ? sourceObservationId : null,
+    impactSource: isVelocity ? null : source,
+    impactSourceReference: isVelocity ? null : sourceReference,
+    impactSourceObservationId: isVelocity ? null : sourceObservationId,
+    calledErrorAtShot: false,
+    notes: 'Materialized from the append-only evidence projection.',
+  };
+}

@@ -1,0 +1,103 @@
+import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../analysis-rule';
+import type { DevelopmentStep, DevelopmentVariable, SafetyEnvelope } from '../plan-types';
+import { createDevelopmentPlan, reviseDevelopmentPlan } from '../plans';
+import { createCanonicalDevelopmentQuantity } from '../quantity';
+import { createDevelopmentRun, type RunEntry } from '../runs';
+import { createDevelopmentSafetyAcknowledgement } from '../safety-notice';
+import { createRifleProjectileProfile } from '../workspace';
+
+export const rifle = { id: 'rifle-1', name: 'Ridge rifle', calibre: '6.5 mm' };
+
+export const projectile = {
+  key: 'fielding-140',
+  rifleId: 'rifle-1',
+  manufacturer: 'Fielding',
+  model: 'Match',
+  weightGrains: 140,
+};
+
+export const createWorkspace = () =>
+  createRifleProjectileProfile({ accountId: 'account-1', rifle, projectile });
+
+export const quantity = (enteredText: string, unit: string, variable: DevelopmentVariable) =>
+  createCanonicalDevelopmentQuantity({ enteredText, unit, variable });
+
+export const charge = (enteredText: string, unit = 'gr') =>
+  quantity(enteredText, unit, 'powder_charge_grains');
+
+/** A step with one point for each value, five shots each. */
+export function ladder(values: readonly string[], members: Partial<DevelopmentStep> = {}): DevelopmentStep {
+  const { variable = 'powder_charge_grains' } = members;
+  const unit = variable === 'powder_charge_grains' ? 'gr' : 'mm';
+  return {
+    id: 'step-1',
+    testDefinitionVersionId: 'test-1',
+    factorDefinitionId: 'factor-1',
+    order: 0,
+    name: 'Charge ladder',
+    kind: 'charge_groups',
+    variable,
+    customVariable: null,
+    firingOrder: 'round_robin',
+    chronographExpected: true,
+    targetExpected: true,
+    optional: false,
+    instructions: '',
+    analysisRule: { ...MANUAL_DEVELOPMENT_ANALYSIS_RULE },
+    testPoints: values.map((value, order) => ({
+      id: `point-${order + 1}`,
+      order,
+      label: `${value} ${unit}`,
+      value,
+      quantity: quantity(value, unit, variable),
+      unit,
+      shotsPlanned: 5,
+      notes: '',
+    })),
+    ...members,
+  };
+}
+
+/** A plan that may go to the loading bench: its limits are entered and the notice is accepted. */
+export function createReadyPlan(
+  steps: readonly DevelopmentStep[] = [ladder(['41', '41.5', '42'])],
+  envelope: Partial<SafetyEnvelope> = {},
+) {
+  const profile = createWorkspace();
+  const draft = createDevelopmentPlan({ profile, title: 'Find the charge' });
+  const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile });
+  const { plan, revision } = reviseDevelopmentPlan({
+    plan: draft.plan,
+    current: draft.revision,
+    changeReason: 'Ready to load',
+    patch: {
+      steps,
+      fixedRecipe: { powderManufacturer: 'Kestrel', powderName: 'N 150', primer: 'Large 210' },
+      safetyEnvelope: {
+        publishedDataReference: 'Kestrel manual, 7th edition, page 212',
+        publishedStartCharge: charge('40.0'),
+        publishedMaxCharge: charge('42.5'),
+        safetyNoticeVersion: acknowledgement.noticeVersion,
+        safetyAcknowledgementId: acknowledgement.id,
+        userConfirmedResponsibilityAt: acknowledgement.acceptedAt,
+        ...envelope,
+      },
+    },
+  });
+  return { profile, plan, revision, acknowledgement };
+}
+
+type ReadyPlan = ReturnType<typeof createReadyPlan>;
+
+/** A run of the plan's first step. */
+export const createRun = (
+  { revision, acknowledgement }: Pick<ReadyPlan, 'revision' | 'acknowledgement'>,
+  entry: Partial<RunEntry> = {},
+) =>
+  createDevelopmentRun({
+    revision,
+    safetyAcknowledgement: acknowledgement,
+    stepId: revision.steps[0]!.id,
+    rifleConfigurationEpochId: 'epoch-1',
+    ...entry,
+  });

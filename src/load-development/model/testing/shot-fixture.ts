@@ -1,0 +1,50 @@
+import { createDevelopmentId } from '../ids';
+import type { DevelopmentShot } from '../run-types';
+
+/** A shot with a velocity that was typed by hand. */
+export function typedShot(shotNumber: number, velocityFps: number | null): DevelopmentShot {
+  return {
+    id: createDevelopmentId('shot'),
+    shotNumber,
+    firedAt: null,
+    velocityFps,
+    impactXmm: null,
+    impactYmm: null,
+    source: 'manual',
+    sourceReference: null,
+    sourceObservationId: null,
+    velocitySource: 'manual',
+    velocitySourceReference: null,
+    velocitySourceObservationId: null,
+    impactSource: null,
+    impactSourceReference: null,
+    impactSourceObservationId: null,
+    calledErrorAtShot: false,
+    notes: '',
+  };
+}
+
+/** A round of a chronograph's file. */
+export function importedVelocity(shotNumber: number, velocityFps: number, file = 'file-1'): DevelopmentShot {
+  return {
+    ...typedShot(shotNumber, velocityFps),
+    source: 'chronograph_file',
+    velocitySource: 'chronograph_file',
+    velocitySourceReference: file,
+    velocitySourceObservationId: `round-${shotNumber}`,
+  };
+}
+
+/** A hole on a photo of a target. */
+export function importedImpact(shotNumber: number, impactXmm: number, impactYmm: number): DevelopmentShot {
+  return {
+    ...typedShot(shotNumber, null),
+    impactXmm,
+    impactYmm,
+    source: 'target_photo',
+    velocitySource: null,
+    impactSource: 'target_photo',
+    impactSourceReference: 'photo-1',
+    impactSourceObservationId: `hole-${shotNumber}`,
+  };
+}

@@ -1,0 +1,116 @@
+import { element, escapeHtml } from './markup';
+import { lineCount, linesHeightMm } from './text-lines';
+
+const TEXT_PT = 7;
+/** For digests and notes; the phone's printer enlarges anything smaller. */
+const SMALL_PT = 6;
+const LINE_HEIGHT = 1.2;
+const PADDING_MM = { side: 1, above: 0.7 };
+/** Browsers draw nothing thinner than their pixel. */
+const BORDER_MM = 0.265;
+
+export const printedTableStyle = (line: string, muted: string) => `
+  table { width: 100%; border-collapse: collapse; table-layout: fixed; font-size: ${TEXT_PT}pt; line-height: ${LINE_HEIGHT} }
+  th, td { padding: ${PADDING_MM.above}mm ${PADDING_MM.side}mm; border: ${BORDER_MM}mm solid ${line}; text-align: left; vertical-align: top; overflow-wrap: anywhere; white-space: pre-line }
+  th { background: #e5edf3 }
+  td small, th small { display: block; font-size: ${SMALL_PT}pt; font-weight: normal; color: ${muted} }
+  .code { font-family: Consolas, monospace; font-size: ${SMALL_PT}pt }`;
+
+export interface PrintedCell {
+  text: string | number;
+  /** Bold, behind the text. */
+  mark?: string;
+  /** Below the text, on lines of its own. */
+  note?: string;
+  isCode?: boolean;
+}
+
+export interface PrintedColumn<Row> {
+  header: string;
+  headerNote?: string;
+  /** Its part of the table's width, next to those of the others. */
+  share: number;
+  cell(row: Row): string | number | PrintedCell;
+}
+
+const asCell = (value: string | number | PrintedCell): PrintedCell =>
+  typeof value === 'object' ? value : { text: value };
+
+const noteHtml = (note?: string): string => (note ? element('small', {}, escapeHtml(note)) : '');
+
+/** `none` stands across the whole table when there are no rows. */
+export function printedTable<Row>(
+  columns: readonly PrintedColumn<Row>[],
+  rows: readonly Row[],
+  none: string,
+): string {
+  const total = columns.reduce((sum, { share }) => sum + share, 0);
+  const widths = columns.map(({ share }) => `<col style="width:${((share / total) * 100).toFixed(2)}%">`);
+  const headers = columns.map(({ header, headerNote }) =>
+    element('th', {}, escapeHtml(header), noteHtml(headerNote)),
+  );
+  const body = rows.map((row) => {
+    const cells = columns.map((column) => {
+      const { text, mark, note, isCode } = asCell(column.cell(row));
+      const content = escapeHtml(text) + (mark ? ` <b>${escapeHtml(mark)}</b>` : '') + noteHtml(note);
+      return element('td', { class: isCode ? 'code' : undefined }, content);
+    });
+    return element('tr', {}, ...cells);
+  });
+  const empty = element('tr', {}, element('td', { colspan: columns.length }, escapeHtml(none)));
+  return element(
+    'table',
+    {},
+    element('colgroup', {}, ...widths),
+    element('tr', {}, ...headers),
+    ...(body.length > 0 ? body : [empty]),
+  );
+}
+
+/** How high each row of such a table will be at most, and its header. */
+export function tableHeights<Row>(columns: readonly PrintedColumn<Row>[], tableWidthMm: number) {
+  const total = columns.reduce((sum, { share }) => sum + share, 0);
+  const heightOf = (cells: readonly PrintedCell[]): number => {
+    const heightsMm = cells.map(({ text, mark = '', note = '', isCode }, i) => {
+      const widthMm = (columns[i]!.share / total) * tableWidthMm - 2 * PADDING_MM.side - BORDER_MM;
+      const linesMm = (content: string, sizePt: number) =>
+        linesHeightMm(lineCount(content, widthMm, { sizePt, isCode }), sizePt, LINE_HEIGHT);
+      return linesMm(`${text} ${mark}`, isCode ? SMALL_PT : TEXT_PT) + (note ? linesMm(note, SMALL_PT) : 0);
+    });
+    return Math.max(...heightsMm) + 2 * PADDING_MM.above + BORDER_MM;
+  };
+  return {
+    headerMm: heightOf(
+      columns.map(({ header, headerNote }) => ({ text: header.toUpperCase(), note: headerNote })),
+    ),
+    rowMm: (row: Row) => heightOf(columns.map((column) => asCell(column.cell(row)))),
+  };
+}
+
+interface Room {
+  heightMm: number;
+  /** However low they are. */
+  mostItems?: number;
+}
+
+/** Divides a list among pages of fixed size. There is always a first page, and every page takes at least one item. */
+export function pagesThatFit<Item>(
+  items: readonly Item[],
+  heightMmOf: (item: Item) => number,
+  { heightMm, mostItems = Number.POSITIVE_INFINITY }: Room,
+): Item[][] {
+  const pages: Item[][] = [[]];
+  let leftMm = heightMm;
+  for (const item of items) {
+    const itemMm = heightMmOf(item);
+    const page = pages.at(-1)!;
+    if (page.length > 0 && (itemMm > leftMm || page.length >= mostItems)) {
+      pages.push([item]);
+      leftMm = heightMm;
+    } else {
+      page.push(item);
+    }
+    leftMm -= itemMm;
+  }
+  return pages;
+}

@@ -1,0 +1,51 @@
+const MM_PER_POINT = 25.4 / 72;
+
+/** Other typefaces than the usual one are a little wider. */
+const MARGIN = 1.08;
+
+/** The width of a letter as a part of the type size; generous, so that a text never takes more room than it was given. */
+function letterWidth(letter: string): number {
+  if (/[ijl.,:;'|!]/.test(letter)) return 0.25;
+  if (/[\s()[\]/frtI-]/.test(letter)) return 0.34;
+  if (/[mwMW%@—…]/.test(letter)) return 0.95;
+  if (/[A-Z]/.test(letter)) return 0.73;
+  return letter > '\u2e7f' ? 1 : 0.56;
+}
+
+const CODE_WIDTH = 0.61;
+
+export interface Lettering {
+  sizePt: number;
+  /** All letters are equally wide. */
+  isCode?: boolean;
+}
+
+/** How many lines a text takes in a column; what is longer than a line is broken anywhere. */
+export function lineCount(text: string, widthMm: number, { sizePt, isCode }: Lettering): number {
+  const room = widthMm / (sizePt * MM_PER_POINT * MARGIN);
+  const widthOf = (word: string): number => {
+    if (isCode) return word.length * CODE_WIDTH;
+    let width = 0;
+    for (const letter of word) width += letterWidth(letter);
+    return width;
+  };
+  let lines = 0;
+  for (const paragraph of text.split('\n')) {
+    lines += 1;
+    let used = 0;
+    for (const word of paragraph.match(/\S+\s*/g) ?? []) {
+      const width = widthOf(word);
+      if (used > 0 && used + width > room) {
+        lines += 1;
+        used = 0;
+      }
+      const furtherLines = Math.max(0, Math.ceil(width / room) - 1);
+      lines += furtherLines;
+      used += width - furtherLines * room;
+    }
+  }
+  return lines;
+}
+
+export const linesHeightMm = (lines: number, sizePt: number, lineHeight: number): number =>
+  lines * sizePt * lineHeight * MM_PER_POINT;

@@ -1,0 +1,148 @@
+import { Inflate, strFromU8 } from 'fflate';
+import { crc32 } from './crc32';
+
+/** What an archive from outside may ask of the phone. */
+export interface ArchiveLimits {
+  entries: number;
+  /** All files together, unpacked. */
+  unpackedBytes: number;
+}
+
+export interface ArchiveEntry {
+  /** With the folders it lies in. */
+  name: string;
+  isFolder: boolean;
+  byteLength: number;
+  /** Unpacks the file; fails when it isn't what was packed. */
+  bytes(): Uint8Array;
+  /** The same, read as UTF-8. */
+  text(): string;
+}
+
+const NOT_AN_ARCHIVE = 'This file is not a ZIP archive, or it is damaged.';
+
+/** The entries of a ZIP archive, in its order. Refuses one that asks too much, or whose names lead out of it. */
+export function openArchive(archive: Uint8Array, limits: ArchiveLimits): ArchiveEntry[] {
+  const view = new DataView(archive.buffer, archive.byteOffset, archive.byteLength);
+  const directory = findDirectory(view);
+  if (directory.count > limits.entries) {
+    throw new Error(`The archive holds more than ${limits.entries} files.`);
+  }
+  const entries: ArchiveEntry[] = [];
+  let unpackedBytes = 0;
+  let { start } = directory;
+  while (entries.length < directory.count) {
+    const { entry, end } = readEntry(archive, view, start);
+    unpackedBytes += entry.byteLength;
+    if (unpackedBytes > limits.unpackedBytes) {
+      throw new Error(`The archive unpacks to more than ${Math.round(limits.unpackedBytes / 1e6)} MB.`);
+    }
+    if (leadsElsewhere(entry.name)) {
+      throw new Error(`The archive holds a file whose name leads out of it: "${entry.name}".`);
+    }
+    entries.push(entry);
+    start = end;
+  }
+  return entries;
+}
+
+const leadsElsewhere = (name: string): boolean =>
+  /^(?:[\\/]|[a-z]:)/i.test(name) || name.split(/[\\/]/).includes('..');
+
+const END_SIGNATURE = 0x06054b50;
+const END_LENGTH = 22;
+const LONGEST_COMMENT = 0xffff;
+
+/** The list of files stands at the archive's end, and only a comment may follow it. */
+function findDirectory(view: DataView): { count: number; start: number } {
+  const last = view.byteLength - END_LENGTH;
+  for (let at = last; at >= 0 && at >= last - LONGEST_COMMENT; at -= 1) {
+    if (view.getUint32(at, true) === END_SIGNATURE) {
+      return { count: view.getUint16(at + 10, true), start: view.getUint32(at + 16, true) };
+    }
+  }
+  throw new Error(NOT_AN_ARCHIVE);
+}
+
+const ENTRY_SIGNATURE = 0x02014b50;
+const ENTRY_LENGTH = 46;
+const FILE_HEADER_LENGTH = 30;
+const UTF8_NAME = 1 << 11;
+
+function readEntry(archive: Uint8Array, view: DataView, start: number): { entry: ArchiveEntry; end: number } {
+  const isEntry = start + ENTRY_LENGTH <= archive.length && view.getUint32(start, true) === ENTRY_SIGNATURE;
+  if (!isEntry) throw new Error(NOT_AN_ARCHIVE);
+  const short = (offset: number) => view.getUint16(start + offset, true);
+  const long = (offset: number) => view.getUint32(start + offset, true);
+  const nameEnd = start + ENTRY_LENGTH + short(28);
+  const flags = short(8);
+  const name = strFromU8(archive.subarray(start + ENTRY_LENGTH, nameEnd), !(flags & UTF8_NAME));
+  const packed: PackedFile = {
+    name,
+    isEncrypted: (flags & 1) !== 0,
+    method: short(10),
+    checksum: long(16),
+    byteLength: long(24),
+    content() {
+      const header = long(42);
+      const headerEnd = header + FILE_HEADER_LENGTH;
+      if (headerEnd > archive.length) throw new Error(NOT_AN_ARCHIVE);
+      const from = headerEnd + view.getUint16(header + 26, true) + view.getUint16(header + 28, true);
+      return archive.subarray(from, from + long(20));
+    },
+  };
+  const bytes = () => unpack(packed);
+  const entry: ArchiveEntry = {
+    name,
+    isFolder: name.endsWith('/'),
+    byteLength: packed.byteLength,
+    bytes,
+    text: () => strFromU8(bytes()),
+  };
+  return { entry, end: nameEnd + short(30) + short(32) };
+}
+
+interface PackedFile {
+  name: string;
+  isEncrypted: boolean;
+  method: number;
+  checksum: number;
+  byteLength: number;
+  content(): Uint8Array;
+}
+
+const STORED = 0;
+const DEFLATED = 8;
+
+function unpack({ name, isEncrypted, method, checksum, byteLength, content }: PackedFile): Uint8Array {
+  if (isEncrypted) throw new Error(`"${name}" in the archive is protected by a password.`);
+  if (method !== STORED && method !== DEFLATED) {
+    throw new Error(`"${name}" in the archive is packed in a way that this app can't read.`);
+  }
+  const bytes = method === STORED ? content() : inflate(content(), byteLength);
+  if (bytes?.length !== byteLength || crc32(bytes) !== checksum) {
+    throw new Error(`"${name}" in the archive is damaged.`);
+  }
+  return bytes;
+}
+
+/** Small enough that what one piece unpacks to fits into any phone's memory. */
+const PIECE_BYTES = 16_384;
+
+/** Null as soon as there is more than the archive said, or when it can't be unpacked. */
+function inflate(content: Uint8Array, byteLength: number): Uint8Array | null {
+  const bytes = new Uint8Array(byteLength);
+  let length = 0;
+  const unpacking = new Inflate((piece) => {
+    bytes.set(piece, length); // fails when the piece doesn't fit
+    length += piece.length;
+  });
+  try {
+    for (let at = 0; at < content.length; at += PIECE_BYTES) {
+      unpacking.push(content.subarray(at, at + PIECE_BYTES), at + PIECE_BYTES >= content.length);
+    }
+  } catch {
+    return null;
+  }
+  return length === byteLength ? bytes : null;
+}

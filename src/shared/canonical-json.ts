@@ -1,0 +1,22 @@
+/** How one kind of record is written. Stored fingerprints rest on it, so it must stay as it is. */
+export interface CanonicalForm {
+  /** Puts the names of a record's members in order, in place. */
+  sortNames(names: string[]): string[];
+  writeNumber(value: number): string;
+}
+
+/** One JSON text for equal content, whatever the order of members; absent members are left out. */
+export function canonicalJson(value: unknown, form: CanonicalForm): string {
+  if (typeof value === 'number') return form.writeNumber(value);
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value) ?? 'null';
+  if (Array.isArray(value)) return `[${value.map((entry) => canonicalJson(entry, form)).join(',')}]`;
+  const record = value as Record<string, unknown>;
+  let members = '';
+  for (const name of form.sortNames(Object.keys(record))) {
+    const member = record[name];
+    if (member !== undefined) {
+      members += `${members && ','}${JSON.stringify(name)}:${canonicalJson(member, form)}`;
+    }
+  }
+  return `{${members}}`;
+}

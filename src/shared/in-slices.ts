@@ -1,0 +1,30 @@
+import type { Timers } from './timers';
+
+/** Long enough to get on, short enough that nobody notices. */
+const SLICE_MS = 12;
+
+export interface SlicePorts {
+  monotonicMs(): number;
+  timers: Timers;
+}
+
+/**
+ * Does long work a little at a time, so that the screen can answer in between. `goesOn` hears after each slice how far
+ * the work is, and ends it by saying no: then there is no result.
+ */
+export async function inSlices<Progress, Result>(
+  work: Generator<Progress, Result, void>,
+  { monotonicMs, timers }: SlicePorts,
+  goesOn: (progress: Progress) => boolean,
+): Promise<Result | null> {
+  for (;;) {
+    const endMs = monotonicMs() + SLICE_MS;
+    let step = work.next();
+    while (!step.done && monotonicMs() < endMs) step = work.next();
+    if (step.done) return step.value;
+    if (!goesOn(step.value)) return null;
+    await new Promise<void>((resolve) => {
+      timers.after(0, resolve);
+    });
+  }
+}
