@@ -1,6 +1,6 @@
 import { thisPlatform } from '../platform/this-platform';
-import { WidgetPage } from '../ui/WidgetPage';
 import { QuenlarkApp } from './QuenlarkApp';
+import { WidgetPage } from './WidgetPage';
 
 /** Only pages of the development server and of the local one show every widget on "/?widgets". */
 const inDevelopment = __DEV__ || '__TALLOWVANE_API_URL__' in globalThis;

@@ -76,6 +76,7 @@ export function normalizedAnalysisRule(
     ...MANUAL_DEVELOPMENT_ANALYSIS_RULE,
     ...given,
     ...checked,
+    strategy: given?.strategy ?? MANUAL_DEVELOPMENT_ANALYSIS_RULE.strategy,
     requireExactRepeat: given?.requireExactRepeat !== false,
   } as DevelopmentAnalysisRule;
 }

@@ -1,11 +1,9 @@
 import { expect, test } from 'vitest';
 import { assertAcceptedLoadIntegrity, resolveAcceptedLoad } from './accepted-load/accepted-load';
+import { assertCurrentAnalysisForCandidateDecision, developmentAnalysisIsStale } from './analysis/currency';
+import { runDevelopmentAnalysis } from './analysis/run-analysis';
 import { createDevelopmentDecision } from './decisions';
-import {
-  createDevelopmentDisposition,
-  developmentObservationIncluded,
-  effectiveDevelopmentDispositions,
-} from './dispositions';
+import { createDevelopmentDisposition } from './dispositions';
 import {
   appendDevelopmentShotObservations,
   assertDevelopmentRunEvidenceAppendOnly,
@@ -17,17 +15,26 @@ import {
   createDevelopmentReloadBatches,
   createDevelopmentRunBatchAllocations,
 } from './reload-batches';
+import type { DevelopmentRun } from './run-types';
 import { createDevelopmentRun, updateDevelopmentPointResult, updateDevelopmentRun } from './runs';
 import { createDevelopmentSafetyAcknowledgement } from './safety-notice';
-import { analysisWithCandidate } from './testing/analysis-fixture';
 import { charge, ladder, projectile, rifle } from './testing/plan-fixture';
 import { importedVelocity } from './testing/shot-fixture';
+import { judgedBy } from './testing/shot-step';
 import { createRifleProjectileProfile } from './workspace';
+
+const withGroups = (run: DevelopmentRun, sizesMm: number[]) =>
+  run.results.reduce(
+    (measured, { testPointId }, i) =>
+      updateDevelopmentPointResult(measured, testPointId, { groupSizeMm: sizesMm[i] }),
+    run,
+  );
 
 test('from a plan to a load', () => {
   // A handloader opens a workspace for a rifle and a projectile, and plans a ladder of charges.
   const profile = createRifleProjectileProfile({ accountId: 'account-1', rifle, projectile });
-  const template = { steps: [ladder(['41', '41.5', '42'])] };
+  const smallestGroup = { strategy: 'group_precision_threshold', maximumAverageGroupSizeMm: 15 } as const;
+  const template = { steps: [judgedBy(ladder(['41', '41.5', '42']), smallestGroup)] };
   const draft = createDevelopmentPlan({ profile, title: 'Find the charge', template });
   expect(() => assertRevisionExecutable(draft.revision, null)).toThrow(/^Add the current published/);
 
@@ -95,18 +102,28 @@ test('from a plan to a load', () => {
     reason: 'chronograph_error',
     timing: 'after_review',
   });
-  const effective = effectiveDevelopmentDispositions([exclusion]);
-  const counted = shots.filter(({ id }) =>
-    developmentObservationIncluded({ effective, runId: shot.id, shotId: id, metric: 'velocity' }),
-  );
-  expect(counted.map(({ velocityFps }) => velocityFps)).toEqual([2701, 2705]);
 
   // The very same test is shot again.
   const repeat = createDevelopmentRun({ ...entry, existingRuns: [shot], repeatOfRunId: shot.id });
   expect(repeat).toMatchObject({ executionKind: 'exact_repeat', repeatNumber: 2, sampleGroupId: shot.id });
 
+  // The groups of both days are measured, and looked at together.
+  const runs = [
+    withGroups(shot, [18, 11, 16]),
+    withGroups(updateDevelopmentRun(repeat, { distanceM: 100 }), [17, 13, 19]),
+  ];
+  const evidence = { revision, runs, dispositions: [exclusion] };
+  const analysis = runDevelopmentAnalysis({ ...evidence, stepId: step!.id });
+  expect(analysis.pointAnalyses[1]).toMatchObject({
+    rawVelocity: { n: 3 },
+    curatedVelocity: { n: 2, mean: 2703 },
+    curatedGroupSizeMm: { n: 2, mean: 12 },
+  });
+  expect(analysis.candidates).toMatchObject([{ title: 'Smallest recorded group average: 41.5 gr' }]);
+
   // The middle charge is chosen, and becomes a load with all that led to it.
-  const analysis = analysisWithCandidate(revision, middle!.id);
+  const stale = developmentAnalysisIsStale({ analysis, ...evidence });
+  expect(() => assertCurrentAnalysisForCandidateDecision(analysis, stale)).not.toThrow();
   const decision = createDevelopmentDecision({
     analysis,
     candidateId: analysis.candidates[0]!.id,

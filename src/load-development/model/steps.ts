@@ -36,7 +36,7 @@ function normalizedTestPoints({ testPoints, variable }: DevelopmentStep): Develo
       id,
       order,
       label: requiredText(point.label || `Point ${order + 1}`, 'Test-point label'),
-      quantity: point.quantity && createCanonicalDevelopmentQuantity({ ...point.quantity, variable }),
+      quantity: point.quantity ? createCanonicalDevelopmentQuantity({ ...point.quantity, variable }) : null,
       unit: givenText(point.unit, 'Test-point unit', 40),
       shotsPlanned: positiveInteger(point.shotsPlanned, 'Planned shot count', 200),
       notes: optionalText(point.notes),

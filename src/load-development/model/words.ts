@@ -1,4 +1,4 @@
 /** A stored code as words: "exact_repeat" is "exact repeat". */
-export function wordsOf(code: string): string {
+export function spaced(code: string): string {
   return code.replaceAll('_', ' ');
 }

@@ -34,3 +34,12 @@ export function LdNotice({ warning = false, children }: { warning?: boolean; chi
     </View>
   );
 }
+
+/** Stands where a list has nothing to show yet. */
+export function LdEmpty({ children }: { children: ReactNode }) {
+  return (
+    <View style={styles.empty}>
+      <Text style={styles.emptyText}>{children}</Text>
+    </View>
+  );
+}

@@ -15,6 +15,7 @@ export const loadDevelopmentCommonStyles = StyleSheet.create({
   muted: { ...body(12, 17), color: colors.accentOnStrong },
   subheading: { ...strong(15), color: colors.textOnStrong },
   accent: { ...strong(12, 0.8), color: colors.accentOnStrong },
+  warning: { ...strong(12, 0, '700'), color: colors.warningOnStrong, lineHeight: 17 },
 });
 
 export const widgetStyles = StyleSheet.create({
@@ -82,6 +83,18 @@ export const widgetStyles = StyleSheet.create({
   noticeWarning: { backgroundColor: colors.primary, borderColor: colors.accent },
   noticeText: { ...strong(12, 0, '700'), color: colors.accentOnStrong, lineHeight: 17 },
   noticeTextWarning: { color: colors.warningOnStrong },
+
+  empty: {
+    alignItems: 'center',
+    borderColor: colors.focus,
+    borderRadius: 12,
+    borderStyle: 'dashed',
+    borderWidth: 1,
+    justifyContent: 'center',
+    minHeight: 92,
+    padding: 14,
+  },
+  emptyText: { ...body(13, 18), color: colors.accentOnStrong, textAlign: 'center' },
 
   card: { ...panel, borderRadius: 12, gap: 9, padding: 12 },
   /** One less inside for the border's one more: choosing a card moves nothing. */

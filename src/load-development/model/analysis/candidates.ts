@@ -6,7 +6,7 @@ import { preciseGroups, reliableFunction, repeatableGroups, smallestGroup } from
 import { roundDevelopmentMetric } from './numeric-summary';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
 import type { Strategy } from './strategy';
-import { CANDIDATE_TEXTS, MANUAL_STEP, MATRIX_LIMITS, noModuleFor, tooFewRuns } from './texts';
+import { CANDIDATE_TEXTS, noModuleFor, tooFewRuns, WARNINGS } from './texts';
 import { velocitySlope } from './velocity-slope';
 import { centroidWindow, seatingWindow, velocityWindow, verticalWindow } from './windows';
 
@@ -54,7 +54,7 @@ export function findCandidates(
 ): { candidates: DevelopmentCandidate[]; warnings: string[] } {
   const { kind, analysisRule: rule } = step;
   const none = (...warnings: string[]) => ({ candidates: [], warnings });
-  if (rule.strategy === 'manual_only') return none(MANUAL_STEP);
+  if (rule.strategy === 'manual_only') return none(WARNINGS.manualStep);
   const module = MODULES[rule.strategy];
   if (!module?.steps.includes(kind)) return none(noModuleFor(kind));
 
@@ -66,7 +66,7 @@ export function findCandidates(
   }
 
   const texts = CANDIDATE_TEXTS[module.kind];
-  const furtherWarnings = kind === 'matrix' ? [MATRIX_LIMITS] : [];
+  const furtherWarnings = kind === 'matrix' ? [WARNINGS.matrix] : [];
   const pattern = module.find({ points, rule, runCount: contributing.length });
   if (!pattern) return none(texts.none, ...furtherWarnings);
   const candidate: DevelopmentCandidate = {

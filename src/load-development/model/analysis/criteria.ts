@@ -18,7 +18,9 @@ const pointsThatMeet = (
   points: readonly DevelopmentPointAnalysis[],
   rule: DevelopmentAnalysisRule,
 ) =>
-  points.filter((point) => criterion(point.rawGroupSizeMm, rule) && criterion(point.curatedGroupSizeMm, rule));
+  points.filter(
+    (point) => criterion(point.rawGroupSizeMm, rule) && criterion(point.curatedGroupSizeMm, rule),
+  );
 
 const groupMean = (point: DevelopmentPointAnalysis): number => point.curatedGroupSizeMm.mean ?? 0;
 

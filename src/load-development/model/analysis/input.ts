@@ -34,7 +34,9 @@ export function analysisInput(question: AnalysisQuestion): AnalysisInput {
   }
   const runIds = new Set(runs.map(({ id }) => id));
   const dispositions = (question.dispositions ?? []).filter(({ runId }) => runIds.has(runId));
-  if (dispositions.some(({ revisionId, planId }) => revisionId !== revision.id || planId !== revision.planId)) {
+  if (
+    dispositions.some(({ revisionId, planId }) => revisionId !== revision.id || planId !== revision.planId)
+  ) {
     throw new Error('Analysis dispositions cannot cross a plan revision boundary.');
   }
   const inputFingerprint = developmentFingerprint({

@@ -13,7 +13,10 @@ export function spreadOf(values: readonly number[]): number {
   return Math.max(...values) - Math.min(...values);
 }
 
-/** What wasn't measured is passed over. Fingerprints rest on the last digit: the mean is the sum, in order, by the count. */
+/**
+ * What wasn't measured is passed over. Stored fingerprints rest on every digit, so the mean stays what it is:
+ * the values added from first to last, divided by their count.
+ */
 export function developmentNumericSummary(
   values: readonly (number | null | undefined)[],
 ): DevelopmentNumericSummary {

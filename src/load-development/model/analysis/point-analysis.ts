@@ -12,7 +12,9 @@ export function pointAnalysis(
   effective: EffectiveDispositions,
 ): DevelopmentPointAnalysis {
   const evidence = pointEvidence(runs, point.id, effective);
-  const groupSizes = evidence.map((each) => groupObservation(each, groupSizeMm));
+  const groups = (read: ReadGroup) => evidence.map((each) => groupObservation(each, read));
+  const groupSizes = summaries('GroupSizeMm', groups(groupSizeMm));
+  const averageVelocities = groups((group) => group.summaryAverageVelocityFps);
   const shotVelocities = evidence.map((each) => shotObservations(each, 'velocity', effective));
   const impacts = evidence.flatMap((each) => shotObservations(each, 'impact', effective));
   const cycles = evidence.flatMap(({ result }) => result.functionObservations);
@@ -24,25 +26,21 @@ export function pointAnalysis(
     quantity: point.quantity,
     unit: point.unit,
     runCount: evidence.length,
-    groupCount: groupSizes.filter(({ value }) => isMeasured(value)).length,
+    groupCount: groupSizes.rawGroupSizeMm.n,
+    // A chronograph's average stands in for a run without a single velocity.
     ...summaries(
       'Velocity',
-      // A chronograph's average stands in for a run without a single velocity.
-      shotVelocities.flatMap((shots, i) =>
-        shots.length > 0 ? shots : groupObservation(evidence[i]!, (group) => group.summaryAverageVelocityFps),
-      ),
+      shotVelocities.flatMap((shots, run) => (shots.length > 0 ? shots : averageVelocities[run]!)),
     ),
-    ...summaries('GroupSizeMm', groupSizes),
-    meanRadiusMm: developmentNumericSummary(
-      evidence.map((each) => groupObservation(each, (group) => group.meanRadiusMm).value),
-    ),
+    ...groupSizes,
+    meanRadiusMm: summaryOf(groups((group) => group.meanRadiusMm)),
     ...summaries(
       'CentroidXmm',
-      evidence.map((each) => groupObservation(each, (group) => group.centroidXmm)),
+      groups((group) => group.centroidXmm),
     ),
     ...summaries(
       'CentroidYmm',
-      evidence.map((each) => groupObservation(each, (group) => group.centroidYmm)),
+      groups((group) => group.centroidYmm),
     ),
     ...summaries('ImpactYmm', impacts),
     functionAttemptCount: cycles.length,
@@ -93,10 +91,12 @@ interface Observation {
   isIncluded: boolean;
 }
 
+type ReadGroup = (group: GroupMeasurements, run: DevelopmentRun) => number | null;
+
 /** Each measurement comes from the latest capture that has it: a correction may name a single one. */
 function groupObservation(
   { run, measurements, isGroupIncluded }: PointEvidence,
-  read: (group: GroupMeasurements, run: DevelopmentRun) => number | null,
+  read: ReadGroup,
 ): Observation {
   const values = measurements.map((group) => read(group, run));
   return { value: values.find(isMeasured) ?? null, isIncluded: isGroupIncluded };
@@ -133,12 +133,13 @@ function shotObservations(
 const excludedCount = (observations: readonly Observation[]) =>
   observations.filter(({ isIncluded }) => !isIncluded).length;
 
+const summaryOf = (observations: readonly Observation[]) =>
+  developmentNumericSummary(observations.map(({ value }) => value));
+
 /** Raw with everything, curated without what the owner took out. */
 function summaries<Measured extends string>(measured: Measured, observations: readonly Observation[]) {
-  const included = observations.filter(({ isIncluded }) => isIncluded);
-  const summaryOf = (each: readonly Observation[]) => developmentNumericSummary(each.map(({ value }) => value));
   return {
     [`raw${measured}`]: summaryOf(observations),
-    [`curated${measured}`]: summaryOf(included),
+    [`curated${measured}`]: summaryOf(observations.filter(({ isIncluded }) => isIncluded)),
   } as Record<`raw${Measured}` | `curated${Measured}`, DevelopmentNumericSummary>;
 }

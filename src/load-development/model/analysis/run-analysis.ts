@@ -1,15 +1,15 @@
-import { isoTime, type Instant } from '../creation';
+import { type Instant, isoTime } from '../creation';
 import { effectiveDevelopmentDispositions } from '../dispositions';
-import type { DevelopmentDisposition } from '../evidence-types';
 import { normalizeDevelopmentRunEvidenceCollections } from '../evidence/run-collections';
+import type { DevelopmentDisposition } from '../evidence-types';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../fingerprint';
 import { createDevelopmentId, type RandomSource } from '../ids';
 import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../outcome-types';
 import type { DevelopmentStep } from '../plan-types';
 import { findCandidates } from './candidates';
-import { analysisInput, type AnalysisQuestion } from './input';
+import { type AnalysisQuestion, analysisInput } from './input';
 import { pointAnalysis } from './point-analysis';
-import { GENERAL_WARNINGS, LIMITS_OF_ANALYSIS } from './texts';
+import { WARNINGS } from './texts';
 
 /** Sums up all runs of a step, raw and as the owner curated them, and looks for what the step's rule asks for. */
 export function runDevelopmentAnalysis(
@@ -34,7 +34,7 @@ export function runDevelopmentAnalysis(
     status: statusOf(pointAnalyses, candidates.length > 0),
     pointAnalyses,
     candidates,
-    warnings: [LIMITS_OF_ANALYSIS, ...warnings, ...generalWarnings(step, pointAnalyses, dispositions)],
+    warnings: [WARNINGS.always, ...warnings, ...generalWarnings(step, pointAnalyses, dispositions)],
     createdAt: isoTime(question.createdAt),
     inputFingerprint,
   };
@@ -42,4 +42,43 @@ export function runDevelopmentAnalysis(
     ...analysis,
     analysisFingerprint: developmentFingerprint(analysis),
   });
+}
+
+function generalWarnings(
+  step: DevelopmentStep,
+  points: readonly DevelopmentPointAnalysis[],
+  dispositions: readonly DevelopmentDisposition[],
+): string[] {
+  const velocityCounts = points.map(({ curatedVelocity }) => curatedVelocity.n);
+  const warnings: [applies: boolean, warning: string][] = [
+    [velocityCounts.every((n) => n === 0), WARNINGS.noVelocity],
+    [points.every(({ curatedGroupSizeMm }) => curatedGroupSizeMm.n === 0), WARNINGS.noGroupSize],
+    [
+      step.kind === 'magazine_function' && points.every((point) => point.functionAttemptCount === 0),
+      WARNINGS.noFunctionCycle,
+    ],
+    [velocityCounts.some((n) => n === 1 || n === 2), WARNINGS.fewVelocities],
+    [dispositions.some(({ decision }) => decision === 'exclude'), WARNINGS.exclusions],
+  ];
+  return warnings.filter(([applies]) => applies).map(([, warning]) => warning);
+}
+
+/** Holes and group centres are evidence too, also where nothing else was measured. */
+function statusOf(
+  points: readonly DevelopmentPointAnalysis[],
+  isCandidateFound: boolean,
+): DevelopmentAnalysis['status'] {
+  const isEmpty = points.every(
+    (point) =>
+      point.functionAttemptCount === 0 &&
+      [
+        point.curatedVelocity,
+        point.curatedGroupSizeMm,
+        point.curatedImpactYmm,
+        point.curatedCentroidXmm,
+        point.curatedCentroidYmm,
+      ].every(({ n }) => n === 0),
+  );
+  if (isEmpty) return 'no_data';
+  return isCandidateFound ? 'candidate_found' : 'inconclusive';
 }

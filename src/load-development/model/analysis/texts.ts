@@ -1,6 +1,6 @@
 import type { DevelopmentCandidateKind } from '../outcome-types';
 import type { DevelopmentStepKind } from '../plan-types';
-import { wordsOf } from '../words';
+import { spaced } from '../words';
 import { roundDevelopmentMetric } from './numeric-summary';
 import type { EvidenceMetric } from './run-evidence';
 import type { Pattern } from './strategy';
@@ -24,7 +24,7 @@ export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_r
   velocity_window: {
     title: centred('Velocity candidate centred on'),
     finding: ({ points, score, evidenceLevel }) =>
-      `${points.length} adjacent tested settings met the user's persisted velocity-spread, point-SD, sample, and repeat thresholds (score ${roundDevelopmentMetric(score, 2)}). This is a ${wordsOf(evidenceLevel)} and not a pressure or safety determination.`,
+      `${points.length} adjacent tested settings met the user's persisted velocity-spread, point-SD, sample, and repeat thresholds (score ${roundDevelopmentMetric(score, 2)}). This is a ${spaced(evidenceLevel)} and not a pressure or safety determination.`,
     none: 'No raw-and-curated velocity window met every persisted threshold. Exclusions cannot create or move a candidate.',
   },
   seating_window: {
@@ -84,21 +84,27 @@ export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_r
   },
 };
 
-export const MANUAL_STEP =
-  'This step is configured for descriptive/manual interpretation; no automatic candidate rule was run.';
-
-export const MATRIX_LIMITS =
-  'Matrix cell comparisons do not estimate factor interactions unless the user supplies an explicitly replicated factorial design; review cells and interactions separately.';
+export const WARNINGS = {
+  always:
+    'This analysis cannot determine chamber pressure, safe charge weight, or compliance with published load data.',
+  manualStep:
+    'This step is configured for descriptive/manual interpretation; no automatic candidate rule was run.',
+  matrix:
+    'Matrix cell comparisons do not estimate factor interactions unless the user supplies an explicitly replicated factorial design; review cells and interactions separately.',
+  noVelocity: 'No shot-level or summary chronograph evidence is available for this selection.',
+  noGroupSize: 'No group-size evidence is available for this selection.',
+  noFunctionCycle: 'No structured feed/function cycle observations are available for this selection.',
+  fewVelocities:
+    'Some settings have fewer than three velocity observations; apparent flat regions are exploratory.',
+  exclusions:
+    'Curated results contain user exclusions. Raw values remain preserved and candidate sensitivity is shown.',
+};
 
 export function noModuleFor(kind: DevelopmentStepKind): string {
-  return `${wordsOf(kind)} has no compatible configured Android candidate module. Results remain descriptive and inconclusive.`;
+  return `${spaced(kind)} has no compatible configured Android candidate module. Results remain descriptive and inconclusive.`;
 }
 
 export function tooFewRuns(minimumRuns: number, metric: EvidenceMetric, requireExactRepeat: boolean): string {
   const repeat = requireExactRepeat ? ' including a contributing exact repeat' : '';
   return `The configured candidate rule requires ${minimumRuns} compatible run(s) with ${metric} evidence${repeat}. No candidate was emitted.`;
 }
-
-/** Said of every analysis, before anything else. */
-export const LIMITS_OF_ANALYSIS =
-  'This analysis cannot determine chamber pressure, safe charge weight, or compliance with published load data.';

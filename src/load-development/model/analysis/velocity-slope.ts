@@ -13,7 +13,7 @@ interface VelocitySlope {
 export const velocitySlope: Strategy = ({ points, rule, runCount }) => {
   const raw = slopeThrough(points, 'raw', rule);
   const curated = slopeThrough(points, 'curated', rule);
-  // An exclusion may not take a whole temperature out of the line; of the curated points, none is missing in the raw ones.
+  // An exclusion may not take a whole temperature out of the line. It can't add one, so the counts tell.
   if (!raw || !curated || raw.points.length !== curated.points.length) return null;
   const limit = rule.maximumAbsoluteVelocitySlopeFpsPerC;
   const score = Math.abs(curated.fpsPerC);

@@ -139,13 +139,7 @@ const levelIfSampled =
   (runCount: number, points: readonly DevelopmentPointAnalysis[]): EvidenceLevel =>
     points.every((point) => point[summary].n >= samples) ? confirmedLevel(runCount) : 'exploratory';
 
-export const velocityWindow = windowStrategy(
-  bestVelocityWindow,
-  levelIfSampled('curatedVelocity', 3),
-);
-export const seatingWindow = windowStrategy(
-  bestSeatingWindow,
-  levelIfSampled('curatedGroupSizeMm', 2),
-);
+export const velocityWindow = windowStrategy(bestVelocityWindow, levelIfSampled('curatedVelocity', 3));
+export const seatingWindow = windowStrategy(bestSeatingWindow, levelIfSampled('curatedGroupSizeMm', 2));
 export const centroidWindow = windowStrategy(bestCentroidWindow, levelIfSampled('curatedGroupSizeMm', 2));
 export const verticalWindow = windowStrategy(bestVerticalWindow, repeatedLevel);

@@ -25,10 +25,17 @@ export const quantity = (enteredText: string, unit: string, variable: Developmen
 export const charge = (enteredText: string, unit = 'gr') =>
   quantity(enteredText, unit, 'powder_charge_grains');
 
+const UNITS: Partial<Record<DevelopmentVariable, string>> = {
+  powder_charge_grains: 'gr',
+  coal_mm: 'mm',
+  cbto_mm: 'mm',
+  temperature_c: '°C',
+};
+
 /** A step with one point for each value, five shots each. */
 export function ladder(values: readonly string[], members: Partial<DevelopmentStep> = {}): DevelopmentStep {
   const { variable = 'powder_charge_grains' } = members;
-  const unit = variable === 'powder_charge_grains' ? 'gr' : 'mm';
+  const unit = UNITS[variable] ?? null;
   return {
     id: 'step-1',
     testDefinitionVersionId: 'test-1',
@@ -47,9 +54,9 @@ export function ladder(values: readonly string[], members: Partial<DevelopmentSt
     testPoints: values.map((value, order) => ({
       id: `point-${order + 1}`,
       order,
-      label: `${value} ${unit}`,
+      label: unit ? `${value} ${unit}` : value,
       value,
-      quantity: quantity(value, unit, variable),
+      quantity: quantity(value, unit ?? '', variable),
       unit,
       shotsPlanned: 5,
       notes: '',

@@ -6,7 +6,6 @@ import { displayTemperature, storeTemperature } from '../shared/units';
 import { AppLogo } from './AppLogo';
 import { Button, type ButtonVariant } from './Button';
 import { ChoiceRow } from './ChoiceRow';
-import { DialogHost } from './DialogHost';
 import { DisclosureSection } from './DisclosureSection';
 import { DropdownField } from './DropdownField';
 import { Empty } from './Empty';
@@ -20,8 +19,12 @@ import { PersistentRecordPane } from './PersistentRecordPane';
 import { ProvenanceBadge } from './ProvenanceBadge';
 import { Section } from './Section';
 import { Stat } from './Stat';
+import { LdButton } from './strong/LdButton';
+import { LdChip } from './strong/LdChip';
+import { LdInput } from './strong/LdInput';
+import { LdCard, LdEmpty, LdNotice, LdSection } from './strong/panels';
+import { loadDevelopmentCommonStyles as common } from './strong/styles';
 import { styles } from './styles';
-import { ToastHost } from './ToastHost';
 import { ToggleLine } from './ToggleLine';
 
 const variants: ButtonVariant[] = ['primary', 'secondary', 'danger', 'ghost'];
@@ -41,24 +44,21 @@ const provenance = {
 };
 const longList = Array.from({ length: 200 }, (_, index) => `${index + 1}. Record ${index + 1}`).join('\n');
 
-/** Every widget in every state, to look at while developing; press and hold for the pressed looks. */
-export function WidgetPage() {
+/** Every widget in every state; press and hold for the pressed looks. */
+export function WidgetSamples() {
   return (
-    <View style={styles.app}>
-      <FormPage>
-        <Logos />
-        <Buttons />
-        <Fields />
-        <BatchForm />
-        <Choices />
-        <Sections />
-        <Readings />
-        <Panes />
-        <Dialogs />
-      </FormPage>
-      <ToastHost />
-      <DialogHost />
-    </View>
+    <FormPage>
+      <Logos />
+      <Buttons />
+      <Fields />
+      <BatchForm />
+      <Choices />
+      <Sections />
+      <Readings />
+      <Panes />
+      <DarkWidgets />
+      <Dialogs />
+    </FormPage>
   );
 }
 
@@ -271,6 +271,48 @@ function Panes() {
 function Draft({ name }: { name: string }) {
   const [draft, setDraft] = useState('');
   return <Field label={`Draft in the ${name} pane`} onChangeText={setDraft} value={draft} />;
+}
+
+const DARK_TEXTS = {
+  notice: 'A notice tells what is good to know.',
+  warning: 'A warning tells what could do harm.',
+  empty: 'No run has been shot yet.',
+};
+
+/** Those of screens that are dark all over. */
+function DarkWidgets() {
+  const [chosen, setChosen] = useState(true);
+  const [text, setText] = useState('Windy from the left');
+  const press = () => setChosen(!chosen);
+  return (
+    <LdSection eyebrow="ON DARK SCREENS" title="Dark widgets">
+      {[false, true].map((disabled) => (
+        <View key={String(disabled)} style={common.row}>
+          <LdButton disabled={disabled} label="PRIMARY" onPress={press} primary />
+          <LdButton disabled={disabled} label="SECONDARY" onPress={press} />
+          <LdButton danger disabled={disabled} label="DANGER" onPress={press} />
+          <LdButton compact disabled={disabled} label="COMPACT" onPress={press} />
+          <LdChip disabled={disabled} label="CHOSEN" onPress={press} selected={chosen} />
+          <LdChip disabled={disabled} label="NOT CHOSEN" onPress={press} selected={!chosen} />
+        </View>
+      ))}
+      <LdInput label="Note" onChangeText={setText} value={text} />
+      <LdInput disabled label="Locked note" onChangeText={setText} value={text} />
+      <LdNotice>{DARK_TEXTS.notice}</LdNotice>
+      <LdNotice warning>{DARK_TEXTS.warning}</LdNotice>
+      <LdCard>
+        <Text style={common.subheading}>A card</Text>
+        <Text style={common.text}>It holds one item of a list.</Text>
+        <Text style={common.muted}>12 rounds · 100 m</Text>
+        <Text style={common.accent}>EXPLORATORY</Text>
+        <Text style={common.warning}>Some settings were shot only once.</Text>
+      </LdCard>
+      <LdCard selected>
+        <Text style={common.subheading}>The selected card</Text>
+      </LdCard>
+      <LdEmpty>{DARK_TEXTS.empty}</LdEmpty>
+    </LdSection>
+  );
 }
 
 function Dialogs() {

@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { AnalysisSamples } from '../load-development/screens/analysis/AnalysisSamples';
+import { DialogHost } from '../ui/DialogHost';
+import { LdChip } from '../ui/strong/LdChip';
+import { styles } from '../ui/styles';
+import { ToastHost } from '../ui/ToastHost';
+import { WidgetSamples } from '../ui/WidgetSamples';
+
+/** What can be looked at without an account and its records. A subject hands in the screens that take long to reach. */
+const PAGES = { Widgets: WidgetSamples, Analysis: AnalysisSamples };
+
+/** The developers' page. */
+export function WidgetPage() {
+  const [shown, setShown] = useState<keyof typeof PAGES>('Widgets');
+  const Page = PAGES[shown];
+  return (
+    <View style={styles.app}>
+      <View style={styles.header}>
+        <View style={styles.headerActions}>
+          {(Object.keys(PAGES) as (keyof typeof PAGES)[]).map((name) => (
+            <LdChip key={name} label={name} onPress={() => setShown(name)} selected={name === shown} />
+          ))}
+        </View>
+      </View>
+      <Page />
+      <ToastHost />
+      <DialogHost />
+    </View>
+  );
+}

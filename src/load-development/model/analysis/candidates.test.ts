@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest';
+import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../plan-types';
+import { ladder } from '../testing/plan-fixture';
+import { exclusionOf, group, judgedBy, shootStep, velocities } from '../testing/shot-step';
+import { runDevelopmentAnalysis } from './run-analysis';
+
+const PRECISE: Partial<DevelopmentAnalysisRule> = {
+  strategy: 'group_precision_threshold',
+  maximumAverageGroupSizeMm: 14,
+  minimumGroupSamplesPerPoint: 1,
+};
+
+const groupStep = (rule: Partial<DevelopmentAnalysisRule>, kind: DevelopmentStepKind = 'charge_groups') =>
+  judgedBy(ladder(['41', '42'], { kind }), rule);
+
+const TOO_FEW = 'The configured candidate rule requires 2 compatible run(s) with';
+
+test.each<[DevelopmentStepKind, Partial<DevelopmentAnalysisRule>, number, string]>([
+  ['custom', { strategy: 'manual_only' }, 2, 'This step is configured for descriptive/manual interpretation'],
+  ['custom', PRECISE, 2, 'custom has no compatible configured Android candidate module.'],
+  ['velocity_ladder', PRECISE, 2, 'velocity ladder has no compatible configured Android candidate module.'],
+  [
+    'charge_groups',
+    PRECISE,
+    1,
+    `${TOO_FEW} group evidence including a contributing exact repeat. No candidate was emitted.`,
+  ],
+  ['charge_groups', { ...PRECISE, requireExactRepeat: false }, 1, `${TOO_FEW} group evidence. No candidate`],
+  [
+    'ocw',
+    { ...PRECISE, strategy: 'ocw_centroid_window' },
+    2,
+    `${TOO_FEW} centroid evidence including a contributing exact repeat.`,
+  ],
+])('a %s step finds no candidate: %j, %i runs', (kind, rule, runCount, reason) => {
+  const run = [group(12), group(13)];
+  const shot = shootStep(groupStep(rule, kind), Array(runCount).fill(run));
+  const { candidates, warnings } = runDevelopmentAnalysis(shot);
+  expect(candidates).toEqual([]);
+  expect(warnings[1]).toContain(reason);
+});
+
+test('enough runs, but none of them a repeat', () => {
+  const shot = shootStep(groupStep(PRECISE), [[group(12)], [group(12)]]);
+  const runs = shot.runs.map((run) => ({ ...run, executionKind: 'additional_sample' as const }));
+  const { warnings } = runDevelopmentAnalysis({ ...shot, runs });
+  expect(warnings[1]).toContain('including a contributing exact repeat');
+});
+
+test('a matrix warns of interactions, found or not', () => {
+  for (const maximumAverageGroupSizeMm of [14, 1]) {
+    const rule = { strategy: 'matrix_cell_threshold', maximumAverageGroupSizeMm } as const;
+    const step = groupStep(rule, 'matrix');
+    const { warnings } = runDevelopmentAnalysis(shootStep(step, [[group(12)], [group(12)]]));
+    expect(warnings.join()).toContain('Matrix cell comparisons do not estimate factor interactions');
+  }
+});
+
+test('an excluded run was shot all the same: it counts as a run, and the raw groups must do too', () => {
+  const shot = shootStep(groupStep(PRECISE), [
+    [group(12), group(9)],
+    [group(14), group(20)],
+  ]);
+  const [, second] = shot.runs;
+  const dispositions = [exclusionOf(second!)];
+  // Without the second run the 42 gr would be the best, at 9 mm.
+  expect(runDevelopmentAnalysis({ ...shot, dispositions }).candidates).toMatchObject([
+    { centreTestPointId: 'point-1', score: 12, exclusionSensitive: true, evidenceLevel: 'repeated_pattern' },
+  ]);
+});
+
+const flatSpot = (values: string[], rule: Partial<DevelopmentAnalysisRule> = {}) =>
+  judgedBy(ladder(values, { kind: 'velocity_ladder', variable: 'cbto_mm' }), {
+    strategy: 'velocity_adjacent_window',
+    adjacentPointCount: 1,
+    maximumVelocitySpreadFps: 20,
+    maximumWithinPointSdFps: 20,
+    minimumVelocitySamplesPerPoint: 1,
+    minimumCompatibleRuns: 1,
+    requireExactRepeat: false,
+    ...rule,
+  });
+
+test("an exclusion can't move a candidate", () => {
+  const shot = shootStep(flatSpot(['1', '2']), [[velocities(2700, 2710), velocities(2700, 2702, 2720)]]);
+  const [run] = shot.runs;
+  const candidatesWithout = (shotNumber: number) => {
+    const { id } = run!.results[1]!.shots[shotNumber - 1]!;
+    const dispositions = [exclusionOf(run!, 'shot_velocity', id)];
+    return runDevelopmentAnalysis({ ...shot, dispositions }).candidates;
+  };
+  expect(candidatesWithout(1)).toMatchObject([{ centreTestPointId: 'point-1' }]);
+  // Without its flyer the second point would be the better one.
+  expect(candidatesWithout(3)).toEqual([]);
+});
+
+test.each([
+  ['equal windows go by their middle value as text', ['9.5', '10.5'], 1, 'point-2'],
+  ['a window needs enough neighbours', ['1', '2'], 3, undefined],
+  ['what is no number has no neighbours', ['1', 'as it is', '2'], 2, 'point-3'],
+  ['the middle of four is the third', ['1', '2', '3', '4'], 4, 'point-3'],
+])('%s', (_, values, adjacentPointCount, centre) => {
+  const shot = shootStep(flatSpot(values, { adjacentPointCount }), [
+    values.map(() => velocities(2700, 2710)),
+  ]);
+  const [candidate] = runDevelopmentAnalysis(shot).candidates;
+  expect(candidate?.centreTestPointId).toBe(centre);
+});
+
+test('a single temperature has no trend', () => {
+  const step = judgedBy(ladder(['0.1', '0.1', '0.1'], { kind: 'temperature', variable: 'temperature_c' }), {
+    strategy: 'temperature_trend',
+    maximumAbsoluteVelocitySlopeFpsPerC: 1000,
+    minimumVelocitySamplesPerPoint: 1,
+  });
+  const run = [velocities(2700), velocities(2700), velocities(2700)];
+  expect(runDevelopmentAnalysis(shootStep(step, [run, run])).candidates).toEqual([]);
+});

@@ -1,0 +1,51 @@
+import { preferStored } from '../../../shared/prefer-stored';
+import type { DevelopmentAnalysis } from '../outcome-types';
+import { type AnalysisQuestion, analysisInput } from './input';
+
+/** What an analysis was judged on, so that a screen may ask at every drawing. */
+interface Judgement {
+  records: readonly object[];
+  isStale: boolean;
+}
+
+const judgements = new WeakMap<DevelopmentAnalysis, Judgement>();
+
+/** Whether the evidence has changed since. Runs and dispositions must come in the same order as they came then. */
+export function developmentAnalysisIsStale(
+  question: Omit<AnalysisQuestion, 'stepId'> & { analysis: DevelopmentAnalysis },
+): boolean {
+  const { analysis, revision } = question;
+  const selected = new Set(analysis.selectedRunIds);
+  const runs = question.runs.filter(({ id }) => selected.has(id));
+  const dispositions = (question.dispositions ?? []).filter(({ runId }) => selected.has(runId));
+  const records = [revision, ...runs, ...dispositions];
+  const known = judgements.get(analysis);
+  if (known && preferStored(known.records, records) === known.records) return known.isStale;
+  const isStale =
+    inputFingerprintOf({ revision, stepId: analysis.stepId, runs, dispositions }) !==
+    analysis.inputFingerprint;
+  judgements.set(analysis, { records, isStale });
+  return isStale;
+}
+
+/** Null for evidence that can't be analysed any more. */
+function inputFingerprintOf(question: AnalysisQuestion): string | null {
+  try {
+    return analysisInput(question).inputFingerprint;
+  } catch {
+    return null;
+  }
+}
+
+/** Fails unless a candidate of the analysis may be chosen. */
+export function assertCurrentAnalysisForCandidateDecision(
+  analysis: DevelopmentAnalysis | null | undefined,
+  stale: boolean,
+): void {
+  if (!analysis) throw new Error('Generate a current deterministic analysis before selecting a candidate.');
+  if (stale) {
+    throw new Error(
+      'Results or dispositions changed after this analysis. Regenerate it before selecting a candidate.',
+    );
+  }
+}

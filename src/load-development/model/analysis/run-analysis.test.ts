@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest';
+import { developmentFingerprint } from '../fingerprint';
+import type { DevelopmentPointResult, DevelopmentRun } from '../run-types';
+import { ladder } from '../testing/plan-fixture';
+import {
+  centre,
+  cycles,
+  exclusionOf,
+  group,
+  holes,
+  judgedBy,
+  shootStep,
+  velocities,
+} from '../testing/shot-step';
+import { assertCurrentAnalysisForCandidateDecision, developmentAnalysisIsStale } from './currency';
+import { runDevelopmentAnalysis } from './run-analysis';
+import { WARNINGS } from './texts';
+
+const step = judgedBy(ladder(['41', '42']), {
+  strategy: 'group_precision_threshold',
+  maximumAverageGroupSizeMm: 14,
+});
+const shot = shootStep(step, [
+  [group(12), group(13)],
+  [group(13), group(15)],
+]);
+const [first, second] = shot.runs as [DevelopmentRun, DevelopmentRun];
+
+test('the same evidence gives the same analysis, down to its ids', () => {
+  const analyse = () => {
+    let draws = 0;
+    const randomSource = () => Math.floor(draws++ / 16) / 256;
+    return runDevelopmentAnalysis({ ...shot, createdAt: '2026-08-20T10:00:00Z', randomSource });
+  };
+  const analysis = analyse();
+  expect(analyse()).toEqual(analysis);
+  expect(analysis.candidates[0]!.id).toMatch(/^00/);
+  expect(analysis.id).toMatch(/^01/);
+  const { analysisFingerprint, ...content } = analysis;
+  expect(analysisFingerprint).toBe(developmentFingerprint(content));
+  const another = runDevelopmentAnalysis(shot);
+  expect(another.inputFingerprint).toBe(analysis.inputFingerprint);
+  expect(another.analysisFingerprint).not.toBe(analysisFingerprint);
+});
+
+/** The second run after the change, with the first one as it was. */
+const withSecond = (change: Partial<DevelopmentRun>) => [first, { ...second, ...change }];
+
+const NOT_POOLED = /^Analysis cannot silently pool runs/;
+
+test.each([
+  [{ stepId: 'another' }, 'The selected analysis step is not present in the frozen revision.'],
+  [{ runs: withSecond({ distanceM: 100.5 }) }, NOT_POOLED],
+  [{ runs: withSecond({ muzzleDevice: 'Brake' }) }, NOT_POOLED],
+  [{ runs: withSecond({ boreState: 'clean' }) }, NOT_POOLED],
+  [{ runs: [{ ...first, testConfigurationFingerprint: '' }] }, NOT_POOLED],
+  [{ runs: withSecond({ branchId: 'another' }) }, 'Run scope does not match its frozen plan revision.'],
+  [
+    { dispositions: [{ ...exclusionOf(first), planId: 'another' }] },
+    'Analysis dispositions cannot cross a plan revision boundary.',
+  ],
+])('refuses what does not belong together: %#', (change, message) => {
+  expect(() => runDevelopmentAnalysis({ ...shot, ...change })).toThrow(message);
+});
+
+test('passes over other steps, and over how a muzzle device is written', () => {
+  const runs = [
+    { ...first, muzzleDevice: 'Brake' },
+    { ...second, muzzleDevice: ' BRAKE ' },
+    { ...first, id: 'elsewhere', stepId: 'another', planId: 'another' },
+  ];
+  const elsewhere = { ...exclusionOf(first), runId: 'elsewhere', planId: 'another' };
+  const analysis = runDevelopmentAnalysis({ ...shot, runs, dispositions: [elsewhere] });
+  expect(analysis.selectedRunIds).toEqual([first.id, second.id]);
+  expect(analysis.dispositionIds).toEqual([]);
+});
+
+test.each<[string, Partial<DevelopmentPointResult>]>([
+  ['no_data', {}],
+  ['inconclusive', velocities(2700)],
+  ['inconclusive', group(12)],
+  ['inconclusive', cycles(0, 1)],
+  ['inconclusive', holes(3)],
+  ['inconclusive', centre(3, 4)],
+])('is %s: %j', (status, result) => {
+  expect(runDevelopmentAnalysis(shootStep(ladder(['41', '42']), [[{}, result]])).status).toBe(status);
+});
+
+test('says what is missing, and what the owner changed', () => {
+  const { warnings: ofNothing } = runDevelopmentAnalysis({ ...shot, runs: [] });
+  expect(ofNothing).toEqual([
+    WARNINGS.always,
+    expect.stringMatching(/^The configured candidate rule requires 2/),
+    WARNINGS.noVelocity,
+    WARNINGS.noGroupSize,
+  ]);
+  const magazine = shootStep(ladder(['41', '42'], { kind: 'magazine_function' }), [
+    [velocities(2700, 2710), velocities(2720, 2725, 2730)],
+  ]);
+  const exclusion = exclusionOf(magazine.runs[0]!);
+  const reversal = { ...exclusion, id: 'later', decision: 'include' as const };
+  const { warnings } = runDevelopmentAnalysis({ ...magazine, dispositions: [exclusion, reversal] });
+  expect(warnings.slice(2)).toEqual([
+    WARNINGS.noGroupSize,
+    WARNINGS.noFunctionCycle,
+    WARNINGS.fewVelocities,
+    WARNINGS.exclusions,
+  ]);
+});
+
+test('an analysis is stale once its evidence has changed', () => {
+  const alone = shot.runs.slice(0, 1);
+  const analysis = runDevelopmentAnalysis({ ...shot, runs: alone });
+  const { revision, runs } = shot;
+  const isStale = (change: Partial<Parameters<typeof developmentAnalysisIsStale>[0]>) =>
+    developmentAnalysisIsStale({ analysis, revision, runs, ...change });
+  expect(isStale({})).toBe(false);
+  expect(isStale({ runs: withSecond({ notes: 'Windy' }), dispositions: [exclusionOf(second)] })).toBe(false);
+  expect(isStale({ runs: JSON.parse(JSON.stringify(runs)) })).toBe(false);
+  expect(isStale({ runs: [{ ...first, notes: 'Windy' }, second] })).toBe(true);
+  expect(isStale({ runs: [second] })).toBe(true);
+  expect(isStale({ dispositions: [exclusionOf(first)] })).toBe(true);
+  expect(isStale({ revision: { ...revision, contentFingerprint: 'another' } })).toBe(true);
+  expect(isStale({})).toBe(false);
+  const both = runDevelopmentAnalysis(shot);
+  expect(isStale({ analysis: both, runs: withSecond({ distanceM: 200 }) })).toBe(true);
+});
+
+test('a candidate is chosen from a current analysis only', () => {
+  const analysis = runDevelopmentAnalysis(shot);
+  expect(() => assertCurrentAnalysisForCandidateDecision(analysis, false)).not.toThrow();
+  expect(() => assertCurrentAnalysisForCandidateDecision(null, false)).toThrow(
+    'Generate a current deterministic analysis before selecting a candidate.',
+  );
+  expect(() => assertCurrentAnalysisForCandidateDecision(analysis, true)).toThrow(
+    'Results or dispositions changed after this analysis. Regenerate it before selecting a candidate.',
+  );
+});

@@ -1,0 +1,83 @@
+import { Text, View } from 'react-native';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdInput } from '../../../ui/strong/LdInput';
+import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DecisionChoice, DevelopmentAnalysis, DevelopmentCandidate } from '../../model/outcome-types';
+import { spaced } from '../../model/words';
+
+const NO_CANDIDATE = 'No candidate pattern was detected with the available evidence.';
+
+interface CandidateReviewProps {
+  analysis: DevelopmentAnalysis;
+  disabled: boolean;
+  /** Goes with the next decision. */
+  note: string;
+  onNote: (note: string) => void;
+  onDecision: (candidateId: string | null, decision: DecisionChoice, note: string) => void;
+}
+
+export function CandidateReview({ analysis, disabled, note, onNote, onDecision }: CandidateReviewProps) {
+  const { status, candidates, warnings } = analysis;
+  return (
+    <LdSection eyebrow={spaced(status).toUpperCase()} title="Candidate review">
+      <LdInput
+        disabled={disabled}
+        label="Decision note (stored with the next decision)"
+        onChangeText={onNote}
+        value={note}
+      />
+      {candidates.map((candidate) => (
+        <CandidateCard
+          candidate={candidate}
+          disabled={disabled}
+          key={candidate.id}
+          onDecide={(decision) => onDecision(candidate.id, decision, note)}
+        />
+      ))}
+      {candidates.length === 0 && <LdEmpty>{NO_CANDIDATE}</LdEmpty>}
+      <LdButton
+        disabled={disabled}
+        label="RECORD: NO CANDIDATE SELECTED"
+        onPress={() => onDecision(null, 'no_candidate_selected', note)}
+      />
+      {warnings.map((warning) => (
+        <Text key={warning} style={common.warning}>
+          • {warning}
+        </Text>
+      ))}
+    </LdSection>
+  );
+}
+
+interface CandidateCardProps {
+  candidate: DevelopmentCandidate;
+  disabled: boolean;
+  onDecide: (decision: DecisionChoice) => void;
+}
+
+function CandidateCard({ candidate, disabled, onDecide }: CandidateCardProps) {
+  const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
+  const status = [
+    spaced(evidenceLevel).toUpperCase(),
+    'CONFIRMATION REQUIRED',
+    ...(exclusionSensitive ? ['EXCLUSION SENSITIVE'] : []),
+  ];
+  return (
+    <LdCard>
+      <Text style={common.subheading}>{title}</Text>
+      <Text style={common.text}>{finding}</Text>
+      <Text style={exclusionSensitive ? common.warning : common.muted}>{status.join(' · ')}</Text>
+      <LdButton
+        disabled={disabled}
+        label="SELECT FOR CONFIRMATION"
+        onPress={() => onDecide('selected_for_confirmation')}
+        primary
+      />
+      <View style={common.row}>
+        <LdButton disabled={disabled} label="DEFER" onPress={() => onDecide('deferred')} />
+        <LdButton danger disabled={disabled} label="REJECT" onPress={() => onDecide('rejected')} />
+      </View>
+    </LdCard>
+  );
+}

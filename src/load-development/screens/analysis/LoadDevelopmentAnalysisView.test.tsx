@@ -1,0 +1,129 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import type { ComponentProps } from 'react';
+import { expect, test, vi } from 'vitest';
+import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
+import { createDevelopmentDecision } from '../../model/decisions';
+import { ladder } from '../../model/testing/plan-fixture';
+import { exclusionOf, group, judgedBy, shootStep, velocities } from '../../model/testing/shot-step';
+import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
+
+const step = judgedBy(ladder(['41', '42']), {
+  strategy: 'group_precision_threshold',
+  maximumAverageGroupSizeMm: 14,
+  minimumGroupSamplesPerPoint: 1,
+});
+const shot = shootStep(step, [
+  [{ ...velocities(2700.004, 2711), ...group(12.345) }, group(13)],
+  [group(11), group(15)],
+]);
+const [first, second] = shot.runs;
+const analysis = runDevelopmentAnalysis({ ...shot, dispositions: [exclusionOf(second!)] });
+const [candidate] = analysis.candidates;
+
+type Props = ComponentProps<typeof LoadDevelopmentAnalysisView>;
+
+function open(changes: Partial<Props> = {}) {
+  const props: Props = {
+    ...shot,
+    analysis,
+    decisions: [],
+    onBack: vi.fn(),
+    onGenerate: vi.fn(),
+    onDecision: vi.fn(),
+    onOpenAudit: vi.fn(),
+    onOpenExports: vi.fn(),
+    onOpenNextDecision: vi.fn(),
+    ...changes,
+  };
+  const { rerender } = render(<LoadDevelopmentAnalysisView {...props} />);
+  return {
+    ...props,
+    change: (next: Partial<Props>) => rerender(<LoadDevelopmentAnalysisView {...props} {...next} />),
+  };
+}
+
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+const press = (name: string | RegExp) => fireEvent.click(button(name));
+const isDisabled = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
+
+const NOTE = 'Decision note (stored with the next decision)';
+const GENERATE = 'GENERATE DETERMINISTIC ANALYSIS';
+const RECALCULATE = 'RECALCULATE FROM SELECTED EVIDENCE';
+
+test('a decision takes the note along, and the next one too', () => {
+  const { onDecision } = open();
+  fireEvent.change(screen.getByLabelText(NOTE), { target: { value: 'Looks flat' } });
+  press('SELECT FOR CONFIRMATION');
+  press('RECORD: NO CANDIDATE SELECTED');
+  expect(vi.mocked(onDecision).mock.calls).toEqual([
+    [candidate!.id, 'selected_for_confirmation', 'Looks flat'],
+    [null, 'no_candidate_selected', 'Looks flat'],
+  ]);
+});
+
+test('shows what was found, what it rests on, and what was decided', () => {
+  const decided = (members: object, now: string) =>
+    createDevelopmentDecision({ analysis, decision: 'no_candidate_selected', now, ...members });
+  const rejection = { candidateId: candidate!.id, decision: 'rejected', note: 'Too windy' };
+  open({
+    decisions: [
+      decided({}, '2026-08-20T10:00:00Z'),
+      decided(rejection, '2026-08-21T10:00:00Z'),
+      { ...decided(rejection, '2026-08-22T10:00:00Z'), candidateId: 'gone' },
+    ],
+  });
+  const page = document.body.textContent ?? '';
+  const inOrder = [
+    '2 RUNS SELECTED',
+    'CANDIDATE FOUND',
+    'REPEATED PATTERN · CONFIRMATION REQUIRED · EXCLUSION SENSITIVE',
+    '• Curated results contain user exclusions.',
+    'REJECTEDgone',
+    'REJECTEDSmallest recorded group average: 41 gr2026-08-21T10:00:00.000Z · Too windy',
+    'NO CANDIDATE SELECTEDNo candidate selected2026-08-20T10:00:00.000Z',
+    '2 runs · 2 groups · excluded velocity 0 · excluded impact 0',
+    '2705.5 fps · N 2 · SD 7.78 · ES 11',
+    '12.35 mm curated / 11.67 mm raw',
+    '- fps · N 0 · SD - · ES -',
+  ];
+  const places = inOrder.map((text) => page.indexOf(text));
+  expect(places).not.toContain(-1);
+  expect(places).toEqual([...places].sort((a, b) => a - b));
+});
+
+test('runs that differ in distance are not analysed together', () => {
+  const { onGenerate } = open({ analysis: null, runs: [first!, { ...second!, distanceM: 200 }] });
+  expect(screen.getByText(/^Selected runs are not compatible/)).toBeTruthy();
+  expect(isDisabled(GENERATE)).toBe(true);
+  press('Charge ladder - run 1 · initial');
+  expect(screen.getByText('1 RUN SELECTED')).toBeTruthy();
+  press(GENERATE);
+  expect(onGenerate).toHaveBeenCalledWith([second!.id]);
+});
+
+test('another analysis brings its own runs, a redrawn list leaves the choice alone', () => {
+  const { change, onGenerate } = open();
+  press(/run 1/);
+  change({ runs: [...shot.runs] });
+  press(RECALCULATE);
+  change({ analysis: runDevelopmentAnalysis({ ...shot, runs: [first!] }) });
+  press(RECALCULATE);
+  expect(vi.mocked(onGenerate).mock.calls).toEqual([[[second!.id]], [[first!.id]]]);
+});
+
+test('a stale analysis can still be judged, but nothing is built on it', () => {
+  open({ analysisStale: true });
+  expect(screen.getByText(/^Results or dispositions changed/)).toBeTruthy();
+  expect(isDisabled('OPEN NEXT DECISION')).toBe(true);
+  expect(isDisabled('OPEN OPTIONAL AI AUDIT')).toBe(true);
+  expect(isDisabled('REJECT')).toBe(false);
+});
+
+test('says what is missing', () => {
+  const { change } = open({ analysis: null, runs: [] });
+  expect(screen.getByText('0 RUNS SELECTED')).toBeTruthy();
+  expect(isDisabled(GENERATE)).toBe(true);
+  expect(screen.getByText(/^No frozen analysis yet/)).toBeTruthy();
+  change({ stepId: 'another' });
+  expect(document.body.textContent).toBe('The selected analysis step is absent from this frozen revision.');
+});

@@ -1,0 +1,108 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DecisionChoice, DevelopmentAnalysis, DevelopmentDecision } from '../../model/outcome-types';
+import type { DevelopmentRevision } from '../../model/plan-types';
+import type { DevelopmentRun } from '../../model/run-types';
+import { CandidateReview } from './CandidateReview';
+import { DecisionHistory } from './DecisionHistory';
+import { PointEvidence } from './PointEvidence';
+import { RunSelection } from './RunSelection';
+import { styles } from './styles';
+
+const STEP_ABSENT = 'The selected analysis step is absent from this frozen revision.';
+
+const NO_ANALYSIS = 'No frozen analysis yet. Runs may remain empty or partial; analysis is optional.';
+
+interface LoadDevelopmentAnalysisViewProps {
+  revision: DevelopmentRevision;
+  stepId: string;
+  /** Those of the revision. */
+  runs: readonly DevelopmentRun[];
+  /** The step's latest one. */
+  analysis: DevelopmentAnalysis | null;
+  analysisStale?: boolean;
+  /** Those on this analysis. */
+  decisions: readonly DevelopmentDecision[];
+  disabled?: boolean;
+  onBack: () => void;
+  onGenerate: (runIds: readonly string[]) => void;
+  onDecision: (candidateId: string | null, decision: DecisionChoice, note: string) => void;
+  onOpenAudit: () => void;
+  onOpenExports: () => void;
+  onOpenNextDecision: () => void;
+}
+
+/** Where the owner reads what the runs of a step show, and decides on it. */
+export function LoadDevelopmentAnalysisView({
+  revision,
+  stepId,
+  runs,
+  analysis,
+  analysisStale = false,
+  decisions,
+  disabled = false,
+  ...actions
+}: LoadDevelopmentAnalysisViewProps) {
+  const [note, setNote] = useState('');
+  const step = revision.steps.find(({ id }) => id === stepId);
+  if (!step) {
+    return <LdNotice warning>{STEP_ABSENT}</LdNotice>;
+  }
+  return (
+    <View style={styles.page}>
+      <View style={[common.row, styles.ends]}>
+        <LdButton compact label="← PLAN" onPress={actions.onBack} />
+        <LdButton compact label="EXPORT REPORT" onPress={actions.onOpenExports} />
+      </View>
+      <RunSelection
+        analysis={analysis}
+        analysisStale={analysisStale}
+        disabled={disabled}
+        onGenerate={actions.onGenerate}
+        runs={runs.filter((run) => run.stepId === stepId)}
+        step={step}
+      />
+      {analysis ? (
+        <>
+          <CandidateReview
+            analysis={analysis}
+            disabled={disabled}
+            note={note}
+            onDecision={actions.onDecision}
+            onNote={setNote}
+          />
+          <DecisionHistory analysis={analysis} decisions={decisions} />
+          <LdSection eyebrow="OWNER ACTION" title="Choose what happens next">
+            <Text style={common.text}>
+              Repeat, add samples, revise, complete, or select a point for confirmation in a dedicated
+              decision screen. No action is inferred from the chart.
+            </Text>
+            <LdButton
+              disabled={disabled || analysisStale}
+              label="OPEN NEXT DECISION"
+              onPress={actions.onOpenNextDecision}
+              primary
+            />
+          </LdSection>
+          <PointEvidence points={analysis.pointAnalyses} />
+          <LdSection eyebrow="OPTIONAL · READ ONLY" title="AI audit and suggestions">
+            <Text style={common.text}>
+              The optional AI report interprets this already-frozen analysis. It cannot calculate the node,
+              exclude shots, change the plan, or create ammunition values.
+            </Text>
+            <LdButton
+              disabled={disabled || analysisStale}
+              label="OPEN OPTIONAL AI AUDIT"
+              onPress={actions.onOpenAudit}
+            />
+          </LdSection>
+        </>
+      ) : (
+        <LdEmpty>{NO_ANALYSIS}</LdEmpty>
+      )}
+    </View>
+  );
+}

@@ -1,0 +1,68 @@
+import { Text, View } from 'react-native';
+import { chartColors } from '../../../ui/chart-colors';
+import { LdCard, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import type { DevelopmentPointAnalysis } from '../../model/outcome-types';
+import { styles } from './styles';
+
+/** Every test point with its bars, drawn to the greatest of them all. */
+export function PointEvidence({ points }: { points: readonly DevelopmentPointAnalysis[] }) {
+  const greatest = (member: 'curatedVelocity' | 'curatedGroupSizeMm') =>
+    Math.max(1, ...points.map((point) => point[member].mean ?? 0));
+  const velocityScale = greatest('curatedVelocity');
+  const groupScale = greatest('curatedGroupSizeMm');
+  return (
+    <LdSection eyebrow="RAW AND CURATED SIDE BY SIDE" title="Point evidence">
+      {points.map((point) => {
+        const { curatedVelocity: velocity, curatedGroupSizeMm: group, rawGroupSizeMm: rawGroup } = point;
+        return (
+          <LdCard key={point.testPointId}>
+            <View style={[common.row, styles.ends]}>
+              <Text style={[common.subheading, styles.wrapped]}>{point.label}</Text>
+              <Text style={common.text}>{`${point.value ?? '-'} ${point.unit ?? ''}`}</Text>
+            </View>
+            <Text style={common.muted}>
+              {`${point.runCount} runs · ${point.groupCount} groups · excluded velocity ${point.excludedVelocityCount} · excluded impact ${point.excludedImpactCount}`}
+            </Text>
+            <Measure
+              color={chartColors.seriesBlue}
+              label="VELOCITY"
+              share={(velocity.mean ?? 0) / velocityScale}
+              text={`${shown(velocity.mean)} fps · N ${velocity.n} · SD ${shown(velocity.sampleStandardDeviation)} · ES ${shown(velocity.extremeSpread)}`}
+            />
+            <Measure
+              color={chartColors.seriesTeal}
+              label="GROUP"
+              share={(group.mean ?? 0) / groupScale}
+              text={`${shown(group.mean)} mm curated / ${shown(rawGroup.mean)} mm raw`}
+            />
+          </LdCard>
+        );
+      })}
+    </LdSection>
+  );
+}
+
+const shown = (value: number | null): string => String(roundDevelopmentMetric(value, 2) ?? '-');
+
+interface MeasureProps {
+  label: string;
+  color: string;
+  /** Of the track, from 0 to 1. */
+  share: number;
+  text: string;
+}
+
+function Measure({ label, color, share, text }: MeasureProps) {
+  const percent = Math.min(100, Math.max(0, share * 100));
+  return (
+    <View style={styles.measure}>
+      <Text style={common.accent}>{label}</Text>
+      <View style={styles.track}>
+        <View style={[styles.bar, { backgroundColor: color, width: `${percent}%` }]} />
+      </View>
+      <Text style={common.text}>{text}</Text>
+    </View>
+  );
+}

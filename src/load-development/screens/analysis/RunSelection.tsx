@@ -1,0 +1,97 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChip } from '../../../ui/strong/LdChip';
+import { LdNotice, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { areCompatible } from '../../model/analysis/input';
+import type { DevelopmentAnalysis } from '../../model/outcome-types';
+import type { DevelopmentStep } from '../../model/plan-types';
+import type { DevelopmentRun } from '../../model/run-types';
+import { spaced } from '../../model/words';
+
+const LIMITS =
+  'The deterministic engine identifies candidate patterns only. It cannot measure chamber pressure, certify a safe charge, or prove a node. Small samples are explicitly labelled exploratory.';
+
+const STALE =
+  'Results or dispositions changed after this analysis. Regenerate it before exporting interpreted metrics or requesting an AI audit.';
+
+const INCOMPATIBLE =
+  'Selected runs are not compatible for automatic pooling. Choose a matching subset or compare their separate analyses.';
+
+interface RunSelectionProps {
+  step: DevelopmentStep;
+  /** Those of the step. */
+  runs: readonly DevelopmentRun[];
+  analysis: DevelopmentAnalysis | null;
+  analysisStale: boolean;
+  disabled: boolean;
+  onGenerate: (runIds: readonly string[]) => void;
+}
+
+/** The runs to be counted together, and the button that does it. */
+export function RunSelection({
+  step,
+  runs,
+  analysis,
+  analysisStale,
+  disabled,
+  onGenerate,
+}: RunSelectionProps) {
+  const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis);
+  const selected = runs.filter(({ id }) => selectedIds.includes(id));
+  const isCompatible = areCompatible(selected);
+  return (
+    <LdSection
+      eyebrow={`${selected.length} RUN${selected.length === 1 ? '' : 'S'} SELECTED`}
+      title={`${step.name} analysis`}
+    >
+      <LdNotice warning>{LIMITS}</LdNotice>
+      {analysisStale && <LdNotice warning>{STALE}</LdNotice>}
+      <Text style={common.text}>
+        Select the executions to pool. The engine refuses mixed frozen configurations, distances, muzzle
+        devices, or bore states instead of combining them silently.
+      </Text>
+      <View style={common.row}>
+        {runs.map(({ id, label, executionKind }) => (
+          <LdChip
+            disabled={disabled}
+            key={id}
+            label={`${label} · ${spaced(executionKind)}`}
+            onPress={() => toggle(id)}
+            selected={selectedIds.includes(id)}
+          />
+        ))}
+      </View>
+      {!isCompatible && <LdNotice warning>{INCOMPATIBLE}</LdNotice>}
+      <LdButton
+        disabled={disabled || selected.length === 0 || !isCompatible}
+        label={analysis ? 'RECALCULATE FROM SELECTED EVIDENCE' : 'GENERATE DETERMINISTIC ANALYSIS'}
+        onPress={() => onGenerate(selectedIds)}
+        primary
+      />
+    </LdSection>
+  );
+}
+
+/** Begins with what was analysed, or with every run, and again whenever that is another one. */
+function useSelectedRuns(
+  step: DevelopmentStep,
+  runs: readonly DevelopmentRun[],
+  analysis: DevelopmentAnalysis | null,
+) {
+  const runIds = runs.map(({ id }) => id);
+  const subject = [step.id, analysis?.id, ...runIds].join();
+  const initial = { subject, ids: analysis?.selectedRunIds ?? runIds };
+  const [selection, setSelection] = useState(initial);
+  const current = selection.subject === subject ? selection : initial;
+  if (current !== selection) setSelection(current);
+  const { ids } = current;
+  return {
+    selectedIds: ids,
+    toggle(runId: string) {
+      const others = ids.filter((id) => id !== runId);
+      setSelection({ subject, ids: others.length < ids.length ? others : [...ids, runId] });
+    },
+  };
+}
