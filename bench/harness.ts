@@ -26,10 +26,23 @@ function medianMs(run: () => unknown): number {
   return times[times.length >> 1] ?? Number.NaN;
 }
 
+const isWanted = (name: string, only: string) => name.toLowerCase().includes(only.toLowerCase());
+
 /** One line a case: the median and the name, as `scripts/bench.mjs` reads them. */
 export function timeCases(cases: BenchCase[], only: string, write: (line: string) => void): void {
+  for (const { name, run } of cases) if (isWanted(name, only)) write(`${medianMs(run)}\t${name}`);
+}
+
+/** The same for what has to be waited for, as the database has: that only Node can time. */
+export async function timeNodeCases(cases: BenchCase[], only: string): Promise<void> {
   for (const { name, run } of cases) {
-    if (only && !name.toLowerCase().includes(only.toLowerCase())) continue;
-    write(`${medianMs(run)}\t${name}`);
+    if (!isWanted(name, only)) continue;
+    const times: number[] = [];
+    for (let i = 0; i < 9; i += 1) {
+      const start = performance.now();
+      await run();
+      times.push(performance.now() - start);
+    }
+    console.log(`${times.sort((a, b) => a - b)[4]}\t${name}`);
   }
 }

@@ -36,6 +36,26 @@ function bundle(file) {
   return outputFiles[0].text;
 }
 
+/** The phone's engine has no database here, so such cases run on Node alone, with its packages in reach. */
+function onNodeAlone(file) {
+  const program = join(root, 'build/bench.mjs');
+  buildSync({
+    stdin: {
+      contents: `import { timeNodeCases } from './bench/harness';
+        import { cases } from './bench/cases/${file}';
+        await timeNodeCases(cases, ${JSON.stringify(only)});`,
+      resolveDir: root,
+    },
+    bundle: true,
+    outfile: program,
+    format: 'esm',
+    platform: 'node',
+    packages: 'external',
+    logLevel: 'error',
+  });
+  return timings(process.execPath, [program]);
+}
+
 /** The phone's engine here is an old build: it wants old syntax. */
 function lowered(code) {
   return transformSync(code, {
@@ -67,6 +87,10 @@ try {
   console.log(`${'Node'.padStart(10)} ${'phone'.padStart(10)}  case`);
   for (const file of readdirSync(join(root, 'bench/cases')).sort()) {
     if (!file.endsWith('.ts') || file.endsWith('.test.ts')) continue;
+    if (file.endsWith('.node.ts')) {
+      for (const [name, ms] of onNodeAlone(file)) console.log(`${shown(ms)} ${'–'.padStart(10)}  ${name}`);
+      continue;
+    }
     const code = bundle(file);
     const node = join(folder, `${file}.node.js`);
     const phone = join(folder, `${file}.phone.js`);

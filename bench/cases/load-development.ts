@@ -1,3 +1,5 @@
+import { developmentAnalysisIsStale } from '../../src/load-development/model/analysis/currency';
+import { runDevelopmentAnalysis } from '../../src/load-development/model/analysis/run-analysis';
 import {
   appendCapturedRunEvidenceProjection,
   createDevelopmentEvidenceProjection,
@@ -9,6 +11,7 @@ import {
 } from '../../src/load-development/model/fingerprint';
 import { createReadyPlan, createRun, ladder } from '../../src/load-development/model/testing/plan-fixture';
 import { importedVelocity } from '../../src/load-development/model/testing/shot-fixture';
+import { judgedBy, shootStep, velocities } from '../../src/load-development/model/testing/shot-step';
 import type { BenchCase } from '../harness';
 
 const charges = Array.from({ length: 10 }, (_, i) => `41.${i}`);
@@ -20,6 +23,15 @@ const run = {
     shots: Array.from({ length: 10 }, (_, i) => importedVelocity(i + 1, 2700 + i, `file-${point}`)),
   })),
 };
+const flatSpot = judgedBy(ladder(charges, { kind: 'velocity_ladder' }), {
+  strategy: 'velocity_adjacent_window',
+  maximumVelocitySpreadFps: 10,
+  maximumWithinPointSdFps: 10,
+});
+const tenShots = velocities(...Array.from({ length: 10 }, (_, i) => 2700 + i));
+const shot = shootStep(flatSpot, Array(10).fill(charges.map(() => tenShots)));
+const analysis = runDevelopmentAnalysis(shot);
+
 const readAgain = JSON.parse(JSON.stringify(run));
 const projection = createDevelopmentEvidenceProjection(run);
 
@@ -33,5 +45,15 @@ export const cases: BenchCase[] = [
   {
     name: 'append-only check of a run with 100 shots',
     run: () => assertDevelopmentRunEvidenceAppendOnly(readAgain, run),
+  },
+  { name: 'analysis of 10 runs of 10 points of 10 shots', run: () => runDevelopmentAnalysis(shot) },
+  {
+    name: 'whether such an analysis is stale, asked again',
+    run: () => developmentAnalysisIsStale({ analysis, ...shot }),
+  },
+  {
+    name: 'whether such an analysis is stale, after a change',
+    run: () =>
+      developmentAnalysisIsStale({ analysis, ...shot, runs: shot.runs.map((each) => ({ ...each })) }),
   },
 ];

@@ -2,6 +2,7 @@ import { buildConditionalStateWrite, parseBetaStateEnvelope } from '../../src/ac
 import { applyRestoredCabinetState } from '../../src/account/record-sync/merge';
 import { load, profileVersion, rifle, shot } from '../../src/calibration/testing/ledger-fixture';
 import { createDefaultData } from '../../src/document/defaults';
+import { asUpload } from '../../src/document/join/lineage';
 import type { LocalData } from '../../src/document/local-data';
 import { longJson, readLongJson } from '../../src/shared/long-json';
 import type { BenchCase } from '../harness';
@@ -82,17 +83,18 @@ function received(text: string, held: unknown[]) {
 }
 
 const firstReply = replyText(longRecord());
-const baseline = received(firstReply, []);
+const firstRecord = received(firstReply, []);
+const baseline = { ...firstRecord, state: asUpload(firstRecord.state, 'first') };
 const local = withNote(baseline.state, 'dope-7');
-const changedElsewhere = replyText(withNote(baseline.state, 'dope-1007'));
+const changedElsewhere = replyText(asUpload(withNote(baseline.state, 'dope-1007'), 'second'));
 
 export const cases: BenchCase[] = [
   {
     name: 'a 10 MB record synchronised: read, merged and written',
     run() {
       const server = received(changedElsewhere, [baseline, { state: local }]);
-      const merged = applyRestoredCabinetState(local, server.state, null, ACCOUNT);
-      return longJson(buildConditionalStateWrite(server, merged));
+      const merged = applyRestoredCabinetState(local, server.state, ACCOUNT);
+      return longJson(buildConditionalStateWrite(server, asUpload(merged, 'third')));
     },
   },
   { name: 'a 10 MB record on a new phone', run: () => received(firstReply, []) },

@@ -1,8 +1,10 @@
 import { storedBatchFromRecord } from '../../src/reloading/batch/batch-row';
 import type { ReloadRecordBatch } from '../../src/reloading/batch/batch-types';
 import { appendIndividualRoundsPage, createReloadRecordBatch } from '../../src/reloading/batch/create-batch';
-import { setManualReloadRoundValue } from '../../src/reloading/batch/manual-entry';
+import { statisticsTable } from '../../src/reloading/batch/statistics-table';
 import { createReloadBatchReportHtml } from '../../src/reloading/documents/batch-report';
+import { createReloadBatchXlsxBytes } from '../../src/reloading/documents/workbooks';
+import { entryProblems, entryValueInput } from '../../src/reloading/editor/entry-form';
 import { repairReloadBatches } from '../../src/reloading/repair-records';
 import { PHOTO_TABLE_TEMPLATE } from '../../src/reloading/worksheet/own-templates';
 import type { BenchCase } from '../harness';
@@ -42,14 +44,16 @@ const repaired = repairReloadBatches(JSON.parse(text));
 const known = repairReloadBatches(stored);
 const long = batchOf('reload-long', 20);
 
-/** Types on and on into one value. */
-function typing(): () => void {
+/** Types on and on into one value, and checks what the screen checks. */
+function typing(): () => unknown {
+  const save = { dirty: true, saving: false, conflict: false, error: null };
+  const coal = entryValueInput(PHOTO_TABLE_TEMPLATE.fields[1]!, { pageIndex: 10, rowIndex: 5 });
   let batch = long;
   let count = 0;
   return () => {
     count += 1;
-    const address = { pageIndex: 10, rowIndex: 5, fieldKey: 'coal' };
-    batch = setManualReloadRoundValue(batch, address, `55.${count % 100}`, TIME);
+    batch = coal.enter(batch, `55.${count % 100}`);
+    return [statisticsTable(batch), entryProblems({ batch, save, typed: new Map() })];
   };
 }
 
@@ -69,4 +73,5 @@ export const cases: BenchCase[] = [
   },
   { name: 'reloading: a key in a batch of 20 pages', run: typing() },
   { name: 'reloading: the report of a batch of 20 pages', run: () => createReloadBatchReportHtml(long) },
+  { name: 'reloading: the workbook of a batch of 20 pages', run: () => createReloadBatchXlsxBytes(long) },
 ];

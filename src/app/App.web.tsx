@@ -1,6 +1,9 @@
 import { thisPlatform } from '../platform/this-platform';
+import { addBrowserTypefaces } from '../ui/browser-typefaces';
 import { QuenlarkApp } from './QuenlarkApp';
 import { WidgetPage } from './WidgetPage';
+
+addBrowserTypefaces();
 
 /** Only pages of the development server and of the local one show every widget on "/?widgets". */
 const inDevelopment = __DEV__ || '__TALLOWVANE_API_URL__' in globalThis;

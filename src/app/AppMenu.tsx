@@ -1,7 +1,9 @@
 import { Modal, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../core/core-context';
-import { styles } from '../ui/styles';
+import { strong } from '../ui/styles/type';
+import { outdoorColors as colors, outdoorLayout } from '../ui/theme';
+import { ShortcutButton } from './ShortcutButton';
 import { TAB_NAMES, TABS } from './tabs';
 
 /** The browser's modal takes the back button only after its own animation. */
@@ -24,14 +26,7 @@ export function AppMenu() {
             <Text accessibilityRole="header" style={styles.navigationTitle}>
               Go to
             </Text>
-            <Pressable
-              accessibilityLabel="Close app menu"
-              accessibilityRole="button"
-              onPress={close}
-              style={styles.navigationGarageToggle}
-            >
-              <Text style={styles.navigationGarageToggleText}>CLOSE</Text>
-            </Pressable>
+            <ShortcutButton accessibilityLabel="Close app menu" onPress={close} text="CLOSE" />
           </View>
           <ScrollView contentContainerStyle={styles.navContent}>
             {TAB_NAMES.map((tab) => (
@@ -53,3 +48,37 @@ export function AppMenu() {
     </Modal>
   );
 }
+
+const styles = StyleSheet.create({
+  navigationBackdrop: {
+    alignItems: 'center',
+    backgroundColor: colors.overlayScrim,
+    flex: 1,
+    justifyContent: 'center',
+    padding: 16,
+  },
+  navigationSheet: {
+    backgroundColor: colors.surfaceStrong,
+    borderColor: colors.border,
+    borderRadius: 16,
+    borderWidth: 1,
+    gap: 12,
+    maxHeight: '85%',
+    maxWidth: 560,
+    padding: 16,
+    width: '100%',
+  },
+  navigationHeading: { alignItems: 'center', flexDirection: 'row', justifyContent: 'space-between' },
+  navigationTitle: { color: colors.textOnStrong, fontSize: 20, fontWeight: '800' },
+  navContent: { gap: 4 },
+  navItem: {
+    borderBottomColor: colors.nav,
+    borderBottomWidth: 3,
+    justifyContent: 'center',
+    minHeight: outdoorLayout.minimumTouchTarget,
+    paddingHorizontal: 12,
+  },
+  navItemActive: { borderBottomColor: colors.accentOnStrong },
+  navText: { ...strong(12, 0.8), color: colors.textOnStrongMuted },
+  navTextActive: { color: colors.textOnStrong },
+});

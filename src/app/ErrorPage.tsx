@@ -1,7 +1,8 @@
-import { ScrollView, Text } from 'react-native';
-import { AppLogo } from '../ui/AppLogo';
-import { Button } from '../ui/Button';
-import { styles } from '../ui/styles';
+import { StyleSheet, Text } from 'react-native';
+import { Button, buttonStyles } from '../ui/Button';
+import { MessagePage } from '../ui/MessagePage';
+import { code } from '../ui/styles/type';
+import { outdoorColors as colors } from '../ui/theme';
 
 interface ErrorPageProps {
   title: string;
@@ -14,16 +15,22 @@ interface ErrorPageProps {
 /** Instead of the app: what stopped it, that the record is safe, and the way on. */
 export function ErrorPage({ title, text, detail, action, onAction }: ErrorPageProps) {
   return (
-    <ScrollView contentContainerStyle={styles.errorPage} style={styles.app}>
-      <AppLogo compact />
-      <Text accessibilityRole="header" style={styles.errorTitle}>
-        {title}
-      </Text>
-      <Text style={styles.errorText}>{text}</Text>
+    <MessagePage text={text} title={title}>
       <Text selectable style={styles.errorDetail}>
         {detail}
       </Text>
-      <Button label={action} onPress={onAction} style={styles.buttonWide} />
-    </ScrollView>
+      <Button label={action} onPress={onAction} style={buttonStyles.buttonWide} />
+    </MessagePage>
   );
 }
+
+const styles = StyleSheet.create({
+  errorDetail: {
+    ...code(12),
+    alignSelf: 'stretch',
+    backgroundColor: colors.errorSurface,
+    borderRadius: 10,
+    color: colors.errorText,
+    padding: 12,
+  },
+});

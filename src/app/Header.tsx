@@ -1,9 +1,11 @@
-import { Image, Pressable, Text, View } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import logo from '../../assets/tallowvane-logo.png';
 import { createAccount } from '../account/account';
 import { useCore, useDocument, useSubject } from '../core/core-context';
-import { styles } from '../ui/styles';
+import { AppLogo } from '../ui/AppLogo';
+import { StatusDot } from '../ui/StatusDot';
+import { outdoorColors as colors } from '../ui/theme';
+import { ShortcutButton } from './ShortcutButton';
 
 /** The product's mark with the state of the connection, and the two ways that are always open. */
 export function Header() {
@@ -20,32 +22,22 @@ export function Header() {
         onPress={() => alert('Connection and synchronization', connection.details.join('\n'))}
         style={styles.syncHeader}
       >
-        <View style={styles.headerLogoPlate}>
-          <Image resizeMode="contain" source={logo} style={styles.headerLogo} />
-        </View>
-        {connection.online && (
-          <View style={[styles.statusDot, connection.inStep ? styles.statusOnline : styles.statusQueued]} />
-        )}
+        <AppLogo size="header" />
+        {connection.online && <StatusDot status={connection.inStep ? 'online' : 'queued'} />}
       </Pressable>
       <View style={styles.headerActions}>
-        <Pressable
+        <ShortcutButton
           accessibilityLabel="Go to Solution"
-          accessibilityRole="button"
           aria-selected={tab === 'solution'}
           onPress={() => navigation.navigateToTab('solution')}
-          style={styles.solveShortcut}
-        >
-          <Text style={styles.navigationGarageToggleText}>SOLVE</Text>
-        </Pressable>
-        <Pressable
+          text="SOLVE"
+        />
+        <ShortcutButton
           accessibilityLabel="Open app menu"
-          accessibilityRole="button"
           aria-expanded={menuOpen}
           onPress={() => navigation.setMenuOpen(!menuOpen)}
-          style={styles.navigationGarageToggle}
-        >
-          <Text style={styles.navigationGarageToggleText}>MENU</Text>
-        </Pressable>
+          text="MENU"
+        />
       </View>
     </View>
   );
@@ -71,3 +63,21 @@ function useConnection() {
     ],
   };
 }
+
+const styles = StyleSheet.create({
+  header: {
+    alignItems: 'center',
+    backgroundColor: colors.surfaceStrong,
+    borderBottomColor: colors.border,
+    borderBottomWidth: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: 8,
+    justifyContent: 'space-between',
+    minHeight: 56,
+    paddingHorizontal: 12,
+    paddingVertical: 4,
+  },
+  syncHeader: { alignItems: 'center', flexDirection: 'row', gap: 8, minHeight: 48, minWidth: 136 },
+  headerActions: { flexDirection: 'row', gap: 8 },
+});

@@ -1,13 +1,17 @@
 import { useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
+import { createDevices } from '../chronograph/devices/devices';
 import { useCore, useSubject } from '../core/core-context';
 import type { Tab } from '../core/navigation';
 import { ActiveSetupBar } from '../solution/screens/ActiveSetupBar';
+import { FormPage, type FormPageHandle } from '../ui/form/FormPage';
+import { MakesRoom } from '../ui/MakesRoom';
 import { PersistentRecordPane } from '../ui/PersistentRecordPane';
-import { styles } from '../ui/styles';
-import { outdoorColors } from '../ui/theme';
+import { pageStyles } from '../ui/styles/page';
+import { body, strong } from '../ui/styles/type';
+import { outdoorColors as colors } from '../ui/theme';
 import { AppMenu } from './AppMenu';
 import { Header } from './Header';
 import { SafetyNote } from './SafetyNote';
@@ -17,11 +21,15 @@ export function MainScreen() {
   const { navigation } = useCore();
   const current = useStore(navigation, (state) => state.tab);
   return (
-    <View style={styles.flex}>
+    <View style={pageStyles.flex}>
       <Header />
       <StatusLine />
       <AppMenu />
-      {TABS[current].showsActiveSetup && <ActiveSetupBar />}
+      {TABS[current].showsActiveSetup && (
+        <MakesRoom>
+          <ActiveSetupBar />
+        </MakesRoom>
+      )}
       {TAB_NAMES.map((tab) => (
         <TabBody key={tab} shown={tab === current} tab={tab} />
       ))}
@@ -48,24 +56,21 @@ function TabBody({ tab, shown }: { tab: Tab; shown: boolean }) {
 
 function ScrolledBody({ tab, shown }: { tab: Tab; shown: boolean }) {
   const { Body } = TABS[tab];
-  const scroll = useRef<ScrollView>(null);
+  const page = useRef<FormPageHandle>(null);
+  const choices = useStore(useCore().navigation, (state) => state.tabChoices);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: SOLVE leads back to the conditions from the clicks below.
   useEffect(() => {
-    if (shown) scroll.current?.scrollTo({ y: 0, animated: false });
-  }, [shown]);
+    if (shown) page.current?.scrollToTop();
+  }, [shown, choices]);
   return (
-    <ScrollView
-      contentContainerStyle={styles.contentInner}
-      keyboardShouldPersistTaps="handled"
-      ref={scroll}
-      style={styles.content}
-    >
+    <FormPage ref={page}>
       <Body shown={shown} />
       <SafetyNote />
-    </ScrollView>
+    </FormPage>
   );
 }
 
-/** The app's latest news in one line, unless changes wait to be saved; a press shows all of it. */
+/** The app's latest news, unless changes wait to be saved; what is too long for here a press shows whole. */
 function StatusLine() {
   const { session, documents, alert } = useCore();
   const news = useStore(session, (state) => state.statusLine);
@@ -79,7 +84,7 @@ function StatusLine() {
       onPress={() => alert('Latest status', statusLine)}
       style={styles.statusLine}
     >
-      <Text numberOfLines={1} style={styles.statusLineText}>
+      <Text numberOfLines={4} style={styles.statusLineText}>
         {statusLine}
       </Text>
     </Pressable>
@@ -87,12 +92,32 @@ function StatusLine() {
 }
 
 function WorkingOverlay() {
-  const { working } = useSubject(createAccount);
-  if (!useStore(working)) return null;
+  const isWorking = useStore(useSubject(createAccount).working);
+  const isConnecting = useStore(useSubject(createDevices).state, (state) => state.isConnecting);
+  if (!isWorking && !isConnecting) return null;
   return (
     <View aria-live="polite" style={styles.working}>
-      <ActivityIndicator color={outdoorColors.textOnStrong} />
+      <ActivityIndicator color={colors.textOnStrong} />
       <Text style={styles.workingText}>Working...</Text>
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  statusLine: { backgroundColor: colors.surfaceStrongRaised, paddingHorizontal: 14, paddingVertical: 7 },
+  statusLineText: { ...body(13, 17), color: colors.textOnStrong },
+  working: {
+    alignItems: 'center',
+    backgroundColor: colors.overlayScrim,
+    borderRadius: 14,
+    bottom: 22,
+    flexDirection: 'row',
+    gap: 12,
+    justifyContent: 'center',
+    left: 20,
+    padding: 14,
+    position: 'absolute',
+    right: 20,
+  },
+  workingText: { ...strong(15, 0, '700'), color: colors.textOnStrong },
+});

@@ -92,7 +92,7 @@ test('says that changes are not saved until they are', async () => {
   run.mockRestore();
   fireEvent.click(screen.getByLabelText('Velocity: m/s'));
   act(() => time.pass(350));
-  screen.getByText('Record connected.');
+  expect(screen.queryByText(/not saved on this device/)).toBeNull();
 });
 
 test('a typed server address counts once its field is left, however that happens', async () => {
@@ -138,5 +138,4 @@ test('a screen that fails is left, and the rest of the app goes on', async () =>
   screen.getByText('These targets cannot be drawn.');
   await press('TRY SCREEN AGAIN');
   screen.getByText('Create or restore a rifle');
-  screen.getByText('Record connected.');
 });

@@ -11,7 +11,7 @@ import { CoreContext, useCore, useDocument, useSubject } from '../core/core-cont
 import type { Platform } from '../platform/platform';
 import { errorText } from '../shared/error-text';
 import { DialogHost } from '../ui/DialogHost';
-import { styles } from '../ui/styles';
+import { pageStyles } from '../ui/styles/page';
 import { ToastHost } from '../ui/ToastHost';
 import { AppErrorBoundary } from './AppErrorBoundary';
 import { BootScreen } from './BootScreen';
@@ -42,10 +42,10 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
   return (
     <CoreContext value={core}>
       <SafeAreaProvider>
-        <SafeAreaView style={styles.app}>
+        <SafeAreaView style={pageStyles.app}>
           <StatusBar style="light" />
           {/* The phone lays its keyboard over the app and leaves it to the app to make room. */}
-          <KeyboardAvoidingView behavior="padding" style={styles.flex}>
+          <KeyboardAvoidingView behavior="padding" style={pageStyles.flex}>
             {failure === null ? (
               <AppErrorBoundary onFailure={leaveFailedScreen}>
                 <CurrentScreen />

@@ -1,5 +1,6 @@
-import { Text } from 'react-native';
-import { styles } from '../ui/styles';
+import { StyleSheet, Text } from 'react-native';
+import { body } from '../ui/styles/type';
+import { outdoorColors as colors } from '../ui/theme';
 
 export const SafetyNote = () => (
   <Text style={styles.disclaimer}>
@@ -7,3 +8,7 @@ export const SafetyNote = () => (
     follow all firearm safety rules.
   </Text>
 );
+
+const styles = StyleSheet.create({
+  disclaimer: { ...body(12, 17), color: colors.textMuted, textAlign: 'center' },
+});

@@ -1,6 +1,6 @@
 import { useSubject } from '../core/core-context';
 import { SolutionTab } from '../solution/screens/SolutionTab';
-import { styles } from '../ui/styles';
+import { buttonStyles } from '../ui/Button';
 import { RangeModeSection } from '../voice/screens/RangeModeSection';
 import { VoiceButton } from '../voice/screens/VoiceButton';
 import { VoicePanel } from '../voice/screens/VoicePanel';
@@ -11,7 +11,7 @@ export function SolutionPage() {
   return (
     <SolutionTab
       voice={{
-        button: <VoiceButton style={styles.buttonGrow} voice={voice} />,
+        button: <VoiceButton style={buttonStyles.buttonGrow} voice={voice} />,
         status: <VoicePanel voice={voice} />,
         rangeMode: <RangeModeSection voice={voice} />,
       }}

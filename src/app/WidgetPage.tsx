@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { AnalysisSamples } from '../load-development/screens/analysis/AnalysisSamples';
 import { DialogHost } from '../ui/DialogHost';
 import { LdChip } from '../ui/strong/LdChip';
-import { styles } from '../ui/styles';
+import { pageStyles } from '../ui/styles/page';
 import { ToastHost } from '../ui/ToastHost';
 import { WidgetSamples } from '../ui/WidgetSamples';
 
@@ -15,13 +15,11 @@ export function WidgetPage() {
   const [shown, setShown] = useState<keyof typeof PAGES>('Widgets');
   const Page = PAGES[shown];
   return (
-    <View style={styles.app}>
-      <View style={styles.header}>
-        <View style={styles.headerActions}>
-          {(Object.keys(PAGES) as (keyof typeof PAGES)[]).map((name) => (
-            <LdChip key={name} label={name} onPress={() => setShown(name)} selected={name === shown} />
-          ))}
-        </View>
+    <View style={pageStyles.app}>
+      <View style={styles.pages}>
+        {(Object.keys(PAGES) as (keyof typeof PAGES)[]).map((name) => (
+          <LdChip key={name} label={name} onPress={() => setShown(name)} selected={name === shown} />
+        ))}
       </View>
       <Page />
       <ToastHost />
@@ -29,3 +27,7 @@ export function WidgetPage() {
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  pages: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, padding: 12 },
+});

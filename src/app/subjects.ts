@@ -1,9 +1,16 @@
 import { createAccount } from '../account/account';
+import { createDevices } from '../chronograph/devices/devices';
 import type { Core, CreateSubject } from '../core/core';
+import { createTargets } from '../targets/targets';
 import { createAppVoice } from '../voice/voice';
 
 /** The subjects that follow something for as long as the app runs. */
-const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [createAccount, createAppVoice];
+const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [
+  createAccount,
+  createAppVoice,
+  createDevices,
+  createTargets,
+];
 
 /** Starts what runs by itself; gives the function that stops it. */
 export function watchSubjects(core: Core): () => void {

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { Tab } from '../core/navigation';
 import { TargetLibraryTab } from '../targets/screens/TargetLibraryTab';
 import { DevicesPage } from './DevicesPage';
+import { ImportPage } from './ImportPage';
 import { laterPage } from './later-page';
 import { SolutionPage } from './SolutionPage';
 import { SettingsTab } from './settings/SettingsTab';
@@ -38,7 +39,8 @@ export const TABS: Readonly<Record<Tab, TabPage>> = {
   },
   import: {
     label: 'IMPORT',
-    Body: laterPage('IMPORT', 'Chronograph files cannot be imported in this version yet.'),
+    Body: ImportPage,
+    scrollsItself: true,
     showsActiveSetup: true,
   },
   devices: {

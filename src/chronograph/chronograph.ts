@@ -1,5 +1,5 @@
 import type { Core } from '../core/core';
-import { createAppPaper } from '../paper/paper';
+import { createRetainedPdfs } from '../paper/retained-pdf';
 import { errorText } from '../shared/error-text';
 import { nowIso } from '../shared/times';
 import { applyQuestion } from './import/apply-question';
@@ -10,6 +10,7 @@ import type { LabradarReportModel } from './report/report-model';
 import { applyAction } from './session/calibration-actions';
 import type { CalibrationMetric } from './session/evidence-session';
 import {
+  calibrationActorId,
   type Question,
   type SessionAction,
   type SessionAttempt,
@@ -20,9 +21,10 @@ export type ReportExport = 'print' | 'pdf' | 'xlsx';
 
 /** What the IMPORT tab does. */
 export function createChronograph(core: Core) {
-  const { documents, session, platform } = core;
+  const { documents, session, platform, askServer } = core;
   const { dialogs, clock, timers, documentPicker, files, sharing } = platform;
-  const reports = createReportFiles({ paper: core.subject(createAppPaper), files, sharing });
+  const paper = createRetainedPdfs({ ...platform, askServer }, 'report');
+  const reports = createReportFiles({ paper, files, sharing });
   const { store, discard, cancel, ...pending } = createChronographImport({
     documents,
     documentPicker,
@@ -40,7 +42,7 @@ export function createChronograph(core: Core) {
 
   const actor = () => ({
     at: nowIso(),
-    actorId: documents.latest().settings.ownerUserId || 'local-owner',
+    actorId: calibrationActorId(documents.latest()),
   });
 
   /** True once the phone's storage holds what the action left. */

@@ -1,6 +1,7 @@
 import type { Files } from '../platform/files';
 import type { AskServer, Printing } from '../platform/printing';
 import type { Sharing } from '../platform/sharing';
+import { placeWhole } from './place-whole';
 import { holdsContent, isLocalFile } from './readable-file';
 
 const PDF = 'application/pdf';
@@ -31,11 +32,17 @@ export interface RetainedPdfPorts {
   askServer: AskServer;
 }
 
-/** How a printed document goes out: made once as a PDF file, which is then printed, shared or exported. */
-export function createRetainedPdfs({ files, printing, sharing, askServer }: RetainedPdfPorts) {
+/**
+ * How a printed document goes out: made once as a PDF file, which is then printed, shared or exported. When that fails,
+ * the user is told by the `name` of the document.
+ */
+export function createRetainedPdfs(
+  { files, printing, sharing, askServer }: RetainedPdfPorts,
+  name = 'target',
+) {
   async function requireReadable(uri: string, action: string): Promise<void> {
     if (isLocalFile(uri) && (await holdsContent(files, uri))) return;
-    throw new Error(`${action} did not produce a readable local PDF.`);
+    throw new Error(`TallowVane ${name} ${action} did not produce a readable local PDF.`);
   }
 
   return {
@@ -45,23 +52,17 @@ export function createRetainedPdfs({ files, printing, sharing, askServer }: Reta
         { html, widthPt: widthPoints, heightPt: heightPoints },
         askServer,
       );
-      await requireReadable(rendered.uri, 'TallowVane target output');
+      await requireReadable(rendered.uri, 'output');
       const uri = files.documents + fileName;
-      const beside = `${uri}.new`;
-      // The last one stays until the new one is known to be whole.
-      try {
+      await placeWhole(files, uri, async (beside) => {
         await files.copy(rendered.uri, beside);
-        await requireReadable(beside, 'TallowVane target output');
-        await files.move(beside, uri);
-      } catch (error) {
-        await files.delete(beside).catch(() => {});
-        throw error;
-      }
+        await requireReadable(beside, 'output');
+      });
       return Object.freeze({ uri, fileName, numberOfPages: rendered.pageCount });
     },
 
     async openRetainedTargetPrintDialog({ uri }: Pick<RetainedTargetPdf, 'uri'>): Promise<void> {
-      await requireReadable(uri, 'TallowVane target print');
+      await requireReadable(uri, 'print');
       await printing.openDialog(uri);
     },
 
@@ -69,7 +70,7 @@ export function createRetainedPdfs({ files, printing, sharing, askServer }: Reta
       { uri }: Pick<RetainedTargetPdf, 'uri'>,
       dialogTitle: string,
     ): Promise<void> {
-      await requireReadable(uri, 'TallowVane target share');
+      await requireReadable(uri, 'share');
       if (!(await sharing.available())) throw new Error('Sharing is not available on this device.');
       await sharing.file(uri, { mediaType: PDF, dialogTitle });
     },
@@ -78,7 +79,7 @@ export function createRetainedPdfs({ files, printing, sharing, askServer }: Reta
       uri,
       fileName,
     }: Pick<RetainedTargetPdf, 'uri' | 'fileName'>): Promise<RetainedTargetPdfExport> {
-      await requireReadable(uri, 'TallowVane target export');
+      await requireReadable(uri, 'export');
       const base64 = await files.readBase64(uri);
       if (!base64) throw new Error('TallowVane could not prepare the PDF for export.');
       const saved = await files.saveToPickedFolder(fileName, PDF, base64);

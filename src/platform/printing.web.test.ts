@@ -18,6 +18,11 @@ test('the server’s printer makes the file that the app keeps', async () => {
   expect(await files.readText(uri)).toBe('%PDF');
 });
 
+test('without a connection it says what is missing', async () => {
+  const askServer = () => Promise.reject(new TypeError('Failed to fetch'));
+  await expect(printing.toPdf(pages, askServer)).rejects.toThrow('the server makes PDF files');
+});
+
 test.each([
   [401, { detail: 'Sign in first.' }, 'Sign in first.'],
   [404, { detail: 'Not found.' }, 'This server makes no PDF files.'],

@@ -7,6 +7,8 @@ import { toast } from './toast';
 /** One name for all: the browser never clears its cache folder by itself. */
 const PRINTED = `${files.cache}printed.pdf`;
 const NO_PRINTER = 'This server makes no PDF files. In the browser, printing needs the app’s own server.';
+const NO_CONNECTION =
+  'In the browser, the server makes PDF files, and it can’t be reached now. Try again when you are connected.';
 
 async function refusal(reply: Response): Promise<Error> {
   if (reply.status === 404) return new Error(NO_PRINTER);
@@ -38,6 +40,8 @@ export const printing: Printing = {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(pages),
+    }).catch((cause) => {
+      throw new Error(NO_CONNECTION, { cause });
     });
     if (!reply.ok) throw await refusal(reply);
     await files.writeBytes(PRINTED, new Uint8Array(await reply.arrayBuffer()));

@@ -1,6 +1,7 @@
 import { systemTimers } from '../shared/timers';
 import { appState } from './app-state';
 import { backButton } from './back-button';
+import { bluetooth } from './bluetooth';
 import { clock } from './clock';
 import { databases } from './database';
 import { dialogs } from './dialogs';
@@ -10,12 +11,14 @@ import { http } from './http';
 import { links } from './links';
 import { log } from './log';
 import { logoFile } from './logo-file';
+import { photos } from './photos';
 import type { Platform } from './platform';
 import { position } from './position';
 import { printing } from './printing';
 import { rangeMedia } from './range-media';
 import { recorder } from './recorder';
 import { secureStore } from './secure-store';
+import { sha256 } from './sha256';
 import { sharing } from './sharing';
 import { speech } from './speech';
 import { toast } from './toast';
@@ -23,6 +26,7 @@ import { toast } from './toast';
 export const thisPlatform: Platform = {
   appState,
   backButton,
+  bluetooth,
   clock,
   databases,
   dialogs,
@@ -32,11 +36,13 @@ export const thisPlatform: Platform = {
   links,
   log,
   logoFile,
+  photos,
   position,
   printing,
   rangeMedia,
   recorder,
   secureStore,
+  sha256,
   sharing,
   speech,
   timers: systemTimers,

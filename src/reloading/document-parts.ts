@@ -1,22 +1,36 @@
-import { indexedEntities } from '../document/items/indexed-items';
+import type { AccountPart } from '../document/document-part';
 import { listPart } from '../document/items/item-part';
-import { joinLists } from '../document/join/join-lists';
-import type { StoredRecord } from '../document/local-data';
-import { personalListNormalizer } from '../document/repair/item-list';
-import { mergeReloadBatches } from './join-batches';
+import type { DocumentSettings, StoredRecord } from '../document/local-data';
+import type { SettingJoins } from '../document/settings';
+import { preferStored } from '../shared/prefer-stored';
+import { joinReloadBatches } from './join-batches';
+import { repairReloadBatches, repairReloadPhotoDrafts } from './repair-records';
+import { mergeWorksheetTemplateHistory, repairWorksheetSettings } from './worksheet/settings';
 
-/** Records that stay as they are stored; only what isn't a record at all goes, because no screen could show it. */
-const normalizeBatches = personalListNormalizer((stored) => stored as StoredRecord);
-const normalizeDrafts = personalListNormalizer((stored) => stored as StoredRecord);
-
-export const reloadBatches = {
-  ...listPart((stored) => normalizeBatches(stored)),
-  join(sides: Parameters<typeof joinBatches>[0]) {
-    indexedEntities(sides.local, 'Local reload batches');
-    indexedEntities(sides.remote, 'Remote reload batches');
-    return joinBatches(sides);
-  },
+export const reloadBatches: AccountPart<StoredRecord[]> = {
+  ...listPart((stored) => repairReloadBatches(stored)),
+  join: joinReloadBatches,
 };
-const joinBatches = joinLists(mergeReloadBatches);
 
-export const reloadPhotoDrafts = listPart((stored) => normalizeDrafts(stored));
+export const reloadPhotoDrafts = listPart<StoredRecord>(
+  (stored, { settings, activeLoadId }) =>
+    repairReloadPhotoDrafts(stored, {
+      ownerUserId: settings.ownerUserId ?? '',
+      activeLoadId,
+    }) as unknown as StoredRecord[],
+);
+
+/** Sheets of every revision that either phone made may have been printed. */
+export const worksheetSettings: SettingJoins = {
+  reloadWorksheetTemplates: (local, remote) => mergeWorksheetTemplateHistory(remote, local),
+};
+
+/** The account's settings with the reloading forms, which stand among them. */
+export const withWorksheets = (settings: AccountPart<DocumentSettings>): AccountPart<DocumentSettings> => ({
+  ...settings,
+  empty: (now) => withForms(settings.empty(now)),
+  repair: (...stored) => withForms(settings.repair(...stored)),
+});
+
+const withForms = (settings: DocumentSettings): DocumentSettings =>
+  preferStored(settings, { ...settings, ...repairWorksheetSettings(settings) } as DocumentSettings);

@@ -1,15 +1,14 @@
-import { lifecycleOf } from '../document/items/lifecycle';
-import { mergeRecordCopies } from '../document/join/record-copies';
+import { indexedEntities } from '../document/items/indexed-items';
+import { joinLists } from '../document/join/join-lists';
+import { keepBoth } from '../document/join/keep-both';
+import type { Sides } from '../document/join/sides';
 import type { StoredRecord } from '../document/local-data';
-import { isSameContent } from '../shared/same-content';
 
-const isTrashed = (batch: StoredRecord): boolean => lifecycleOf(batch).state === 'trashed';
+const joinBatches = joinLists<StoredRecord>();
 
 /** What was loaded into a cartridge is neither put together from two accounts of it nor decided by a clock. */
-export function mergeReloadBatches(local: StoredRecord, remote: StoredRecord): StoredRecord {
-  if (isSameContent(local, remote)) return local;
-  if (isTrashed(local) || isTrashed(remote)) return mergeRecordCopies(local, remote);
-  throw new Error(
-    `Reload batch ${local.id} changed on both sync sides; neither copy was discarded. Resolve the conflict before retrying.`,
-  );
+export function joinReloadBatches(sides: Sides<StoredRecord[]>): StoredRecord[] {
+  indexedEntities(sides.local, 'Local reload batches');
+  indexedEntities(sides.remote, 'Remote reload batches');
+  return keepBoth(joinBatches(sides), sides);
 }

@@ -1,10 +1,25 @@
 import type { DocumentPart } from '../document/document-part';
-import { joinUnknown } from '../document/join/join-unknown';
+import { newEntries } from '../document/join/new-entries';
+import { isRecord } from '../shared/stored-values';
+import { mergeTargetPhotoWorkspaceStates } from './photos/workspace/merge';
+import { normalizeTargetPhotoWorkspaceState } from './photos/workspace/restore';
+import type { TargetPhotoWorkspace } from './photos/workspace/workspace';
 
-/** Photos of shot targets and what was measured in them. */
-export const targetPhotoWorkspace: DocumentPart<unknown> = {
+/** Printed sheets, photos of shot ones, and what was measured in them. */
+export const targetPhotoWorkspace: DocumentPart<TargetPhotoWorkspace> = {
   belongsTo: 'account',
-  empty: () => null,
-  repair: (stored) => stored ?? null,
-  join: ({ local, remote, newer }) => joinUnknown(local, remote, newer),
+  empty: () => normalizeTargetPhotoWorkspaceState(null),
+  repair: (stored) => normalizeTargetPhotoWorkspaceState(stored),
+  join: ({ local, remote }) => mergeTargetPhotoWorkspaceStates(local, remote),
+  *pieces(stored, held) {
+    if (!isRecord(stored)) return;
+    const { schemaVersion, originals } = stored;
+    for (const list of ['printedTargets', 'originals', 'drafts'] as const) {
+      for (const few of newEntries(stored[list], held[list])) yield { schemaVersion, [list]: few };
+    }
+    // Evidence is checked against its photo.
+    for (const evidenceRecords of newEntries(stored.evidenceRecords, held.evidenceRecords)) {
+      yield { schemaVersion, originals, evidenceRecords };
+    }
+  },
 };

@@ -1,12 +1,18 @@
 import { expect, test, vi } from 'vitest';
+import { createCore } from '../core/core';
+import { createDefaultData } from '../document/defaults';
 import type { Paper } from '../paper/paper';
 import type { FixedTargetPages } from '../paper/retained-pdf';
+import type { Databases } from '../platform/database';
+import { testPlatform } from '../testing/test-platform';
 import { createPrintableTarget } from './calibration/printable-target';
 import { createPrintableTargetHtml } from './calibration/target-document';
 import { createPrintableTargetOutputDocument } from './calibration/target-output';
 import { printableTargetTemplateIdentity } from './calibration/template';
 import { createGenericTargetHtml } from './library/generic-document';
-import { createTargetSheets } from './targets';
+import { withPrintedTargets } from './photos/printed-targets';
+import { createTargetPhotoTargetLink } from './photos/target-link';
+import { createTargetSheets, createTargets } from './targets';
 
 const LOGO = 'data:image/png;base64,AAAA';
 const target = createPrintableTarget({
@@ -121,4 +127,25 @@ test('a start takes up the sheet that was printed last, or begins a new one', ()
   targets.takeUpLastSheet();
   expect(targets.inUse.getState()).toMatchObject({ mode: 'zero-group', paperSize: 'a4' });
   expect(targets.inUse.getState().targetId).not.toBe(target.targetId);
+});
+
+test('each record that is opened puts its last sheet on the frame, also one that arrives a little later', () => {
+  const { platform } = testPlatform({ databases: {} as Databases, http: async () => new Response() });
+  const { documents, subject } = createCore(platform);
+  const { inUse, watch } = subject(createTargets);
+  watch();
+  const untouched = inUse.getState();
+  const open = (recordKey: string) =>
+    documents.open({ document: createDefaultData(), recordKey, accountId: recordKey });
+  open('first');
+  expect(inUse.getState().targetId).not.toBe(untouched.targetId);
+  documents.adopt(withPrintedTargets(documents.latest(), [createTargetPhotoTargetLink(target)]));
+  expect(inUse.getState().targetId).toBe(target.targetId);
+
+  const chosen = createPrintableTarget({ mode: 'scope-tracking', paperSize: 'a4' });
+  inUse.setState(chosen, true);
+  documents.adopt(createDefaultData());
+  expect(inUse.getState()).toBe(chosen);
+  open('second');
+  expect(inUse.getState().mode).toBe('zero-group');
 });

@@ -15,8 +15,9 @@ interface TargetsPorts {
 }
 
 export function createTargetSheets({ paper, printedTargets }: TargetsPorts) {
+  let untouched = newSheet();
   /** The calibration sheet that the next shot is fired at. */
-  const inUse = createStore<PrintableTarget>(newSheet);
+  const inUse = createStore<PrintableTarget>(() => untouched);
   return {
     inUse,
     sheets: createPrintableTargetOutput(paper),
@@ -24,13 +25,35 @@ export function createTargetSheets({ paper, printedTargets }: TargetsPorts) {
 
     /** A record was opened: who printed at home and shoots now has the last sheet on the frame. */
     takeUpLastSheet(): void {
-      inUse.setState(lastPrintedTarget(printedTargets()) ?? newSheet(), true);
+      const last = lastPrintedTarget(printedTargets());
+      if (!last) untouched = newSheet();
+      inUse.setState(last ?? untouched, true);
     },
+
+    /** The sheet in use is a new one that nobody has chosen or printed. */
+    isUntouched: () => inUse.getState() === untouched,
   };
 }
 
 /** Printed targets. */
-export const createTargets = (core: Core) =>
-  createTargetSheets({ paper: core.subject(createAppPaper), printedTargets: () => [] });
+export function createTargets(core: Core) {
+  const { documents } = core;
+  const printedTargets = () => documents.latest().targetPhotoWorkspace.printedTargets;
+  const targets = createTargetSheets({ paper: core.subject(createAppPaper), printedTargets });
+  return {
+    ...targets,
+
+    /** Takes up the last sheet of each record that is opened; on a new phone it arrives a little later. */
+    watch(): () => void {
+      targets.takeUpLastSheet();
+      let openRecord = documents.recordKey();
+      return documents.subscribe(() => {
+        const isOpened = documents.recordKey() !== openRecord;
+        openRecord = documents.recordKey();
+        if (isOpened || (targets.isUntouched() && printedTargets().length > 0)) targets.takeUpLastSheet();
+      });
+    },
+  };
+}
 
 export type Targets = ReturnType<typeof createTargets>;

@@ -128,17 +128,6 @@ test('entries survive a refused save, a lifecycle action and a thoughtless CLOSE
   expect(core.documents.latest().rifles[1]).toMatchObject({ barrelLengthMm: 660 });
 });
 
-test('a batch that also has a worksheet can only be read, and says why', async () => {
-  const batch = { id: 'batch-1', loadId: 'load-1', loadedAt: '2026-02-01', lot: 'Lot 7', rounds: 50 };
-  openWorkspace({ reloadBatches: [{ ...batch, recordV2: { id: 'worksheet-1' } }] });
-  await press('Show batches, 1 active');
-  await press('Show details for Lot 7');
-  await press('Edit Lot 7');
-  screen.getByText(/^This batch has a worksheet/);
-  expect(field('Rounds, required')).toHaveProperty('readOnly', true);
-  expect(control('Save item changes')).toHaveProperty('ariaDisabled', 'true');
-});
-
 test('a half-filled form outlives a look at other records and tabs, but not its account', async () => {
   const { core, enter, go } = openWorkspace();
   await press('add load');

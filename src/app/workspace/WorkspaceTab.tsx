@@ -6,8 +6,9 @@ import { PersonalItemEditor } from '../../cabinet/screens/PersonalItemEditor';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import type { RecordTab } from '../../core/navigation';
 import { FormPage, type FormPageHandle } from '../../ui/form/FormPage';
+import { MakesRoom } from '../../ui/MakesRoom';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
-import { styles } from '../../ui/styles';
+import { textStyles } from '../../ui/styles/text';
 import { SafetyNote } from '../SafetyNote';
 import { PAGE_NAMES, PAGES, type PageProps } from './pages';
 import { RecordTypeRibbon } from './RecordTypeRibbon';
@@ -21,7 +22,9 @@ export function WorkspaceTab({ shown }: { shown: boolean }) {
   const scrolled = PAGE_NAMES.filter((name) => !PAGES[name].scrollsItself);
   return (
     <>
-      <RecordTypeRibbon onChange={(recordTab) => navigation.goTo({ recordTab })} value={current} />
+      <MakesRoom>
+        <RecordTypeRibbon onChange={(recordTab) => navigation.goTo({ recordTab })} value={current} />
+      </MakesRoom>
       {own.map((name) => (
         <OpenedPage fill key={name} name={name} shown={shown && name === current} />
       ))}
@@ -76,7 +79,7 @@ function ScrolledPages({ shown, children }: { shown: boolean; children: ReactNod
       renderContent={() => (
         <FormPage ref={page}>
           {current !== 'chronograph' && (
-            <Text style={[styles.eyebrow, styles.eyebrowOnLight]}>PERSONAL DATA VAULT</Text>
+            <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>PERSONAL DATA VAULT</Text>
           )}
           {children}
           <SafetyNote />

@@ -1,5 +1,7 @@
 import type { ComponentType } from 'react';
 import type { ProposalDestination } from '../../cabinet/proposals';
+import { DopeRecords } from '../../calibration/screens/DopeRecords';
+import { ChronographImport } from '../../chronograph/screens/ChronographImport';
 import type { RecordTab } from '../../core/navigation';
 import { ComponentRecords } from '../../records/screens/ComponentRecords';
 import { EquipmentRecords } from '../../records/screens/EquipmentRecords';
@@ -39,18 +41,12 @@ export const PAGES: Readonly<Record<RecordTab, WorkspacePage>> = {
   },
   dope: {
     label: 'DOPE',
-    Body: laterPage(
-      'DOPE',
-      'New DOPE cannot be recorded in this version yet. The records you have are in My Workspace.',
-    ),
+    Body: DopeRecords,
     proposals: 'dope',
   },
   chronograph: {
     label: 'Chronograph',
-    Body: laterPage(
-      'Chronograph',
-      'Chronograph files cannot be imported in this version yet. The sessions you have are in My Workspace.',
-    ),
+    Body: ChronographImport,
   },
 };
 

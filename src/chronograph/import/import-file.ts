@@ -31,7 +31,7 @@ export interface ChronographImportDraft extends ReadExport {
 export interface ImportState {
   draft: ChronographImportDraft | null;
   /** The file being read, and how much of its drag fit is done (0 to 1). */
-  reading: { fileName: string; done: number } | null;
+  reading: { source: ChronographSource; fileName: string; done: number } | null;
 }
 
 export interface ImportPorts extends SlicePorts {
@@ -109,7 +109,7 @@ export function createChronographImport(ports: ImportPorts) {
         if (!picked) return;
         ({ isLatest } = runs.begin());
         const goesOn = (done: number) => {
-          if (isLatest()) store.setState({ reading: { fileName: picked.name, done } });
+          if (isLatest()) store.setState({ reading: { source, fileName: picked.name, done } });
           return isLatest();
         };
         goesOn(0);

@@ -8,7 +8,7 @@ async function reviewed(name: string, windSpeedKmh = 2) {
   tab.documents.update((document) => ({ ...document, environment: { ...environment, windSpeedKmh } }));
   await tab.choose(name);
   await tab.importChronograph(name.startsWith('labradar') ? 'labradar' : 'garmin');
-  return { ...tab, review: () => importReview(tab.documents.latest(), tab.draft()!, 'owner') };
+  return { ...tab, review: () => importReview(tab.documents.latest(), tab.draft()!) };
 }
 
 const textsOf = (lines: { text: string }[]) => lines.map(({ text }) => text);

@@ -1,6 +1,7 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
+import { roundTo } from '../../shared/numbers';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import {
@@ -9,6 +10,7 @@ import {
   type LabradarReportModel,
   rememberedReport,
 } from '../report/report-model';
+import { calibrationActorId } from '../session/session-step';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
   type GarminRoundLines,
@@ -30,7 +32,7 @@ export interface ImportReview {
   /** The fit qualifies: only then is applying it offered at all. */
   offersG7: boolean;
   source: StatusLine[];
-  figures: { label: string; value: string }[];
+  figures: { label: string; value: string; note?: string }[];
   /** The velocities that count, and those that don't. */
   velocities: StatusLine[];
   garmin: { rounds: GarminRoundLines[]; parser: StatusLine } | null;
@@ -39,11 +41,7 @@ export interface ImportReview {
   report: LabradarReportModel | null;
 }
 
-export function importReview(
-  document: LocalData,
-  draft: ChronographImportDraft,
-  generatedBy: string,
-): ImportReview {
+export function importReview(document: LocalData, draft: ChronographImportDraft): ImportReview {
   const { apparentG7Fit: fit, labradarImport, garminShotViewImport: garmin } = draft;
   const setups = visibleSetups(document);
   const load = setups.loads.find(({ id }) => id === draft.targetLoadId);
@@ -53,7 +51,7 @@ export function importReview(
     loadName: load?.name,
     cartridgeName: load?.cartridge,
     generatedAt: draft.importedAt,
-    generatedBy,
+    generatedBy: calibrationActorId(document),
   };
   return {
     destinations: listChronographImportDestinations(setups).map(({ loadId: value, label }) => ({
@@ -96,17 +94,23 @@ function figuresOf({ analysis, garminShotViewImport: garmin, apparentG7Fit: fit 
       : 'Not fitted';
   return [
     ...labels.map((label, i) => ({ label, value: `${values[i]} fps` })),
-    { label: 'APPARENT G7', value: garmin ? GARMIN_G7_AVAILABILITY : fitted },
+    garmin
+      ? { label: 'APPARENT G7', value: '—', note: GARMIN_G7_AVAILABILITY }
+      : { label: 'APPARENT G7', value: fitted },
   ];
 }
 
+/** To a tenth: what a file gives in metres per second has no end in feet. */
+const listed = (velocitiesFps: readonly number[]): string =>
+  `${velocitiesFps.map((velocityFps) => roundTo(velocityFps, 1)).join(', ')} fps`;
+
 function velocityLines({ analysis, garminShotViewImport: garmin }: ChronographImportDraft): StatusLine[] {
-  const accepted = `${analysis.acceptedVelocitiesFps.join(', ')} fps`;
+  const accepted = listed(analysis.acceptedVelocitiesFps);
   if (garmin) return [success(`PHYSICAL ROUNDS INCLUDED: ${accepted}`)];
   const ignored = analysis.rejectedVelocitiesFps;
   return [
     success(`ACCEPTED: ${accepted}`),
-    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? `${ignored.join(', ')} fps` : 'None'}`),
+    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listed(ignored) : 'None'}`),
   ];
 }
 

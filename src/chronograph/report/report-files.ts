@@ -1,4 +1,7 @@
+import { A4_LANDSCAPE_POINTS } from '../../paper/a4-landscape';
+import { fileNamePart } from '../../paper/file-name';
 import type { Paper } from '../../paper/paper';
+import { placeWhole } from '../../paper/place-whole';
 import { XLSX_MIME } from '../../paper/workbook/workbook';
 import type { Files } from '../../platform/files';
 import type { Sharing } from '../../platform/sharing';
@@ -6,7 +9,6 @@ import { createLabradarReportHtml } from './report-html';
 import type { LabradarReportModel } from './report-model';
 import { createLabradarReportXlsxBytes } from './report-workbook';
 
-const A4_LANDSCAPE_POINTS = { widthPoints: 841.89, heightPoints: 595.28 };
 const LONGEST_NAME = 85;
 
 /** The same report has the same name, so that a later export takes the place of an earlier one. */
@@ -14,11 +16,7 @@ export function labradarReportFilename(
   { sessionId, capturedAt }: Pick<LabradarReportModel, 'sessionId' | 'capturedAt'>,
   extension: string,
 ): string {
-  const name = `${sessionId}-${capturedAt}`
-    .replace(/[^A-Za-z0-9_-]/g, '-')
-    .replace(/-+/g, '-')
-    .replace(/^-|-$/g, '')
-    .slice(0, LONGEST_NAME);
+  const name = fileNamePart(`${sessionId}-${capturedAt}`, LONGEST_NAME);
   return `tallowvane-labradar-${name || 'labradar-session'}.${extension}`;
 }
 
@@ -50,10 +48,7 @@ export function createReportFiles({ paper, files, sharing }: ReportPorts) {
     const bytes = createLabradarReportXlsxBytes(model);
     const filename = labradarReportFilename(model, 'xlsx');
     const uri = files.documents + filename;
-    const beside = `${uri}.new`;
-    // An earlier workbook stays until the new one is whole.
-    await files.writeBytes(beside, bytes);
-    await files.move(beside, uri);
+    await placeWhole(files, uri, (beside) => files.writeBytes(beside, bytes));
     return { uri, filename, byteLength: bytes.length };
   }
 

@@ -1,3 +1,4 @@
+import { A4_LANDSCAPE_MM } from '../../paper/a4-landscape';
 import { fixedDocument, fixedPage } from '../../paper/fixed-pages';
 import { element, escapeHtml } from '../../paper/markup';
 import { type PrintedColumn, pagesThatFit, printedTable, tableHeights } from '../../paper/printed-table';
@@ -24,13 +25,11 @@ interface ReportPage {
   body: string;
 }
 
-export const A4_LANDSCAPE = { widthMm: 297, heightMm: 210 };
-
 /** The whole report on pages of fixed size. What doesn't fit on one goes on on the next: nothing is cut off. */
 export function createLabradarReportHtml(model: LabradarReportModel): string {
   const pages = reportPages(model);
   return fixedDocument({
-    ...A4_LANDSCAPE,
+    ...A4_LANDSCAPE_MM,
     title: `TallowVane LabRadar ${model.sessionId}`,
     style: REPORT_STYLE,
     pages: pages.map(({ title, body }, i) =>

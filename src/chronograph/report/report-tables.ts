@@ -23,7 +23,8 @@ import type { LabradarReportModel } from './report-model';
 
 const code = (text: string): PrintedCell => ({ text, isCode: true });
 
-const SOURCE_CODES = { report_v0: 'R', trace_exact: 'T', trace_interpolated: 'I', unavailable: 'U' };
+/** Where a velocity comes from; legends tell what the letters stand for. */
+export const SOURCE_CODES = { report_v0: 'R', trace_exact: 'T', trace_interpolated: 'I', unavailable: 'U' };
 
 function velocityCell(shot: LabradarShot, distanceM: number): PrintedCell {
   const entry = velocityEntry(shot, distanceM);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/firing-solution-examples';
 import { createShooter } from '../../calibration/testing/outing';
 import type { LocalData } from '../../document/local-data';
+import { evidenceOf, photoOf, workspaceWith } from '../../targets/photos/testing/photographed-sheet';
 import { importTab } from '../testing/import-tab';
 import { activeChronographEvidenceLinks } from './evidence-links';
 import { linkAction, linkCandidatesOf, unlinkAction } from './link-actions';
@@ -13,9 +14,13 @@ async function outing(changes: Partial<LocalData> = {}) {
   shooter.startDay();
   const [far, near] = [shooter.fire(400), shooter.fire(300)];
   shooter.enterResult(near);
+  const photo = photoOf(near);
   const tab = importTab({
     calibration: shooter.ledger,
-    targetPhotoWorkspace: { evidenceRecords: [{ id: 'photo-1', shotEventIds: [near.id] }] },
+    targetPhotoWorkspace: workspaceWith({
+      originals: [photo],
+      evidenceRecords: [evidenceOf(photo, { id: 'photo-1' })],
+    }),
     ...changes,
   });
   await tab.choose('shotview-session.csv');

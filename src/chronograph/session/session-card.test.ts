@@ -4,16 +4,38 @@ import { revertAction } from './calibration-actions';
 import type { EvidenceSession } from './evidence-session';
 import { sessionCard } from './session-card';
 
+test('a card stays the same until something on it changes, and its report until that does', async () => {
+  const tab = importTab();
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  tab.saveChronographImport('record_only');
+  const card = () => sessionCard(tab.sessions()[0]!, tab.documents.latest());
+  const first = card();
+  tab.documents.update((document) => ({
+    ...document,
+    activeLoadId: 'load-1',
+    deviceCaptures: [{ id: '1' }],
+  }));
+  expect(card()).toBe(first);
+
+  const changeLoad = (change: object) =>
+    tab.documents.update((document) => ({ ...document, loads: [{ ...document.loads[0]!, ...change }] }));
+  changeLoad({ notes: 'New lot' });
+  expect(card().report).toBe(first.report);
+  changeLoad({ name: 'New name' });
+  expect(card().report?.loadName).toBe('New name');
+});
+
 test('says what of a session is in its load, by the applies in force', async () => {
   const tab = importTab();
   await tab.choose('labradar-series.zip');
   await tab.importChronograph('labradar');
   tab.saveChronographImport('record_only');
   const card = (change: Partial<EvidenceSession> = {}) =>
-    sessionCard({ ...tab.sessions()[0]!, ...change }, tab.documents.latest(), 'owner');
+    sessionCard({ ...tab.sessions()[0]!, ...change }, tab.documents.latest());
   const status = (change?: Partial<EvidenceSession>) =>
     card(change)
-      .lines.slice(2)
+      .status.slice(1)
       .map(({ text }) => text);
   const { id } = tab.sessions()[0]!;
   const fitted = tab.sessions()[0]!.estimatedBcG7!.toFixed(4);

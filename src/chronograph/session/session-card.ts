@@ -1,7 +1,9 @@
 import type { LocalData } from '../../document/local-data';
+import { roundTo } from '../../shared/numbers';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
-import type { StatusLine } from '../status-line';
+import { garminEvidenceLines } from '../shotview/shotview-lines';
+import { muted, type StatusLine, success, warning } from '../status-line';
 import { activeChronographCalibrationEvents } from './calibration-events';
 import { activeChronographEvidenceLinks, type ChronographEvidenceLinkCandidate } from './evidence-links';
 import type {
@@ -11,12 +13,17 @@ import type {
   EvidenceSession,
 } from './evidence-session';
 import { chronographLinkContext, linkCandidatesOf } from './link-actions';
+import { calibrationActorId } from './session-step';
 
 /** What a saved session's card shows; the report is there for structured LabRadar sessions only. */
 export interface SessionCard {
   title: string;
   meta: string;
-  lines: StatusLine[];
+  figures: StatusLine;
+  /** What it is evidence for, and what of it is in its load. */
+  status: StatusLine[];
+  /** The rounds of a structured Garmin session, and whether their mean may be applied. */
+  garmin: { lines: StatusLine[]; canApplyMeanV0: boolean } | null;
   activeEvents: ChronographCalibrationEvent[];
   activeLinks: ChronographEvidenceLinkEvent[];
   linkCandidates: ChronographEvidenceLinkCandidate[];
@@ -26,8 +33,9 @@ export interface SessionCard {
 const cards = new WeakMap<EvidenceSession, { drawnFrom: unknown[]; card: SessionCard }>();
 
 /** The very same card until something that it shows has changed. */
-export function sessionCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
+export function sessionCard(session: EvidenceSession, document: LocalData): SessionCard {
   const { calibration, targetPhotoWorkspace, loads, rifles } = document;
+  const generatedBy = calibrationActorId(document);
   const drawnFrom = [calibration, targetPhotoWorkspace, loads, rifles, generatedBy];
   const known = cards.get(session);
   if (known?.drawnFrom.every((part, i) => part === drawnFrom[i])) return known.card;
@@ -38,19 +46,19 @@ export function sessionCard(session: EvidenceSession, document: LocalData, gener
 
 function createCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
   const { source = '', meanFps, acceptedVelocitiesFps = [], rejectedVelocitiesFps = [] } = session;
+  const { garminShotViewImport: garmin } = session;
   const { load, rifle } = chronographLinkContext(session, document) ?? {};
-  const g7 = source === 'garmin' ? GARMIN_G7_AVAILABILITY : (session.estimatedBcG7 ?? 'not fitted');
+  const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   return {
     title: `${source.toUpperCase()} | ${meanFps} fps`,
     meta: `${session.fileName} | ${acceptedVelocitiesFps.length} accepted | ${rejectedVelocitiesFps.length} ignored`,
-    lines: [
-      {
-        tone: 'muted',
-        text: `SD ${session.standardDeviationFps} fps | ES ${session.extremeSpreadFps} fps | G7 ${g7}`,
-      },
-      scopeLine(session),
-      ...appliedLines(session),
-    ],
+    figures: muted(
+      `SD ${session.standardDeviationFps} fps | ES ${session.extremeSpreadFps} fps | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
+    ),
+    status: [scopeLine(session), ...appliedLines(session)],
+    garmin: garmin
+      ? { lines: garminEvidenceLines(garmin), canApplyMeanV0: garmin.applyMeanV0Eligible }
+      : null,
     activeEvents: activeChronographCalibrationEvents(session),
     activeLinks: activeChronographEvidenceLinks(session),
     linkCandidates: linkCandidatesOf(session, document),
@@ -71,14 +79,13 @@ function scopeLine({ evidenceScope: scope, evidenceScopeIntegrityError }: Eviden
   if (scope) {
     const { rifleId, profileVersionId, profileFingerprint } = scope;
     const text = `EVIDENCE SCOPE: rifle ${rifleId} · profile ${profileVersionId} · fingerprint ${profileFingerprint}`;
-    return { tone: 'muted', text };
+    return muted(text);
   }
-  return {
-    tone: 'warning',
-    text: evidenceScopeIntegrityError
+  return warning(
+    evidenceScopeIntegrityError
       ? `EVIDENCE SCOPE LOCKED: ${evidenceScopeIntegrityError}`
       : 'LEGACY UNSCOPED SESSION — historical Range Day links require re-importing the original source; TallowVane will not infer a profile from the current load.',
-  };
+  );
 }
 
 interface AppliedValue {
@@ -110,21 +117,18 @@ function appliedValues(session: EvidenceSession): AppliedValue[] {
 
 function appliedLines(session: EvidenceSession): StatusLine[] {
   const applied = appliedValues(session);
-  const lines: StatusLine[] = applied.map(({ metric, before, now, evidenceId }) => ({
-    tone: 'success',
-    text:
+  const lines = applied.map(({ metric, before, now, evidenceId }) =>
+    success(
       metric === 'mean_v0'
         ? `V0 APPLIED: ${before} → ${now} fps`
         : `G7 APPLIED: ${before.toFixed(4)} → ${now.toFixed(4)} · evidence ${evidenceId}`,
-  }));
-  if (applied.length === 0) lines.push({ tone: 'muted', text: 'RECORD ONLY — calculator inputs unchanged' });
+    ),
+  );
+  if (applied.length === 0) lines.push(muted('RECORD ONLY — calculator inputs unchanged'));
   const fit = session.apparentG7FitEvidence?.result;
   if (fit && !applied.some(({ metric }) => metric === 'apparent_g7')) {
     const fitted = fit.fittedBcG7 === null ? '' : ` · ${fit.fittedBcG7.toFixed(4)}`;
-    lines.push({
-      tone: 'muted',
-      text: `Apparent G7 evidence retained · ${fit.status.toUpperCase()}${fitted}`,
-    });
+    lines.push(muted(`Apparent G7 evidence retained · ${fit.status.toUpperCase()}${fitted}`));
   }
   return lines;
 }

@@ -59,6 +59,10 @@ export const attempted =
     }
   };
 
+/** Whom the events and reports of this record name. */
+export const calibrationActorId = ({ settings }: Pick<LocalData, 'settings'>): string =>
+  settings.ownerUserId || 'local-owner';
+
 export const findSession = ({ chronographSessions }: LocalData, sessionId: string) =>
   chronographSessions.find(({ id }) => id === sessionId) as EvidenceSession | undefined;
 

@@ -59,6 +59,27 @@ export function garminRoundLines(round: GarminShotViewRound, unit: VelocityUnit)
   };
 }
 
+/** What a saved session's card tells of its rounds. */
+export function garminEvidenceLines({
+  parserManifest,
+  statistics,
+  rounds,
+}: GarminShotViewImport): StatusLine[] {
+  return [
+    muted(`Source SHA-256 ${parserManifest.sourceSha256} · ${statistics.roundCount} physical round(s)`),
+    ...rounds.map(({ shotNumber, velocityFps, notes, isStatisticalOutlier }) =>
+      body(
+        [
+          `#${shotNumber}`,
+          `${velocityFps?.toFixed(1) ?? '—'} fps`,
+          ...(notes ? [notes] : []),
+          ...(isStatisticalOutlier ? ['REVIEW FLAG RETAINED'] : []),
+        ].join(' · '),
+      ),
+    ),
+  ];
+}
+
 export const garminParserLine = ({ parserManifest }: GarminShotViewImport): StatusLine =>
   muted(
     `Parser ${parserManifest.parserId} v${parserManifest.semanticVersion} · model SHA-256 ${parserManifest.parsedModelSha256}`,

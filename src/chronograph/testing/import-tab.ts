@@ -31,7 +31,6 @@ export function importTab(changes: Partial<LocalData> = {}) {
   const core = {
     documents,
     session,
-    subject: <Subject>(create: (core: Core) => Subject) => create(core as unknown as Core),
     platform: {
       files,
       printing: {

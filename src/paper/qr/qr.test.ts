@@ -1,6 +1,6 @@
 import jsQR from 'jsqr';
 import { expect, test } from 'vitest';
-import { checksum } from './checksum';
+import { checksum } from '../../shared/checksum';
 import { dataCodewords, ecc } from './codewords';
 import { compactTemplateQrSvg } from './qr-svg';
 import { compactTemplatePayload } from './worksheet-payload';

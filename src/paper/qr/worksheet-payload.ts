@@ -1,4 +1,4 @@
-import { checksum } from './checksum';
+import { checksum } from '../../shared/checksum';
 
 const LONGEST_ID = 160;
 const LAST_REVISION = 9999;

@@ -1,4 +1,4 @@
-import { checksum } from '../../paper/qr/checksum';
+import { checksum } from '../../shared/checksum';
 import { immutableSnapshot } from '../../shared/record-integrity';
 import { getTargetPageSpec } from '../page-specs';
 import {

@@ -3,7 +3,7 @@ import { ScrollView, Text } from 'react-native';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
-import { styles } from '../../ui/styles';
+import { pageStyles } from '../../ui/styles/page';
 import { INITIAL_CHOICES } from '../library/choices';
 import type { GenericTargetOutput } from '../library/generic-output';
 import { DesignChoice } from './DesignChoice';
@@ -28,9 +28,9 @@ export function TargetLibraryScreen({ output, onBack, disabled = false }: Target
   const part = { choices, disabled: disabled || isBusy, onChange: setChoices };
   return (
     <ScrollView
-      contentContainerStyle={styles.contentInner}
+      contentContainerStyle={pageStyles.contentInner}
       keyboardShouldPersistTaps="handled"
-      style={styles.app}
+      style={pageStyles.app}
     >
       {onBack && <LdButton compact disabled={isBusy} label="← BACK" onPress={onBack} />}
       <LdSection eyebrow="STANDALONE · NO TEST REQUIRED" title="Target Library / Print Targets">

@@ -2,17 +2,18 @@ import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../ui/Button';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { textStyles } from '../../ui/styles/text';
 import { earbudDiagnostics } from '../range-mode/media-texts';
 import type { Voice } from '../voice';
 import { DiagnosticLines } from './RangeModeSection';
+import { voiceStyles } from './styles';
 
 /** Learns which button of the earbud gives commands. */
 export function EarbudSection({ voice }: { voice: Pick<Voice, 'state' | 'learnEarbudButton'> }) {
   const { earbudLearning, earbudLearningMessage, rangeMediaState } = useStore(voice.state);
   return (
     <Section accent="blue" eyebrow="RANGE MODE SETUP" title="Learn the earbud media button">
-      <Text style={styles.cardBody}>
+      <Text style={textStyles.cardBody}>
         Wear one earbud, tap LEARN, then press the physical media button once. TallowVane records only the
         Android media action it actually receives. When Range Mode is armed, the same button uses the native
         two-press workflow even with the screen locked: one ready beep, then two stop-and-send beeps.
@@ -23,7 +24,7 @@ export function EarbudSection({ voice }: { voice: Pick<Voice, 'state' | 'learnEa
         onPress={voice.learnEarbudButton}
         variant="secondary"
       />
-      <Text aria-live="polite" style={styles.deviceStatus}>
+      <Text aria-live="polite" style={voiceStyles.deviceStatus}>
         {earbudLearningMessage}
       </Text>
       <DiagnosticLines lines={earbudDiagnostics(rangeMediaState)} />

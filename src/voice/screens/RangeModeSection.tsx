@@ -2,9 +2,10 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../ui/Button';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { textStyles } from '../../ui/styles/text';
 import { rangeModeDiagnostics, rangeModeStatus } from '../range-mode/media-texts';
 import type { Voice } from '../voice';
+import { voiceStyles } from './styles';
 
 interface RangeModeSectionProps {
   voice: Pick<Voice, 'state' | 'isRangeModeAvailable' | 'toggleRangeMode'>;
@@ -15,13 +16,13 @@ export function RangeModeSection({ voice }: RangeModeSectionProps) {
   const { rangeModeArmed, rangeMediaState } = useStore(voice.state);
   return (
     <Section accent="blue" eyebrow="RANGE MODE" title="Earbud hands-free capture">
-      <Text style={styles.cardBody}>
+      <Text style={textStyles.cardBody}>
         Arm once while TallowVane is visible. Range Mode then stays armed through screen lock and while
         another app is in front. First earbud press: one beep confirms the microphone is listening. Second
         press: two beeps confirm STOP + SEND. Only explicit DISARM, sign-out, force-stop, reboot or revoked
         Android permission ends it.
       </Text>
-      <Text aria-live="polite" style={styles.deviceStatus}>
+      <Text aria-live="polite" style={voiceStyles.deviceStatus}>
         {rangeModeStatus(rangeModeArmed, rangeMediaState)}
       </Text>
       <DiagnosticLines lines={rangeModeDiagnostics(voice.isRangeModeAvailable(), rangeMediaState)} />
@@ -36,9 +37,9 @@ export function RangeModeSection({ voice }: RangeModeSectionProps) {
 
 export function DiagnosticLines({ lines }: { lines: string[] }) {
   return (
-    <View style={styles.rangeDiagnosticBox}>
+    <View style={voiceStyles.rangeDiagnosticBox}>
       {lines.map((line) => (
-        <Text key={line} style={styles.voiceDiagnostic}>
+        <Text key={line} style={voiceStyles.voiceDiagnostic}>
           {line}
         </Text>
       ))}

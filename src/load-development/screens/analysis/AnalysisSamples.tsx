@@ -3,7 +3,7 @@ import { ScrollView, View } from 'react-native';
 import { toast } from '../../../platform/toast';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { styles } from '../../../ui/styles';
+import { pageStyles } from '../../../ui/styles/page';
 import { developmentAnalysisIsStale } from '../../model/analysis/currency';
 import type { AnalysisQuestion } from '../../model/analysis/input';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
@@ -90,7 +90,7 @@ const SITUATIONS: Record<string, () => Situation> = {
 export function AnalysisSamples() {
   const [name, setName] = useState('Clear candidate');
   return (
-    <ScrollView contentContainerStyle={styles.contentInner} style={styles.app}>
+    <ScrollView contentContainerStyle={pageStyles.contentInner} style={pageStyles.app}>
       <View style={common.row}>
         {Object.keys(SITUATIONS).map((each) => (
           <LdChip key={each} label={each} onPress={() => setName(each)} selected={each === name} />

@@ -1,8 +1,8 @@
-import type { Session } from '../core/session';
-import type { DocumentStore } from '../document/document-store';
-import { makeId } from '../shared/ids';
-import type { ServerRequest } from '../shared/server-request';
-import { nowIso } from '../shared/times';
+import type { Session } from '../../core/session';
+import type { DocumentStore } from '../../document/document-store';
+import { makeId } from '../../shared/ids';
+import type { ServerRequest } from '../../shared/server-request';
+import { nowIso } from '../../shared/times';
 
 /** One notification of a Bluetooth device, as it came: nothing in it is decoded. */
 export interface DeviceCaptureSample {

@@ -1,0 +1,39 @@
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../core/core-context';
+import { useDocumentWhile } from '../../core/use-document-while';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { Empty } from '../../ui/Empty';
+import { PageIntro } from '../../ui/PageIntro';
+import { Section } from '../../ui/Section';
+import { createChronograph } from '../chronograph';
+import type { EvidenceSession } from '../session/evidence-session';
+import { sessionCard } from '../session/session-card';
+import { ImportReview } from './ImportReview';
+import { ImportSources } from './ImportSources';
+import { SessionCard } from './SessionCard';
+import { importStyles as styles } from './styles';
+
+/** From a chronograph's file to a session that a load can use: the IMPORT tab, and a page of MY WORKSPACE. */
+export function ChronographImport({ shown }: { shown: boolean }) {
+  const document = useDocumentWhile(shown);
+  const draft = useStore(useSubject(createChronograph).import, (state) => state.draft);
+  const sessions = document.chronographSessions.filter(isPersonalItemVisible) as EvidenceSession[];
+  return (
+    <View style={styles.page}>
+      <PageIntro
+        body="Verified LabRadar Report/Track exports and Garmin Xero C1 Pro ShotView CSV records are analysed locally. Garmin keeps every numbered physical round; review flags never remove a round automatically."
+        eyebrow="CHRONOGRAPH LAB"
+        title="Import measured velocity"
+      />
+      <ImportSources />
+      {draft && <ImportReview document={document} draft={draft} key={draft.importedAt} />}
+      <Section accent="blue" eyebrow="SESSION HISTORY" title="Chronograph records">
+        {sessions.map((session) => (
+          <SessionCard card={sessionCard(session, document)} key={session.id} sessionId={session.id} />
+        ))}
+        {sessions.length === 0 && <Empty text="No chronograph sessions have been accepted yet." />}
+      </Section>
+    </View>
+  );
+}

@@ -1,0 +1,111 @@
+import { useEffect, useRef } from 'react';
+import { Text, View } from 'react-native';
+import { useSubject } from '../../core/core-context';
+import type { LocalData } from '../../document/local-data';
+import { Button } from '../../ui/Button';
+import { DropdownField } from '../../ui/DropdownField';
+import { useFormPage } from '../../ui/form/FormPage';
+import { Section } from '../../ui/Section';
+import { Stat, Stats } from '../../ui/Stat';
+import { textStyles } from '../../ui/styles/text';
+import { createChronograph } from '../chronograph';
+import type { ChronographImportDraft } from '../import/import-file';
+import { importReview, type ImportReview as Review } from '../import/import-review';
+import { body } from '../status-line';
+import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
+import { StatusLines } from './StatusLines';
+import { importStyles as styles } from './styles';
+
+interface ImportReviewProps {
+  document: LocalData;
+  draft: ChronographImportDraft;
+}
+
+/** What was read, what was left out, and what may become of it. */
+export function ImportReview({ document, draft }: ImportReviewProps) {
+  const { chooseLoad } = useSubject(createChronograph);
+  const review = importReview(document, draft);
+  const section = useRef<View>(null);
+  const page = useFormPage();
+  // It begins beneath the fold of the page that the file was picked on.
+  useEffect(() => {
+    if (section.current) page?.scrollTo(section.current);
+  }, [page]);
+  return (
+    <Section accent="orange" anchorRef={section} eyebrow="SOURCE + INTEGRITY REVIEW" title={draft.fileName}>
+      <DropdownField
+        choices={review.destinations}
+        label="DESTINATION RIFLE + LOAD"
+        onChange={chooseLoad}
+        placeholder={
+          review.destinations.length > 0 ? 'Choose the exact rifle and load' : 'Create a rifle and load first'
+        }
+        value={draft.targetLoadId ?? ''}
+      />
+      <Text style={textStyles.smallMuted}>
+        DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
+        imported evidence.
+      </Text>
+      <StatusLines lines={[review.destination, ...review.source]} />
+      <Stats>
+        {review.figures.map((figure) => (
+          <Stat key={figure.label} {...figure} />
+        ))}
+      </Stats>
+      <StatusLines lines={review.velocities} />
+      {review.garmin && <GarminRounds {...review.garmin} />}
+      <StatusLines lines={draft.analysis.report.map(body)} />
+      {review.apparentG7.length > 0 && (
+        <View style={styles.card}>
+          <StatusLines lines={review.apparentG7} />
+        </View>
+      )}
+      {review.report && <LabradarEvidencePanel initiallyExpanded model={review.report} />}
+      <Decision {...review} />
+    </Section>
+  );
+}
+
+function GarminRounds({ rounds, parser }: NonNullable<Review['garmin']>) {
+  return (
+    <View style={styles.card}>
+      <Text style={styles.eyebrow}>COMPLETE GARMIN ROUND TABLE</Text>
+      {rounds.map(({ key, title, meta, lines }) => (
+        <View key={key} style={styles.round}>
+          <Text style={styles.roundTitle}>{title}</Text>
+          <Text style={textStyles.cardMeta}>{meta}</Text>
+          <StatusLines lines={lines} />
+        </View>
+      ))}
+      <StatusLines lines={[parser]} />
+    </View>
+  );
+}
+
+function Decision({ canSave, offersG7 }: Pick<Review, 'canSave' | 'offersG7'>) {
+  const { saveChronographImport, confirmApply, discard } = useSubject(createChronograph);
+  return (
+    <View style={styles.decision}>
+      <Button
+        disabled={!canSave}
+        label="SAVE SESSION — RECORD ONLY"
+        onPress={() => saveChronographImport('record_only')}
+      />
+      <Button
+        disabled={!canSave}
+        label="APPLY MEAN V0 TO THIS LOAD"
+        onPress={() => confirmApply('apply_mean_velocity')}
+        variant="secondary"
+      />
+      {offersG7 && (
+        <Button
+          disabled={!canSave}
+          label="APPLY G7 TO THIS LOAD"
+          onPress={() => confirmApply('apply_apparent_g7')}
+          variant="secondary"
+        />
+      )}
+      <Button label="DISCARD" onPress={discard} variant="danger" />
+    </View>
+  );
+}

@@ -1,0 +1,124 @@
+import { memo } from 'react';
+import { Text, View } from 'react-native';
+import { useSubject } from '../../core/core-context';
+import { Button } from '../../ui/Button';
+import { textStyles } from '../../ui/styles/text';
+import { createChronograph } from '../chronograph';
+import { revertAction } from '../session/calibration-actions';
+import type { ChronographEvidenceLinkCandidate } from '../session/evidence-links';
+import type { ChronographCalibrationEvent, ChronographEvidenceLinkEvent } from '../session/evidence-session';
+import { linkAction, unlinkAction } from '../session/link-actions';
+import type { SessionCard as Card } from '../session/session-card';
+import { body } from '../status-line';
+import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
+import { StatusLines } from './StatusLines';
+import { importStyles as styles } from './styles';
+
+interface SessionCardProps {
+  sessionId: string;
+  card: Card;
+}
+
+/** A saved session. It is drawn again only when something on its card has changed. */
+export const SessionCard = memo(function SessionCard({ sessionId, card }: SessionCardProps) {
+  const { ask, confirmApplySavedChronographCalibration: apply } = useSubject(createChronograph);
+  const link = (candidate: ChronographEvidenceLinkCandidate) => ask(linkAction(sessionId, candidate));
+  const unlink = (linked: ChronographEvidenceLinkEvent) => ask(unlinkAction(sessionId, linked));
+  const revert = (event: ChronographCalibrationEvent) => ask(revertAction(sessionId, event));
+  return (
+    <View style={styles.session}>
+      <Text style={textStyles.cardTitle}>{card.title}</Text>
+      <Text style={textStyles.cardMeta}>{card.meta}</Text>
+      <StatusLines lines={[card.figures]} />
+      {card.garmin && (
+        <GarminEvidence
+          {...card.garmin}
+          applied={card.activeEvents.filter(({ to }) => to.metric === 'mean_v0')}
+          onApply={() => apply(sessionId, 'mean_v0')}
+          onRevert={revert}
+        />
+      )}
+      <StatusLines lines={card.status} />
+      {card.report ? (
+        <LabradarEvidencePanel
+          linkCandidates={card.linkCandidates}
+          model={card.report}
+          onApplyCalibration={(metric) => apply(sessionId, metric)}
+          onLinkCandidate={link}
+          onRevertCalibration={revert}
+          onUnlinkEvidence={unlink}
+        />
+      ) : (
+        <RangeDayLinks {...card} onLink={link} onUnlink={unlink} />
+      )}
+    </View>
+  );
+});
+
+interface GarminEvidenceProps extends NonNullable<Card['garmin']> {
+  applied: readonly ChronographCalibrationEvent[];
+  onApply: () => void;
+  onRevert: (event: ChronographCalibrationEvent) => void;
+}
+
+function GarminEvidence({ lines, canApplyMeanV0, applied, onApply, onRevert }: GarminEvidenceProps) {
+  return (
+    <View style={styles.card}>
+      <Text style={styles.eyebrow}>GARMIN SHOTVIEW EVIDENCE</Text>
+      <StatusLines lines={lines} />
+      {applied.map((event) => (
+        <Button
+          key={event.id}
+          label="REVERT APPLIED GARMIN V0"
+          onPress={() => onRevert(event)}
+          variant="danger"
+        />
+      ))}
+      {applied.length === 0 && (
+        <Button disabled={!canApplyMeanV0} label="APPLY REVIEWED GARMIN MEAN V0" onPress={onApply} />
+      )}
+    </View>
+  );
+}
+
+interface RangeDayLinksProps extends Pick<Card, 'activeLinks' | 'linkCandidates'> {
+  onLink: (candidate: ChronographEvidenceLinkCandidate) => void;
+  onUnlink: (link: ChronographEvidenceLinkEvent) => void;
+}
+
+/** What the report of a LabRadar session offers, for all the others. */
+function RangeDayLinks({ activeLinks, linkCandidates, onLink, onUnlink }: RangeDayLinksProps) {
+  const open = linkCandidates.filter(
+    (shot) => !activeLinks.some(({ shotEventId }) => shotEventId === shot.shotEventId),
+  );
+  return (
+    <View style={styles.card}>
+      <Text style={styles.eyebrow}>RANGE DAY EVIDENCE LINKS</Text>
+      {activeLinks.map((link) => (
+        <View key={link.linkId} style={styles.round}>
+          <StatusLines
+            lines={[
+              body(
+                `${link.distanceM} m · shot ${link.shotEventId} · DOPE ${link.dopeObservationId ?? 'none'} · photos ${link.targetPhotoRecordIds.length}`,
+              ),
+            ]}
+          />
+          <Button label="UNLINK THIS EVIDENCE" onPress={() => onUnlink(link)} variant="danger" />
+        </View>
+      ))}
+      {open.map((shot) => (
+        <Button
+          key={shot.shotEventId}
+          label={`LINK SELECTED ${shot.distanceM} M SHOT`}
+          onPress={() => onLink(shot)}
+          variant="secondary"
+        />
+      ))}
+      {activeLinks.length === 0 && linkCandidates.length === 0 && (
+        <Text style={textStyles.smallMuted}>
+          No compatible Range Day shots in this exact rifle/load/profile scope.
+        </Text>
+      )}
+    </View>
+  );
+}

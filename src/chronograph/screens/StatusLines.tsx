@@ -1,0 +1,23 @@
+import { StyleSheet, Text } from 'react-native';
+import { body, strong } from '../../ui/styles/type';
+import { outdoorColors as colors } from '../../ui/theme';
+import type { StatusLine } from '../status-line';
+
+/** Lines of a card, each in the look that its meaning has. */
+export const StatusLines = ({ lines }: { lines: readonly StatusLine[] }) =>
+  lines.map(({ tone, text }, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: two rounds may say the same
+    <Text key={index} style={looks[tone]}>
+      {text}
+    </Text>
+  ));
+
+const status = { ...strong(14, 0, '700'), borderRadius: 10, lineHeight: 20, padding: 10 } as const;
+
+const looks = StyleSheet.create({
+  success: { ...status, backgroundColor: colors.successSurface, color: colors.successText },
+  warning: { ...status, backgroundColor: colors.warningSurface, color: colors.warningText },
+  error: { ...status, backgroundColor: colors.errorSurface, color: colors.errorText },
+  body: { ...body(15, 21), color: colors.text },
+  muted: { ...body(13, 18), color: colors.textMuted },
+});

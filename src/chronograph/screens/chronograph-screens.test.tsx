@@ -1,0 +1,134 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, onTestFinished, test } from 'vitest';
+import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import { createCore } from '../../core/core';
+import { CoreContext } from '../../core/core-context';
+import { createDefaultData } from '../../document/defaults';
+import { accountLocalDataKey } from '../../document/storage/document-storage';
+import { nodeDatabases } from '../../platform/database.node';
+import type { Http } from '../../platform/http';
+import { testPlatform } from '../../testing/test-platform';
+import { ChronographImport } from './ChronographImport';
+
+const ACCOUNT = 'account-1';
+const SAMPLES = join(__dirname, '../../../samples');
+
+/** The IMPORT tab of a shooter with one load, on a still day; the picker gives the sample that is chosen. */
+function openTab() {
+  const folder = mkdtempSync(join(tmpdir(), 'tallowvane-import-'));
+  const device = testPlatform({ databases: nodeDatabases(folder), http: {} as Http });
+  const { files } = device.platform;
+  let chosen = '';
+  device.platform.documentPicker = {
+    async pick() {
+      const uri = `file:///cache/${chosen}`;
+      await files.writeBytes(uri, readFileSync(join(SAMPLES, chosen)));
+      return [{ uri, name: chosen, mediaType: null, size: null }];
+    },
+  };
+  const core = createCore(device.platform);
+  onTestFinished(() => {
+    core.storage.database().close();
+    rmSync(folder, { recursive: true });
+  });
+  const blank = createDefaultData();
+  core.documents.open({
+    document: {
+      ...blank,
+      rifles: [exampleRifle],
+      loads: [exampleLoad],
+      environment: { ...blank.environment, windSpeedKmh: 2 },
+    },
+    recordKey: accountLocalDataKey(ACCOUNT),
+    accountId: ACCOUNT,
+  });
+  render(
+    <CoreContext value={core}>
+      <ChronographImport shown />
+    </CoreContext>,
+  );
+  return {
+    ...device,
+    async pick(sample: string, source: string) {
+      chosen = sample;
+      press(source);
+      await screen.findByText('SOURCE + INTEGRITY REVIEW');
+    },
+    /** Presses a button of the dialog that was shown last. */
+    answer: (label: string) =>
+      act(() =>
+        device.shown
+          .at(-1)
+          ?.buttons?.find((button) => button.label === label)
+          ?.onPress?.(),
+      ),
+  };
+}
+
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+const press = (name: string | RegExp) => fireEvent.click(button(name));
+const isDisabled = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
+const LABRADAR = 'IMPORT LEGACY REPORT/TRACK ZIP / CSV';
+
+test('a LabRadar file is reviewed, saved, applied and reverted', async () => {
+  const { pick, answer, shown } = openTab();
+  screen.getByText('No chronograph sessions have been accepted yet.');
+  await pick('labradar-series.zip', LABRADAR);
+  screen.getByText('10 PHYSICAL ROUNDS · 10/10 DOWNRANGE TRACKS JOINED');
+  expect(screen.queryByText('SEPARATE EXPLICIT APPLY ACTIONS')).toBeNull();
+
+  press('SAVE SESSION — RECORD ONLY');
+  expect(screen.queryByText('SOURCE + INTEGRITY REVIEW')).toBeNull();
+  screen.getByText('RECORD ONLY — calculator inputs unchanged');
+
+  press(/OPEN FULL REPORT/);
+  press('APPLY REVIEWED MEAN V0');
+  answer('APPLY');
+  screen.getByText('V0 APPLIED: 2700 → 2711.8 fps');
+  expect(isDisabled('MEAN V0 ACTIVE')).toBe(true);
+  expect(isDisabled('APPLY QUALIFIED APPARENT G7')).toBe(false);
+  press('REVERT THIS CALIBRATION');
+  answer('REVERT');
+  expect(shown.at(-1)?.title).toBe('Calibration reverted');
+  expect(isDisabled('APPLY REVIEWED MEAN V0')).toBe(false);
+});
+
+test('the report shows its tables and graphs, and long traces by the page', async () => {
+  const { pick } = openTab();
+  await pick('labradar-series.zip', LABRADAR);
+  screen.getByText('VELOCITY VS DISTANCE · mean of available physical rounds · fps');
+  press(/SHOW FIT/);
+  screen.getByText(/^QUALIFIED · fitted G7 0\.25/);
+  press(/SHOW RAW TRACK TRACE \(210\)/);
+  expect(isDisabled('PREVIOUS 100')).toBe(true);
+  press('NEXT 100');
+  press('NEXT 100');
+  screen.getByText('Rows 201–210 of 210. Nothing is truncated in PDF/XLSX.');
+  expect(isDisabled('NEXT 100')).toBe(true);
+});
+
+test('one export at a time; a failed one says why and leaves the report open', async () => {
+  const { pick, shown } = openTab();
+  await pick('labradar-series.zip', LABRADAR);
+  press('SHARE PDF');
+  expect(['PRINT A4 PDF', 'CREATING…', 'SHARE REAL XLSX'].map(isDisabled)).toEqual([true, true, true]);
+  await screen.findByRole('button', { name: 'SHARE PDF' });
+  expect(shown).toMatchObject([{ title: 'Chronograph report failed' }]);
+});
+
+test('a Garmin session keeps its rounds, and its mean can be applied once', async () => {
+  const { pick, answer } = openTab();
+  await pick('shotview-session.csv', 'IMPORT GARMIN CSV');
+  screen.getByText('COMPLETE GARMIN ROUND TABLE');
+  screen.getByText(/^PHYSICAL ROUNDS INCLUDED: 2730\.6, 2728\.7,/);
+  press('SAVE SESSION — RECORD ONLY');
+  screen.getByText('#5 · 2713.9 fps · Pulled low, left');
+  press('APPLY REVIEWED GARMIN MEAN V0');
+  answer('APPLY');
+  press('REVERT APPLIED GARMIN V0');
+  answer('REVERT');
+  button('APPLY REVIEWED GARMIN MEAN V0');
+});

@@ -1,0 +1,69 @@
+import { Text, View } from 'react-native';
+import { Stat, Stats } from '../../../ui/Stat';
+import type { LabradarReportModel } from '../../report/report-model';
+import { muted, type StatusLine, success, warning } from '../../status-line';
+import { StatusLines } from '../StatusLines';
+import { decimals, shortHash } from './panel-texts';
+import { evidenceStyles as styles } from './styles';
+
+/** What was measured, whether it can be trusted, and what may be applied. */
+export function EvidenceSummary({ model }: { model: LabradarReportModel }) {
+  const { importData, meanFps, standardDeviationFps, extremeSpreadFps } = model;
+  return (
+    <>
+      <Stats>
+        <Stat label="PHYSICAL ROUNDS" value={String(importData.reportShotCount)} />
+        <Stat label="REVIEWED MEAN" value={`${decimals(meanFps, 1)} fps`} />
+        <Stat
+          label="SD / ES"
+          value={`${decimals(standardDeviationFps, 1)} / ${decimals(extremeSpreadFps, 1)}`}
+        />
+      </Stats>
+      <Integrity model={model} />
+      <View style={styles.card}>
+        <StatusLines lines={eligibilityLines(model)} />
+      </View>
+    </>
+  );
+}
+
+function Integrity({ model }: { model: LabradarReportModel }) {
+  const { completeImport, calibrationEligibility, evidenceScope, evidenceScopeIntegrityError } = model;
+  const manifest = completeImport?.parserManifest;
+  return (
+    <View style={styles.card}>
+      <StatusLines
+        lines={[
+          calibrationEligibility.sourceManifestVerified
+            ? success('SOURCE MANIFEST VERIFIED')
+            : warning('LEGACY / INCOMPLETE SOURCE MANIFEST'),
+          muted(manifest ? `Parser ${manifest.parserId} ${manifest.semanticVersion}` : 'Parser legacy'),
+        ]}
+      />
+      <Text style={styles.code}>Sources {shortHash(manifest?.sourceSetSha256)}</Text>
+      <Text style={styles.code}>Parsed {shortHash(manifest?.parsedModelSha256)}</Text>
+      <Text style={styles.code}>Report {shortHash(model.reportModelSha256)}</Text>
+      <StatusLines
+        lines={[
+          evidenceScope
+            ? success(`SAVED SCOPE · ${evidenceScope.profileVersionId}`)
+            : warning('LEGACY UNSCOPED · RANGE DAY LINKING LOCKED'),
+        ]}
+      />
+      <Text style={styles.code}>
+        Profile {evidenceScope?.profileFingerprint ?? evidenceScopeIntegrityError ?? 'not persisted'}
+      </Text>
+    </View>
+  );
+}
+
+function eligibilityLines({ calibrationEligibility }: LabradarReportModel): StatusLine[] {
+  const { meanV0, apparentG7 } = calibrationEligibility;
+  return [
+    { name: 'MEAN V0', ...meanV0 },
+    { name: 'APPARENT G7', ...apparentG7 },
+  ].flatMap(({ name, eligible, reason }) => [
+    eligible ? success(`${name}: ELIGIBLE`) : warning(`${name}: RECORD ONLY`),
+    muted(reason),
+  ]);
+}

@@ -1,0 +1,39 @@
+import { addAgreeing } from '../../document/join/add-agreeing';
+import type { JoinCopies } from '../../document/join/join-lists';
+import { joinRecordCopies } from '../../document/join/record-copies';
+import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographEvent } from './event-log';
+import type { EvidenceSession } from './evidence-session';
+import { mergeChronographSessionEvents } from './session-merge';
+
+interface JoinedSession extends EvidenceSession {
+  /** Logged on one phone against what another had logged: kept for the record, and without effect. */
+  contradictedEvents?: readonly ChronographEvent[];
+}
+
+const LOGS = ['calibrationEvents', 'evidenceLinkEvents'] as const;
+type Entry = readonly [log: (typeof LOGS)[number], event: ChronographEvent];
+
+const entriesOf = (session: JoinedSession): Entry[] =>
+  LOGS.flatMap((log) => session[log].map((event): Entry => [log, event]));
+
+function withEntries(session: JoinedSession, entries: readonly Entry[]): JoinedSession {
+  const logs = LOGS.map((log) => [log, entries.filter(([own]) => own === log).map(([, event]) => event)]);
+  return mergeChronographSessionEvents(session, { ...session, ...Object.fromEntries(logs) });
+}
+
+/** The logs of both copies are united; everything else goes by who has changed the session. */
+export const joinSessionCopies: JoinCopies<ChronographSession> = (local, remote, changedBy) => {
+  const [own, others] = [local as JoinedSession, remote as JoinedSession];
+  const { calibrationEvents, evidenceLinkEvents, contradictedEvents = [] } = others;
+  const known = new Set(entriesOf(others).map(([, { id }]) => id));
+  const { history, contradicting } = addAgreeing(
+    { ...joinRecordCopies(own, others, changedBy), calibrationEvents, evidenceLinkEvents },
+    entriesOf(own).filter(([, { id }]) => !known.has(id)),
+    withEntries,
+  );
+  const apart = [...(own.contradictedEvents ?? []), ...contradicting.map(([, event]) => event)];
+  const newlyApart = apart.filter(({ id }) => !contradictedEvents.some((event) => event.id === id));
+  if (newlyApart.length === 0) return history;
+  return { ...history, contradictedEvents: [...contradictedEvents, ...newlyApart] };
+};

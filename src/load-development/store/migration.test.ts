@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import type { DatabaseConnection } from '../../platform/database-connection';
+import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
+import { createRun } from '../model/testing/plan-fixture';
+import { migrateLoadDevelopmentDatabase } from './migration';
+import { COLLECTIONS, RECORD_KINDS } from './record-kinds';
+import type { DevelopmentArtifact } from './record-types';
+import { emptyDatabase, openPlannedStore } from './testing/open-store';
+
+const HASH = 'A'.repeat(64);
+
+const versionOf = (database: DatabaseConnection) =>
+  database.first("SELECT version FROM ld_schema_meta WHERE name = 'load_development'")?.version;
+
+const setVersion = (database: DatabaseConnection, version: number) =>
+  database.run("UPDATE ld_schema_meta SET version = ? WHERE name = 'load_development'", [version]);
+
+test('makes all tables, each with the columns that its records fill', async () => {
+  const database = emptyDatabase();
+  await migrateLoadDevelopmentDatabase(database.later);
+  const names = database.all("SELECT name FROM sqlite_schema WHERE type = 'table' AND name LIKE 'ld_%'");
+  expect(names).toHaveLength(26);
+  expect(versionOf(database)).toBe(13);
+  for (const name of COLLECTIONS) {
+    const { table, columns, changes = [], parents = {} } = RECORD_KINDS[name];
+    for (const column of [...changes, ...Object.keys(parents)]) expect(columns, table).toHaveProperty(column);
+  }
+});
+
+test("leaves a newer app's database untouched", async () => {
+  const database = emptyDatabase();
+  database.exec(
+    "CREATE TABLE ld_schema_meta (name, version); INSERT INTO ld_schema_meta VALUES ('load_development', 14)",
+  );
+  await expect(migrateLoadDevelopmentDatabase(database.later)).rejects.toThrow(
+    'Load-development database version 14 is newer than this app supports.',
+  );
+  expect(database.all('SELECT name FROM sqlite_schema')).toEqual([{ name: 'ld_schema_meta' }]);
+});
+
+test.each([
+  [1, 'superseded'],
+  [5, 'pending'],
+])('commands that only said "upsert" at version %i are %s afterwards', async (version, state) => {
+  const { database } = await openPlannedStore();
+  database.exec("UPDATE ld_outbox SET operation = 'upsert' WHERE operation = 'create_plan'");
+  setVersion(database, version);
+  await migrateLoadDevelopmentDatabase(database.later);
+  expect(versionOf(database)).toBe(13);
+  expect(database.all("SELECT state FROM ld_outbox WHERE operation = 'upsert'")).toEqual([{ state }]);
+  expect(database.first("SELECT count(*) AS n FROM ld_outbox WHERE state = 'superseded'")?.n).toBe(
+    state === 'superseded' ? 1 : 0,
+  );
+});
+
+test('completes older runs, and one that nobody can read keeps no other from opening', async () => {
+  const { database, repository, revision, acknowledgement } = await openPlannedStore();
+  const [older, broken] = [
+    createRun({ revision, acknowledgement }),
+    createRun({ revision, acknowledgement }),
+  ];
+  await repository.saveRun(older);
+  await repository.saveRun(broken);
+  const stored = () =>
+    database.first('SELECT payload_json FROM ld_runs WHERE id = ?', [older.id])?.payload_json;
+  const complete = stored();
+  database.run(
+    "UPDATE ld_runs SET payload_json = json_remove(payload_json, '$.results[0].captures') WHERE id = ?",
+    [older.id],
+  );
+  database.run("UPDATE ld_runs SET payload_json = '{half' WHERE id = ?", [broken.id]);
+  await migrateLoadDevelopmentDatabase(database.later);
+  expect(stored()).toBe(complete);
+  expect((await repository.loadSnapshot()).runs).toEqual([older]);
+});
+
+test('queues the files of restored records, but none that came from the server', async () => {
+  const { database, repository, revision, acknowledgement } = await openPlannedStore();
+  const run = createRun({ revision, acknowledgement });
+  await repository.saveRun(run);
+  const pulled = { enqueueOutbox: false };
+  const artifact = (id: string, members: Partial<DevelopmentArtifact>): DevelopmentArtifact => ({
+    schemaVersion: 1,
+    id,
+    accountId: run.accountId,
+    rifleProjectileProfileId: run.rifleProjectileProfileId,
+    planId: run.planId,
+    revisionId: run.revisionId,
+    runId: null,
+    kind: 'plan_pdf',
+    safetyNoticeVersion: '1',
+    uri: 'file:///plan.pdf',
+    fileName: 'plan.pdf',
+    sha256: HASH,
+    createdAt: run.createdAt,
+    metadata: {},
+    manifest: {},
+    ...members,
+  });
+  await repository.saveArtifact(
+    artifact('file', { metadata: { canonicalMimeType: 'application/pdf' } }),
+    pulled,
+  );
+  await repository.saveArtifact(artifact('no file', { uri: ' ' }), pulled);
+  await repository.saveArtifact(artifact('no hash', { sha256: HASH.slice(1) }), pulled);
+  await repository.saveArtifact(artifact("server's", { metadata: { canonicalMetadataOnly: true } }), pulled);
+  await repository.saveArtifact(artifact('fetched', {}), pulled);
+  database.run("INSERT INTO ld_media_locations VALUES (?, 'artifact', 'fetched', ?, 'file:///x', '')", [
+    run.accountId,
+    HASH.toLowerCase(),
+  ]);
+  const photo = createDevelopmentEvidenceEnvelope({
+    run,
+    kind: 'target_photo',
+    payload: { durableOriginalUri: '', sourceUri: 'file:///photo.jpg' },
+    sourceFingerprint: HASH,
+  });
+  await repository.saveEvidence(photo, pulled);
+
+  for (let opening = 0; opening < 2; opening += 1) await migrateLoadDevelopmentDatabase(database.later);
+  expect(
+    database.all('SELECT record_id, content_hash, mime_type, local_uri, state FROM ld_media_transfers'),
+  ).toEqual([
+    {
+      record_id: 'file',
+      content_hash: HASH.toLowerCase(),
+      mime_type: 'application/pdf',
+      local_uri: 'file:///plan.pdf',
+      state: 'pending',
+    },
+    {
+      record_id: photo.id,
+      content_hash: HASH.toLowerCase(),
+      mime_type: 'application/octet-stream',
+      local_uri: 'file:///photo.jpg',
+      state: 'pending',
+    },
+  ]);
+});

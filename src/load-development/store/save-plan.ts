@@ -1,0 +1,157 @@
+import { requiredText } from '../model/field-rules';
+import { canonicalDevelopmentJson } from '../model/fingerprint';
+import type { DevelopmentBranch, DevelopmentPlan, DevelopmentRevision } from '../model/plan-types';
+import { normalizedStep } from '../model/steps';
+import { type LoadDevelopmentCommitIdentity, planCommitIdentity } from './commit-identity';
+import { assertPlanEditorDraftScopeIn, deletePlanEditorDraftIn, retainedDraft } from './editor-drafts';
+import { enqueue, type StoreHandle, type WriteOptions } from './handle';
+import { queueCommand } from './outbox';
+import type { PlanCommits } from './plan-commits';
+import { type PlanEditorDraft, parseDevelopmentPlanEditorDraft } from './plan-editor-draft';
+import { storedRecord } from './record-rows';
+import { assertOwner, assertPlace, saveOnce, writeNewest } from './write-rules';
+
+/** A new revision with the plan that points to it and the branch that it stands on. */
+export interface PlanBundle {
+  plan: DevelopmentPlan;
+  branch: DevelopmentBranch;
+  revision: DevelopmentRevision;
+}
+
+export async function savePlanIn(
+  transaction: StoreHandle,
+  plan: DevelopmentPlan,
+  options?: WriteOptions,
+): Promise<void> {
+  await assertPlace(transaction, 'plans', plan);
+  const stored = await storedRecord(transaction, 'plans', plan.id);
+  if (
+    stored &&
+    (stored.record.accountId !== plan.accountId ||
+      stored.record.rifleProjectileProfileId !== plan.rifleProjectileProfileId)
+  ) {
+    throw new Error('A load-development plan cannot be reassigned to another workspace.');
+  }
+  const { payload, isChanged } = await writeNewest(transaction, 'plans', plan, stored);
+  if (isChanged) await queueCommand(transaction, 'plans', plan, payload, { ...options, isNew: !stored });
+}
+
+async function saveBundleIn(
+  transaction: StoreHandle,
+  { plan, branch, revision }: PlanBundle,
+  options?: WriteOptions,
+): Promise<void> {
+  await savePlanIn(transaction, plan, options);
+  await saveOnce(transaction, 'branches', branch, options);
+  await saveOnce(transaction, 'revisions', revision, options);
+}
+
+const isOnePlan = ({ plan, branch, revision }: PlanBundle): boolean =>
+  [branch, revision].every(
+    ({ planId, rifleProjectileProfileId }) =>
+      planId === plan.id && rifleProjectileProfileId === plan.rifleProjectileProfileId,
+  );
+
+function bundleIdentity(
+  commits: PlanCommits,
+  { plan, branch, revision }: PlanBundle,
+  options?: WriteOptions,
+  deletedDraft?: LoadDevelopmentCommitIdentity['deletedDraft'],
+): LoadDevelopmentCommitIdentity {
+  const { accountId } = commits;
+  assertOwner(accountId, plan, 'Plan');
+  assertOwner(accountId, branch, 'Plan branch');
+  assertOwner(accountId, revision, 'Plan revision');
+  return planCommitIdentity(
+    accountId,
+    revision.id,
+    [
+      { table: 'ld_revisions', id: revision.id, value: revision },
+      { table: 'ld_plans', id: plan.id, value: plan },
+      { table: 'ld_branches', id: branch.id, value: branch },
+    ],
+    { expectRevisionOutbox: enqueue(options), deletedDraft },
+  );
+}
+
+export async function savePlanBundle(
+  commits: PlanCommits,
+  bundle: PlanBundle,
+  options?: WriteOptions,
+): Promise<void> {
+  if (!isOnePlan(bundle)) throw new Error('Plan bundle contains crossed scope records.');
+  await commits.commitPlanExactly(bundleIdentity(commits, bundle, options), (transaction) =>
+    saveBundleIn(transaction, bundle, options),
+  );
+}
+
+/** Makes a revision of what the owner edited, and ends the draft: what is committed is exactly what was kept last. */
+export async function savePlanBundleAndDeleteEditorDraft(
+  commits: PlanCommits,
+  bundle: PlanBundle,
+  given: PlanEditorDraft,
+  options?: WriteOptions,
+): Promise<void> {
+  const { plan, revision } = bundle;
+  const draft = parseDevelopmentPlanEditorDraft(given, {
+    accountId: commits.accountId,
+    rifleProjectileProfileId: plan.rifleProjectileProfileId,
+    planId: plan.id,
+  });
+  const { canonicalDirty, unappliedInputKeys } = draft.state;
+  if (!canonicalDirty) throw new Error('An unchanged plan draft cannot create an immutable revision.');
+  if (unappliedInputKeys.length > 0) {
+    throw new Error('Apply or correct every retained plan input before committing an immutable revision.');
+  }
+  if (canonicalDevelopmentJson(contentOf(revision)) !== canonicalDevelopmentJson(draftedContent(draft))) {
+    throw new Error('The immutable revision does not exactly match the latest retained plan draft.');
+  }
+  if (!isOnePlan(bundle) || revision.parentRevisionId !== draft.baseRevisionId) {
+    throw new Error('Plan commit does not descend from the exact retained editor draft.');
+  }
+  const { planId, baseRevisionId, sequence } = draft;
+  const identity = bundleIdentity(commits, bundle, options, { planId, baseRevisionId, sequence });
+  await commits.commitPlanExactly(identity, async (transaction) => {
+    await assertPlanEditorDraftScopeIn(transaction, draft);
+    const retained = await retainedDraft(transaction, draft);
+    if (retained?.sequence !== sequence || retained.payload !== canonicalDevelopmentJson(draft)) {
+      throw new Error('The latest plan draft was not durably retained; retry SAVE NOW before committing.');
+    }
+    await saveBundleIn(transaction, bundle, options);
+    await deletePlanEditorDraftIn(transaction, draft);
+  });
+}
+
+type RevisionContent = Pick<DevelopmentRevision, 'title' | 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
+
+const contentOf = ({ title, fixedRecipe, safetyEnvelope, steps }: RevisionContent): RevisionContent => ({
+  title,
+  fixedRecipe,
+  safetyEnvelope,
+  steps,
+});
+
+const draftedContent = ({ state }: PlanEditorDraft): RevisionContent =>
+  contentOf({
+    ...state,
+    title: requiredText(state.title, 'Plan title'),
+    steps: state.steps.map((step, order) => normalizedStep({ ...step, order })),
+  });
+
+/** A revision from the server is no commit of this phone, so nobody need remember it. */
+export async function saveRevision(
+  commits: PlanCommits,
+  revision: DevelopmentRevision,
+  options?: WriteOptions,
+): Promise<void> {
+  assertOwner(commits.accountId, revision, 'Plan revision');
+  const identity = planCommitIdentity(
+    commits.accountId,
+    revision.id,
+    [{ table: 'ld_revisions', id: revision.id, value: revision }],
+    { expectRevisionOutbox: true },
+  );
+  await commits.commitPlanExactly(identity, async (transaction) => {
+    await saveOnce(transaction, 'revisions', revision, options);
+  });
+}

@@ -1,0 +1,34 @@
+import { nodeDatabases } from '../../../platform/database.node';
+import type { DatabaseConnection } from '../../../platform/database-connection';
+import type { DevelopmentStep } from '../../model/plan-types';
+import { createDevelopmentSafetyAcknowledgement } from '../../model/safety-notice';
+import { createWorkspace } from '../../model/testing/plan-fixture';
+import { createLoadDevelopmentRepository } from '../repository';
+import { quickConnection } from './quick-connection';
+import { createReadyBundle } from './ready-plan';
+
+export const ACCOUNT = 'account-1';
+
+let databases = 0;
+
+export function emptyDatabase(): DatabaseConnection {
+  databases += 1;
+  return quickConnection(`store ${databases}`, nodeDatabases('').open(':memory:'));
+}
+
+/** A store in memory with a workspace, an accepted notice and a plan that is ready to load. */
+export async function openPlannedStore({ step }: { step?: DevelopmentStep } = {}) {
+  const database = emptyDatabase();
+  const repository = await createLoadDevelopmentRepository(database, ACCOUNT);
+  const profile = createWorkspace();
+  const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile });
+  const bundle = createReadyBundle(profile, acknowledgement, { step });
+  await repository.saveProfile(profile);
+  await repository.saveSafetyAcknowledgement(acknowledgement);
+  await repository.savePlanBundle(bundle);
+  return { database, repository, profile, acknowledgement, ...bundle };
+}
+
+/** What the server is still to hear, in the order of the queue. */
+export const queuedCommands = (database: DatabaseConnection): unknown[] =>
+  database.all('SELECT operation FROM ld_outbox ORDER BY rowid').map(({ operation }) => operation);

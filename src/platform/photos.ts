@@ -1,0 +1,52 @@
+import { launchCameraAsync, launchImageLibraryAsync, requestCameraPermissionsAsync } from 'expo-image-picker';
+import { files } from './files';
+
+export type PhotoSource = 'camera' | 'library';
+
+export interface PickedPhoto {
+  /** A copy in the cache folder, as the camera made it. */
+  uri: string;
+  /** In pixels as the photo is displayed, after the camera's rotation mark; 0 when it can't be displayed. */
+  width: number;
+  height: number;
+  fileName: string | null;
+  mediaType: string | null;
+}
+
+export interface ShownPhoto {
+  /** What an image on the screen takes as its source. */
+  address: string;
+  close(): void;
+}
+
+export interface Photos {
+  /**
+   * Null when the user takes or chooses none; fails with a sentence when the phone doesn't allow it. A `quality` below 1
+   * makes the phone draw the photo anew, for one that is to travel.
+   */
+  pick(source: PhotoSource, quality?: number): Promise<PickedPhoto | null>;
+  /** One of the app's own photos for the screen; null when this phone doesn't have it. */
+  show(uri: string): Promise<ShownPhoto | null>;
+}
+
+async function launch(source: PhotoSource, quality: number) {
+  const options = { mediaTypes: 'images' as const, quality };
+  // The system's own chooser hands over the chosen photo only, and asks for nothing.
+  if (source === 'library') return launchImageLibraryAsync(options);
+  const { granted } = await requestCameraPermissionsAsync();
+  if (!granted) throw new Error('Camera permission was not granted.');
+  return launchCameraAsync(options);
+}
+
+export const photos: Photos = {
+  async pick(source, quality = 1) {
+    const [photo] = (await launch(source, quality)).assets ?? [];
+    if (!photo) return null;
+    const { uri, width, height, fileName = null, mimeType = null } = photo;
+    return { uri, width, height, fileName, mediaType: mimeType };
+  },
+  async show(uri) {
+    const { exists } = await files.info(uri);
+    return exists ? { address: uri, close: () => {} } : null;
+  },
+};

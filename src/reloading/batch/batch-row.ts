@@ -1,0 +1,88 @@
+import type { StoredRecord } from '../../document/local-data';
+import type { Stored } from '../../document/repair/values';
+import { readNumberOrNull } from '../reading';
+import { photoOf } from './artifact';
+import type { ReloadRecordBatch } from './batch-types';
+import {
+  FLAT_MEASUREMENT_NAMES,
+  FLAT_MEASUREMENTS,
+  type FlatMeasurement,
+  POWDER_CHARGE_KEY,
+} from './flat-values';
+
+/** A batch's main values, where lists and older releases look for them. */
+interface FlatBatch extends Record<FlatMeasurement, number | null> {
+  id: string;
+  loadId: string;
+  loadedAt: string;
+  lot: string;
+  rounds: number;
+  powderChargeGrains: number;
+  notes: string;
+  photoUri?: string;
+  photoDraftId?: string;
+  photoMediaId?: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** How the document stores a batch: the whole record beside its main values. */
+export type ReloadBatchRow = StoredRecord & FlatBatch & { recordV2?: ReloadRecordBatch };
+
+export const reloadRecordBatchToLegacy = (batch: ReloadRecordBatch): FlatBatch => ({
+  ...mainValues(batch),
+  ...photoLink(batch),
+});
+
+function mainValues(batch: ReloadRecordBatch) {
+  const { id, loadId, loadedAt, lot, notes, createdAt, updatedAt } = batch;
+  const measurements = FLAT_MEASUREMENT_NAMES.map((name) => [
+    name,
+    mainValue(batch, FLAT_MEASUREMENTS[name]),
+  ]);
+  return {
+    id,
+    loadId,
+    loadedAt,
+    lot,
+    rounds: batch.intendedRoundCount ?? 0,
+    powderChargeGrains: batch.powderChargeGrains ?? mainValue(batch, POWDER_CHARGE_KEY) ?? 0,
+    ...(Object.fromEntries(measurements) as Record<FlatMeasurement, number | null>),
+    notes,
+    createdAt,
+    updatedAt,
+  };
+}
+
+function photoLink(batch: ReloadRecordBatch) {
+  const photo = photoOf(batch);
+  return { ...(photo && { photoUri: photo.uri, photoDraftId: photo.id }), photoMediaId: null };
+}
+
+/** What was entered for the whole batch, else the mean of its rounds. */
+function mainValue({ cells, aggregate }: ReloadRecordBatch, key: string): number | null {
+  const entered = readNumberOrNull(cells.find(({ fieldKey }) => fieldKey === key)?.proposed);
+  return entered ?? aggregate.statisticsByField[key]?.mean ?? null;
+}
+
+/** The row to store for a batch, with what only the row that it replaces knows. */
+export function storedBatchFromRecord(batch: ReloadRecordBatch, existing: Stored = {}): ReloadBatchRow {
+  return {
+    ...existing,
+    ...mainValues(batch),
+    ...unmeasuredValues(batch, existing),
+    // A photo stays linked as it was first.
+    ...(existing.photoUri ? {} : photoLink(batch)),
+    lot: batch.lot || batch.displayNumber,
+    rounds: batch.intendedRoundCount ?? batch.aggregate.measuredRoundCount,
+    recordV2: batch,
+  };
+}
+
+/** Measurements that the batch's form has no field for. */
+function unmeasuredValues({ template }: ReloadRecordBatch, row: Stored) {
+  const isMeasured = (name: FlatMeasurement) =>
+    template.fields.some(({ key }) => key === FLAT_MEASUREMENTS[name]);
+  const names = FLAT_MEASUREMENT_NAMES.filter((name) => !isMeasured(name) && row[name] !== undefined);
+  return Object.fromEntries(names.map((name) => [name, row[name]]));
+}

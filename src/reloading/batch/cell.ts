@@ -1,0 +1,87 @@
+import type { Stored } from '../../document/repair/values';
+import { isRecord } from '../../shared/stored-values';
+import { readConfidence, readText, readTextOrNull, readTexts } from '../reading';
+import { reloadFieldKey } from '../worksheet/fields';
+
+const REVIEWS = ['unreviewed', 'manual', 'approved', 'corrected', 'rejected', 'not_required'] as const;
+
+/** How far a value can be trusted: what was read from a photo counts once somebody has looked at it. */
+export type ReloadReview = (typeof REVIEWS)[number];
+
+const COUNTED: readonly ReloadReview[] = ['manual', 'approved', 'corrected', 'not_required'];
+
+export type ReloadValue = string | number | boolean | null;
+
+/** One value of a batch or of a round. */
+export interface ReloadCell {
+  fieldKey: string;
+  /** As it was written on the form or typed. */
+  raw: string | null;
+  /** The value that it stands for. */
+  proposed: ReloadValue;
+  /** Of the reading, from 0 to 1; null for what was typed. */
+  confidence: number | null;
+  review: ReloadReview;
+  warnings: readonly string[];
+}
+
+export type ReloadCellPatch = Partial<Omit<ReloadCell, 'fieldKey'>>;
+
+export const isCounted = ({ review }: Pick<ReloadCell, 'review'>): boolean => COUNTED.includes(review);
+
+/** Whether a value says anything. */
+export function isValueGiven(value: ReloadValue): boolean {
+  return value !== null && value !== '' && (typeof value !== 'number' || Number.isFinite(value));
+}
+
+export const emptyReloadCell = (fieldKey: string): ReloadCell => ({
+  fieldKey,
+  raw: null,
+  proposed: null,
+  confidence: null,
+  review: 'unreviewed',
+  warnings: [],
+});
+
+const readValue = (value: unknown): ReloadValue =>
+  typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? value : null;
+
+const readReview = (value: unknown, otherwise: ReloadReview): ReloadReview =>
+  REVIEWS.find((review) => review === value) ?? otherwise;
+
+export function patchReloadCell(cell: ReloadCell, patch: ReloadCellPatch): ReloadCell {
+  const { raw, proposed, confidence, review, warnings } = patch;
+  return {
+    fieldKey: cell.fieldKey,
+    raw: raw === undefined ? cell.raw : readTextOrNull(raw),
+    proposed: proposed === undefined ? cell.proposed : readValue(proposed),
+    confidence: confidence === undefined ? cell.confidence : readConfidence(confidence),
+    review: readReview(review, cell.review),
+    warnings: warnings === undefined ? cell.warnings : readTexts(warnings),
+  };
+}
+
+/** The sound cell that any value gives. */
+export function normalizeReloadCell(value: unknown, fallbackKey: string): ReloadCell {
+  const stored = isRecord(value) ? value : {};
+  return {
+    fieldKey: reloadFieldKey(readText(stored.fieldKey) || fallbackKey),
+    raw: readTextOrNull(stored.raw),
+    proposed: readValue(stored.proposed),
+    confidence: readConfidence(stored.confidence),
+    review: readReview(stored.review, 'unreviewed'),
+    warnings: readTexts(stored.warnings),
+  };
+}
+
+/** Whether a stored cell can stay as it is. Looking is much quicker than building: a record holds many thousands. */
+export function isSoundCell({ raw, proposed, confidence, review, warnings }: Stored): boolean {
+  return (
+    (raw === null || (typeof raw === 'string' && raw !== '' && raw.trim() === raw)) &&
+    (proposed === null || readValue(proposed) === proposed) &&
+    (confidence === null || (typeof confidence === 'number' && confidence >= 0 && confidence <= 1)) &&
+    (REVIEWS as readonly unknown[]).includes(review) &&
+    Array.isArray(warnings) &&
+    warnings.every((warning) => warning !== '' && readText(warning) === warning)
+  );
+}

@@ -1,0 +1,69 @@
+import type { DocumentStore } from '../../document/document-store';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { nowIso } from '../../shared/times';
+import { type ReloadBatchRow, storedBatchFromRecord } from './batch-row';
+import type { ReloadArtifactReference, ReloadRecordBatch } from './batch-types';
+import { normalizeReloadRecordBatch } from './repair-batch';
+
+/** The rows as the repair leaves them: all but hopeless ones hold a whole batch. */
+export const batchRows = ({ reloadBatches }: LocalData): readonly ReloadBatchRow[] =>
+  reloadBatches as ReloadBatchRow[];
+
+export const findBatchRow = (document: LocalData, id: string | null): ReloadBatchRow | undefined =>
+  batchRows(document).find((row) => row.id === id);
+
+/** The whole batch of a row; null for a row that no repair could make sense of. */
+export const recordBatchOf = (row: ReloadBatchRow | undefined): ReloadRecordBatch | null =>
+  normalizeReloadRecordBatch(row?.recordV2);
+
+export const findRecordBatch = (document: LocalData, id: string | null): ReloadRecordBatch | null =>
+  recordBatchOf(findBatchRow(document, id));
+
+/** The same for a batch that photos can go into: one that was put away takes nothing in. */
+export function findActiveBatch(document: LocalData, id: string | null): ReloadRecordBatch | null {
+  const row = findBatchRow(document, id);
+  return row && isPersonalItemVisible(row) ? recordBatchOf(row) : null;
+}
+
+export const withNewRow = (document: LocalData, row: ReloadBatchRow): LocalData => ({
+  ...document,
+  reloadBatches: [row, ...document.reloadBatches],
+});
+
+/** The document with the batch in its place, or in front when it is new. */
+export function withRecordBatch(document: LocalData, batch: ReloadRecordBatch): LocalData {
+  const existing = findBatchRow(document, batch.id);
+  const row = storedBatchFromRecord(batch, existing);
+  if (!existing) return withNewRow(document, row);
+  const reloadBatches = document.reloadBatches.map((other) => (other === existing ? row : other));
+  return { ...document, reloadBatches };
+}
+
+type Documents = Pick<DocumentStore, 'latest' | 'commit'>;
+
+/** Saves one batch; fails unless the phone's storage holds it. */
+export function persistRecordBatch(documents: Documents, batch: ReloadRecordBatch): void {
+  if (!documents.commit((current) => withRecordBatch(current, batch))) {
+    throw new Error(
+      'Batch save was not confirmed. Your entered values are retained; check the saved record before retrying.',
+    );
+  }
+  if (!findBatchRow(documents.latest(), batch.id)) {
+    throw new Error(
+      'This batch was deleted for good while it was open, so it was not saved. Your entered values are still here.',
+    );
+  }
+}
+
+/** Adds a file to the batch as it is stored by now, unless it is there already. */
+export function recordBatchArtifact(
+  documents: Documents,
+  batchId: string,
+  artifact: ReloadArtifactReference,
+): void {
+  const batch = findRecordBatch(documents.latest(), batchId);
+  if (!batch || batch.artifactRefs.some(({ uri }) => uri === artifact.uri)) return;
+  const artifactRefs = [...batch.artifactRefs, artifact];
+  persistRecordBatch(documents, { ...batch, artifactRefs, updatedAt: nowIso() });
+}

@@ -1,0 +1,160 @@
+import type { DocumentStore } from '../../document/document-store';
+import { activeLoad } from '../../records/active-pair';
+import { makeId } from '../../shared/ids';
+import type { Timers } from '../../shared/timers';
+import { nowIso } from '../../shared/times';
+import { hasImportedReloadEvidence } from '../batch/manual-entry';
+import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
+import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
+import { entryProblems } from '../editor/entry-form';
+import { reviewProblems } from '../editor/review-form';
+import { createReloadingExports, type ExportPorts } from '../exports';
+import { rowsForReloadPhotoDraft } from '../photo/draft';
+import type { WorksheetBuilderResult } from '../worksheet/builder';
+import { resolveReloadWorksheetRevision } from '../worksheet/revisions';
+import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
+import { CLEAR_DESK, createDesk } from './desk';
+import { newWorksheetBatch } from './new-batch';
+import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
+import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
+
+export type BatchBookPorts = ExportPorts & PhotoDeskPorts & { documents: DocumentStore; timers: Timers };
+
+/** Values that came from a photo are reviewed, all others are typed. */
+const problemsOf: BatchProblems = (state) =>
+  (hasImportedReloadEvidence(state.batch) ? reviewProblems : entryProblems)(state);
+
+/** The batch book of the active load: what it shows lies in its state and the document, what it can do is here. */
+export function createBatchBook(ports: BatchBookPorts) {
+  const { documents, dialogs } = ports;
+  const desk = createDesk(ports);
+  const exports = createReloadingExports(ports);
+  const photo = createPhotoDesk(ports, desk);
+  const editors = new Map<string, BatchEditor>();
+
+  const openForEntry = (entryBatchId: string) => desk.setState({ entryBatchId, reviewBatchId: null });
+
+  return {
+    ...desk,
+    photo,
+
+    /** Another account's record was opened. */
+    reset(): void {
+      editors.clear();
+      desk.setState(CLEAR_DESK);
+    },
+
+    /** A batch's one editor: unsaved edits are still there when the batch is opened again. */
+    editorOf(batchId: string): BatchEditor | undefined {
+      const batch = findRecordBatch(documents.latest(), batchId);
+      if (batch && !editors.has(batchId)) {
+        editors.set(batchId, createBatchEditor(documents, batch, problemsOf));
+      }
+      return editors.get(batchId);
+    },
+
+    openBatch(batchId: string): void {
+      const batch = findRecordBatch(documents.latest(), batchId);
+      if (!batch) return;
+      if (hasImportedReloadEvidence(batch)) desk.setState({ reviewBatchId: batchId, entryBatchId: null });
+      else openForEntry(batchId);
+    },
+
+    closeBatch: () => desk.setState({ entryBatchId: null, reviewBatchId: null }),
+
+    /** "ENTER IN APP": an empty batch on the form that was put together. */
+    createBatchFromBuilder({ template }: Pick<WorksheetBuilderResult, 'template'>): void {
+      const document = documents.latest();
+      const load = activeLoad(document);
+      if (!load) return;
+      const revision = resolveReloadWorksheetRevision(
+        currentWorksheet(document),
+        knownWorksheets(document),
+        template,
+      );
+      const batch = newWorksheetBatch(load, revision);
+      const isStored = documents.commit((current) =>
+        withRecordBatch(withCurrentWorksheet(current, revision), batch),
+      );
+      if (!isStored) return;
+      desk.setState({ photoTargetBatchId: batch.id });
+      openForEntry(batch.id);
+    },
+
+    /** True: the form was saved as a batch, which is now open. */
+    saveQuickBatch(form: QuickForm): boolean {
+      const load = activeLoad(documents.latest());
+      const refusal = quickBatchRefusal(form, load);
+      if (refusal || !load) {
+        if (refusal) dialogs.show(refusal);
+        return false;
+      }
+      const batch = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
+      documents.update((document) => withRecordBatch(document, batch));
+      openForEntry(batch.id);
+      return true;
+    },
+
+    /** The next photo is for a batch that doesn't exist yet. */
+    chooseNewBatch: () => desk.setState({ photoTargetBatchId: null }),
+
+    /** The next photo shows this batch's form and goes into it. */
+    choosePhotoTarget(batchId: string): void {
+      const batch = findRecordBatch(documents.latest(), batchId);
+      if (!batch) return;
+      documents.update((document) => withCurrentWorksheet(document, batch.template));
+      desk.setState({ photoTargetBatchId: batchId });
+    },
+
+    printWorksheet: (result: WorksheetBuilderResult, share: boolean): Promise<void> =>
+      desk.perform(
+        {
+          doing: 'Preparing the form…',
+          failed: 'Worksheet failed',
+          otherwise: 'The worksheet could not be created.',
+        },
+        () => exports.printWorksheet(result, share),
+      ),
+
+    exportBatchReport: (batchId: string, share: boolean): Promise<void> =>
+      desk.perform(
+        {
+          doing: 'Making the report…',
+          failed: 'Report failed',
+          otherwise: 'The batch report could not be created.',
+        },
+        () => exports.exportBatchReport(batchId, share),
+      ),
+
+    exportBatchSpreadsheet: (batchId: string): Promise<void> =>
+      desk.perform(
+        {
+          doing: 'Making the workbook…',
+          failed: 'Spreadsheet failed',
+          otherwise: 'The Excel report could not be created.',
+        },
+        () => exports.exportBatchSpreadsheet(batchId),
+      ),
+
+    async exportPhotoTable(format: 'xlsx' | 'pdf'): Promise<void> {
+      const draft = photo.currentDraft();
+      if (!draft || rowsForReloadPhotoDraft(draft).length === 0) {
+        dialogs.show({
+          title: 'No table to export',
+          message: 'Extract or add at least one reloading-table row first.',
+        });
+        return;
+      }
+      await desk.perform(
+        {
+          doing: 'Making the table…',
+          failed: 'Export failed',
+          otherwise: 'The reloading table could not be exported.',
+        },
+        () => exports.exportPhotoTable(draft, format),
+      );
+    },
+  };
+}
+
+export type BatchBook = ReturnType<typeof createBatchBook>;

@@ -1,0 +1,54 @@
+import type { LocalData } from '../../document/local-data';
+import type { LoadProfile } from '../../records/record-types';
+import { photoReference } from '../batch/artifact';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { findActiveBatch, withRecordBatch } from '../batch/stored-batches';
+import type { ReloadPhotoDraft } from '../photo/draft';
+import {
+  applyReloadWorksheetPhotoExtraction,
+  countReplacedValues,
+  type ImportOptions,
+} from '../photo/import-reading';
+import { withDraftChanged } from '../photo/stored-drafts';
+import { isSameReloadWorksheet } from '../worksheet/template';
+import { newWorksheetBatch } from './new-batch';
+
+export interface WorksheetImport {
+  batch: ReloadRecordBatch;
+  /** How many values that counted give way to the photo's. */
+  replaced: number;
+}
+
+/** What a read worksheet makes of its batch; "other form" when that batch was recorded on another one. */
+export function planWorksheetImport(
+  document: LocalData,
+  draft: ReloadPhotoDraft,
+  load: LoadProfile,
+  options?: ImportOptions,
+): WorksheetImport | 'other form' | null {
+  const { worksheetTemplate, worksheetExtraction } = draft;
+  if (!worksheetTemplate || !worksheetExtraction) return null;
+  const stored = findActiveBatch(document, draft.targetBatchId);
+  if (stored && !isSameReloadWorksheet(stored.template, worksheetTemplate)) return 'other form';
+
+  const before = stored ?? newWorksheetBatch(load, worksheetTemplate);
+  const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);
+  const photo = photoReference(draft, 'Original reusable worksheet photo');
+  const isLinked = before.artifactRefs.some(({ id }) => id === draft.id);
+  return {
+    batch: isLinked ? after : { ...after, artifactRefs: [...after.artifactRefs, photo] },
+    replaced: countReplacedValues(before, after),
+  };
+}
+
+/** The document with the import done: the draft's work is finished. */
+export const withWorksheetImported = (
+  document: LocalData,
+  { id, worksheetExtraction }: ReloadPhotoDraft,
+  { batch }: WorksheetImport,
+): LocalData =>
+  withDraftChanged(withRecordBatch(document, batch), id, () => ({
+    status: 'committed',
+    targetBatchId: batch.id,
+    finalValues: { worksheetExtraction },
+  }));

@@ -1,0 +1,24 @@
+import type { LoadProfile } from '../../records/record-types';
+import { makeId } from '../../shared/ids';
+import { localDateOnly, nowIso } from '../../shared/times';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { createReloadRecordBatch } from '../batch/create-batch';
+import type { ReloadWorksheetTemplate } from '../worksheet/template';
+
+/** An empty batch of today, to be filled on this form. */
+export function newWorksheetBatch(
+  { id: loadId, powderChargeGrains }: Pick<LoadProfile, 'id' | 'powderChargeGrains'>,
+  template: ReloadWorksheetTemplate,
+): ReloadRecordBatch {
+  return createReloadRecordBatch({
+    id: makeId('reload'),
+    loadId,
+    loadedAt: localDateOnly(),
+    lot: '',
+    intendedRoundCount: null,
+    powderChargeGrains: powderChargeGrains || null,
+    notes: '',
+    template,
+    createdAt: nowIso(),
+  });
+}

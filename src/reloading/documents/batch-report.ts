@@ -1,0 +1,238 @@
+import { A4_LANDSCAPE_MM } from '../../paper/a4-landscape';
+import { fixedDocument, fixedPage } from '../../paper/fixed-pages';
+import { element, escapeHtml } from '../../paper/markup';
+import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
+import { STATISTICS, shortDecimal, statisticsOf } from '../batch/statistics-table';
+import { labelWithUnit } from '../worksheet/fields';
+import { type LongTexts, longTexts } from './long-texts';
+import { REPORT_STYLE } from './report-style';
+import { orDash, reviewSummary, shortDate, shownValue } from './report-texts';
+import { fieldHeading, roundsTable } from './rounds-table';
+
+/** Who and what a report is for; whatever isn't known is left out. */
+export interface ReloadBatchReportContext {
+  rifleName?: string;
+  loadName?: string;
+  cartridgeName?: string;
+  generatedAt?: string;
+  generatedBy?: string;
+}
+
+interface Report {
+  batch: ReloadRecordBatch;
+  context: ReloadBatchReportContext;
+  long: LongTexts;
+}
+
+const MOST_ARTIFACTS = 8;
+
+const box = (look: string, ...content: string[]): string => element('div', { class: look }, ...content);
+const paragraph = (...content: string[]): string => element('p', {}, ...content);
+const bold = (value: string | number): string => element('b', {}, escapeHtml(value));
+const plural = (count: number): string => (count === 1 ? '' : 's');
+const automaticNumber = ({ displayNumber, id }: ReloadRecordBatch): string => displayNumber.trim() || id;
+
+/** The printable record of one batch: a summary, then a page for each page of rounds. */
+export function createReloadBatchReportHtml(
+  batch: ReloadRecordBatch,
+  context: ReloadBatchReportContext = {},
+): string {
+  const report: Report = { batch, context, long: longTexts() };
+  const hasRounds = batch.template.layout === 'individual_rounds';
+  const summary = { title: 'BATCH REPORT', content: summaryPage(report) };
+  const rounds = (hasRounds ? batch.pages : []).map((page) => ({
+    title: `PER-ROUND RECORD - WORKSHEET ${page.handwrittenPageNumber?.trim() || page.pageIndex}`,
+    content: roundsTable(batch, page, report.long),
+  }));
+  const continued = report.long.pages(CONTINUED_ROOM).map((text) => ({
+    title: 'COMPLETE TEXTS',
+    content: box('continued', escapeHtml(text)),
+  }));
+  const pages = [summary, ...rounds, ...continued];
+  return fixedDocument({
+    ...A4_LANDSCAPE_MM,
+    title: `Batch ${automaticNumber(batch)}`,
+    style: REPORT_STYLE,
+    pages: pages.map(({ title, content }, i) =>
+      fixedPage({}, reportHeader(batch, context, title), content, footer(i + 1, pages.length)),
+    ),
+  });
+}
+
+const CONTINUED_ROOM = { widthMm: 281, heightMm: 160 };
+
+const reportHeader = (
+  batch: ReloadRecordBatch,
+  { rifleName, loadName }: ReloadBatchReportContext,
+  title: string,
+): string =>
+  box(
+    'header',
+    box(
+      'brand',
+      box('kicker', 'TALLOWVANE / RELOADING RECORD'),
+      element('h1', {}, escapeHtml(title)),
+      box(
+        'identity',
+        escapeHtml(
+          [
+            automaticNumber(batch),
+            rifleName?.trim() || 'Rifle not supplied',
+            loadName?.trim() || 'Load not supplied',
+          ].join(' | '),
+        ),
+      ),
+    ),
+    box('top', bold('BO / TOP'), box('caret', '^')),
+  );
+
+const footer = (page: number, pageCount: number): string =>
+  box(
+    'footer',
+    '<span>Private reloading record - verify all measurements before use.</span>',
+    `<span>Page ${page} of ${pageCount}</span>`,
+  );
+
+const summaryPage = (report: Report): string =>
+  box('cards', identityCard(report), profileCard(report), evidenceCard(report.batch)) +
+  box('notes', bold('Batch notes'), box('text', notesText(report))) +
+  box('tables', valuesTable(report), statisticsTable(report.batch)) +
+  provenance(report.batch);
+
+const notesText = ({ batch, long }: Report): string =>
+  escapeHtml(long.fit(orDash(batch.notes), { widthMm: 275, lines: 4 }, 'Batch notes'));
+
+const card = (title: string, ...content: string[]): string =>
+  box('card', element('h2', {}, title), ...content);
+
+const facts = ({ long }: Report, entries: [label: string, value: unknown][]): string =>
+  element(
+    'dl',
+    {},
+    ...entries.map(([label, value]) => {
+      const text = long.fit(orDash(value), { widthMm: 48, lines: 2 }, label);
+      return element('dt', {}, label) + element('dd', {}, escapeHtml(text));
+    }),
+  );
+
+const identityCard = (report: Report): string => {
+  const { batch } = report;
+  return card(
+    'Batch identity',
+    facts(report, [
+      ['Automatic batch number', automaticNumber(batch)],
+      ['Handwritten batch number', batch.handwrittenBatchNumber],
+      ['Loaded date', shortDate(batch.loadedAt)],
+      ['Lot', batch.lot],
+      ['Intended rounds', batch.intendedRoundCount],
+      ['Measured rounds', batch.aggregate.measuredRoundCount],
+      ['Powder charge', `${batch.powderChargeGrains ?? '-'} gr`],
+    ]),
+  );
+};
+
+const profileCard = (report: Report): string => {
+  const { template, updatedAt, createdAt } = report.batch;
+  const { rifleName, loadName, cartridgeName, generatedAt, generatedBy } = report.context;
+  return card(
+    'Profile context',
+    facts(report, [
+      ['Rifle', rifleName],
+      ['Load', loadName],
+      ['Cartridge', cartridgeName],
+      ['Template', `${template.name} (R${template.revision})`],
+      ['Layout', template.layout.replaceAll('_', ' ')],
+      ['Generated', shortDate(generatedAt || updatedAt || createdAt)],
+      ['Generated by', generatedBy],
+    ]),
+  );
+};
+
+function evidenceCard(batch: ReloadRecordBatch): string {
+  const { populated, unreviewed, lowConfidence, rejected } = reviewSummary(batch);
+  const pageCount = batch.pages.length;
+  return card(
+    'Evidence status',
+    paragraph(
+      bold(populated),
+      ` populated batch/per-round cells across ${pageCount} worksheet page${plural(pageCount)}.`,
+    ),
+    paragraph(
+      bold(unreviewed),
+      ` unreviewed import cell${plural(unreviewed)}; `,
+      bold(lowConfidence),
+      ' below 80% confidence; ',
+      bold(rejected),
+      ' rejected.',
+    ),
+    paragraph(
+      '* = review required. A percentage marks low transcription confidence. Rejected and unreviewed numeric values are not included in the recorded aggregate.',
+    ),
+  );
+}
+
+const row = (...cells: string[]): string => element('tr', {}, ...cells);
+const heading = (text: string): string => element('th', {}, escapeHtml(text));
+const cell = (text: string, look?: string): string => element('td', { class: look }, escapeHtml(text));
+
+const table = (title: string, headings: readonly string[], rows: readonly string[]): string =>
+  box('table', element('h2', {}, title), element('table', {}, row(...headings), ...rows));
+
+const valuesTable = ({ batch, long }: Report): string =>
+  table(
+    'Batch-level values',
+    ['Field', 'Recorded / proposed value', 'Evidence status'].map(heading),
+    batch.template.fields.map((field) => {
+      const value = batch.cells.find(({ fieldKey }) => fieldKey === field.key);
+      const name = labelWithUnit(field);
+      return row(
+        cell(long.fit(name, { widthMm: 29, lines: 2 }, 'Field')),
+        cell(long.fit(shownValue(value), { widthMm: 29, lines: 2 }, name)),
+        cell(value?.review ?? '-'),
+      );
+    }),
+  );
+
+const STATISTIC_NAMES = ['N', 'Average', 'Sample SD', 'ES', 'Min', 'Max'];
+
+const statisticsTable = (batch: ReloadRecordBatch): string =>
+  table(
+    'Per-round statistics',
+    [heading('Statistic'), ...batch.template.fields.map(fieldHeading)],
+    STATISTICS.map((statistic, i) =>
+      row(
+        heading(STATISTIC_NAMES[i]!),
+        ...batch.template.fields.map((field) =>
+          field.kind === 'number'
+            ? cell(shortDecimal(statisticsOf(batch, field)[statistic], 6))
+            : cell('-', 'none'),
+        ),
+      ),
+    ),
+  );
+
+function artifactLine({ kind, uri, caption, createdAt }: ReloadArtifactReference): string {
+  const file = uri.trim().split(/[/\\]/).at(-1) || kind;
+  const label = caption ? `${caption} (${file})` : file;
+  return element('li', {}, bold(kind), escapeHtml(` - ${label} ${shortDate(createdAt)}`));
+}
+
+function provenance({ artifactRefs, schemaVersion, template, createdAt, updatedAt }: ReloadRecordBatch) {
+  const more = artifactRefs.length - MOST_ARTIFACTS;
+  const lines = artifactRefs.slice(0, MOST_ARTIFACTS).map(artifactLine);
+  if (lines.length === 0) lines.push('<li>No linked photos, worksheets, or exports.</li>');
+  if (more > 0) lines.push(`<li>+ ${more} additional linked artifact${plural(more)}</li>`);
+  return box(
+    'provenance',
+    element('h2', {}, 'Artifacts and provenance'),
+    element('ul', {}, ...lines),
+    paragraph(
+      escapeHtml(
+        `Record schema ${schemaVersion}; template ID ${template.id}; created ${shortDate(createdAt)}; last updated ${shortDate(updatedAt)}.`,
+      ),
+    ),
+    paragraph(
+      'This report is a reloading record only. Creating, sharing, or printing it does not change calculator inputs, ballistic calibration, or a ballistic solution.',
+    ),
+  );
+}

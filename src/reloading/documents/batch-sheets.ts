@@ -1,0 +1,111 @@
+import type { WorkbookSheet } from '../../paper/workbook/sheet';
+import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
+import { isCounted, type ReloadCell, type ReloadValue } from '../batch/cell';
+import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
+import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
+
+export interface ReloadBatchXlsxContext {
+  rifleName?: string;
+  loadName?: string;
+  cartridgeName?: string;
+  exportedAt?: string;
+}
+
+type Row = WorkbookSheet['rows'][number];
+
+/** Confirmed values in the first two sheets, every value with its evidence in the last. */
+export const batchSheets = (batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): WorkbookSheet[] => [
+  { name: 'Summary', rows: summary(batch, context) },
+  { name: 'Rounds', rows: rounds(batch) },
+  { name: 'Statistics', rows: statistics(batch) },
+  { name: 'Review audit', rows: audit(batch) },
+];
+
+export const exportTime = (
+  { updatedAt }: ReloadRecordBatch,
+  { exportedAt }: ReloadBatchXlsxContext,
+): string => exportedAt || updatedAt;
+
+const cellOf = (cells: readonly ReloadCell[], { key }: ReloadWorksheetField): ReloadCell | undefined =>
+  cells.find(({ fieldKey }) => fieldKey === key);
+
+const confirmedValue = (cell: ReloadCell | undefined): ReloadValue =>
+  cell && isCounted(cell) ? cell.proposed : null;
+
+function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row[] {
+  const { template } = batch;
+  return [
+    ['TallowVane reloading batch report'],
+    ['Automatic batch number', batch.displayNumber],
+    ['Handwritten batch number', batch.handwrittenBatchNumber],
+    ['Loaded date', batch.loadedAt],
+    ['Lot', batch.lot],
+    ['Rifle', context.rifleName],
+    ['Load', context.loadName],
+    ['Cartridge', context.cartridgeName],
+    ['Intended rounds', batch.intendedRoundCount],
+    ['Confirmed measured rounds', batch.aggregate.measuredRoundCount],
+    ['Powder charge (gr)', batch.powderChargeGrains],
+    ['Template', `${template.name} R${template.revision}`],
+    ['Exported', exportTime(batch, context)],
+    ['Calculator effect', 'Record only - no calculator input is changed'],
+    ['Batch notes', batch.notes],
+    [],
+    ['Selected batch measurement', 'Unit', 'Confirmed value', 'Evidence status'],
+    ...template.fields.map((field) => {
+      const cell = cellOf(batch.cells, field);
+      return [field.label, field.unit, confirmedValue(cell), cell?.review ?? 'unreviewed'];
+    }),
+  ];
+}
+
+/** How a sheet names a round: its page, its line there, and its own number. */
+const placeOf = (page: ReloadWorksheetPage, row: ReloadRoundRow): Row => [
+  page.handwrittenPageNumber ?? page.pageIndex,
+  row.rowIndex + 1,
+  row.handwrittenRoundNumber,
+];
+
+function rounds({ template: { fields }, pages }: ReloadRecordBatch): Row[] {
+  return [
+    ['Sheet', 'Row', 'Round reference', ...fields.map((field) => `Confirmed ${labelWithUnit(field)}`)],
+    ...pages.flatMap((page) =>
+      page.rows.map((row) => [
+        ...placeOf(page, row),
+        ...fields.map((field) => confirmedValue(cellOf(row.cells, field))),
+      ]),
+    ),
+  ];
+}
+
+const statistics = (batch: ReloadRecordBatch): Row[] => [
+  ['Field', 'Unit', 'N', 'Average', 'Sample SD', 'ES', 'Min', 'Max'],
+  ...numberFields(batch).map((field) => {
+    const figures = statisticsOf(batch, field);
+    return [field.label, field.unit, ...STATISTICS.map((name) => figures[name])];
+  }),
+];
+
+function audit({ template: { fields }, cells: batchCells, pages }: ReloadRecordBatch): Row[] {
+  const evidence = (place: Row, cells: readonly ReloadCell[]): Row[] =>
+    fields.map((field) => {
+      const cell = cellOf(cells, field);
+      const { raw, proposed, confidence, review, warnings } = cell ?? {};
+      return [...place, field.label, raw, proposed, confidence, review, warnings?.join(' ')];
+    });
+  return [
+    [
+      'Sheet',
+      'Row',
+      'Round no.',
+      'Field',
+      'Raw text',
+      'Proposed/final value',
+      'Confidence',
+      'Review',
+      'Warnings',
+    ],
+    ...evidence(['Batch', '', ''], batchCells),
+    ...pages.flatMap((page) => page.rows.flatMap((row) => evidence(placeOf(page, row), row.cells))),
+  ];
+}

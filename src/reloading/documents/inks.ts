@@ -1,0 +1,2 @@
+export const INK = '#10263e';
+export const MUTED = '#587288';

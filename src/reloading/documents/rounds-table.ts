@@ -1,0 +1,92 @@
+import { element, escapeHtml } from '../../paper/markup';
+import { lineCount, linesHeightMm } from '../../paper/text-lines';
+import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
+import type { ReloadCell } from '../batch/cell';
+import type { ReloadWorksheetField } from '../worksheet/fields';
+import type { LongTexts } from './long-texts';
+import { isLowConfidence, isPopulated, proposedText, shownValue } from './report-texts';
+
+/** The heading of a field's column. */
+export const fieldHeading = ({ label, unit }: ReloadWorksheetField): string =>
+  element('th', {}, escapeHtml(label), unit ? element('small', {}, escapeHtml(`(${unit})`)) : '');
+
+/** The rounds of one worksheet page, with what a reviewer has to know of each value. */
+export function roundsTable(batch: ReloadRecordBatch, page: ReloadWorksheetPage, long: LongTexts): string {
+  const { fields } = batch.template;
+  const headings = element('tr', {}, '<th class="round">Round</th>', ...fields.map(fieldHeading));
+  const rows = page.rows.map((row) => {
+    const label = row.handwrittenRoundNumber?.trim() || `${row.pageIndex}.${row.rowIndex + 1}`;
+    const cells = fields.map((field) => roundCell(field, row, label, fields.length, long));
+    return element('tr', {}, element('td', { class: 'round' }, escapeHtml(label)), ...cells);
+  });
+  const none = `<tr><td colspan="${fields.length + 1}">No individual-round rows in this batch.</td></tr>`;
+  return (
+    '<p class="order">Rows are kept in their original worksheet order. Printed values show the retained proposal; * means review required.</p>' +
+    element('table', { class: 'rounds' }, headings, ...(rows.length > 0 ? rows : [none])) +
+    '<p class="legend"><b>Review legend:</b> * unreviewed import; percentage low confidence; <span class="rejected">rejected</span> retained for audit but excluded from aggregate statistics. Numeric statistics are calculated from reviewed final values only.</p>'
+  );
+}
+
+/** What a row has room for, and the columns beside the round's. */
+const ROW_MM = 9.4;
+const COLUMNS_MM = 267;
+const PADDING_MM = 2.3;
+
+const heightMm = (text: string, widthMm: number, sizePt: number): number =>
+  linesHeightMm(lineCount(text, widthMm, { sizePt }), sizePt, 1.15);
+
+function roundCell(
+  { key, label }: ReloadWorksheetField,
+  { cells }: ReloadRoundRow,
+  round: string,
+  columns: number,
+  long: LongTexts,
+): string {
+  const cell = cells.find(({ fieldKey }) => fieldKey === key);
+  if (!cell || !isPopulated(cell)) return '<td class="none">-</td>';
+
+  const value = shownValue(cell);
+  const remarks = remarksOn(cell);
+  const widthMm = COLUMNS_MM / columns - PADDING_MM;
+  const neededMm = remarks.reduce(
+    (sum, remark) => sum + heightMm(remark, widthMm, 6),
+    heightMm(`${value} ${markOn(cell)}`, widthMm, 7),
+  );
+  const fits = neededMm <= ROW_MM;
+  const place = `Round ${round}, ${label}`;
+  const shown = fits ? value : long.fit([value, ...remarks].join('\n'), { widthMm, lines: 2 }, place);
+  return element(
+    'td',
+    {},
+    element('span', { class: look(cell) }, escapeHtml(shown)),
+    element('sup', {}, markOn(cell)),
+    ...(fits ? remarks : []).map((remark) => element('small', {}, escapeHtml(remark))),
+  );
+}
+
+/** What was read or typed, where it isn't the value itself, and the warnings. */
+function remarksOn({ raw, proposed, review, warnings }: ReloadCell): string[] {
+  const source = raw?.trim();
+  const value = proposedText(proposed);
+  return [
+    source && value && source !== value ? `${review === 'manual' ? 'Typed text' : 'OCR'}: ${source}` : '',
+    warnings.length > 0 ? `Warning: ${warnings.join(' ')}` : '',
+  ].filter(Boolean);
+}
+
+const look = (cell: ReloadCell): string =>
+  [
+    cell.review === 'unreviewed' || cell.review === 'rejected' ? cell.review : '',
+    isLowConfidence(cell) && 'doubtful',
+  ]
+    .filter(Boolean)
+    .join(' ');
+
+function markOn(cell: ReloadCell): string {
+  const { review, confidence } = cell;
+  return (
+    (review === 'unreviewed' ? '*' : '') +
+    (review === 'rejected' ? ' rejected' : '') +
+    (isLowConfidence(cell) ? ` ${Math.round(confidence! * 100)}%` : '')
+  );
+}

@@ -1,0 +1,131 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
+import { cellOfRound, newBatch } from '../testing/batches';
+import { reloadersDocuments } from '../testing/documents';
+import { type BatchProblems, createBatchEditor, inputText } from './batch-editor';
+import { ENTRY_HEADER, entryProblems, entryValueInput } from './entry-form';
+import type { BatchInput } from './inputs';
+import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
+
+const FIRST = { pageIndex: 1, rowIndex: 0 };
+const coalField = newBatch().template.fields[0]!;
+const coal = entryValueInput(coalField, FIRST);
+const headerInput = (header: readonly BatchInput[], key: string) =>
+  header.find((input) => input.key === key)!;
+const lot = headerInput(ENTRY_HEADER, 'lot');
+const quantity = headerInput(ENTRY_HEADER, 'intendedRoundCount');
+
+function open(problems: BatchProblems = entryProblems) {
+  const { documents, refuseWrites } = reloadersDocuments([newBatch()]);
+  const stored = () => findRecordBatch(documents.latest(), 'reload-1')!;
+  const editor = createBatchEditor(documents, stored(), problems);
+  onTestFinished(editor.open());
+  return {
+    editor,
+    documents,
+    stored,
+    refuseWrites,
+    text: (input: BatchInput) => inputText(editor.getState(), input),
+    /** Another phone's version comes in. */
+    arrive: (notes: string) =>
+      documents.update((current) =>
+        withRecordBatch(current, { ...stored(), notes, updatedAt: `2099-01-01 ${notes}` }),
+      ),
+  };
+}
+
+test('what is typed stays as it is typed, counts at once and is stored when saved', async () => {
+  const { editor, stored, text } = open();
+  editor.type(lot, 'Lot 1 ');
+  editor.type(quantity, '50,');
+  editor.type(coal, '71.');
+  expect([lot, quantity, coal].map(text)).toEqual(['Lot 1 ', '50,', '71.']);
+  expect(editor.getState().batch.aggregate.statisticsByField.coal!.mean).toBe(71);
+  expect(stored().intendedRoundCount).toBeNull();
+
+  expect(await editor.save()).toBe(true);
+  expect(editor.getState().save).toMatchObject({ dirty: false, saving: false, conflict: false });
+  expect(editor.getState().batch).toBe(stored());
+  expect(stored()).toMatchObject({ lot: 'Lot 1', intendedRoundCount: 50 });
+  expect(cellOfRound(stored(), 1)).toMatchObject({ proposed: 71, review: 'manual' });
+  expect(text(lot)).toBe('Lot 1');
+});
+
+test.each([
+  [quantity, '12.5', 'Quantity must be a whole number'],
+  [quantity, '4O', 'Quantity must be a whole number'],
+  [headerInput(ENTRY_HEADER, 'powderChargeGrains'), '-1', 'powder charge must be a valid'],
+  [headerInput(ENTRY_HEADER, 'loadedAt'), ' ', 'Enter the date'],
+  [coal, '7l', 'Enter a valid number in each highlighted field'],
+])('%o with "%s" keeps the batch from being saved', async (input, typed, problem) => {
+  const { editor, stored, text } = open();
+  const before = stored();
+  editor.type(input, typed);
+  expect(entryProblems(editor.getState())).toEqual([expect.stringContaining(problem)]);
+  expect(await editor.save()).toBe(false);
+  expect(text(input)).toBe(typed);
+  expect(stored()).toBe(before);
+});
+
+test('the review names a number that it can’t read, instead of losing it', async () => {
+  const { editor, text, stored } = open(reviewProblems);
+  const { value } = reviewValueInputs(coalField, FIRST);
+  const rounds = headerInput(REVIEW_HEADER, 'intendedRoundCount');
+  editor.type(value, '7l');
+  editor.type(rounds, 'ten');
+  expect(reviewProblems(editor.getState())).toEqual([
+    'Value to use for COAL, round 1 must be a valid number.',
+    'Number of rounds must be a valid number.',
+  ]);
+  expect(text(value)).toBe('7l');
+  editor.type(value, '71,5');
+  editor.type(rounds, '');
+  expect(await editor.save()).toBe(true);
+  expect(cellOfRound(stored(), 1).proposed).toBe(71.5);
+});
+
+test('another phone’s version is shown at once, or stops the saving of edits', async () => {
+  const { editor, arrive, stored } = open();
+  arrive('first');
+  expect(editor.getState().batch.notes).toBe('first');
+
+  editor.type(lot, 'Mine');
+  arrive('second');
+  expect(editor.getState()).toMatchObject({ batch: { lot: 'Mine' }, save: { conflict: true } });
+  expect(await editor.save()).toBe(false);
+  expect(stored()).toMatchObject({ lot: 'Lot 1', notes: 'second' });
+  await editor.reload();
+  expect(editor.getState()).toMatchObject({ batch: stored(), save: { dirty: false, conflict: false } });
+});
+
+test('a version that arrives when a save has just begun is not written over', async () => {
+  const { editor, arrive, stored } = open();
+  editor.type(lot, 'Mine');
+  const save = editor.save();
+  arrive('theirs');
+  const reload = editor.reload();
+  expect(await save).toBe(false);
+  await reload;
+  expect(stored()).toMatchObject({ lot: 'Lot 1', notes: 'theirs' });
+  expect(editor.getState().batch).toBe(stored());
+});
+
+test('a refused save keeps the edits and says why', async () => {
+  const { editor, refuseWrites } = open();
+  editor.type(lot, 'Mine');
+  refuseWrites('Disk full');
+  expect(await editor.save()).toBe(false);
+  expect(editor.getState()).toMatchObject({
+    batch: { lot: 'Mine' },
+    save: { dirty: true, error: expect.stringContaining('Your entered values are retained') },
+  });
+});
+
+test('a file is added once, to the batch as it is stored by now', () => {
+  const { documents, arrive, stored } = open();
+  const report = { id: 'report', kind: 'pdf', uri: 'file:///r.pdf', createdAt: '', caption: null } as const;
+  arrive('newer');
+  recordBatchArtifact(documents, 'reload-1', report);
+  recordBatchArtifact(documents, 'reload-1', { ...report, id: 'again' });
+  expect(stored()).toMatchObject({ notes: 'newer', artifactRefs: [report] });
+});

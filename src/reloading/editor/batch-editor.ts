@@ -1,0 +1,124 @@
+import { createStore } from 'zustand/vanilla';
+import type { DocumentStore } from '../../document/document-store';
+import { nowIso } from '../../shared/times';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
+import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
+import type { BatchInput } from './inputs';
+
+interface TypedText {
+  input: BatchInput;
+  text: string;
+  /** What the batch said there once the text was read. */
+  read: string;
+}
+
+export interface BatchEditorState {
+  /** The working copy. */
+  batch: ReloadRecordBatch;
+  save: ReloadBatchSaveState;
+  typed: ReadonlyMap<string, TypedText>;
+}
+
+/** What an input shows: the text as it was typed, until the batch says something else there. */
+export function inputText({ batch, typed }: BatchEditorState, input: BatchInput): string {
+  const text = input.text(batch);
+  const entry = typed.get(input.key);
+  return entry?.read === text ? entry.text : text;
+}
+
+export const inputProblem = (state: BatchEditorState, input: BatchInput): string | undefined =>
+  input.problem?.(inputText(state, input), state.batch) || undefined;
+
+/** What keeps a batch from being saved, as sentences for the user. */
+export type BatchProblems = (state: BatchEditorState) => string[];
+
+/**
+ * The editor of one batch, for entry as for review: it holds the working copy, saves it, takes in what arrives from
+ * elsewhere, and stops before one version would replace another unseen.
+ */
+export function createBatchEditor(
+  documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'commit'>,
+  opened: ReloadRecordBatch,
+  problemsOf: BatchProblems,
+) {
+  const controller = new ReloadBatchSaveController(opened);
+  const store = createStore<BatchEditorState>(() => ({
+    batch: opened,
+    save: controller.snapshot,
+    typed: new Map(),
+  }));
+  const show = (change: Partial<BatchEditorState> = {}) =>
+    store.setState({ ...change, save: controller.snapshot });
+  const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
+
+  function takeStored(): void {
+    const stored = storedBatch();
+    const arrived = stored && controller.receiveExternal(stored);
+    show(arrived ? { batch: arrived } : {});
+  }
+
+  function edit(edited: ReloadRecordBatch, typed = store.getState().typed): void {
+    controller.markDirty();
+    show({ batch: { ...edited, updatedAt: nowIso() }, typed });
+  }
+
+  async function finish(saving: Promise<boolean>): Promise<boolean> {
+    show();
+    const isStored = await saving;
+    const { dirty, conflict } = controller.snapshot;
+    const stored = isStored && !dirty && !conflict && storedBatch();
+    show(stored ? { batch: stored } : {});
+    return isStored;
+  }
+
+  const persist = (batch: ReloadRecordBatch) => persistRecordBatch(documents, batch);
+  const copyToSave = () => ({ ...store.getState().batch, updatedAt: nowIso() });
+  const isBlocked = () => problemsOf(store.getState()).length > 0;
+
+  return {
+    ...store,
+    problems: problemsOf,
+
+    change(change: (batch: ReloadRecordBatch) => ReloadRecordBatch): void {
+      const { batch } = store.getState();
+      const changed = change(batch);
+      if (changed !== batch) edit(changed);
+    },
+
+    type(input: BatchInput, text: string): void {
+      const { batch, typed } = store.getState();
+      const edited = input.enter(batch, text);
+      const read = input.text(edited);
+      const others = [...typed].filter(([key]) => key !== input.key);
+      edit(edited, new Map(read === text ? others : [...others, [input.key, { input, text, read }]]));
+    },
+
+    save: async (): Promise<boolean> => !isBlocked() && finish(controller.save(copyToSave(), persist)),
+
+    saveAndClose: async (close: () => void): Promise<boolean> =>
+      !isBlocked() && finish(controller.saveAndClose(copyToSave(), persist, close)),
+
+    /** Drops the edits for what is stored. A save that is under way ends first, so that both stay the same. */
+    async reload(): Promise<void> {
+      await controller.settled();
+      const stored = storedBatch();
+      if (stored) show({ batch: controller.reloadExternal(stored), typed: new Map() });
+    },
+
+    /** For as long as the editor is on the screen; call what it returns when it goes. */
+    open(): () => void {
+      controller.mount();
+      takeStored();
+      const stopListening = documents.subscribe(({ document }, before) => {
+        if (document.reloadBatches !== before.document.reloadBatches) takeStored();
+      });
+      return () => {
+        stopListening();
+        controller.unmount();
+      };
+    },
+  };
+}
+
+export type BatchEditor = ReturnType<typeof createBatchEditor>;

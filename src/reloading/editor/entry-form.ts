@@ -1,0 +1,97 @@
+import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
+import type { ReloadCell } from '../batch/cell';
+import {
+  manualReloadCellText,
+  setManualReloadBatchValue,
+  setManualReloadRoundValue,
+} from '../batch/manual-entry';
+import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
+import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
+import { type BatchEditorState, inputProblem, inputText } from './batch-editor';
+import {
+  type BatchInput,
+  batchReferenceInput,
+  type CellPlace,
+  cellAt,
+  dateInput,
+  numberInput,
+  numberProblem,
+  pageReferenceInput,
+  placeKey,
+  roundReferenceInput,
+  textInput,
+} from './inputs';
+
+const DATE = dateInput('Date loaded');
+const QUANTITY = numberInput(
+  'intendedRoundCount',
+  'Quantity / intended rounds',
+  'decimal',
+  numberProblem('Enter a whole number.', (value) => value >= 0 && Number.isInteger(value)),
+);
+const CHARGE = numberInput(
+  'powderChargeGrains',
+  'Batch powder charge (gr)',
+  'decimal',
+  numberProblem('Enter a number that isn’t negative.', (value) => value >= 0),
+);
+
+/** What is typed for the batch as a whole, from the top of the screen down. */
+export const ENTRY_HEADER: readonly BatchInput[] = [
+  textInput('lot', 'Lot / batch name'),
+  DATE,
+  QUANTITY,
+  CHARGE,
+  batchReferenceInput('Batch reference (optional)'),
+  { ...textInput('notes', 'Batch notes'), multiline: true },
+];
+
+export const entryPageInput = (page: ReloadWorksheetPage): BatchInput =>
+  pageReferenceInput(page, `Page ${page.pageIndex} reference (optional)`);
+
+export const entryRoundInput = (row: ReloadRoundRow): BatchInput =>
+  roundReferenceInput(row, 'Round reference (optional)');
+
+/** A measurement of a round, or of the whole batch. */
+export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): BatchInput => ({
+  key: placeKey(place, field.key),
+  label: labelWithUnit(field),
+  keyboard: field.kind === 'number' ? 'decimal' : undefined,
+  text: (batch) => manualReloadCellText(cellAt(batch, place, field.key)),
+  problem: (_typed, batch) => cellAt(batch, place, field.key)?.warnings.join(' '),
+  enter: (batch, typed) =>
+    place
+      ? setManualReloadRoundValue(batch, { ...place, fieldKey: field.key }, typed)
+      : setManualReloadBatchValue(batch, field.key, typed),
+});
+
+/** The first and the last round of a page, counted through the whole batch. */
+export function roundsOfPage({ pageIndex }: ReloadWorksheetPage): [first: number, last: number] {
+  const last = pageIndex * RELOAD_WORKSHEET_ROWS_PER_PAGE;
+  return [last - RELOAD_WORKSHEET_ROWS_PER_PAGE + 1, last];
+}
+
+export const roundNumber = ({ pageIndex, rowIndex }: ReloadRoundRow): number =>
+  (pageIndex - 1) * RELOAD_WORKSHEET_ROWS_PER_PAGE + rowIndex + 1;
+
+export function entryProblems(state: BatchEditorState): string[] {
+  const checks: [sound: boolean, problem: string][] = [
+    [inputText(state, DATE).trim() !== '', 'Enter the date on which you loaded the batch.'],
+    [
+      !inputProblem(state, QUANTITY) && !inputProblem(state, CHARGE),
+      'Quantity must be a whole number and powder charge must be a valid non-negative number.',
+    ],
+    [
+      !hasUnreadableCell(state.batch),
+      'Enter a valid number in each highlighted field before saving this batch.',
+    ],
+  ];
+  return checks.filter(([sound]) => !sound).map(([, problem]) => problem);
+}
+
+function hasUnreadableCell({ cells, pages }: ReloadRecordBatch): boolean {
+  const isUnreadable = ({ review, warnings }: ReloadCell) => review === 'manual' && warnings.length > 0;
+  return (
+    cells.some(isUnreadable) || pages.some(({ rows }) => rows.some((row) => row.cells.some(isUnreadable)))
+  );
+}

@@ -1,0 +1,105 @@
+import { readNumber } from '../../shared/numbers';
+import { textOf } from '../../shared/stored-values';
+import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
+import type { ReloadCell, ReloadCellPatch, ReloadReview } from '../batch/cell';
+import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-cells';
+import type { ReloadWorksheetField } from '../worksheet/fields';
+import { type BatchEditorState, inputProblem } from './batch-editor';
+import {
+  type BatchInput,
+  batchReferenceInput,
+  type CellPlace,
+  cellAt,
+  dateInput,
+  numberInput,
+  numberProblem,
+  pageReferenceInput,
+  placeKey,
+  roundReferenceInput,
+  textInput,
+} from './inputs';
+
+/** What was read or is known of the batch as a whole, from the top of the screen down. */
+export const REVIEW_HEADER: readonly BatchInput[] = [
+  batchReferenceInput('Handwritten batch number'),
+  textInput('lot', 'Lot / batch name'),
+  dateInput('Date loaded'),
+  { ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', 'digits'), fullName: 'Number of rounds' },
+  {
+    ...numberInput('powderChargeGrains', 'BATCH POWDER CHARGE (GR)', 'decimal'),
+    fullName: 'Batch powder charge',
+  },
+  { ...textInput('notes', 'BATCH NOTES'), multiline: true },
+];
+
+export const reviewPageInput = (page: ReloadWorksheetPage): BatchInput =>
+  pageReferenceInput(page, `Handwritten page number - sheet ${page.pageIndex}`);
+
+export const reviewRoundInput = (row: ReloadRoundRow): BatchInput =>
+  roundReferenceInput(
+    row,
+    'HANDWRITTEN ROUND NO.',
+    `Handwritten round number on sheet ${row.pageIndex} row ${row.rowIndex + 1}`,
+  );
+
+export const patchCellAt = (
+  batch: ReloadRecordBatch,
+  place: CellPlace,
+  fieldKey: string,
+  patch: ReloadCellPatch,
+): ReloadRecordBatch =>
+  place
+    ? updateReloadRecordCell(batch, { ...place, fieldKey }, patch)
+    : updateReloadBatchCell(batch, fieldKey, patch);
+
+/** The two inputs of a value under review: what stands on the sheet, and what to use. */
+export function reviewValueInputs(
+  { key: fieldKey, label, kind }: ReloadWorksheetField,
+  place: CellPlace,
+): { raw: BatchInput; value: BatchInput } {
+  const round = place ? `, round ${place.rowIndex + 1}` : '';
+  const key = placeKey(place, fieldKey);
+  return {
+    raw: {
+      key: `${key} raw`,
+      label: place ? 'RAW OCR / NOTE' : 'RAW NOTE',
+      fullName: place ? `Raw source for ${label}${round}` : `Raw batch note for ${label}`,
+      text: (batch) => cellAt(batch, place, fieldKey)?.raw ?? '',
+      enter: (batch, raw) => patchCellAt(batch, place, fieldKey, { raw }),
+    },
+    value: {
+      key,
+      label: 'VALUE TO USE',
+      fullName: place ? `Value to use for ${label}${round}` : `Batch value for ${label}`,
+      ...(kind === 'number' && { keyboard: 'decimal', problem: numberProblem('Enter a valid number.') }),
+      text: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
+      enter: (batch, typed) =>
+        patchCellAt(batch, place, fieldKey, { proposed: kind === 'number' ? readNumber(typed) : typed }),
+    },
+  };
+}
+
+/** "CLEAR" on a value of the whole batch; its raw note stays. */
+export const CLEARED_VALUE: ReloadCellPatch = { proposed: null, review: 'unreviewed' };
+
+const BADGES: Readonly<Record<ReloadReview, string>> = {
+  approved: 'Approved',
+  corrected: 'Corrected',
+  manual: 'Manual',
+  not_required: 'No review needed',
+  rejected: 'Rejected',
+  unreviewed: 'Needs review',
+};
+
+export const reviewBadge = ({ review }: ReloadCell): string => BADGES[review];
+
+export const confidenceText = ({ confidence }: ReloadCell): string =>
+  confidence === null ? 'Manual' : `${Math.round(confidence * 100)}% confidence`;
+
+/** A typed number that can't be read would be gone after saving, so it is named first. */
+export const reviewProblems = (state: BatchEditorState): string[] => [
+  ...(state.batch.loadedAt.trim() ? [] : ['Enter the date on which you loaded the batch.']),
+  ...[...state.typed.values()]
+    .filter(({ input }) => inputProblem(state, input))
+    .map(({ input }) => `${input.fullName} must be a valid number.`),
+];

@@ -1,0 +1,53 @@
+import type { DocumentStore } from '../../document/document-store';
+import type { Files } from '../../platform/files';
+import type { PhotoSource, Photos } from '../../platform/photos';
+import { activeLoad } from '../../records/active-pair';
+import { makeId } from '../../shared/ids';
+import { currentWorksheet } from '../worksheet/settings';
+import { createReloadPhotoDraft } from './draft';
+import { imageExtension } from './image-type';
+import { withNewDraft } from './stored-drafts';
+
+export interface CapturePorts {
+  documents: Pick<DocumentStore, 'latest' | 'update'>;
+  files: Pick<Files, 'documents' | 'makeFolder' | 'copy'>;
+  photos: Pick<Photos, 'pick'>;
+}
+
+/** Handwriting stays readable, and the photo gets through on a weak signal. */
+const READABLE_QUALITY = 0.75;
+
+const NO_LOAD = 'Select an active load before capturing a reloading batch.';
+
+/** Takes or chooses the photo of a form and keeps it as a new draft, whose id it gives; null when cancelled. */
+export async function captureFormPhoto(
+  { documents, files, photos }: CapturePorts,
+  source: PhotoSource,
+  targetBatchId: string | null,
+): Promise<string | null> {
+  // Before the camera opens: a photo that is for no load couldn't be kept.
+  const load = activeLoad(documents.latest());
+  if (!load) throw new Error(NO_LOAD);
+  const worksheetTemplate = currentWorksheet(documents.latest());
+  const photo = await photos.pick(source, READABLE_QUALITY);
+  // Another account's record may be open by now.
+  const isSameRecord = documents.latest().loads.some(({ id }) => id === load.id);
+  if (!photo || !isSameRecord) return null;
+
+  const id = makeId('reload-photo');
+  const folder = `${files.documents}reload-photos/`;
+  const localImageUri = `${folder}${id}.${imageExtension(photo.fileName || photo.uri)}`;
+  await files.makeFolder(folder);
+  await files.copy(photo.uri, localImageUri);
+  const { ownerUserId = 'local-owner' } = documents.latest().settings;
+  const draft = createReloadPhotoDraft({
+    id,
+    ownerUserId,
+    loadId: load.id,
+    localImageUri,
+    targetBatchId,
+    worksheetTemplate,
+  });
+  documents.update((current) => withNewDraft(current, draft));
+  return id;
+}

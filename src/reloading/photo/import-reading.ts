@@ -1,0 +1,101 @@
+import { nowIso } from '../../shared/times';
+import { recalculateReloadBatchAggregate } from '../batch/aggregate';
+import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
+import { isCounted, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
+import { appendIndividualRoundsPage } from '../batch/create-batch';
+import type {
+  ReloadWorksheetPhotoCell,
+  ReloadWorksheetPhotoExtraction,
+  ReloadWorksheetPhotoRow,
+} from './worksheet-reading';
+
+export interface ImportOptions {
+  /** Leaves values that count already alone, whatever the photo says. */
+  keepCounted?: boolean;
+}
+
+type Cells = readonly ReloadCell[];
+
+/** Puts what was read from a photographed worksheet into its batch, where it waits for review. */
+export function applyReloadWorksheetPhotoExtraction(
+  batch: ReloadRecordBatch,
+  extraction: ReloadWorksheetPhotoExtraction,
+  options: ImportOptions = {},
+): ReloadRecordBatch {
+  const [firstRow] = extraction.rows;
+  const filled =
+    batch.template.layout === 'basic_summary'
+      ? { ...batch, cells: withReadings(batch.cells, firstRow, options) }
+      : withPageFilled(batch, extraction, options);
+  return recalculateReloadBatchAggregate({
+    ...filled,
+    handwrittenBatchNumber: extraction.handwrittenBatchNumber ?? batch.handwrittenBatchNumber,
+    updatedAt: nowIso(),
+  });
+}
+
+function withPageFilled(
+  batch: ReloadRecordBatch,
+  { handwrittenPageNumber, rows: readRows }: ReloadWorksheetPhotoExtraction,
+  options: ImportOptions,
+): ReloadRecordBatch {
+  const isItsPage = (page: ReloadWorksheetPage) =>
+    handwrittenPageNumber ? page.handwrittenPageNumber === handwrittenPageNumber : isPageBlank(page);
+  const withRoom = batch.pages.some(isItsPage) ? batch : appendIndividualRoundsPage(batch);
+  const target = withRoom.pages.find(isItsPage) ?? withRoom.pages.at(-1);
+  const fill = (page: ReloadWorksheetPage): ReloadWorksheetPage => ({
+    ...page,
+    handwrittenPageNumber: handwrittenPageNumber ?? page.handwrittenPageNumber,
+    rows: page.rows.map((row, i) => withRowRead(row, readRows[i], options)),
+  });
+  return { ...withRoom, pages: withRoom.pages.map((page) => (page === target ? fill(page) : page)) };
+}
+
+const isPageBlank = ({ rows }: ReloadWorksheetPage): boolean =>
+  rows.length > 0 && rows.every(({ cells }) => cells.every(({ proposed, raw }) => proposed === null && !raw));
+
+function withRowRead(
+  row: ReloadRoundRow,
+  read: ReloadWorksheetPhotoRow | undefined,
+  options: ImportOptions,
+): ReloadRoundRow {
+  if (!read) return row;
+  return {
+    ...row,
+    handwrittenRoundNumber: read.handwrittenRoundNumber ?? row.handwrittenRoundNumber,
+    cells: withReadings(row.cells, read, options),
+  };
+}
+
+function withReadings(cells: Cells, row: ReloadWorksheetPhotoRow | undefined, options: ImportOptions): Cells {
+  return cells.map((cell) => {
+    const reading = row?.cells.find(({ fieldKey }) => fieldKey === cell.fieldKey);
+    if (!reading || staysAsItIs(cell, reading, options)) return cell;
+    const { rawText: raw, proposed, confidence, review, warnings } = reading;
+    return patchReloadCell(cell, { raw, proposed, confidence, review, warnings });
+  });
+}
+
+const isFilled = ({ raw, proposed }: ReloadCell): boolean => raw !== null || isValueGiven(proposed);
+
+/** A place that the server couldn't read says nothing about the value that stands there. */
+function staysAsItIs(
+  cell: ReloadCell,
+  { rawText, proposed }: ReloadWorksheetPhotoCell,
+  { keepCounted }: ImportOptions,
+): boolean {
+  if (!isFilled(cell)) return false;
+  const isUnread = rawText === null && proposed === null;
+  return isUnread || (isCounted(cell) && (keepCounted || cell.proposed === proposed));
+}
+
+/** How many values that counted another version of the batch replaces. */
+export function countReplacedValues(before: ReloadRecordBatch, after: ReloadRecordBatch): number {
+  const cellsOf = ({ cells, pages }: ReloadRecordBatch) => [
+    ...cells,
+    ...pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)),
+  ];
+  const newCells = cellsOf(after);
+  return cellsOf(before).filter((cell, i) => cell !== newCells[i] && isCounted(cell) && isFilled(cell))
+    .length;
+}

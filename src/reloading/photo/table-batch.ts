@@ -1,0 +1,70 @@
+import { localDateOnly } from '../../shared/times';
+import { photoReference } from '../batch/artifact';
+import { type ReloadBatchRow, storedBatchFromRecord } from '../batch/batch-row';
+import { appendIndividualRoundsPage, createReloadRecordBatch } from '../batch/create-batch';
+import { updateReloadRecordCell } from '../batch/update-cells';
+import { PHOTO_TABLE_TEMPLATE } from '../worksheet/own-templates';
+import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
+import type { CandidateField } from './candidate';
+import type { ReloadPhotoDraft } from './draft';
+import type { ReloadPhotoTableRow } from './table-rows';
+
+/** Which of a photographed row's values each field of the batch takes. */
+const VALUES: Readonly<Record<string, CandidateField>> = {
+  powder_charge: 'powderChargeGrains',
+  coal: 'coalMm',
+  cbto: 'cbtoMm',
+  case_length: 'caseLengthMm',
+  shoulder_bump: 'shoulderBumpMm',
+  neck_tension: 'neckTensionMm',
+  anneal_cycle: 'annealCycle',
+  notes: 'notes',
+};
+
+/** The stored batch that a corrected photo table makes: one round for each of its rows, on as many pages as it takes. */
+export function batchOfPhotoTable(
+  draft: ReloadPhotoDraft,
+  rows: readonly ReloadPhotoTableRow[],
+  { id, loadId, at }: { id: string; loadId: string; at: string },
+): ReloadBatchRow {
+  const [first] = rows;
+  let batch = createReloadRecordBatch({
+    id,
+    loadId,
+    loadedAt: first?.loadedAt || localDateOnly(new Date(at)),
+    lot: first?.lot ?? '',
+    intendedRoundCount: first?.rounds ?? rows.length,
+    powderChargeGrains: first?.powderChargeGrains ?? null,
+    notes: 'Imported from the legacy fixed-column photo table.',
+    template: PHOTO_TABLE_TEMPLATE,
+    artifactRefs: [photoReference(draft, 'Original legacy reloading-table photo')],
+    createdAt: at,
+  });
+  rows.forEach((row, i) => {
+    const pageIndex = Math.floor(i / RELOAD_WORKSHEET_ROWS_PER_PAGE) + 1;
+    const rowIndex = i % RELOAD_WORKSHEET_ROWS_PER_PAGE;
+    if (pageIndex > batch.pages.length) batch = appendIndividualRoundsPage(batch);
+    for (const { key: fieldKey } of PHOTO_TABLE_TEMPLATE.fields) {
+      const name = VALUES[fieldKey]!;
+      const proposed = row[name];
+      if (proposed === null || proposed === '') continue;
+      batch = updateReloadRecordCell(
+        batch,
+        { pageIndex, rowIndex, fieldKey },
+        { raw: String(proposed), proposed, confidence: draft.confidenceByField[name], review: 'corrected' },
+      );
+    }
+  });
+  const { schemaVersion, extractionJobId, confidenceByField, warnings, userEdits, serverMediaId } = draft;
+  return {
+    ...storedBatchFromRecord(batch),
+    ...(serverMediaId && { photoMediaId: serverMediaId }),
+    extractionProvenance: {
+      schemaVersion,
+      candidate: { rows, extractionJobId },
+      confidenceByField,
+      warnings,
+      userEdits,
+    },
+  };
+}

@@ -1,0 +1,76 @@
+import { textOf } from '../../shared/stored-values';
+import type { ReloadPhotoDraft } from './draft';
+import { rowsForReloadPhotoDraft } from './draft';
+import {
+  primaryReloadPhotoCandidate,
+  RELOAD_PHOTO_TABLE_COLUMNS,
+  type ReloadPhotoColumn,
+  type ReloadPhotoTableRow,
+  readReloadPhotoCell,
+  reloadPhotoRowRequiresUnitConfirmation,
+  updateReloadPhotoTableCell,
+} from './table-rows';
+
+const editKey = (rowId: string, column: ReloadPhotoColumn): string => `rows.${rowId}.${column}`;
+
+/** A draft with other rows; the first one stands for the batch. */
+export const rowsChanged = (rows: readonly ReloadPhotoTableRow[]): Partial<ReloadPhotoDraft> => ({
+  rows,
+  candidate: primaryReloadPhotoCandidate(rows),
+});
+
+/** A draft with a text typed into a cell, kept as it was typed beside what it means. */
+export const cellEdited = (
+  draft: ReloadPhotoDraft,
+  rowId: string,
+  column: ReloadPhotoColumn,
+  typed: string,
+): Partial<ReloadPhotoDraft> => ({
+  ...rowsChanged(updateReloadPhotoTableCell(rowsForReloadPhotoDraft(draft), rowId, column, typed)),
+  userEdits: { ...draft.userEdits, [editKey(rowId, column)]: typed },
+});
+
+/** What a cell shows: the text as it was typed, until the row says something else. */
+export function photoCellText(
+  { userEdits }: ReloadPhotoDraft,
+  row: ReloadPhotoTableRow,
+  column: ReloadPhotoColumn,
+): string {
+  const typed = userEdits[editKey(row.id, column)];
+  return typed !== undefined && readReloadPhotoCell(column, typed) === row[column]
+    ? typed
+    : textOf(row[column]);
+}
+
+/** What must be mended before the table can become a batch. */
+export function photoTableRefusal(
+  draft: ReloadPhotoDraft,
+  rows: readonly ReloadPhotoTableRow[],
+): { title: string; message: string } | undefined {
+  if (rows.length === 0) {
+    return {
+      title: 'No rows to save',
+      message: 'Add at least one reloading-table row before saving.',
+    };
+  }
+  if (rows.some(reloadPhotoRowRequiresUnitConfirmation)) {
+    return {
+      title: 'Confirm length units',
+      message: 'Each row with photographed lengths must state mm or in before TallowVane can save it.',
+    };
+  }
+  for (const [i, row] of rows.entries()) {
+    const unreadable = RELOAD_PHOTO_TABLE_COLUMNS.find(
+      ({ key }) => row[key] === null && photoCellText(draft, row, key).trim(),
+    );
+    if (unreadable) {
+      const { key, header } = unreadable;
+      const typed = photoCellText(draft, row, key).trim();
+      return {
+        title: `Check ${header}`,
+        message: `${header} in row ${i + 1} must be a valid number: "${typed}" is none.`,
+      };
+    }
+  }
+  return undefined;
+}

@@ -1,0 +1,69 @@
+import type { LocalData } from '../../document/local-data';
+import { makeId } from '../../shared/ids';
+import { type DopeObservationInput, targetPhotoEvidenceToDopeObservation } from './evidence/dope-observation';
+import {
+  type EvidenceConfidence,
+  type EvidenceUse,
+  finalizeTargetPhotoEvidence,
+  type TargetPhotoEvidence,
+} from './evidence/evidence';
+import { conditionsOf, type OpenReview } from './open-review';
+
+type Ledger = LocalData['calibration'];
+
+/** The calibration's own way to take in a result; fails with a sentence. */
+export type AppendDopeObservation = (ledger: Ledger, input: DopeObservationInput) => Ledger;
+
+interface Finish {
+  evidenceUse: EvidenceUse;
+  confidence: EvidenceConfidence;
+  at: string;
+  appendDopeObservation: AppendDopeObservation;
+}
+
+/** Turns a review into evidence and, for a calibration, into the result of its shot. */
+export function withReviewFinished(
+  document: LocalData,
+  { draft, original, shot }: OpenReview,
+  { evidenceUse, confidence, at, appendDopeObservation }: Finish,
+): LocalData {
+  const evidence = finalizeTargetPhotoEvidence({
+    ...conditionsOf(shot),
+    id: makeId('target-evidence'),
+    finalizedAt: at,
+    evidenceUse,
+    confidence,
+    original,
+    review: draft,
+  });
+  const { targetPhotoWorkspace: workspace, calibration } = document;
+  return {
+    ...document,
+    targetPhotoWorkspace: {
+      ...workspace,
+      drafts: workspace.drafts.filter(({ id }) => id !== draft.id),
+      evidenceRecords: [...workspace.evidenceRecords, evidence],
+    },
+    calibration:
+      evidenceUse === 'calibration_candidate'
+        ? appendDopeObservation(calibration, resultOf(evidence, shot.id, calibration))
+        : calibration,
+  };
+}
+
+function resultOf(
+  evidence: TargetPhotoEvidence,
+  shotEventId: string,
+  { dopeObservations }: Ledger,
+): DopeObservationInput {
+  if (!evidence.group?.centre) throw new Error('A calibration candidate needs a confirmed group centre.');
+  if (dopeObservations.some((observation) => observation.shotEventId === shotEventId)) {
+    throw new Error('This historical shot already has a DOPE observation. Save this photo as RECORD ONLY.');
+  }
+  return targetPhotoEvidenceToDopeObservation({
+    evidence,
+    observationId: makeId('observation'),
+    shotEventId,
+    observedAt: evidence.finalizedAt,
+  });
+}

@@ -1,0 +1,50 @@
+import type { LocalData } from '../../document/local-data';
+import { errorText } from '../../shared/error-text';
+import type { ShotConditions, TargetPhotoReviewViewModel } from './evidence/view-model';
+import { buildTargetPhotoReviewViewModel } from './evidence/view-model';
+import type { TargetPhotoOriginal } from './photo-original';
+import type { PhotographedShot } from './photographed-shot';
+import type { TargetPhotoReviewDraft } from './review/draft';
+
+/** A review with the photo and the shot that it is about. */
+export interface OpenReview {
+  draft: TargetPhotoReviewDraft;
+  original: TargetPhotoOriginal;
+  shot: PhotographedShot;
+}
+
+type Record = Pick<LocalData, 'targetPhotoWorkspace' | 'calibration'>;
+
+/** The chosen draft, else the newest one. */
+export function openDraft(
+  { targetPhotoWorkspace }: Record,
+  chosenId: string,
+): TargetPhotoReviewDraft | undefined {
+  const { drafts } = targetPhotoWorkspace;
+  return drafts.find(({ id }) => id === chosenId) ?? drafts.at(-1);
+}
+
+/** Null while there is no draft, or while its photo or its shot is missing. */
+export function openReview(record: Record, chosenId: string): OpenReview | null {
+  const draft = openDraft(record, chosenId);
+  const original = record.targetPhotoWorkspace.originals.find(({ id }) => id === draft?.photoId);
+  const shot = record.calibration.shotEvents.find(({ id }) => id === original?.shotEventIds[0]);
+  return draft && original && shot?.targetId === original.target.targetId ? { draft, original, shot } : null;
+}
+
+/** The distance and the turret that the shot was fired with. */
+export function conditionsOf({ target, snapshot, actualInitialDial }: PhotographedShot): ShotConditions {
+  const { clickUnit, clickValue } = snapshot.rifle;
+  const { scopeTrackingScale } = actualInitialDial;
+  return { distanceM: target.distanceM, clickSettings: { clickUnit, clickValue, scopeTrackingScale } };
+}
+
+export type ReviewResult = TargetPhotoReviewViewModel | { failure: string };
+
+export function reviewResult({ original, draft, shot }: OpenReview): ReviewResult {
+  try {
+    return buildTargetPhotoReviewViewModel(original, draft, conditionsOf(shot));
+  } catch (error) {
+    return { failure: errorText(error, 'Photo geometry could not be calculated.') };
+  }
+}

@@ -1,0 +1,10 @@
+import type { ClickUnit } from '../../records/record-types';
+
+/** What the photo of a target needs of the shot that was fired at it. */
+export interface PhotographedShot {
+  id: string;
+  targetId: string;
+  target: { distanceM: number };
+  snapshot: { rifle: { clickUnit: ClickUnit; clickValue: number } };
+  actualInitialDial: { scopeTrackingScale: number };
+}

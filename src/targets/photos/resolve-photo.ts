@@ -1,0 +1,45 @@
+import { makeId } from '../../shared/ids';
+import type { PendingPhotoCapture } from './capture';
+import { createTargetPhotoOriginal } from './photo-original';
+import type { TargetResolution } from './qr-resolution';
+import { createTargetPhotoReviewDraft } from './review/draft';
+import { type TargetLink, withLinks } from './target-link';
+import type { TargetPhotoWorkspace } from './workspace/workspace';
+
+/** The workspace with a kept photo, now that its sheet is known, and with a review of it. */
+export function withResolvedPhoto(
+  workspace: TargetPhotoWorkspace,
+  { uri, sha256, width, height, shotEventId, shotTargetId, ...capture }: PendingPhotoCapture,
+  { target, targetResolution, at }: { target: TargetLink; targetResolution: TargetResolution; at: string },
+): TargetPhotoWorkspace {
+  const original = createTargetPhotoOriginal({
+    ...capture,
+    originalUri: uri,
+    sourceSha256: sha256,
+    pixelWidth: width,
+    pixelHeight: height,
+    importedAt: at,
+    target,
+    targetResolution,
+    shotEventLinks: [{ shotEventId, targetId: shotTargetId }],
+  });
+  return withNewReview(
+    {
+      ...workspace,
+      printedTargets: withLinks(workspace.printedTargets, [target]),
+      originals: [...workspace.originals, original],
+    },
+    original.id,
+    at,
+  );
+}
+
+/** The new review is the last one. */
+export function withNewReview(
+  workspace: TargetPhotoWorkspace,
+  photoId: string,
+  at: string,
+): TargetPhotoWorkspace {
+  const draft = createTargetPhotoReviewDraft({ id: makeId('target-review'), photoId, createdAt: at });
+  return { ...workspace, drafts: [...workspace.drafts, draft] };
+}

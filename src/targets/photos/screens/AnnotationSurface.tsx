@@ -1,0 +1,154 @@
+import { useState } from 'react';
+import {
+  type GestureResponderEvent,
+  Image,
+  Platform,
+  StyleSheet,
+  Text,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { strong } from '../../../ui/styles/type';
+import { outdoorColors as colors } from '../../../ui/theme';
+import type { PlanePoint } from '../homography';
+import { type Mark, marksOf, markWithin } from '../marks';
+import { framePhoto, pixelAt, placeOf, withinPhoto } from '../photo-frame';
+import type { TargetPhotoOriginal } from '../photo-original';
+import type { TargetPhotoReviewDraft } from '../review/draft';
+import type { AnnotationTool } from '../tools';
+import { Loupe } from './Loupe';
+import { MARK_COLORS } from './mark-colors';
+import { type Marking, useMarking } from './use-marking';
+
+interface AnnotationSurfaceProps {
+  original: TargetPhotoOriginal;
+  draft: TargetPhotoReviewDraft;
+  tool: AnnotationTool;
+  /** Where the screen finds the photo. */
+  address: string;
+  onMark: (marking: Marking) => void;
+  /** Somebody tapped beside the photo. */
+  onMiss: () => void;
+}
+
+/** How far from a mark a finger takes hold of it, and how far it must take it, on the screen. */
+const REACH = 24;
+const LEAST_DRAG = 1;
+
+/** The photo with its marks. A tap marks what the tool says; without a tool, a mark can be dragged. */
+export function AnnotationSurface({
+  original,
+  draft,
+  tool,
+  address,
+  onMark,
+  onMiss,
+}: AnnotationSurfaceProps) {
+  const [frame, setFrame] = useState({ width: 0, height: 0 });
+  const size = { width: original.pixelWidth, height: original.pixelHeight };
+  const photo = framePhoto(size, frame);
+  const marks = marksOf(draft);
+
+  function touchedMark({ nativeEvent: { locationX, locationY } }: GestureResponderEvent): Mark | undefined {
+    const pixel = photo && pixelAt(photo, locationX, locationY);
+    return pixel ? markWithin(marks, pixel, REACH / photo.scale) : undefined;
+  }
+
+  const { marking, handlers } = useMarking({
+    begin(event) {
+      if (!photo) return null;
+      if (tool === 'none') return touchedMark(event) ?? null;
+      const pixel = pixelAt(photo, event.nativeEvent.locationX, event.nativeEvent.locationY);
+      if (!pixel) onMiss();
+      return pixel && { tool, pixel };
+    },
+    moved: ({ x, y }, dx, dy) => withinPhoto(size, { x: x + dx / photo!.scale, y: y + dy / photo!.scale }),
+    end(marked) {
+      const before = tool === 'none' && marks.find((mark) => mark.tool === marked.tool);
+      const isLeft = before && distance(before.pixel, marked.pixel) * photo!.scale < LEAST_DRAG;
+      if (!isLeft) onMark(marked);
+    },
+  });
+
+  return (
+    <View
+      accessibilityLabel="Target photo annotation surface"
+      onLayout={({ nativeEvent }) => setFrame(nativeEvent.layout)}
+      onStartShouldSetResponder={(event) => tool !== 'none' || touchedMark(event) !== undefined}
+      style={[styles.frame, tool !== 'none' && keepsPageStill]}
+      {...handlers}
+    >
+      {photo && (
+        <>
+          <View
+            style={[
+              styles.photo,
+              { height: photo.height, left: photo.left, top: photo.top, width: photo.width },
+            ]}
+          >
+            <Image source={{ uri: address }} style={StyleSheet.absoluteFill} />
+          </View>
+          {marks.map((mark) => (
+            <MarkCircle
+              key={mark.tool}
+              mark={mark}
+              place={placeOf(photo, mark.tool === marking?.tool ? marking.pixel : mark.pixel)}
+            />
+          ))}
+          <Loupe
+            address={address}
+            frame={frame}
+            marks={marks.filter((mark) => mark.tool !== marking?.tool)}
+            photo={photo}
+            pixel={marking?.pixel}
+          />
+        </>
+      )}
+    </View>
+  );
+}
+
+const distance = (a: PlanePoint, b: PlanePoint) => Math.hypot(a.x - b.x, a.y - b.y);
+
+function MarkCircle({ mark: { kind, label }, place: { x, y } }: { mark: Mark; place: PlanePoint }) {
+  return (
+    <View style={[styles.reach, { left: x - REACH, top: y - REACH }, letsTouchThrough]}>
+      <View style={[styles.mark, { backgroundColor: MARK_COLORS[kind] }]}>
+        <Text style={styles.markLabel}>{label}</Text>
+      </View>
+    </View>
+  );
+}
+
+/** A browser would scroll the page with the finger that marks. */
+const keepsPageStill = Platform.select({
+  web: { touchAction: 'none', userSelect: 'none' } as ViewStyle,
+  default: {},
+});
+/** On the phone, a touch tells its place within whatever it hits: that must be the surface. */
+const letsTouchThrough: ViewStyle = Platform.select({
+  web: keepsPageStill,
+  default: { pointerEvents: 'none' },
+});
+
+const styles = StyleSheet.create({
+  frame: { backgroundColor: colors.border, borderRadius: 10, height: 430, overflow: 'hidden' },
+  photo: { pointerEvents: 'none', position: 'absolute' },
+  reach: {
+    alignItems: 'center',
+    height: 2 * REACH,
+    justifyContent: 'center',
+    position: 'absolute',
+    width: 2 * REACH,
+  },
+  mark: {
+    alignItems: 'center',
+    borderColor: colors.textOnStrong,
+    borderRadius: 12,
+    borderWidth: 2,
+    height: 24,
+    justifyContent: 'center',
+    width: 24,
+  },
+  markLabel: { ...strong(10), color: colors.textOnStrong },
+});

@@ -1,0 +1,26 @@
+import { type KeyboardTypeOptions, View } from 'react-native';
+import { Field } from '../../../ui/Field';
+import { pageStyles } from '../../../ui/styles/page';
+
+interface EntriesProps<Key extends string> {
+  /** A decimal keypad has no minus sign. */
+  fields: readonly (readonly [key: Key, label: string, keyboard: KeyboardTypeOptions])[];
+  texts: Readonly<Record<Key, string>>;
+  onEnter: (key: Key, text: string) => void;
+}
+
+/** Short fields, two in a row. */
+export const Entries = <Key extends string>({ fields, texts, onEnter }: EntriesProps<Key>) => (
+  <View style={pageStyles.twoCol}>
+    {fields.map(([key, label, keyboard]) => (
+      <View key={key} style={pageStyles.col}>
+        <Field
+          keyboardType={keyboard}
+          label={label}
+          onChangeText={(text) => onEnter(key, text)}
+          value={texts[key]}
+        />
+      </View>
+    ))}
+  </View>
+);

@@ -1,0 +1,121 @@
+import { useRef } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useCore, useSubject } from '../../../core/core-context';
+import { recordStyles } from '../../../records/screens/styles';
+import { Button } from '../../../ui/Button';
+import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
+import { useFormPage } from '../../../ui/form/FormPage';
+import { textStyles } from '../../../ui/styles/text';
+import type { OpenReview } from '../open-review';
+import type { TargetPhotoReviewDraft } from '../review/draft';
+import { createTargetPhotos } from '../target-photos';
+import { type AnnotationTool, TOOL_CHOICES } from '../tools';
+import { AnnotationSurface } from './AnnotationSurface';
+import { Step } from './Step';
+import { useShownPhoto } from './use-shown-photo';
+
+type MarkedPhoto = Pick<OpenReview, 'draft' | 'original'>;
+
+export function MarksStep({ draft, original }: MarkedPhoto) {
+  const address = useShownPhoto(original.originalUri);
+  const page = useFormPage();
+  const photo = useRef<View>(null);
+  return (
+    <Step
+      text="Choose a tool, then tap the exact centre on the photo. AI proposals remain separate until explicitly accepted."
+      title="2 · MARK FOUR FIDUCIALS, AIM POINT AND SHOTS"
+    >
+      {address && (
+        <View ref={photo} style={recordStyles.stack}>
+          <MarkedPhoto address={address} draft={draft} original={original} />
+        </View>
+      )}
+      {address === null && (
+        <Text accessibilityRole="alert" style={recordStyles.warning}>
+          This photo is not on this phone. Mark its points on the phone that took it; everything else can be
+          confirmed here.
+        </Text>
+      )}
+      <ShotRows
+        draft={draft}
+        isPhotoHere={!!address}
+        showPhoto={() => photo.current && page?.scrollTo(photo.current)}
+      />
+    </Step>
+  );
+}
+
+function MarkedPhoto({ address, draft, original }: MarkedPhoto & { address: string }) {
+  const { dialogs } = useCore().platform;
+  const photos = useSubject(createTargetPhotos);
+  const { tool } = useStore(photos);
+  return (
+    <>
+      <ChoiceGroup
+        label="Tool"
+        onChange={(chosen) => photos.takeTool(chosen as AnnotationTool)}
+        options={TOOL_CHOICES}
+        value={tool}
+      />
+      <AnnotationSurface
+        address={address}
+        draft={draft}
+        onMark={(marking) => photos.mark(marking.tool, marking.pixel)}
+        onMiss={() =>
+          dialogs.show({
+            title: 'Tap inside the photo',
+            message: 'The grey letterbox area is not part of the original image.',
+          })
+        }
+        original={original}
+        tool={tool}
+      />
+      <Text aria-live="polite" style={textStyles.cardMeta}>
+        ACTIVE TOOL: {tool.toUpperCase()} · Fiducials {draft.fiducials.length}/4 · Aim{' '}
+        {draft.confirmedAimPoint ? 'YES' : 'NO'}
+      </Text>
+    </>
+  );
+}
+
+interface ShotRowsProps {
+  draft: TargetPhotoReviewDraft;
+  isPhotoHere: boolean;
+  showPhoto: () => void;
+}
+
+function ShotRows({ draft, isPhotoHere, showPhoto }: ShotRowsProps) {
+  const { takeTool, review } = useSubject(createTargetPhotos);
+  return draft.confirmedShotMarkers.map(({ id, pixel }, i) => (
+    <View key={id} style={styles.row}>
+      <Text style={[textStyles.cardBody, styles.place]}>
+        SHOT {i + 1} · x {pixel.x.toFixed(1)} · y {pixel.y.toFixed(1)}
+      </Text>
+      <Button
+        accessibilityLabel={`MOVE SHOT ${i + 1}`}
+        compact
+        disabled={!isPhotoHere}
+        label="MOVE"
+        onPress={() => {
+          takeTool(`move:${id}`);
+          showPhoto();
+        }}
+        variant="ghost"
+      />
+      <Button
+        accessibilityLabel={`REMOVE SHOT ${i + 1}`}
+        compact
+        disabled={!isPhotoHere}
+        label="REMOVE"
+        onPress={() => review({ type: 'remove_shot_marker', id })}
+        variant="danger"
+      />
+    </View>
+  ));
+}
+
+const styles = StyleSheet.create({
+  row: { alignItems: 'center', flexDirection: 'row', gap: 8 },
+  place: { flex: 1 },
+});

@@ -1,0 +1,87 @@
+import { useMemo, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useSubject } from '../../../core/core-context';
+import { recordStyles } from '../../../records/screens/styles';
+import { Button, buttonStyles } from '../../../ui/Button';
+import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
+import { cardStyles } from '../../../ui/styles/card';
+import { textStyles } from '../../../ui/styles/text';
+import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
+import type { TargetPhotoGroup } from '../evidence/group';
+import type { AppendDopeObservation } from '../finish-review';
+import { type OpenReview, reviewResult } from '../open-review';
+import { eligibilityTexts, groupTexts } from '../review-texts';
+import { createTargetPhotos } from '../target-photos';
+import { Step } from './Step';
+
+const CONFIDENCES = [
+  { value: 'low', label: 'LOW' },
+  { value: 'medium', label: 'MEDIUM' },
+  { value: 'high', label: 'HIGH' },
+];
+
+export interface ResultStepProps {
+  open: OpenReview;
+  appendDopeObservation: AppendDopeObservation;
+  onFinished: () => void;
+}
+
+export function ResultStep({ open, appendDopeObservation, onFinished }: ResultStepProps) {
+  const photos = useSubject(createTargetPhotos);
+  const [confidence, setConfidence] = useState<string>('medium');
+  const { draft, original, shot } = open;
+  const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
+  const { isEligible, text, remedy } = eligibilityTexts(result);
+  function finalize(use: EvidenceUse) {
+    if (photos.finalize(use, confidence as EvidenceConfidence, appendDopeObservation)) onFinished();
+  }
+  return (
+    <Step title="4 · REVIEW DETERMINISTIC RESULT">
+      {'failure' in result ? (
+        <Text style={recordStyles.warning}>{result.failure}</Text>
+      ) : (
+        <Group group={result.group} />
+      )}
+      <Text aria-live="polite" style={isEligible ? cardStyles.accepted : recordStyles.warning}>
+        {text}
+      </Text>
+      {remedy && <Text style={textStyles.cardBody}>{remedy}</Text>}
+      <ChoiceGroup
+        label="Confirmed photo confidence"
+        onChange={setConfidence}
+        options={CONFIDENCES}
+        value={confidence}
+      />
+      <View style={buttonStyles.buttonRow}>
+        <Button
+          label="FINALIZE RECORD ONLY"
+          onPress={() => finalize('record_only')}
+          style={buttonStyles.buttonGrow}
+          variant="secondary"
+        />
+        <Button
+          disabled={!isEligible}
+          label="FINALIZE CALIBRATION CANDIDATE"
+          onPress={() => finalize('calibration_candidate')}
+          style={buttonStyles.buttonGrow}
+        />
+      </View>
+    </Step>
+  );
+}
+
+function Group({ group }: { group: TargetPhotoGroup | null }) {
+  if (!group) return <Text style={recordStyles.warning}>No confirmed group result yet.</Text>;
+  const { title, lines, warning } = groupTexts(group);
+  return (
+    <View style={cardStyles.recordCard}>
+      <Text style={textStyles.cardTitle}>{title}</Text>
+      {lines.map((line) => (
+        <Text key={line} style={textStyles.cardBody}>
+          {line}
+        </Text>
+      ))}
+      {warning && <Text style={recordStyles.warning}>{warning}</Text>}
+    </View>
+  );
+}

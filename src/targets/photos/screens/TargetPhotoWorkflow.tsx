@@ -1,0 +1,138 @@
+import { useRef, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../../core/core-context';
+import type { LocalData } from '../../../document/local-data';
+import { recordStyles } from '../../../records/screens/styles';
+import { Button, buttonStyles } from '../../../ui/Button';
+import { ChoiceRow } from '../../../ui/ChoiceRow';
+import { useFormPage } from '../../../ui/form/FormPage';
+import { Section } from '../../../ui/Section';
+import { cardStyles } from '../../../ui/styles/card';
+import { textStyles } from '../../../ui/styles/text';
+import type { AppendDopeObservation } from '../finish-review';
+import { FIRST_GROUP_ENTRIES } from '../group-entries';
+import { openDraft, openReview } from '../open-review';
+import type { PhotographedShot } from '../photographed-shot';
+import { spelledOut } from '../review-texts';
+import { createTargetPhotos } from '../target-photos';
+import type { TargetPhotoWorkspace } from '../workspace/workspace';
+import { OrientationStep, PrintScaleStep } from './ConfirmSteps';
+import { EvidenceHistory } from './EvidenceHistory';
+import { ManualGroupStep } from './ManualGroupStep';
+import { MarksStep } from './MarksStep';
+import { ResolveTarget } from './ResolveTarget';
+import { ResultStep, type ResultStepProps } from './ResultStep';
+
+export interface TargetPhotoWorkflowProps {
+  /** As the page shows it. */
+  document: LocalData;
+  /** The shot whose result comes next: a new photo is tied to it. None while no shot waits for its result. */
+  selectedShot: PhotographedShot | undefined;
+  appendDopeObservation: AppendDopeObservation;
+}
+
+/** From the photo of a shot target to a measured group that counts as evidence. */
+export function TargetPhotoWorkflow({
+  document,
+  selectedShot,
+  appendDopeObservation,
+}: TargetPhotoWorkflowProps) {
+  const { pending, reviewId } = useStore(useSubject(createTargetPhotos));
+  const { targetPhotoWorkspace: workspace } = document;
+  const open = openReview(document, reviewId);
+  const page = useFormPage();
+  const card = useRef<View>(null);
+  // The steps are gone then, and what came of them stands at the top.
+  const showOutcome = () => card.current && page?.scrollTo(card.current);
+  return (
+    <Section
+      anchorRef={card}
+      eyebrow="CALIBRATION TARGET PHOTO"
+      title="Photograph, measure and confirm the group"
+    >
+      <Text style={textStyles.cardBody}>
+        The original stays private and immutable. TallowVane never treats AI suggestions as shot holes until
+        you confirm them.
+      </Text>
+      <Capture selectedShot={selectedShot} />
+      {pending && <ResolveTarget key={pending.id} pending={pending} />}
+      {workspace.drafts.length > 1 && (
+        <OpenReviews openId={openDraft(document, reviewId)!.id} workspace={workspace} />
+      )}
+      {open && <Review appendDopeObservation={appendDopeObservation} onFinished={showOutcome} open={open} />}
+      <EvidenceHistory {...workspace} />
+    </Section>
+  );
+}
+
+function Capture({ selectedShot: shot }: Pick<TargetPhotoWorkflowProps, 'selectedShot'>) {
+  const photos = useSubject(createTargetPhotos);
+  const { isBusy, status } = useStore(photos);
+  const isDisabled = isBusy || !shot;
+  return (
+    <>
+      <Text style={shot ? cardStyles.accepted : recordStyles.warning}>
+        {shot
+          ? `LINK TO: ${shot.target.distanceM} m · ${shot.id}`
+          : 'FIRST SELECT A PENDING HISTORICAL SOLUTION BELOW.'}
+      </Text>
+      <View style={buttonStyles.buttonRow}>
+        <Button
+          disabled={isDisabled}
+          label={isBusy ? 'WORKING…' : 'TAKE PHOTO'}
+          onPress={() => void photos.capture('camera', shot)}
+          style={buttonStyles.buttonGrow}
+        />
+        <Button
+          disabled={isDisabled}
+          label="CHOOSE PHOTO"
+          onPress={() => void photos.capture('library', shot)}
+          style={buttonStyles.buttonGrow}
+          variant="secondary"
+        />
+      </View>
+      <Text aria-live="polite" style={textStyles.cardMeta}>
+        {status}
+      </Text>
+    </>
+  );
+}
+
+function OpenReviews({ workspace, openId }: { workspace: TargetPhotoWorkspace; openId: string }) {
+  const photos = useSubject(createTargetPhotos);
+  const targetOf = (photoId: string) => workspace.originals.find(({ id }) => id === photoId)?.target.targetId;
+  return (
+    <ChoiceRow
+      choices={workspace.drafts.map(({ id, photoId }) => ({ value: id, label: targetOf(photoId) ?? id }))}
+      label="Open photo reviews"
+      onChange={photos.openReview}
+      value={openId}
+    />
+  );
+}
+
+function Review(props: ResultStepProps) {
+  const [entries, setEntries] = useState(FIRST_GROUP_ENTRIES);
+  const { draft, original, shot } = props.open;
+  return (
+    <>
+      <Text accessibilityRole="header" style={textStyles.cardTitle}>
+        {original.target.targetId} · {shot.target.distanceM} m review
+      </Text>
+      <Text style={textStyles.cardMeta}>
+        QR/TARGET {spelledOut(original.targetResolution.status)} · AI PROPOSALS {draft.aiProposals.length} ·
+        CONFIRMED SHOTS {draft.confirmedShotMarkers.length}
+      </Text>
+      <OrientationStep draft={draft} key={`top ${draft.id}`} />
+      <MarksStep draft={draft} original={original} />
+      <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
+      <ManualGroupStep
+        draft={draft}
+        entries={entries}
+        onEnter={(change) => setEntries({ ...entries, ...change })}
+      />
+      <ResultStep {...props} />
+    </>
+  );
+}

@@ -1,0 +1,226 @@
+import { createStore } from 'zustand/vanilla';
+import type { Core } from '../../core/core';
+import type { LocalData } from '../../document/local-data';
+import type { PhotoSource } from '../../platform/photos';
+import { errorText } from '../../shared/error-text';
+import { latestRun } from '../../shared/latest-run';
+import { nowIso } from '../../shared/times';
+import { createTargets } from '../targets';
+import { capturePhoto, type PendingPhotoCapture } from './capture';
+import type { EvidenceConfidence, EvidenceUse } from './evidence/evidence';
+import { type AppendDopeObservation, withReviewFinished } from './finish-review';
+import type { PlanePoint } from './homography';
+import { openDraft, openReview } from './open-review';
+import type { PhotographedShot } from './photographed-shot';
+import {
+  createManualTargetResolution,
+  qrResolutionFromLookup,
+  resolveTargetQrPayload,
+  type TargetResolution,
+} from './qr-resolution';
+import { withNewReview, withResolvedPhoto } from './resolve-photo';
+import { type ReviewStep, reduceTargetPhotoReview } from './review/reduce';
+import {
+  createTargetPhotoTargetLink,
+  type TargetLink,
+  targetPhotoTargetLinkKey,
+  withLinks,
+} from './target-link';
+import { type AnnotationTool, stepOfTool } from './tools';
+import type { TargetPhotoWorkspace } from './workspace/workspace';
+
+interface PhotoDesk {
+  /** A photo is being taken or kept. */
+  isBusy: boolean;
+  status: string;
+  pending: PendingPhotoCapture | null;
+  /** The review that was opened; none: the newest one. */
+  reviewId: string;
+  tool: AnnotationTool;
+}
+
+const CLEAR_DESK: PhotoDesk = {
+  isBusy: false,
+  status: 'Choose or photograph the completed printed target.',
+  pending: null,
+  reviewId: '',
+  tool: 'none',
+};
+
+const UNRESOLVED = {
+  ambiguous: 'That QR matches more than one retained target. Choose the printed target manually.',
+  unmatched: "That QR is valid but is not in this account's retained target list.",
+};
+
+const FINISHED: Readonly<Record<EvidenceUse, string>> = {
+  record_only: 'Immutable photo evidence saved as RECORD ONLY.',
+  calibration_candidate: 'Photo evidence and confirmed DOPE saved as a CALIBRATION CANDIDATE.',
+};
+
+/** What becomes of a photo, from the camera to the evidence. */
+export function createTargetPhotos({ documents, session, platform, subject }: Core) {
+  const { dialogs } = platform;
+  const { inUse } = subject(createTargets);
+  const desk = createStore<PhotoDesk>(() => CLEAR_DESK);
+  const captures = latestRun();
+  session.subscribe(({ verifiedAccountId }, before) => {
+    if (verifiedAccountId === before.verifiedAccountId) return;
+    captures.cancel();
+    desk.setState(CLEAR_DESK);
+  });
+
+  const refuse = (title: string, message: string) => dialogs.show({ title, message });
+
+  /** Stores a change; one that fails is told and changes nothing. */
+  function change(title: string, otherwise: string, changed: (document: LocalData) => LocalData): boolean {
+    const before = documents.latest();
+    try {
+      const after = changed(before);
+      documents.update(() => after);
+    } catch (error) {
+      refuse(title, errorText(error, otherwise));
+    }
+    return documents.latest() !== before;
+  }
+
+  const changeWorkspace = (
+    title: string,
+    otherwise: string,
+    changed: (workspace: TargetPhotoWorkspace) => TargetPhotoWorkspace,
+  ) =>
+    change(title, otherwise, (document) => ({
+      ...document,
+      targetPhotoWorkspace: changed(document.targetPhotoWorkspace),
+    }));
+
+  /** Every sheet that a photo may show. */
+  const knownTargets = () =>
+    withLinks(documents.latest().targetPhotoWorkspace.printedTargets, [
+      createTargetPhotoTargetLink(inUse.getState()),
+    ]);
+
+  const newestReview = () => documents.latest().targetPhotoWorkspace.drafts.at(-1)?.id ?? '';
+
+  function keepResolved(target: TargetLink, targetResolution: TargetResolution, at: string): void {
+    const { pending } = desk.getState();
+    if (!pending) return;
+    const isKept = changeWorkspace(
+      'Target resolution failed',
+      'The target/photo link could not be saved.',
+      (workspace) => withResolvedPhoto(workspace, pending, { target, targetResolution, at }),
+    );
+    if (!isKept) return;
+    desk.setState({
+      pending: null,
+      tool: 'none',
+      reviewId: newestReview(),
+      status: `Target ${target.targetId} linked to historical shot ${pending.shotEventId}.`,
+    });
+  }
+
+  /** Confirms or corrects something in the open review. */
+  function review(step: ReviewStep): void {
+    const open = openDraft(documents.latest(), desk.getState().reviewId);
+    if (!open) return;
+    // A review that a sync brings must not take this one's place.
+    desk.setState({ reviewId: open.id });
+    changeWorkspace('Photo review not changed', 'Check the entered value.', (workspace) => {
+      const reviewed = reduceTargetPhotoReview(open, { ...step, at: nowIso() });
+      return { ...workspace, drafts: workspace.drafts.map((draft) => (draft === open ? reviewed : draft)) };
+    });
+  }
+
+  return {
+    ...desk,
+    knownTargets,
+    review,
+
+    async capture(source: PhotoSource, shot: PhotographedShot | undefined): Promise<void> {
+      if (!shot) {
+        refuse('Historical solution required', 'Select a pending I USED / SHOT THIS SOLUTION row first.');
+        return;
+      }
+      if (desk.getState().isBusy) return;
+      const { isLatest } = captures.begin();
+      desk.setState({ isBusy: true });
+      try {
+        const pending = await capturePhoto(platform, source, shot);
+        const { targetId } = inUse.getState();
+        const status = `Original copied privately and SHA-256 recorded. Resolve target ${targetId}.`;
+        if (pending && isLatest()) desk.setState({ pending, status });
+      } catch (error) {
+        if (!isLatest()) return;
+        const status = errorText(error, 'The target photo could not be retained.');
+        desk.setState({ status });
+        refuse('Target photo failed', status);
+      } finally {
+        if (isLatest()) desk.setState({ isBusy: false });
+      }
+    },
+
+    /** Ties the photo to the sheet whose code was read from it. */
+    resolveQr(payload: string): void {
+      const lookup = resolveTargetQrPayload(payload, knownTargets());
+      if (lookup.status === 'resolved') {
+        const at = nowIso();
+        keepResolved(lookup.target, qrResolutionFromLookup(lookup, at), at);
+      } else {
+        refuse('QR not resolved', lookup.status === 'invalid' ? lookup.reason : UNRESOLVED[lookup.status]);
+      }
+    },
+
+    /** Ties the photo to a sheet whose printed id the user has read on the paper. */
+    confirmTarget(linkKey: string, typedId: string, rawPayload: string): void {
+      const target = knownTargets().find((link) => targetPhotoTargetLinkKey(link) === linkKey);
+      if (!target) {
+        refuse('Target required', 'Choose the exact printed target first.');
+      } else if (typedId.trim().toUpperCase() !== target.targetId) {
+        refuse('Target ID does not match', `Enter the printed ID exactly: ${target.targetId}`);
+      } else {
+        const at = nowIso();
+        const reason = 'User inspected the paper and explicitly confirmed the printed TallowVane target ID.';
+        keepResolved(
+          target,
+          createManualTargetResolution(target, { rawPayload, reason, resolvedAt: at }),
+          at,
+        );
+      }
+    },
+
+    openReview: (reviewId: string) => desk.setState({ reviewId, tool: 'none' }),
+    takeTool: (tool: AnnotationTool) => desk.setState({ tool }),
+
+    /** Marks a point of the photo. Further shots can be marked at once. */
+    mark(tool: AnnotationTool, pixel: PlanePoint): void {
+      const step = stepOfTool(tool, pixel);
+      if (step) review(step);
+      if (tool !== 'shot') desk.setState({ tool: 'none' });
+    },
+
+    /** True once the review has become evidence. */
+    finalize(
+      evidenceUse: EvidenceUse,
+      confidence: EvidenceConfidence,
+      appendDopeObservation: AppendDopeObservation,
+    ): boolean {
+      const open = openReview(documents.latest(), desk.getState().reviewId);
+      if (!open) return false;
+      const finish = { evidenceUse, confidence, at: nowIso(), appendDopeObservation };
+      const isFinished = change('Photo evidence not finalized', 'Review the blockers below.', (document) =>
+        withReviewFinished(document, open, finish),
+      );
+      if (isFinished) desk.setState({ reviewId: '', tool: 'none', status: FINISHED[evidenceUse] });
+      return isFinished;
+    },
+
+    /** Begins anew with a photo; the evidence stays. */
+    reviewAgain(photoId: string): void {
+      changeWorkspace('Photo review not changed', 'The photo could not be opened.', (workspace) =>
+        withNewReview(workspace, photoId, nowIso()),
+      );
+      desk.setState({ reviewId: newestReview(), tool: 'none' });
+    },
+  };
+}
+
+export type TargetPhotos = ReturnType<typeof createTargetPhotos>;

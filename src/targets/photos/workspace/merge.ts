@@ -1,0 +1,89 @@
+import { preferStored } from '../../../shared/prefer-stored';
+import { isSameContent } from '../../../shared/same-content';
+import type { TargetPhotoReviewDraft } from '../review/draft';
+import { withLinks } from '../target-link';
+import { normalizeTargetPhotoWorkspaceState } from './restore';
+import type { TargetPhotoQuarantineEntry, TargetPhotoWorkspace } from './workspace';
+
+/** What this phone and another copy know, together. */
+export function mergeTargetPhotoWorkspaceStates(
+  local: TargetPhotoWorkspace,
+  other: TargetPhotoWorkspace,
+): TargetPhotoWorkspace {
+  const ours = normalizeTargetPhotoWorkspaceState(local);
+  const theirs = normalizeTargetPhotoWorkspaceState(other);
+  const originals = unite('original-photo', ours.originals, theirs.originals);
+  const evidence = unite('target-photo evidence', ours.evidenceRecords, theirs.evidenceRecords);
+  const quarantined = [...theirs.legacyUnmigrated, ...originals.conflicts, ...evidence.conflicts];
+  return normalizeTargetPhotoWorkspaceState(
+    preferStored(ours, {
+      schemaVersion: 1,
+      printedTargets: preferStored(
+        ours.printedTargets,
+        withLinks(ours.printedTargets, theirs.printedTargets),
+      ),
+      originals: originals.records,
+      drafts: preferStored(ours.drafts, joinDrafts(ours, theirs)),
+      evidenceRecords: evidence.records,
+      legacyUnmigrated: withEntries(ours.legacyUnmigrated, quarantined),
+    }),
+  );
+}
+
+interface Sealed {
+  id: string;
+  recordFingerprint: string;
+}
+
+/** Our records, then theirs. A record never changes, so a second one with its id is a stranger. */
+function unite<Item extends Sealed>(name: string, ours: readonly Item[], theirs: readonly Item[]) {
+  const known = new Map(ours.map((record) => [record.id, record]));
+  const conflicts = theirs.filter(({ id, recordFingerprint }) => {
+    const own = known.get(id);
+    return own && own.recordFingerprint !== recordFingerprint;
+  });
+  return {
+    records: preferStored(ours, [...ours, ...theirs.filter(({ id }) => !known.has(id))]),
+    conflicts: conflicts.map((value) => ({
+      reason: `Conflicting immutable ${name} ID ${value.id}; retained local copy.`,
+      value,
+    })),
+  };
+}
+
+/** Each draft as it was changed last, except those that have become evidence on the other side. */
+function joinDrafts(ours: TargetPhotoWorkspace, theirs: TargetPhotoWorkspace): TargetPhotoReviewDraft[] {
+  const theirDrafts = new Map(theirs.drafts.map((draft) => [draft.id, draft]));
+  const ourIds = new Set(ours.drafts.map(({ id }) => id));
+  const ownOnes = ours.drafts.flatMap((draft) => {
+    const other = theirDrafts.get(draft.id);
+    if (!other) return isFinished(draft, ours, theirs) ? [] : [draft];
+    return [Date.parse(other.updatedAt) > Date.parse(draft.updatedAt) ? other : draft];
+  });
+  const newOnes = theirs.drafts.filter(({ id }) => !ourIds.has(id));
+  return [...ownOnes, ...newOnes.filter((draft) => !isFinished(draft, theirs, ours))];
+}
+
+/** Evidence doesn't name its draft: it is of the same photo, younger, and new to the side that still has the draft. */
+function isFinished(
+  draft: TargetPhotoReviewDraft,
+  holder: TargetPhotoWorkspace,
+  other: TargetPhotoWorkspace,
+): boolean {
+  return other.evidenceRecords.some(
+    ({ id, photoId, finalizedAt }) =>
+      photoId === draft.photoId &&
+      Date.parse(finalizedAt) >= Date.parse(draft.updatedAt) &&
+      !holder.evidenceRecords.some((known) => known.id === id),
+  );
+}
+
+/** Both sides may hold the same entry since an earlier merge. */
+function withEntries(
+  entries: readonly TargetPhotoQuarantineEntry[],
+  added: readonly TargetPhotoQuarantineEntry[],
+): readonly TargetPhotoQuarantineEntry[] {
+  const all = [...entries];
+  for (const entry of added) if (!all.some((known) => isSameContent(known, entry))) all.push(entry);
+  return preferStored(entries, all);
+}

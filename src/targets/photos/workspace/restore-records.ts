@@ -1,0 +1,40 @@
+import { preferStored } from '../../../shared/prefer-stored';
+import { immutableSnapshot, requireText } from '../../../shared/record-integrity';
+import { isSameContent } from '../../../shared/same-content';
+import { listOf } from '../../../shared/stored-values';
+import { createTargetPhotoOriginal, type TargetPhotoOriginal } from '../photo-original';
+import { resolveTargetQrPayload } from '../qr-resolution';
+import type { TargetLink } from '../target-link';
+import { restoring } from './restoring';
+
+export const restorePrintedTarget = restoring((stored) => {
+  const { targetId, templateVersion, templateChecksum, qrPayload, mode, paperSize } = stored;
+  const link = {
+    targetId: requireText(targetId, 'Printed target ID'),
+    templateVersion: requireText(templateVersion, 'Printed target template version'),
+    templateChecksum: requireText(templateChecksum, 'Printed target template checksum'),
+    qrPayload: requireText(qrPayload, 'Printed target QR payload'),
+    mode,
+    paperSize,
+  } as TargetLink;
+  if (resolveTargetQrPayload(link.qrPayload, [link]).status !== 'resolved') {
+    throw new Error('Printed target metadata cannot resolve its own QR payload.');
+  }
+  return immutableSnapshot(preferStored(stored, link), 'Printed target link');
+});
+
+export const restoreOriginal = restoring((stored) => {
+  if (stored.schemaVersion !== 1) throw new Error('Unsupported original-photo schema version.');
+  const facts = stored as unknown as TargetPhotoOriginal;
+  const original = createTargetPhotoOriginal({
+    ...facts,
+    shotEventLinks: listOf(facts.shotEventLinks) as TargetPhotoOriginal['shotEventLinks'],
+  });
+  if (!isSameContent(stored.shotEventIds, original.shotEventIds)) {
+    throw new Error('Original-photo ShotEvent IDs do not match its immutable target links.');
+  }
+  if (requireText(stored.recordFingerprint, 'Original-photo fingerprint') !== original.recordFingerprint) {
+    throw new Error('Original-photo fingerprint does not match its immutable content.');
+  }
+  return original;
+});

@@ -1,0 +1,110 @@
+import { errorText } from '../../../shared/error-text';
+import { preferStored } from '../../../shared/prefer-stored';
+import { immutableSnapshot, requireText } from '../../../shared/record-integrity';
+import { isRecord, listOf } from '../../../shared/stored-values';
+import { withLinks } from '../target-link';
+import { restoreDraft } from './restore-draft';
+import { restoreEvidence } from './restore-evidence';
+import { restoreOriginal, restorePrintedTarget } from './restore-records';
+import type { Restored, Stored } from './restoring';
+import type { TargetPhotoQuarantineEntry, TargetPhotoWorkspace } from './workspace';
+
+const EMPTY: TargetPhotoWorkspace = immutableSnapshot(
+  {
+    schemaVersion: 1,
+    printedTargets: [],
+    originals: [],
+    drafts: [],
+    evidenceRecords: [],
+    legacyUnmigrated: [],
+  },
+  'Empty target-photo workspace',
+);
+
+/** Workspaces that were made here: nothing in them can have changed since. */
+const sound = new WeakSet<object>([EMPTY]);
+
+/**
+ * The workspace that any stored value gives. Every record is made again as it was made first; one that can't be is
+ * kept apart as it is, with the reason.
+ */
+export function normalizeTargetPhotoWorkspaceState(stored: unknown): TargetPhotoWorkspace {
+  if (stored === undefined || stored === null) return EMPTY;
+  if (typeof stored === 'object' && sound.has(stored)) return stored as TargetPhotoWorkspace;
+  const workspace = immutableSnapshot(workspaceOf(stored), 'Target-photo workspace');
+  sound.add(workspace);
+  return workspace;
+}
+
+function workspaceOf(stored: unknown): TargetPhotoWorkspace {
+  const apart = (reason: string) => ({ ...EMPTY, legacyUnmigrated: [{ reason, value: stored }] });
+  if (!isRecord(stored)) return apart('Record must be an object.');
+  if (stored.schemaVersion !== 1) return apart('Unsupported target-photo workspace schema version.');
+  return restoredWorkspace(stored);
+}
+
+function restoredWorkspace(stored: Stored): TargetPhotoWorkspace {
+  const quarantine = listOf(stored.legacyUnmigrated).map(quarantineEntry);
+
+  /** What is sound in a stored list. */
+  function restored<Item>(list: unknown, restore: (value: unknown) => Restored<Item>): Item[] {
+    return listOf(list).flatMap((value) => {
+      const outcome = restore(value);
+      if ('item' in outcome) return [outcome.item];
+      quarantine.push({ reason: outcome.reason, value });
+      return [];
+    });
+  }
+
+  const links = restored(stored.printedTargets, restorePrintedTarget);
+  const originals = restored(stored.originals, once('target photo', restoreOriginal));
+  const photos = new Map<unknown, (typeof originals)[number]>(
+    originals.map((original) => [original.id, original]),
+  );
+  const drafts = restored(
+    stored.drafts,
+    once('target-photo review', (value) => {
+      const draft = restoreDraft(value);
+      if (!('item' in draft) || photos.has(draft.item.photoId)) return draft;
+      return { reason: `Review references missing target photo ${draft.item.photoId}.` };
+    }),
+  );
+  const evidenceRecords = restored(
+    stored.evidenceRecords,
+    once('target-photo evidence', (value) =>
+      restoreEvidence(value, photos.get(isRecord(value) && value.photoId)),
+    ),
+  );
+  const printedTargets = withLinks([], [...links, ...originals.map(({ target }) => target)]);
+  return preferStored(stored, {
+    schemaVersion: 1,
+    printedTargets: preferStored(stored.printedTargets, printedTargets),
+    originals: preferStored(stored.originals, originals),
+    drafts: preferStored(stored.drafts, drafts),
+    evidenceRecords: preferStored(stored.evidenceRecords, evidenceRecords),
+    legacyUnmigrated: preferStored(stored.legacyUnmigrated, quarantine),
+  });
+}
+
+/** Refuses a second record with the same id. */
+function once<Item extends { id: string }>(label: string, restore: (value: unknown) => Restored<Item>) {
+  const seen = new Set<string>();
+  return (value: unknown): Restored<Item> => {
+    const restored = restore(value);
+    if (!('item' in restored)) return restored;
+    const { id } = restored.item;
+    if (seen.has(id)) return { reason: `Duplicate ${label} ${id}.` };
+    seen.add(id);
+    return restored;
+  };
+}
+
+function quarantineEntry(stored: unknown): TargetPhotoQuarantineEntry {
+  try {
+    if (!isRecord(stored)) throw new Error('Record must be an object.');
+    const { reason, value } = stored;
+    return preferStored(stored, { reason: requireText(reason, 'Legacy quarantine reason'), value });
+  } catch (error) {
+    return { reason: errorText(error, ''), value: stored };
+  }
+}
