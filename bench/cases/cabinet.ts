@@ -1,10 +1,10 @@
 import { applyBulkLifecycleAction, planBulkLifecycleAction } from '../../src/cabinet/bulk';
 import { applyEmptyCabinetTrash, planEmptyCabinetTrash } from '../../src/cabinet/empty-trash';
-import type { PersonalItemKind, PersonalItemRef } from '../../src/document/items/kinds';
-import { normalizePersonalItemData } from '../../src/document/normalize';
 import { buildPersonalItemCabinet } from '../../src/cabinet/view-model';
 import { createDefaultData } from '../../src/document/defaults';
+import type { PersonalItemKind, PersonalItemRef } from '../../src/document/items/kinds';
 import type { LocalData } from '../../src/document/local-data';
+import { normalizePersonalItemData } from '../../src/document/normalize';
 import type { BenchCase } from '../harness';
 
 const TIME = '2026-05-01T06:07:08.000Z';

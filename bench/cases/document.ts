@@ -1,7 +1,7 @@
-import { normalizePersonalItemData } from '../../src/document/normalize';
-import { personalItemAccountScopeHash, personalItemIdHash } from '../../src/document/items/tombstones';
 import { createDefaultData } from '../../src/document/defaults';
+import { personalItemAccountScopeHash, personalItemIdHash } from '../../src/document/items/tombstones';
 import type { LocalData } from '../../src/document/local-data';
+import { normalizePersonalItemData } from '../../src/document/normalize';
 import type { BenchCase } from '../harness';
 
 const ACCOUNT = 'account-1';

@@ -2,7 +2,7 @@ import { buildConditionalStateWrite, parseBetaStateEnvelope } from '../../src/ac
 import { applyRestoredCabinetState } from '../../src/account/record-sync/merge';
 import { load, profileVersion, rifle, shot } from '../../src/calibration/testing/ledger-fixture';
 import { createDefaultData } from '../../src/document/defaults';
-import { asUpload } from '../../src/document/join/lineage';
+import { asUpload, withMarks } from '../../src/document/join/lineage';
 import type { LocalData } from '../../src/document/local-data';
 import { longJson, readLongJson } from '../../src/shared/long-json';
 import type { BenchCase } from '../harness';
@@ -84,9 +84,9 @@ function received(text: string, held: unknown[]) {
 
 const firstReply = replyText(longRecord());
 const firstRecord = received(firstReply, []);
-const baseline = { ...firstRecord, state: asUpload(firstRecord.state, 'first') };
+const baseline = { ...firstRecord, state: asUpload(withMarks(firstRecord.state), 'first') };
 const local = withNote(baseline.state, 'dope-7');
-const changedElsewhere = replyText(asUpload(withNote(baseline.state, 'dope-1007'), 'second'));
+const changedElsewhere = replyText(asUpload(withMarks(withNote(baseline.state, 'dope-1007')), 'second'));
 
 export const cases: BenchCase[] = [
   {
@@ -94,7 +94,7 @@ export const cases: BenchCase[] = [
     run() {
       const server = received(changedElsewhere, [baseline, { state: local }]);
       const merged = applyRestoredCabinetState(local, server.state, ACCOUNT);
-      return longJson(buildConditionalStateWrite(server, asUpload(merged, 'third')));
+      return longJson(buildConditionalStateWrite(server, asUpload(withMarks(merged, server.state), 'third')));
     },
   },
   { name: 'a 10 MB record on a new phone', run: () => received(firstReply, []) },

@@ -1,5 +1,4 @@
-import type { DocumentPart } from '../document/document-part';
-import { newerOne } from '../document/join/sides';
+import type { PhonePart } from '../document/document-part';
 import { createDefaultEnvironment, type Environment, normalizeEnvironment } from './environment/environment';
 import {
   createDefaultEnvironmentProvenance,
@@ -9,23 +8,20 @@ import {
 import type { BallisticSolution } from './firing-solution-types';
 import { normalizeStoredSolution } from './stored-solution';
 
-export const environment: DocumentPart<Environment> = {
+export const environment: PhonePart<Environment> = {
   belongsTo: 'phone',
   empty: createDefaultEnvironment,
   repair: normalizeEnvironment,
-  join: newerOne,
 };
 
-export const environmentProvenance: DocumentPart<EnvironmentProvenance> = {
+export const environmentProvenance: PhonePart<EnvironmentProvenance> = {
   belongsTo: 'phone',
   empty: createDefaultEnvironmentProvenance,
   repair: (stored, _document, { documentTime }) => normalizeEnvironmentProvenance(stored, documentTime),
-  join: newerOne,
 };
 
-export const lastSolution: DocumentPart<BallisticSolution | null> = {
+export const lastSolution: PhonePart<BallisticSolution | null> = {
   belongsTo: 'phone',
   empty: () => null,
   repair: normalizeStoredSolution,
-  join: newerOne,
 };

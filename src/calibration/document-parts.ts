@@ -6,7 +6,7 @@ import { personalListNormalizer } from '../document/repair/item-list';
 import { isRecord } from '../shared/stored-values';
 import { withSessionsDropped } from './dropped-sessions';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
-import { mergeCalibrationLedgerStates } from './ledger-merge';
+import { joinCalibrationLedgers } from './ledger-merge';
 import type { CalibrationLedger } from './ledger-types';
 
 /** DOPE of older releases, as it is stored; only what isn't a record at all goes. */
@@ -23,7 +23,7 @@ export const calibration: DocumentPart<CalibrationLedger> = {
       chronographSessions: withSessionsDropped(document.chronographSessions, stored.chronographSessions),
       fallbackCapturedAt: documentTime,
     }),
-  join: ({ local, remote }) => mergeCalibrationLedgerStates(local, remote),
+  join: ({ local, remote }) => joinCalibrationLedgers(local, remote),
   *pieces(stored, held) {
     if (!isRecord(stored)) return;
     for (const shotEvents of newEntries(stored.shotEvents, held.shotEvents)) yield { shotEvents };

@@ -63,6 +63,19 @@ export function normalizeLegacyEvidenceRecords(
   return register;
 }
 
+/** A record that another phone's contradicted, as the register keeps it. */
+export function contradictedEvidence(record: object & { id: string }): LegacyEvidenceRecord {
+  const recordId = `${record.id}-${recordFingerprint(record).slice(-8)}`;
+  const source: Source = { kind: 'dope', recordId, record: record as unknown as StoredRecord };
+  const { usedAt, at } = source.record;
+  const capturedAt = firstTime([usedAt, at, ...ownTimes(source.record)]) ?? UNKNOWN_TIME;
+  return { ...createEntry(source, `legacy-contradicted-${recordId}`, capturedAt), ...CONTRADICTED };
+}
+
+/** Whether the entry is a calibration record that another phone's contradicted. */
+export const isContradicted = ({ exclusionReason }: LegacyEvidenceRecord): boolean =>
+  exclusionReason === CONTRADICTED.exclusionReason;
+
 /** Nothing in the register was shot under a locked plan, so none of it may ever enter a fit. */
 export function legacyEvidenceFitEligible(_record: LegacyEvidenceRecord): false {
   return false;
@@ -140,6 +153,11 @@ const BASIC_DOPE: Exclusion = {
   status: 'record_only_legacy',
   exclusionReason:
     'Legacy/basic DOPE is preserved without a reproducible used-solution snapshot and cannot enter the current fitter.',
+};
+const CONTRADICTED: Exclusion = {
+  status: 'record_only_legacy',
+  exclusionReason:
+    'Two phones recorded this at the same time, each in its own way. The other record stands; this one is kept and cannot enter a fit.',
 };
 const CHRONOGRAPH_SUMMARY: Exclusion = {
   status: 'record_only_legacy',

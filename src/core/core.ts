@@ -47,6 +47,10 @@ function createFoundation(platform: Platform) {
     toast: toast.show,
     closeApp: platform.backButton.exitApp,
   });
+  // News is about what the user just did, and that is over when they go elsewhere.
+  navigation.subscribe((now, before) => {
+    if (now.tab !== before.tab || now.recordTab !== before.recordTab) session.report('');
+  });
 
   return {
     platform,

@@ -17,6 +17,8 @@ const CLOSING_PRESS_MS = 2000;
 export interface NavigationState extends Place {
   menuOpen: boolean;
   activeSetupOpen: boolean;
+  /** How often a tab was chosen: one that is chosen again starts at its top. */
+  tabChoices: number;
   /** The places to go back to, oldest first. */
   navigationHistory: Place[];
 }
@@ -38,6 +40,7 @@ export function createNavigation(ports: NavigationPorts) {
     ...HOME,
     menuOpen: false,
     activeSetupOpen: false,
+    tabChoices: 0,
     navigationHistory: [],
   };
   const store = createStore<NavigationState>(() => initial);
@@ -78,7 +81,8 @@ export function createNavigation(ports: NavigationPorts) {
 
     /** A tab chosen in the header or the menu. */
     navigateToTab(tab: Tab): void {
-      if (goTo({ tab })) store.setState({ menuOpen: false });
+      if (goTo({ tab }))
+        store.setState(({ tabChoices }) => ({ menuOpen: false, tabChoices: tabChoices + 1 }));
     },
 
     /** Whoever holds unsaved input is asked before the user goes elsewhere, by whatever way. Gives its own end. */

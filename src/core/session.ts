@@ -103,7 +103,14 @@ export function createSession(serverAddress: () => string) {
     getInitialState,
     subscribe,
     happened,
-    report: (news: string) => happened({ type: 'told', news }),
+
+    /** Gives the function that takes the news back once it no longer holds; newer news stays. */
+    report(news: string): () => void {
+      happened({ type: 'told', news });
+      return () => {
+        if (getState().statusLine === news) happened({ type: 'told', news: '' });
+      };
+    },
 
     holdToken(token: string, issuer: string): void {
       held = { token, issuer: normalizeConfiguredApiUrl(issuer) };

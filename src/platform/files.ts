@@ -1,4 +1,5 @@
 import { Directory, File, Paths } from 'expo-file-system';
+import { downloadAsync } from 'expo-file-system/legacy';
 
 /** The app's own files, addressed as "file://…". */
 export interface Files {
@@ -24,6 +25,12 @@ export interface Files {
   move(from: string, to: string): Promise<void>;
   /** Removes a file, or a folder with all it holds; one that is missing is no failure. */
   delete(uri: string): Promise<void>;
+  /** Writes a reply of any length into a file, whatever its status. */
+  download(
+    address: string,
+    to: string,
+    headers: Record<string, string>,
+  ): Promise<{ uri: string; status: number }>;
   /** Asks the user for a folder and writes a new file there; null when no folder was picked. */
   saveToPickedFolder(name: string, mediaType: string, base64: string): Promise<SavedFile | null>;
 }
@@ -74,6 +81,8 @@ export const files: Files = {
     const { exists, isDirectory } = Paths.info(uri);
     if (exists) (isDirectory ? new Directory(uri) : new File(uri)).delete();
   },
+  // The library's newer download doesn't tell the status.
+  download: (address, to, headers) => downloadAsync(address, to, { headers }),
   async saveToPickedFolder(name, mediaType, base64) {
     const folder = await pickFolder();
     if (!folder) return null;

@@ -21,6 +21,7 @@ import type { Sha256 } from './sha256';
 import type { Sharing } from './sharing';
 import type { Speech } from './speech';
 import type { Toast } from './toast';
+import type { Updater } from './updater';
 
 /** What the app uses of the phone or the browser; a test hands in its own. */
 export interface Platform {
@@ -47,4 +48,5 @@ export interface Platform {
   speech: Speech;
   timers: Timers;
   toast: Toast;
+  updater: Updater;
 }

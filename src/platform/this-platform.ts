@@ -22,6 +22,7 @@ import { sha256 } from './sha256';
 import { sharing } from './sharing';
 import { speech } from './speech';
 import { toast } from './toast';
+import { updater } from './updater';
 
 export const thisPlatform: Platform = {
   appState,
@@ -47,4 +48,5 @@ export const thisPlatform: Platform = {
   speech,
   timers: systemTimers,
   toast,
+  updater,
 };

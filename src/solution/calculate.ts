@@ -63,8 +63,8 @@ export async function calculateSolution(
   const { lastSolution, settings } = documents.latest();
   // A change that the document refused has told the user so itself: clicks that aren't shown aren't read out.
   if (lastSolution?.calculatedAt !== solution.calculatedAt) return undefined;
-  // Takes the place of an earlier refusal.
-  report('Solution calculated.');
+  // An earlier refusal no longer holds.
+  report('');
   if (announce && settings.audibleFeedback) {
     await speakText(buildSolutionAnnouncement(solution, settings.language));
   }

@@ -1,9 +1,8 @@
+import { RADIANS_PER_MOA } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { CalibrationLedger } from '../calibration/ledger-types';
 import { currentCalibrationProfileHead } from '../calibration/profile-versions';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
-
-const RADIANS_PER_MOA = Math.PI / 10800;
 
 /** Puts the clicks observed at exactly this distance, where the calibration holds some, before the solver's. */
 export function applyExactDistanceCalibration(

@@ -9,30 +9,52 @@ import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
+import { createTargets } from '../targets/targets';
 import { buildSolutionAnnouncement } from './announcement';
 import { calculateSolution } from './calculate';
 import { createSpeaker } from './speech-playback';
+import { type DialTexts, recommendedDial, recordUsedSolution } from './used-solution';
 
-const ALL_CLOSED = { conditions: false, details: false };
-type Openable = keyof typeof ALL_CLOSED;
+type Openable = 'conditions' | 'details';
+
+/** What was opened and typed on the card of one solution. */
+interface CardState extends Readonly<Record<Openable, boolean>> {
+  /** Null until the shooter corrects what the solution says. */
+  dial: DialTexts | null;
+  solutionAt?: string;
+}
+
+const AS_CALCULATED: CardState = { conditions: false, details: false, dial: null };
 
 /** What the solution tab does, and what it remembers while another tab is shown. */
-export function createSolution({ documents, session, platform }: Core) {
+export function createSolution({ documents, session, platform, subject }: Core) {
   const { dialogs, speech, timers } = platform;
   const { report } = session;
+  const { inUse } = subject(createTargets);
   const speaker = createSpeaker({
     speech,
     timers,
     language: () => documents.latest().settings.language,
     report,
   });
-  /** What was opened while the solution of that time stood there: a new one closes everything. */
-  const opened = createStore<typeof ALL_CLOSED & { solutionAt?: string }>(() => ALL_CLOSED);
+  /** It belongs to the solution that stood there: a new one begins anew. */
+  const card = createStore<CardState>(() => AS_CALCULATED);
   const unreadable = new Map<string, string>();
 
-  function openedNow({ lastSolution }: LocalData) {
-    const state = opened.getState();
-    return state.solutionAt === lastSolution?.calculatedAt ? state : ALL_CLOSED;
+  function cardNow({ lastSolution }: LocalData): CardState {
+    const state = card.getState();
+    return state.solutionAt === lastSolution?.calculatedAt ? state : AS_CALCULATED;
+  }
+
+  function changeCard(change: (now: CardState) => Partial<CardState>): void {
+    const document = documents.latest();
+    const now = cardNow(document);
+    card.setState({ ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt });
+  }
+
+  function dialNow(): DialTexts {
+    const document = documents.latest();
+    return cardNow(document).dial ?? recommendedDial(document.lastSolution);
   }
 
   function changeConditions(change: (current: TracedEnvironment) => TracedEnvironment): void {
@@ -46,16 +68,16 @@ export function createSolution({ documents, session, platform }: Core) {
   return {
     speaker,
     speechStatus: speaker.status,
-    opened,
-    openedNow,
+    card,
+    cardNow,
     /** What stands in the condition fields but is no number. */
     unreadable,
 
-    toggle(part: Openable): void {
-      const document = documents.latest();
-      const now = openedNow(document);
-      opened.setState({ ...now, [part]: !now[part], solutionAt: document.lastSolution?.calculatedAt });
-    },
+    toggle: (part: Openable) => changeCard((now) => ({ [part]: !now[part] })),
+    enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
+
+    recordUsedSolution: () =>
+      recordUsedSolution({ documents, dialogs, targetInUse: inUse.getState }, dialNow()),
 
     calculate: () =>
       calculateSolution({ documents, dialogs, report, speakText: speaker.speakText }, { unreadable }),

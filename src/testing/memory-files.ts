@@ -35,6 +35,9 @@ export function memoryFiles(contents = new Map<string, Uint8Array>()): Files & {
       contents.delete(from);
     },
     delete: async (uri) => void contents.delete(uri),
+    download: async () => {
+      throw new Error('Network request failed');
+    },
     saveToPickedFolder: async () => null,
   };
 }

@@ -4,6 +4,7 @@ import type { DialogRequest } from '../platform/dialogs';
 import type { Http } from '../platform/http';
 import type { Platform } from '../platform/platform';
 import { createRangeMediaControl } from '../platform/range-media-control';
+import { sha256Bytes } from '../shared/sha256';
 import { systemTimers } from '../shared/timers';
 import { manualTimers } from './manual-timers';
 import { memoryFiles } from './memory-files';
@@ -49,6 +50,12 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       },
       exitApp: () => {},
     },
+    bluetooth: {
+      requestPermission: async () => false,
+      scan: unavailable,
+      connect: unavailable,
+      release: async () => {},
+    },
     clock: { now: time.nowMs, monotonicMs: time.nowMs },
     databases,
     dialogs: { show: (request) => shown.push(request) },
@@ -58,6 +65,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     links: { open: unavailable, openAppSettings: unavailable },
     log: { warn: () => {} },
     logoFile: async () => null,
+    photos: { pick: async () => null, show: async () => null },
     position: {
       servicesEnabled: async () => false,
       permission: unavailable,
@@ -78,6 +86,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       stop: async () => null,
     },
     secureStore,
+    sha256: async (bytes) => sha256Bytes(bytes),
     sharing: { available: async () => false, file: unavailable, text: unavailable },
     speech: { voices: async () => [], speak: () => {}, stop: async () => {} },
     timers: {
@@ -85,6 +94,14 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       after: (ms, run) => (ms === 0 ? systemTimers : time.timers).after(ms, run),
     },
     toast: { show: (text) => toasts.push(text) },
+    updater: {
+      isAvailable: () => false,
+      loadError: () => 'This phone has no updater.',
+      getInstalledAppInfo: unavailable,
+      inspectApk: unavailable,
+      installVerifiedApk: unavailable,
+      openUnknownAppSettings: unavailable,
+    },
   };
   return {
     platform,

@@ -4,6 +4,7 @@ import {
   applyEnvironmentSuggestionPreservingManual,
   applyManualEnvironmentEdit,
   createDefaultEnvironmentProvenance,
+  halfFetchedWind,
   mayWindClockMislead,
   normalizeEnvironmentProvenance,
   type TracedEnvironment,
@@ -70,6 +71,20 @@ test('a suggested wind clock misleads until it follows the azimuth that the shoo
   const misleads = (traced: TracedEnvironment) => mayWindClockMislead(traced.provenance);
   expect([aimed, suggest(aimed)].map(misleads)).toEqual([false, false]);
   expect([suggest(), aim(suggest(), '2026-05-01T08:00:01.000Z')].map(misleads)).toEqual([true, true]);
+});
+
+test.each([
+  ['speed', { windFromClock: 9 }, EDITED],
+  ['clock', { windSpeedKmh: 5 }, EDITED],
+  // Typed over what was fetched, or both typed: the shooter knows.
+  [undefined, { windFromClock: 9 }, '2026-05-01T08:00:01.000Z'],
+  [undefined, { windFromClock: 9, windSpeedKmh: 5 }, EDITED],
+  [undefined, {}, EDITED],
+])('only the %s of the wind is fetched beside %j typed at %s', (fetched, typed, at) => {
+  const edit = (traced: TracedEnvironment) =>
+    applyManualEnvironmentEdit(traced.environment, traced.provenance, typed, at);
+  const traced = at > SUGGESTED ? edit(suggest()) : suggest(edit({ environment, provenance }));
+  expect(halfFetchedWind(traced.provenance)).toBe(fetched);
 });
 
 test('a suggested value that is no number changes nothing, but stays on record', () => {

@@ -137,6 +137,19 @@ export function mayWindClockMislead({ fields }: EnvironmentProvenance): boolean 
   return windFromClock.source === 'internet_suggestion' && !isAzimuthKnown;
 }
 
+/**
+ * The part of the wind that a refresh has fetched beside the shooter's own, older entry for the other one.
+ * Nobody measured such a wind.
+ */
+export function halfFetchedWind({
+  fields: { windSpeedKmh: speed, windFromClock: clock },
+}: EnvironmentProvenance): 'speed' | 'clock' | undefined {
+  const metOwn = (fetched: EnvironmentFieldProvenance, own: EnvironmentFieldProvenance) =>
+    fetched.source === 'internet_suggestion' && own.source === 'manual' && own.updatedAt < fetched.updatedAt;
+  if (metOwn(speed, clock)) return 'speed';
+  return metOwn(clock, speed) ? 'clock' : undefined;
+}
+
 export function createDefaultEnvironmentProvenance(at = nowIso()): EnvironmentProvenance {
   return { schemaVersion: 1, fields: eachField(() => defaultField(at)), lastSuggestion: null };
 }

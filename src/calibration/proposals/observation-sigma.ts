@@ -1,4 +1,4 @@
-import { RADIANS_PER_MOA } from '../angles';
+import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { DopeObservation } from '../ledger-types';
 
 const SIGMA_MOA_OF_LEVEL = { high: 0.08, medium: 0.15, low: 0.3 } as const;

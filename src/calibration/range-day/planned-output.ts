@@ -5,9 +5,9 @@ import {
   type PrintableTargetTemplateIdentity,
   printableTargetTemplateIdentity,
 } from '../../targets/calibration/template';
+import { type TargetLink, withLinks } from '../../targets/photos/target-link';
 import type { PlannedTargetSnapshot } from '../ledger-types';
 import type { Question } from '../step';
-import type { TargetLink } from './planned-target';
 
 const TEMPLATE_FIELDS = ['templateVersion', 'templateChecksum', 'qrPayload'] as const;
 const LINK_FIELDS = [...TEMPLATE_FIELDS, 'mode', 'paperSize'] as const;
@@ -91,16 +91,7 @@ export function appendPlannedTargetLinkRepair<Workspace extends { printedTargets
   workspace: Workspace,
   { repairLink }: RepairRequired,
 ): Workspace {
-  return { ...workspace, printedTargets: withTargetLinks(workspace.printedTargets, [repairLink]) };
-}
-
-/** The links with new ones after them, each kept once. */
-export function withTargetLinks(
-  printedTargets: readonly TargetLink[],
-  added: readonly TargetLink[],
-): TargetLink[] {
-  const isNew = (link: TargetLink) => !printedTargets.some((retained) => isSameContent(retained, link));
-  return [...printedTargets, ...added.filter(isNew)];
+  return { ...workspace, printedTargets: withLinks(workspace.printedTargets, [repairLink]) };
 }
 
 function replacement(

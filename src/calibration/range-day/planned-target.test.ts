@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { printableTargetTemplateIdentity } from '../../targets/calibration/template';
+import type { TargetLink } from '../../targets/photos/target-link';
 import type { PlannedTargetSnapshot } from '../ledger-types';
 import {
   appendPlannedTargetLinkRepair,
@@ -7,7 +8,7 @@ import {
   replacementReason,
   resolvePlannedTargetOutput,
 } from './planned-output';
-import { createPlannedTargetBundle, type TargetLink } from './planned-target';
+import { createPlannedTargetBundle } from './planned-target';
 import { targetLabels } from './target-labels';
 
 const { target, snapshot, link } = createPlannedTargetBundle({

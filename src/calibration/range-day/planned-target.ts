@@ -7,16 +7,10 @@ import {
   type PrintableTargetInput,
   type RandomFraction,
 } from '../../targets/calibration/printable-target';
-import {
-  type PrintableTargetTemplateIdentity,
-  printableTargetTemplateIdentity,
-} from '../../targets/calibration/template';
+import { printableTargetTemplateIdentity } from '../../targets/calibration/template';
 import { TARGET_PAGE_SPECS } from '../../targets/page-specs';
+import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { PlannedTargetSnapshot } from '../ledger-types';
-
-/** How a photo of a shot sheet finds the sheet that was printed. */
-export type TargetLink = Pick<PrintableTarget, 'targetId' | 'mode' | 'paperSize'> &
-  PrintableTargetTemplateIdentity;
 
 /** A new sheet for a planned row, as it is printed, kept in the plan and found again by its code. */
 export interface PlannedTargetBundle {
@@ -30,10 +24,9 @@ export function createPlannedTargetBundle(
   random?: RandomFraction,
 ): PlannedTargetBundle {
   const target = createPrintableTarget(input, random);
-  const identity = printableTargetTemplateIdentity(target);
-  const { targetId, mode, paperSize } = target;
+  const snapshot = { ...target, ...printableTargetTemplateIdentity(target) };
   return immutableSnapshot(
-    { target, snapshot: { ...target, ...identity }, link: { targetId, ...identity, mode, paperSize } },
+    { target, snapshot, link: createTargetPhotoTargetLink(target) },
     'Planned printable target bundle',
   );
 }

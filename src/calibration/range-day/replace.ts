@@ -6,7 +6,7 @@ import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
 import { type Actor, type Attempt, attempt, type Question } from '../step';
 import { completeCalibrationRangeDay } from './lifecycle';
 import { createPlannedTargetBundle } from './planned-target';
-import { MODE_OF_PURPOSE, type PlannedOuting, type StartedStep, startedStep } from './start';
+import { MODE_OF_PURPOSE, type Outing, type StartedStep, startedStep } from './start';
 import { fittingLabels, targetLabels } from './target-labels';
 
 /** Asks whether a plan whose sheets can't be printed again may be replaced, or tells why it can't be. */
@@ -44,7 +44,7 @@ export function replaceRangeDay(
   ledger: CalibrationLedger,
   old: CalibrationRangeDay,
   reason: string,
-  { rifle, load, paperSize }: Omit<PlannedOuting, 'rows'>,
+  { rifle, load, paperSize }: Outing,
   actor: Actor,
 ): Attempt<StartedStep> {
   const failure = {

@@ -3,6 +3,7 @@ import { makeId } from '../../shared/ids';
 import { localDateOnly } from '../../shared/times';
 import type { PrintableTarget, PrintableTargetMode } from '../../targets/calibration/printable-target';
 import type { TargetPaperSize } from '../../targets/page-specs';
+import type { TargetLink } from '../../targets/photos/target-link';
 import { baselineCalibrationProfileVersion } from '../baseline-profile';
 import { appendCalibrationProfileVersion, appendCalibrationRangeDay } from '../ledger';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger-types';
@@ -10,7 +11,7 @@ import { type Actor, type Attempt, attempt, type LedgerStep } from '../step';
 import type { RangeDayPlanRow } from './draft';
 import { rangeDayInUse, startCalibrationRangeDay } from './lifecycle';
 import { createCalibrationRangeDay, type RangeDayInput } from './plan';
-import { createPlannedTargetBundle, type PlannedTargetBundle, type TargetLink } from './planned-target';
+import { createPlannedTargetBundle, type PlannedTargetBundle } from './planned-target';
 import { targetLabels } from './target-labels';
 
 /** A started Range Day, with all that the document and the screen take from it. */
@@ -25,11 +26,18 @@ export interface StartedStep extends LedgerStep {
   targetStatusText: string;
 }
 
-export interface PlannedOuting {
-  rows: readonly RangeDayPlanRow[];
+export interface Pair {
   rifle: RifleProfile;
   load: LoadProfile;
+}
+
+/** What new sheets are made for. */
+export interface Outing extends Pair {
   paperSize: TargetPaperSize;
+}
+
+export interface PlannedOuting extends Outing {
+  rows: readonly RangeDayPlanRow[];
 }
 
 export const MODE_OF_PURPOSE: Readonly<Record<RangeDayRow['purpose'], PrintableTargetMode>> = {

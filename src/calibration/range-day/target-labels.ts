@@ -4,13 +4,13 @@ import type { PrintableTargetContext } from '../../targets/calibration/printable
 const LONGEST_LABEL = 96;
 
 export function targetLabels(
-  rifle: Pick<RifleProfile, 'name'>,
-  load: Pick<LoadProfile, 'name'>,
+  rifle: Pick<RifleProfile, 'name'> | undefined,
+  load: Pick<LoadProfile, 'name'> | undefined,
   distanceM: number,
 ): PrintableTargetContext {
   return fittingLabels({
-    profileLabel: rifle.name,
-    loadLabel: load.name,
+    profileLabel: rifle?.name,
+    loadLabel: load?.name,
     distanceLabel: `${distanceM} m`,
   });
 }
@@ -20,7 +20,7 @@ export function fittingLabels(labels: PrintableTargetContext): PrintableTargetCo
   return Object.fromEntries(Object.entries(labels).map(([name, text]) => [name, fitting(text)]));
 }
 
-function fitting(text: string): string {
+function fitting(text = ''): string {
   const printable = [...text].map((character) => (isControl(character) ? ' ' : character)).join('');
   const label = printable.replace(/\s+/g, ' ').trim();
   const isHalved = /[\uD800-\uDBFF]$/; // an emoji that the cut would leave half of

@@ -1,5 +1,5 @@
+import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { requireFinite, requireText } from '../../shared/record-integrity';
-import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA } from '../angles';
 import type {
   AxisCorrection,
   DialledAxis,

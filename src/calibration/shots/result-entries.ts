@@ -1,4 +1,12 @@
-import { readNumber } from '../../shared/numbers';
+import {
+  type FormField,
+  type FormLine,
+  type FormOption,
+  formValues,
+  mayBeBlank,
+  numberField,
+  textField,
+} from '../../ui/form/fields';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger-types';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import type { ObservedEvidence } from './observed-evidence';
@@ -53,22 +61,113 @@ export function entriesForNextShot(saved: ResultEntries): ResultEntries {
   return { ...saved, ...OF_ONE_SHOT };
 }
 
-/** The fields that take a number, as they are labelled. */
-export const RESULT_FIELDS = {
-  impactVertical: { label: 'Impact vertical', suffix: 'cm (+HIGH / −LOW)' },
-  impactHorizontal: { label: 'Impact horizontal', suffix: 'cm (+RIGHT / −LEFT)' },
-  elevationChange: { label: 'Elevation change', suffix: 'clicks' },
-  finalElevationDial: { label: 'Final elevation dial', suffix: 'absolute clicks' },
-  windChange: { label: 'Wind change', suffix: 'clicks' },
-  finalWindDial: { label: 'Final wind dial', suffix: 'absolute clicks' },
-  centreVertical: { label: 'Group centre vertical', suffix: 'mm (+HIGH / −LOW)' },
-  centreHorizontal: { label: 'Group centre horizontal', suffix: 'mm (+RIGHT / −LEFT)' },
-  extremeSpread: { label: 'Extreme spread', suffix: 'mm' },
-  meanRadius: { label: 'Mean radius', suffix: 'mm' },
-  shotCount: { label: 'Shot count', suffix: undefined },
-} as const satisfies Partial<Record<keyof ResultEntries, { label: string; suffix?: string }>>;
+/** Whether anything was entered that only this one shot can have. */
+export function isBegun(entries: ResultEntries): boolean {
+  const keys = Object.keys(OF_ONE_SHOT) as (keyof typeof OF_ONE_SHOT)[];
+  return keys.some((key) => entries[key] !== OF_ONE_SHOT[key]);
+}
 
-type NumberField = keyof typeof RESULT_FIELDS;
+const choice = <Key extends keyof ResultEntries>(
+  key: Key,
+  label: string,
+  options: readonly (FormOption & { value: ResultEntries[Key] })[],
+): FormField<Key, ResultEntries[Key]> => ({
+  key,
+  label,
+  options,
+  read: (value) => value as ResultEntries[Key],
+});
+
+const clicks = <Key extends keyof ResultEntries>(key: Key, label: string, suffix = 'clicks') =>
+  mayBeBlank(numberField(key, label, { suffix }), null);
+
+const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string, direction = '') =>
+  mayBeBlank(
+    numberField(key, label, {
+      suffix: `mm${direction}`,
+      placeholder: 'optional',
+      min: direction ? undefined : 0,
+    }),
+    null,
+  );
+
+const IMPACT = [
+  numberField('impactVertical', 'Impact vertical', { suffix: 'cm (+HIGH / −LOW)' }),
+  numberField('impactHorizontal', 'Impact horizontal', { suffix: 'cm (+RIGHT / −LEFT)' }),
+] as const satisfies readonly FormLine[];
+
+const DIALLED = [
+  choice('elevationDirection', 'Elevation change direction', [
+    { value: 'UP', label: 'UP' },
+    { value: 'DOWN', label: 'DOWN' },
+  ]),
+  clicks('elevationChange', 'Elevation change'),
+  clicks('finalElevationDial', 'Final elevation dial', 'absolute clicks'),
+  choice('windDirection', 'Wind change direction', [
+    { value: 'RIGHT', label: 'RIGHT' },
+    { value: 'LEFT', label: 'LEFT' },
+  ]),
+  clicks('windChange', 'Wind change'),
+  clicks('finalWindDial', 'Final wind dial', 'absolute clicks'),
+] as const satisfies readonly FormLine[];
+
+const GROUP = [
+  millimetres('centreVertical', 'Group centre vertical', ' (+HIGH / −LOW)'),
+  millimetres('centreHorizontal', 'Group centre horizontal', ' (+RIGHT / −LEFT)'),
+  [millimetres('extremeSpread', 'Extreme spread'), millimetres('meanRadius', 'Mean radius')],
+  numberField('shotCount', 'Shot count', { whole: true, min: 1 }),
+] as const satisfies readonly FormLine[];
+
+/** Fields that belong together, and what is said above them. */
+export interface EntryBlock {
+  note?: string;
+  lines: readonly FormLine[];
+}
+
+const BLOCKS = {
+  state: {
+    lines: [
+      choice('inspectionState', 'Inspection state', [
+        { value: 'observed', label: 'OBSERVED' },
+        { value: 'dead_centre', label: 'DEAD CENTRE' },
+        { value: 'not_inspected', label: 'NOT INSPECTED' },
+      ]),
+    ],
+  },
+  method: {
+    lines: [
+      choice('method', 'DOPE method', [
+        { value: 'measured', label: 'MEASURED IMPACT' },
+        { value: 'dialled', label: 'DIALLED TO CENTRE' },
+      ]),
+    ],
+  },
+  measured: { lines: IMPACT },
+  dialled: {
+    note: 'Initial absolute dials are locked from I USED THIS SOLUTION. Enter a positive magnitude with an explicit direction and/or the final absolute dial.',
+    lines: DIALLED,
+  },
+  group: {
+    note: 'Optional group geometry. For MEASURED IMPACT, blank centre fields use the measured impact as group centre; DIALLED TO CENTRE keeps a blank centre as unknown.',
+    lines: [
+      ...GROUP,
+      choice('confidence', 'Confidence', [
+        { value: 'low', label: 'LOW' },
+        { value: 'medium', label: 'MEDIUM' },
+        { value: 'high', label: 'HIGH' },
+      ]),
+    ],
+  },
+  notes: { lines: [textField('notes', 'Observation notes', { multiline: true })] },
+} as const satisfies Readonly<Record<string, EntryBlock>>;
+
+/** What is asked about a shot, after what was answered so far. */
+export function entryBlocks({ inspectionState, method }: ResultEntries): readonly EntryBlock[] {
+  const { state, group, notes } = BLOCKS;
+  if (inspectionState === 'not_inspected') return [state, notes];
+  if (inspectionState === 'dead_centre') return [state, group, notes];
+  return [state, BLOCKS.method, BLOCKS[method], group, notes];
+}
 
 /** What the entries say about a shot. Fields that the choices hide aren't read. */
 export function readResultEntries(
@@ -80,54 +179,23 @@ export function readResultEntries(
   if (entries.inspectionState === 'dead_centre') {
     return { group, evidence: { method: 'measured_impact', inspectionState: 'dead_centre' } };
   }
-  const evidence: ObservedEvidence =
-    entries.method === 'measured'
-      ? {
-          method: 'measured_impact',
-          inspectionState: 'observed',
-          vertical: impact(entries, 'impactVertical', 'HIGH', 'LOW'),
-          horizontal: impact(entries, 'impactHorizontal', 'RIGHT', 'LEFT'),
-        }
-      : {
-          method: 'dialled_to_centre',
-          elevation: {
-            initialClicks: actualInitialDial.elevationClicks,
-            change: change(entries, 'elevationChange', entries.elevationDirection),
-            finalClicks: optional(entries, 'finalElevationDial'),
-          },
-          wind: {
-            initialClicks: actualInitialDial.windClicks,
-            change: change(entries, 'windChange', entries.windDirection),
-            finalClicks: optional(entries, 'finalWindDial'),
-          },
-        };
-  return { group, evidence };
-}
-
-function readGroup(entries: ResultEntries): ObservedGroupInput {
-  const verticalMm = optional(entries, 'centreVertical');
-  const horizontalMm = optional(entries, 'centreHorizontal');
-  if ((verticalMm === null) !== (horizontalMm === null)) {
-    throw new Error('Enter both group-centre axes in mm, or leave both blank.');
-  }
-  const extremeSpreadMm = optional(entries, 'extremeSpread');
-  const meanRadiusMm = optional(entries, 'meanRadius');
-  const isMeasured = extremeSpreadMm !== null || meanRadiusMm !== null;
   return {
-    shotCount: required(entries, 'shotCount'),
-    ...(verticalMm !== null &&
-      horizontalMm !== null && { centre: { verticalMm, horizontalMm, source: 'manual' } }),
-    size: isMeasured ? { extremeSpreadMm, meanRadiusMm, source: 'manual' } : null,
+    group,
+    evidence: entries.method === 'measured' ? readImpact(entries) : readDials(entries, actualInitialDial),
   };
 }
 
-function impact<Positive, Negative>(
-  entries: ResultEntries,
-  field: NumberField,
-  positive: Positive,
-  negative: Negative,
-) {
-  const offsetCm = required(entries, field);
+function readImpact(entries: ResultEntries): ObservedEvidence {
+  const { impactVertical, impactHorizontal } = formValues(IMPACT, entries);
+  return {
+    method: 'measured_impact',
+    inspectionState: 'observed',
+    vertical: offset(impactVertical, 'HIGH', 'LOW'),
+    horizontal: offset(impactHorizontal, 'RIGHT', 'LEFT'),
+  };
+}
+
+function offset<Positive, Negative>(offsetCm: number, positive: Positive, negative: Negative) {
   return {
     magnitude: Math.abs(offsetCm),
     unit: 'cm' as const,
@@ -135,22 +203,45 @@ function impact<Positive, Negative>(
   };
 }
 
-function change<Direction>(entries: ResultEntries, field: NumberField, direction: Direction) {
-  const clicks = optional(entries, field);
-  return clicks === null ? null : { magnitude: Math.abs(clicks), direction };
+function readDials(
+  entries: ResultEntries,
+  { elevationClicks, windClicks }: UsedSolutionShotEvent['actualInitialDial'],
+): ObservedEvidence {
+  const typed = formValues(DIALLED, entries);
+  return {
+    method: 'dialled_to_centre',
+    elevation: {
+      initialClicks: elevationClicks,
+      change: change(typed.elevationChange, typed.elevationDirection),
+      finalClicks: typed.finalElevationDial,
+    },
+    wind: {
+      initialClicks: windClicks,
+      change: change(typed.windChange, typed.windDirection),
+      finalClicks: typed.finalWindDial,
+    },
+  };
 }
 
-function required(entries: ResultEntries, field: NumberField): number {
-  const value = optional(entries, field);
-  if (value !== null) return value;
-  throw new Error(`${RESULT_FIELDS[field].label} is empty. Enter a number.`);
+function change<Direction>(changeClicks: number | null, direction: Direction) {
+  return changeClicks === null ? null : { magnitude: Math.abs(changeClicks), direction };
 }
 
-/** Null when left blank. The ledger never forgets, so it must not learn a 0 that nobody entered. */
-function optional(entries: ResultEntries, field: NumberField): number | null {
-  const typed = entries[field];
-  if (!typed.trim()) return null;
-  const value = readNumber(typed);
-  if (value !== null) return value;
-  throw new Error(`${RESULT_FIELDS[field].label} is not a number: "${typed}". Correct it, then save.`);
+function readGroup(entries: ResultEntries): ObservedGroupInput {
+  const { centreVertical, centreHorizontal, extremeSpread, meanRadius, shotCount } = formValues(
+    GROUP,
+    entries,
+  );
+  if ((centreVertical === null) !== (centreHorizontal === null)) {
+    throw new Error('Enter both group-centre axes in mm, or leave both blank.');
+  }
+  const isMeasured = extremeSpread !== null || meanRadius !== null;
+  return {
+    shotCount,
+    ...(centreVertical !== null &&
+      centreHorizontal !== null && {
+        centre: { verticalMm: centreVertical, horizontalMm: centreHorizontal, source: 'manual' },
+      }),
+    size: isMeasured ? { extremeSpreadMm: extremeSpread, meanRadiusMm: meanRadius, source: 'manual' } : null,
+  };
 }

@@ -36,13 +36,10 @@ describe('entering a result', () => {
   });
 
   test.each<[entries: Partial<ResultEntries>, sentence: string]>([
-    [{ impactVertical: 'two' }, 'Impact vertical is not a number: "two". Correct it, then save.'],
-    [{ impactHorizontal: ' ' }, 'Impact horizontal is empty. Enter a number.'],
-    [
-      { method: 'dialled', finalWindDial: '3L' },
-      'Final wind dial is not a number: "3L". Correct it, then save.',
-    ],
-    [{ shotCount: '' }, 'Shot count is empty. Enter a number.'],
+    [{ impactVertical: 'two' }, 'Impact vertical must be a valid number.'],
+    [{ impactHorizontal: ' ' }, 'Impact horizontal must be a valid number.'],
+    [{ method: 'dialled', finalWindDial: '3L' }, 'Final wind dial must be a valid number.'],
+    [{ shotCount: '' }, 'Shot count must be a valid number.'],
     [{ centreVertical: '3' }, 'Enter both group-centre axes in mm, or leave both blank.'],
   ])('%j: %s', (entries, message) => {
     expect(save(entries).refusal).toEqual({ title: 'Cannot save result', message });

@@ -1,8 +1,8 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { createDefaultEnvironment, type Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
 import type { LoadProfile } from '../../records/record-types';
-import { clickRadians, RADIANS_PER_MOA } from '../angles';
 import { applyCalibrationProfileVersion } from '../apply-profile';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../ledger';
 import type {
@@ -41,19 +41,26 @@ export function taken<Step extends LedgerStep>(attempt: Attempt<Step>): Step {
   return attempt;
 }
 
+/** How far above its aim a shot goes, in centimetres, when the turret is dialled up by this angle. */
+export function impactCm(dialRad: number, load: LoadProfile, environment: Environment): number {
+  const { elevationRadSigned } = calculateBallistics(rifle, load, environment);
+  return Math.tan(dialRad - elevationRadSigned) * environment.targetDistanceM * 100;
+}
+
 /** A shooter whose bullets fly with another coefficient than the calculator believes. */
 export function createShooter({
   trueBcG7 = 0.26,
   load = exampleLoad,
   ledger = createEmptyCalibrationLedger(),
   conditions = {},
+  now = createClock(),
 }: {
   trueBcG7?: number;
   load?: LoadProfile;
   ledger?: CalibrationLedger;
   conditions?: Partial<Environment>;
+  now?: () => string;
 } = {}) {
-  const now = createClock();
   const environmentAt = (targetDistanceM: number): Environment => ({
     ...createDefaultEnvironment(),
     ...conditions,
@@ -123,10 +130,8 @@ export function createShooter({
     enterResult(shot: UsedSolutionShotEvent, entries: Partial<ResultEntries> = {}, lowMoa = 0) {
       const { target, actualInitialDial: dial } = shot;
       const trueLoad = { ...load, bcG7: shooter.trueBcG7 };
-      const { elevationRadSigned } = calculateBallistics(rifle, trueLoad, environmentAt(target.distanceM));
-      const tooHighRad =
-        dial.elevationClicks * clickRadians(dial) - elevationRadSigned - lowMoa * RADIANS_PER_MOA;
-      const impactVertical = (Math.tan(tooHighRad) * target.distanceM * 100).toFixed(12);
+      const dialRad = dial.elevationClicks * clickRadians(dial) - lowMoa * RADIANS_PER_MOA;
+      const impactVertical = impactCm(dialRad, trueLoad, environmentAt(target.distanceM)).toFixed(12);
       const read: ResultEntries = { ...FIRST_ENTRIES, confidence: 'high', impactVertical, ...entries };
       return shooter.take(saveShotResult(shooter.ledger, shot.id, read, now()));
     },

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { type Ref, useEffect } from 'react';
 import { View } from 'react-native';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
@@ -13,8 +13,9 @@ import {
   storeTemperature,
   storeWind,
 } from '../../shared/units';
+import type { Focusable } from '../../ui/Field';
 import { NumberField } from '../../ui/NumberField';
-import { styles } from '../../ui/styles';
+import { pageStyles } from '../../ui/styles/page';
 
 interface Condition {
   field: Exclude<keyof Environment, 'coriolisEnabled'>;
@@ -63,20 +64,24 @@ export interface ConditionsProps {
   environment: Environment;
   settings: DocumentSettings;
   onEdit: (patch: Partial<Environment>) => void;
+  /** The keyboard's own key was pressed. */
+  onCalculate: () => void;
   /** The texts that are no number, by the label of their field: they are kept here while they stand there. */
   unreadable: Map<string, string>;
 }
 
+interface ConditionFieldsProps extends ConditionsProps {
+  conditions: readonly Condition[];
+  firstField?: Ref<Focusable>;
+}
+
 /** Number fields in two columns. */
-export function ConditionFields({
-  conditions,
-  ...props
-}: ConditionsProps & { conditions: readonly Condition[] }) {
+export function ConditionFields({ conditions, firstField, ...props }: ConditionFieldsProps) {
   return (
-    <View style={styles.twoCol}>
-      {conditions.map((condition) => (
-        <View key={condition.field} style={styles.col}>
-          <ConditionField condition={condition} {...props} />
+    <View style={pageStyles.twoCol}>
+      {conditions.map((condition, index) => (
+        <View key={condition.field} style={pageStyles.col}>
+          <ConditionField condition={condition} control={index === 0 ? firstField : undefined} {...props} />
         </View>
       ))}
     </View>
@@ -85,11 +90,13 @@ export function ConditionFields({
 
 function ConditionField({
   condition: { field, label, unit, suffix },
+  control,
   environment,
   settings,
   onEdit,
+  onCalculate,
   unreadable,
-}: ConditionsProps & { condition: Condition }) {
+}: ConditionsProps & { condition: Condition; control?: Ref<Focusable> }) {
   const value = numberOrNull(environment[field]);
   const shownUnit = unit ? settings[unit.setting] : '';
   const stored = (shown: number) => (unit ? unit.store(shown, shownUnit) : shown);
@@ -110,8 +117,10 @@ function ConditionField({
       display={unit && ((metric) => unit.display(metric, shownUnit))}
       label={label}
       onChangeValue={enter}
+      onSubmit={onCalculate}
       // An empty field counts as the 0 that it shows.
       placeholder="0"
+      ref={control}
       store={stored}
       suffix={suffix ?? (unit?.setting === 'temperatureUnit' ? shownUnit.toUpperCase() : shownUnit)}
       value={value}

@@ -17,11 +17,13 @@ import {
   type SuggestionEvidence,
 } from '../../ballistics/environment/suggestion-evidence';
 import { latestRun } from '../../shared/latest-run';
+import { buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
 import { outdoorColors, outdoorDisclosure } from '../../ui/theme';
 import { LastSuggestion } from './LastSuggestion';
-import { solutionTabStyles as own } from './styles';
+import { solutionTabStyles as styles } from './styles';
 
 interface EnvironmentSuggestionCardProps {
   request: SuggestionRequest;
@@ -81,7 +83,7 @@ export function EnvironmentSuggestionCard({
   const label = provenance.lastSuggestion ? 'REFRESH SUGGESTION' : 'GET CURRENT CONDITIONS';
   return (
     <Section accent="blue" eyebrow="OPTIONAL INTERNET CONDITIONS" title="Refresh range weather">
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         Uses one foreground GPS fix to pre-fill the editable calculator fields below.
       </Text>
       <Pressable
@@ -92,20 +94,20 @@ export function EnvironmentSuggestionCard({
         disabled={isOff}
         onPress={requestSuggestion}
         style={({ pressed }) => [
-          styles.button,
-          styles.buttonSecondary,
-          own.busyButton,
-          pressed && styles.buttonSecondaryPressed,
-          disabled && styles.buttonDisabled,
+          buttonStyles.button,
+          buttonStyles.buttonSecondary,
+          styles.busyButton,
+          pressed && buttonStyles.buttonSecondaryPressed,
+          disabled && buttonStyles.buttonDisabled,
         ]}
       >
         {busy && <ActivityIndicator color={outdoorColors.textOnStrong} />}
-        <Text style={[styles.buttonText, disabled && styles.buttonDisabledText]}>
+        <Text style={[buttonStyles.buttonText, disabled && buttonStyles.buttonDisabledText]}>
           {busy ? 'GETTING CURRENT CONDITIONS…' : label}
         </Text>
       </Pressable>
       {problem !== '' && (
-        <Text accessibilityRole="alert" aria-live="assertive" style={styles.rejected}>
+        <Text accessibilityRole="alert" aria-live="assertive" style={cardStyles.rejected}>
           {problem}
         </Text>
       )}

@@ -13,9 +13,12 @@ import {
   suggestionFromEvidence,
 } from '../../ballistics/environment/suggestion-evidence';
 import { Button } from '../../ui/Button';
-import { Stat } from '../../ui/Stat';
-import { styles } from '../../ui/styles';
-import { solutionTabStyles as own } from './styles';
+import { disclosureStyles } from '../../ui/DisclosureCard';
+import { FieldLabel } from '../../ui/FieldLabel';
+import { Stat, Stats } from '../../ui/Stat';
+import { fieldStyles } from '../../ui/styles/field';
+import { textStyles } from '../../ui/styles/text';
+import { solutionTabStyles as styles } from './styles';
 
 interface LastSuggestionProps {
   lastSuggestion: AppliedSuggestion;
@@ -42,18 +45,18 @@ export function LastSuggestion(props: LastSuggestionProps) {
         accessibilityRole="button"
         aria-expanded={isOpen}
         onPress={onToggle}
-        style={({ pressed }) => [own.suggestionHeader, pressed && styles.dropdownPressed]}
+        style={({ pressed }) => [styles.suggestionHeader, pressed && fieldStyles.dropdownPressed]}
       >
-        <View style={styles.disclosureCopy}>
-          <Text style={styles.fieldLabel}>LAST INTERNET SUGGESTION APPLIED</Text>
-          <Text numberOfLines={1} style={styles.disclosureSummary}>
+        <View style={disclosureStyles.disclosureCopy}>
+          <FieldLabel text="LAST INTERNET SUGGESTION APPLIED" />
+          <Text numberOfLines={1} style={disclosureStyles.disclosureSummary}>
             {provider} · {age}
           </Text>
         </View>
-        <Text style={styles.disclosureAction}>{isOpen ? 'HIDE −' : 'DETAILS +'}</Text>
+        <Text style={disclosureStyles.disclosureAction}>{isOpen ? 'HIDE −' : 'DETAILS +'}</Text>
       </Pressable>
       {mayWindClockMislead(props.provenance) && (
-        <Text aria-live="polite" style={own.caution}>
+        <Text aria-live="polite" style={styles.caution}>
           The suggested wind clock may not fit your line of fire. Set the azimuth below, then refresh.
         </Text>
       )}
@@ -76,11 +79,11 @@ function Details({
   const suggestion = matching && suggestionFromEvidence(matching, lastSuggestion);
   return (
     <>
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         Provenance only. The editable fields below are the values used by CALCULATE, ANNOUNCE, VOICE and
         CLICKS.
       </Text>
-      <View style={styles.solutionStats}>
+      <Stats>
         <Stat label="SUGGESTED TEMPERATURE" value={figure(values.temperatureC, 1, ' °C')} />
         <Stat label="SUGGESTED PRESSURE" value={figure(values.pressureHpa, 1, ' hPa')} />
         <Stat label="SUGGESTED HUMIDITY" value={figure(values.humidityPct, 0, '%')} />
@@ -88,16 +91,16 @@ function Details({
           label="SUGGESTED WIND"
           value={`${figure(values.windSpeedKmh, 1, ' km/h')} · ${figure(values.windFromClock, 0, " o'clock")}`}
         />
-      </View>
+      </Stats>
       <View>
-        <Text style={styles.fieldLabel}>WEATHER SOURCE</Text>
-        <Text style={styles.smallMuted}>
+        <FieldLabel text="WEATHER SOURCE" />
+        <Text style={textStyles.smallMuted}>
           {provider} · modelled current conditions · {age}
         </Text>
-        <Text style={styles.smallMuted}>Observed {localTime(observationAt)}</Text>
+        <Text style={textStyles.smallMuted}>Observed {localTime(observationAt)}</Text>
       </View>
       {matching && <DeviceLocation evidence={matching} staleAfterMs={locationStaleAfterMs} />}
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         Protected manual fields were not replaced: {manualFields.join(' · ') || 'none'}.
       </Text>
       {manualFields.length > 0 && suggestion && (
@@ -128,9 +131,9 @@ function DeviceLocation({ evidence, staleAfterMs }: { evidence: SuggestionEviden
   ].filter((note) => typeof note === 'string');
   return (
     <View>
-      <Text style={styles.fieldLabel}>DEVICE LOCATION</Text>
+      <FieldLabel text="DEVICE LOCATION" />
       {notes.map((note) => (
-        <Text key={note} style={styles.smallMuted}>
+        <Text key={note} style={textStyles.smallMuted}>
           {note}
         </Text>
       ))}

@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
-import { styles } from '../../ui/styles';
-import { solutionTabStyles as own } from './styles';
+import { cardStyles } from '../../ui/styles/card';
+import { solutionTabStyles as styles } from './styles';
 
 interface OverriddenEditsProps {
   edits: readonly string[];
@@ -12,7 +12,7 @@ interface OverriddenEditsProps {
 export function OverriddenEdits({ edits, onStrong = false }: OverriddenEditsProps) {
   if (edits.length === 0) return null;
   return (
-    <Text aria-live="polite" style={onStrong ? styles.warning : own.overriddenEdits}>
+    <Text aria-live="polite" style={onStrong ? cardStyles.warning : styles.cardNotice}>
       The applied calibration overrides your edits: {edits.join(' · ')}
     </Text>
   );

@@ -2,8 +2,12 @@ import { useState } from 'react';
 import { Modal, Platform, Pressable, ScrollView, Text, View } from 'react-native';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { Button } from '../../ui/Button';
-import { styles } from '../../ui/styles';
-import { solutionTabStyles as own } from './styles';
+import { disclosureStyles } from '../../ui/DisclosureCard';
+import { cardStyles } from '../../ui/styles/card';
+import { fieldStyles } from '../../ui/styles/field';
+import { pageStyles } from '../../ui/styles/page';
+import { textStyles } from '../../ui/styles/text';
+import { solutionTabStyles as styles } from './styles';
 
 export interface ProfileChoice {
   rifles: readonly RifleProfile[];
@@ -45,18 +49,18 @@ export function ProfileChooser({
 
   return (
     <Modal accessibilityLabel="Choose rifle and load" animationType={animationType} onRequestClose={onClose}>
-      <View style={own.chooser}>
-        <View style={own.chooserHeader}>
-          <View style={styles.disclosureCopy}>
-            <Text style={styles.eyebrow}>FIRING CONTEXT</Text>
-            <Text accessibilityRole="header" style={own.chooserTitle}>
+      <View style={styles.chooser}>
+        <View style={styles.chooserHeader}>
+          <View style={disclosureStyles.disclosureCopy}>
+            <Text style={textStyles.eyebrow}>FIRING CONTEXT</Text>
+            <Text accessibilityRole="header" style={styles.chooserTitle}>
               Choose rifle and load
             </Text>
           </View>
           <Button label="CLOSE" onPress={onClose} variant="ghost" />
         </View>
-        <ScrollView contentContainerStyle={styles.contentInner} style={styles.content}>
-          <Text accessibilityRole="header" style={own.chooserStep}>
+        <ScrollView contentContainerStyle={pageStyles.contentInner} style={pageStyles.content}>
+          <Text accessibilityRole="header" style={styles.chooserStep}>
             1 · RIFLE
           </Text>
           {rifles.map(({ id, name, caliber, make, model }) => (
@@ -78,7 +82,7 @@ export function ProfileChooser({
           />
           {rifle && (
             <>
-              <Text accessibilityRole="header" style={own.chooserStep}>
+              <Text accessibilityRole="header" style={styles.chooserStep}>
                 2 · LOAD FOR {rifle.name.toUpperCase()}
               </Text>
               {riflesLoads.map(({ id, name, cartridge, bulletWeightGrains, bullet }) => (
@@ -91,7 +95,7 @@ export function ProfileChooser({
                 />
               ))}
               {riflesLoads.length === 0 && (
-                <Text style={styles.cardBody}>This rifle has no load profile yet.</Text>
+                <Text style={textStyles.cardBody}>This rifle has no load profile yet.</Text>
               )}
               <Button
                 label="+ CREATE LOAD FOR THIS RIFLE"
@@ -130,15 +134,15 @@ function Choice({ name, detail, mark, onPress }: ChoiceProps) {
       aria-selected={mark !== undefined}
       onPress={onPress}
       style={({ pressed }) => [
-        styles.recordCard,
-        own.chooserChoice,
-        mark !== undefined && styles.recordCardActive,
-        pressed && styles.dropdownPressed,
+        cardStyles.recordCard,
+        styles.chooserChoice,
+        mark !== undefined && cardStyles.recordCardActive,
+        pressed && fieldStyles.dropdownPressed,
       ]}
     >
-      <Text style={styles.cardTitle}>{name}</Text>
-      <Text style={styles.cardBody}>{detail}</Text>
-      {mark !== undefined && <Text style={own.chooserMark}>{mark}</Text>}
+      <Text style={textStyles.cardTitle}>{name}</Text>
+      <Text style={textStyles.cardBody}>{detail}</Text>
+      {mark !== undefined && <Text style={styles.chooserMark}>{mark}</Text>}
     </Pressable>
   );
 }

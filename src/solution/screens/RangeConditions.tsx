@@ -1,5 +1,9 @@
+import { useEffect, useRef } from 'react';
+import { Text } from 'react-native';
+import { type EnvironmentProvenance, halfFetchedWind } from '../../ballistics/environment/provenance';
 import { displayDistance, displayTemperature, displayWind } from '../../shared/units';
 import { DisclosureSection } from '../../ui/DisclosureSection';
+import type { Focusable } from '../../ui/Field';
 import { Section } from '../../ui/Section';
 import { ToggleLine } from '../../ui/ToggleLine';
 import {
@@ -8,24 +12,48 @@ import {
   RANGE_CONDITIONS,
   TRAJECTORY_REFINEMENTS,
 } from './ConditionFields';
+import { solutionTabStyles as styles } from './styles';
 
 interface RangeConditionsProps extends ConditionsProps {
+  provenance: EnvironmentProvenance;
   expanded: boolean;
   onToggle: () => void;
 }
 
-/** What changes from shot to shot, in one line until it is opened. */
-export function RangeConditions({ expanded, onToggle, ...conditions }: RangeConditionsProps) {
+/** What changes from shot to shot, in one line until it is opened. Then the next distance can be typed at once. */
+export function RangeConditions({ expanded, onToggle, provenance, ...conditions }: RangeConditionsProps) {
+  const distance = useRef<Focusable>(null);
+  const wasExpanded = useRef(expanded);
+  useEffect(() => {
+    if (expanded && !wasExpanded.current) distance.current?.focus();
+    wasExpanded.current = expanded;
+  }, [expanded]);
   return (
     <DisclosureSection
       expanded={expanded}
       eyebrow="LIVE INPUTS"
+      notice={<HalfFetchedWind provenance={provenance} />}
       onToggle={onToggle}
       summary={summaryOf(conditions)}
       title="Range conditions"
     >
-      <ConditionFields conditions={RANGE_CONDITIONS} {...conditions} />
+      <ConditionFields conditions={RANGE_CONDITIONS} firstField={distance} {...conditions} />
     </DisclosureSection>
+  );
+}
+
+const HALF_FETCHED = {
+  speed: 'The wind speed was fetched now, but its clock is the one you typed before.',
+  clock: 'The wind clock was fetched now, but its speed is the one you typed before.',
+};
+
+function HalfFetchedWind({ provenance }: { provenance: EnvironmentProvenance }) {
+  const fetched = halfFetchedWind(provenance);
+  if (!fetched) return null;
+  return (
+    <Text aria-live="polite" style={styles.cardNotice}>
+      {HALF_FETCHED[fetched]} Nobody measured this wind: enter both as they are.
+    </Text>
   );
 }
 

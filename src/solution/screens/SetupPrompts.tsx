@@ -3,8 +3,9 @@ import type { RifleProfile } from '../../records/record-types';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { textStyles } from '../../ui/styles/text';
 import type { FiringContext } from '../firing-context';
+import { solutionTabStyles as styles } from './styles';
 
 /** The way to a first solution: there is no rifle yet. */
 export function CreateRiflePrompt({ onCreateRifle }: { onCreateRifle: () => void }) {
@@ -12,7 +13,7 @@ export function CreateRiflePrompt({ onCreateRifle }: { onCreateRifle: () => void
     <>
       <Hero text="No active rifle is selected." title="Create or restore a rifle" />
       <Section accent="orange" eyebrow="GET STARTED" title="Build your first setup">
-        <Text style={styles.cardBody}>
+        <Text style={textStyles.cardBody}>
           Create a rifle manually or select a published rifle from the connected server. Your completed setup
           remains available offline.
         </Text>
@@ -57,7 +58,7 @@ export function ChooseLoadPrompt({
         {hasLoads ? (
           <ChoiceRow choices={loads.map(choiceOf)} label="Load" onChange={onSelectLoad} value="" />
         ) : (
-          <Text style={styles.cardBody}>
+          <Text style={textStyles.cardBody}>
             A rifle can have any number of separate load profiles. Add one before calculating so the
             projectile, working G7 BC and measured muzzle velocity are traceable to this setup.
           </Text>
@@ -73,7 +74,7 @@ const choiceOf = ({ id, name }: { id: string; name: string }) => ({ value: id, l
 function Hero({ title, text }: { title: string; text: string }) {
   return (
     <View style={styles.heroPanel}>
-      <Text style={styles.eyebrow}>ACTIVE RIFLE SETUP</Text>
+      <Text style={textStyles.eyebrow}>ACTIVE RIFLE SETUP</Text>
       <Text accessibilityRole="header" style={styles.heroTitle}>
         {title}
       </Text>

@@ -3,7 +3,7 @@ import { Text } from 'react-native';
 import { ageText } from '../../ballistics/environment/age';
 import type { Clock } from '../../platform/clock';
 import type { Timers } from '../../shared/timers';
-import { styles } from '../../ui/styles';
+import { solutionCardStyles as styles } from './card-styles';
 
 const SECOND_MS = 1000;
 const MINUTE_MS = 60 * SECOND_MS;

@@ -2,8 +2,9 @@ import { Pressable, Text, View } from 'react-native';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../../document/local-data';
 import { displayVelocity, displayWind } from '../../shared/units';
-import { Stat } from '../../ui/Stat';
-import { styles } from '../../ui/styles';
+import { Stat, Stats } from '../../ui/Stat';
+import { textStyles } from '../../ui/styles/text';
+import { solutionCardStyles as styles } from './card-styles';
 
 interface SolutionProps {
   solution: BallisticSolution;
@@ -57,11 +58,11 @@ function Figures({ solution, settings }: SolutionProps) {
   const speed = displayVelocity(solution.impactVelocityFps, settings.velocityUnit);
   return (
     <>
-      <Text style={styles.smallMutedOnDark}>
+      <Text style={textStyles.smallMutedOnDark}>
         Calculated {new Date(solution.calculatedAt).toLocaleString()} · {solution.distanceM} m ·{' '}
         {displayWind(windSpeedKmh, 'kmh')} km/h wind from {windFromClock} o'clock
       </Text>
-      <View style={styles.solutionStats}>
+      <Stats>
         <Stat label="ELEVATION" note={turret} value={angle(solution.elevationMoa, solution.elevationMil)} />
         <Stat
           label="WIND HOLD"
@@ -83,7 +84,7 @@ function Figures({ solution, settings }: SolutionProps) {
           note={`${solution.impactEnergyFtLb} ft-lb`}
           value={`${solution.impactEnergyJ} J`}
         />
-      </View>
+      </Stats>
     </>
   );
 }
@@ -99,7 +100,7 @@ function Provenance({ solution: { inputs, solver, contributions } }: SolutionPro
     `Spin drift: ${applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
   ];
   return lines.map((line) => (
-    <Text key={line} selectable style={styles.smallMutedOnDark}>
+    <Text key={line} selectable style={textStyles.smallMutedOnDark}>
       {line}
     </Text>
   ));

@@ -8,6 +8,7 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import type { Databases } from '../../platform/database';
 import type { Http } from '../../platform/http';
+import { createTargets } from '../../targets/targets';
 import { testPlatform } from '../../testing/test-platform';
 import { SolutionTab } from './SolutionTab';
 
@@ -116,6 +117,41 @@ test('an empty field counts as the 0 that it shows; half a number is refused, an
   await press(/Range conditions/);
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('CURRENT');
+});
+
+test('a fired solution is kept with the dial that was really set, however often and in whatever unit', async () => {
+  const { core, shown } = openTab({
+    ...PAIR,
+    settings: { ...createDefaultData().settings, distanceUnit: 'yd' },
+  });
+  await press(/Range conditions/);
+  type('Target distance', '600');
+  type('Wind speed', '0');
+  await press('CALCULATE + ANNOUNCE');
+  const { elevationClicks } = core.documents.latest().lastSolution!;
+  expect(screen.getByLabelText<HTMLInputElement>('Actual elevation dial').value).toBe(`${elevationClicks}`);
+
+  type('Actual wind dial', '-1,5');
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(shown.at(-1)).toMatchObject({ title: 'Actual dial required' });
+  type('Actual wind dial', '-2');
+  await press('I USED / SHOT THIS SOLUTION');
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(shown.at(-1)).toMatchObject({ title: 'Solution used — pending result saved' });
+
+  const { calibration, targetPhotoWorkspace, pendingSync } = core.documents.latest();
+  const sheet = core.subject(createTargets).inUse.getState();
+  const shot = { targetId: sheet.targetId, actualInitialDial: { elevationClicks, windClicks: -2 } };
+  expect(calibration.shotEvents).toMatchObject([
+    { ...shot, sequence: 1 },
+    { ...shot, sequence: 2 },
+  ]);
+  expect(targetPhotoWorkspace.printedTargets).toMatchObject([{ targetId: sheet.targetId }]);
+  expect(pendingSync).toBe(true);
+
+  await press(/Range conditions/);
+  type('Wind speed', '10');
+  expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
 });
 
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {

@@ -1,13 +1,14 @@
 import type { ReactNode } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import type { RecordTab } from '../../core/navigation';
 import { createFormRequests } from '../../records/form-requests';
-import { Button } from '../../ui/Button';
-import { styles } from '../../ui/styles';
+import { Button, buttonStyles } from '../../ui/Button';
+import { NoticeLink } from '../../ui/NoticeLink';
 import { type FiringContext, firingContext } from '../firing-context';
 import { createSolution } from '../solution';
+import { recommendedDial } from '../used-solution';
 import { ActiveProfileBar, type ActiveProfileBarProps } from './ActiveProfileBar';
 import type { ConditionsProps } from './ConditionFields';
 import { EnvironmentSuggestionCard } from './EnvironmentSuggestionCard';
@@ -15,7 +16,6 @@ import { overriddenEditTexts, profileDetailValues } from './profile-texts';
 import { RangeConditions, TrajectoryRefinements } from './RangeConditions';
 import { ChooseLoadPrompt, CreateRiflePrompt } from './SetupPrompts';
 import { StoredSolutionCard } from './StoredSolutionCard';
-import { solutionTabStyles as own } from './styles';
 
 /** The same by voice; they come from a subject that stands on this one. */
 export interface VoiceControls {
@@ -102,16 +102,17 @@ function Setup() {
 function useConditions(): ConditionsProps {
   const environment = useDocument((document) => document.environment);
   const settings = useDocument((document) => document.settings);
-  const { editConditions, unreadable } = useSubject(createSolution);
-  return { environment, settings, unreadable, onEdit: editConditions };
+  const { editConditions, calculate, unreadable } = useSubject(createSolution);
+  return { environment, settings, unreadable, onEdit: editConditions, onCalculate: calculate };
 }
 
 function Conditions() {
   const { toggle } = useSubject(createSolution);
   return (
     <RangeConditions
-      expanded={useOpened().conditions}
+      expanded={useCard().conditions}
       onToggle={() => toggle('conditions')}
+      provenance={useDocument((document) => document.environmentProvenance)}
       {...useConditions()}
     />
   );
@@ -119,10 +120,10 @@ function Conditions() {
 
 const Refinements = () => <TrajectoryRefinements {...useConditions()} />;
 
-function useOpened() {
-  const { opened, openedNow } = useSubject(createSolution);
-  useStore(opened);
-  return useDocument(openedNow);
+function useCard() {
+  const { card, cardNow } = useSubject(createSolution);
+  useStore(card);
+  return useDocument(cardNow);
 }
 
 function Calculate({ voice }: { voice?: VoiceControls }) {
@@ -132,23 +133,21 @@ function Calculate({ voice }: { voice?: VoiceControls }) {
   const isReady = profileReadiness.length === 0;
   return (
     <>
-      <View style={styles.buttonRow}>
+      <View style={buttonStyles.buttonRow}>
         <Button
           disabled={!isReady}
           label="CALCULATE + ANNOUNCE"
           onPress={calculate}
-          style={styles.buttonGrow}
+          style={buttonStyles.buttonGrow}
         />
         {voice?.button}
       </View>
       {voice?.status}
       {!isReady && (
-        <Pressable accessibilityRole="button" onPress={() => complete(profileReadiness[0] ?? '')}>
-          <Text style={[styles.warning, own.link]}>COMPLETE PROFILE: {profileReadiness.join(' · ')}</Text>
-          <Text aria-hidden style={own.linkSign}>
-            ›
-          </Text>
-        </Pressable>
+        <NoticeLink
+          onPress={() => complete(profileReadiness[0] ?? '')}
+          text={`COMPLETE PROFILE: ${profileReadiness.join(' · ')}`}
+        />
       )}
     </>
   );
@@ -156,18 +155,24 @@ function Calculate({ voice }: { voice?: VoiceControls }) {
 
 function Solution() {
   const { platform } = useCore();
-  const { speechStatus, toggle, calculate, announce } = useSubject(createSolution);
+  const { speechStatus, toggle, calculate, announce, enterDial, recordUsedSolution } =
+    useSubject(createSolution);
+  const solution = useDocument((document) => document.lastSolution);
+  const { details, dial } = useCard();
   return (
     <StoredSolutionCard
       clock={platform.clock}
       context={useFiringContext()}
-      detailsOpen={useOpened().details}
+      detailsOpen={details}
+      dial={dial ?? recommendedDial(solution)}
       environment={useDocument((document) => document.environment)}
       onAnnounce={announce}
+      onEnterDial={enterDial}
       onRecalculate={calculate}
       onToggleDetails={() => toggle('details')}
+      onUsed={recordUsedSolution}
       settings={useDocument((document) => document.settings)}
-      solution={useDocument((document) => document.lastSolution)}
+      solution={solution}
       speechStatus={useStore(speechStatus)}
       timers={platform.timers}
     />

@@ -5,18 +5,21 @@ import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import type { Timers } from '../../shared/timers';
-import { Button } from '../../ui/Button';
-import { styles } from '../../ui/styles';
+import { Button, buttonStyles } from '../../ui/Button';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
 import type { FiringContext } from '../firing-context';
 import { assessSolutionFreshness } from '../freshness';
 import type { SpeechStatus } from '../speech-playback';
+import { solutionCardStyles as styles } from './card-styles';
 import { OverriddenEdits } from './OverriddenEdits';
 import { overriddenEditTexts } from './profile-texts';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
-import { solutionTabStyles as own } from './styles';
+import { UsedSolution, type UsedSolutionProps } from './UsedSolution';
+import { useClicksInView } from './use-clicks-in-view';
 
-interface StoredSolutionCardProps {
+interface StoredSolutionCardProps extends UsedSolutionProps {
   solution: BallisticSolution | null;
   environment: Environment;
   context: FiringContext;
@@ -32,7 +35,8 @@ interface StoredSolutionCardProps {
 
 /** The saved solution: what to dial, in the largest type of the app, and whether it still holds. */
 export function StoredSolutionCard({ solution, ...props }: StoredSolutionCardProps) {
-  if (solution) return <SavedSolution solution={solution} {...props} />;
+  const places = useClicksInView(solution?.calculatedAt);
+  if (solution) return <SavedSolution places={places} solution={solution} {...props} />;
   return (
     <View style={styles.solutionEmpty}>
       <Text style={styles.solutionEmptyText}>
@@ -42,7 +46,13 @@ export function StoredSolutionCard({ solution, ...props }: StoredSolutionCardPro
   );
 }
 
+interface SavedSolutionProps extends StoredSolutionCardProps {
+  solution: BallisticSolution;
+  places: ReturnType<typeof useClicksInView>;
+}
+
 function SavedSolution({
+  places,
   solution,
   environment,
   context,
@@ -52,9 +62,12 @@ function SavedSolution({
   onToggleDetails,
   onRecalculate,
   onAnnounce,
+  dial,
+  onEnterDial,
+  onUsed,
   clock,
   timers,
-}: StoredSolutionCardProps & { solution: BallisticSolution }) {
+}: SavedSolutionProps) {
   const { calibratedRifle, calibratedLoad, baselineProfileVersionId, activeLoad, profileReadiness } = context;
   const { isCurrent, reasons } = assessSolutionFreshness(
     solution,
@@ -67,7 +80,7 @@ function SavedSolution({
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
-    <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
+    <View ref={places.card} style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
       <View style={styles.solutionStatusRow}>
         <Text
           style={[
@@ -88,15 +101,15 @@ function SavedSolution({
         <Text accessibilityRole="header" style={styles.solutionKicker}>
           {Math.round(solution.distanceM)} M FIRING SOLUTION
         </Text>
-        <Text style={styles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
+        <Text style={textStyles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
       </View>
-      <View style={styles.clickGrid}>
-        <View style={[styles.clickCardPrimary, !isCurrent && own.previousClicks]}>
+      <View ref={places.clicks} style={styles.clickGrid}>
+        <View style={[styles.clickCardPrimary, !isCurrent && styles.previousClicks]}>
           <Text style={styles.clickLabel}>ELEVATION CLICKS</Text>
           <Text style={styles.clickNumber}>{solution.elevationClicks}</Text>
           <Text style={styles.clickDirection}>{solution.elevationDirection}</Text>
         </View>
-        <View style={[styles.clickCardWind, !isCurrent && own.previousClicks]}>
+        <View style={[styles.clickCardWind, !isCurrent && styles.previousClicks]}>
           <Text style={styles.clickLabel}>WIND CLICKS</Text>
           <Text style={styles.clickNumber}>{solution.windClicks}</Text>
           <Text style={styles.clickDirection}>{solution.windDirection}</Text>
@@ -112,33 +125,39 @@ function SavedSolution({
         settings={settings}
         solution={solution}
       />
-      <View style={styles.buttonRow}>
+      <UsedSolution
+        canBeUsed={isCurrent && !!solution.inputs && !!solution.solver}
+        dial={dial}
+        onEnterDial={onEnterDial}
+        onUsed={onUsed}
+      />
+      <View style={buttonStyles.buttonRow}>
         <Button
           disabled={!canRecalculate}
           label="RECALCULATE CURRENT SETUP"
           onPress={onRecalculate}
-          style={[styles.buttonGrow, !canRecalculate && own.disabledOnDark]}
+          style={[buttonStyles.buttonGrow, !canRecalculate && styles.disabledOnDark]}
         />
         <Button
           disabled={!isCurrent}
           label={isCurrent ? 'ANNOUNCE CLICKS AGAIN' : 'RECALCULATE TO ANNOUNCE'}
           onPress={() => onAnnounce(solution)}
-          style={[styles.buttonGrow, isCurrent ? own.buttonOnDark : own.disabledOnDark]}
+          style={[buttonStyles.buttonGrow, isCurrent ? styles.buttonOnDark : styles.disabledOnDark]}
           variant="secondary"
         />
       </View>
       {!canRecalculate && (
-        <Text style={styles.smallMutedOnDark}>
+        <Text style={textStyles.smallMutedOnDark}>
           Select a complete active rifle and load to recalculate. The saved result remains visible for
           reference.
         </Text>
       )}
-      <Text aria-live="polite" style={styles.smallMutedOnDark}>
+      <Text aria-live="polite" style={textStyles.smallMutedOnDark}>
         Spoken feedback: {speechStatus}
         {hasSpeechFailed && '. Check the phone text-to-speech volume and voice settings.'}
       </Text>
       {solution.warnings.map((warning) => (
-        <Text key={warning} style={styles.warning}>
+        <Text key={warning} style={cardStyles.warning}>
           NOTICE: {warning}
         </Text>
       ))}
@@ -158,9 +177,9 @@ function ObservedDope({ solution: { calibrationAdjustment } }: { solution: Balli
   if (!calibrationAdjustment) return null;
   const { distanceM, applied, theoretical } = calibrationAdjustment;
   return (
-    <View style={own.observedDope}>
-      <Text style={own.observedDopeTitle}>PRIMARY CLICKS USE APPLIED OBSERVED DOPE</Text>
-      <Text style={styles.smallMutedOnDark}>
+    <View style={styles.observedDope}>
+      <Text style={styles.observedDopeTitle}>PRIMARY CLICKS USE APPLIED OBSERVED DOPE</Text>
+      <Text style={textStyles.smallMutedOnDark}>
         {distanceM} m applied: {applied.elevationMoaSigned.toFixed(2)} MOA elevation ·{' '}
         {applied.windMoaSigned.toFixed(2)} MOA wind. The unmodified G7 result remains preserved here:{' '}
         {theoretical.elevationMoa.toFixed(2)} MOA / {theoretical.elevationClicks}{' '}

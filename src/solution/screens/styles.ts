@@ -18,22 +18,15 @@ const warningOnLight = {
 
 /** What the solution tab draws beside the shared widgets. */
 export const solutionTabStyles = StyleSheet.create({
+  heroPanel: { backgroundColor: colors.nav, borderRadius: 17, gap: 8, padding: 18 },
+  heroTitle: { ...title(27, 32), color: colors.textOnStrong },
+  heroSub: { ...body(15, 21), color: colors.textOnStrongMuted },
+
   profileRifle: { ...title(18, 22), color: colors.surfaceStrong },
   profileLoad: { ...body(14, 18), color: colors.textMuted },
 
-  overriddenEdits: { ...warningOnLight, paddingHorizontal: 19, paddingVertical: 10 },
+  cardNotice: { ...warningOnLight, paddingHorizontal: 19, paddingVertical: 10 },
   caution: { ...warningOnLight, borderRadius: 10, padding: 12 },
-
-  /** A notice that leads somewhere. */
-  link: { minHeight: outdoorLayout.minimumTouchTarget, paddingRight: 34, paddingVertical: 14 },
-  linkSign: {
-    ...strong(24, 0, '700'),
-    color: colors.warningOnStrong,
-    lineHeight: 26,
-    position: 'absolute',
-    right: 14,
-    top: 9,
-  },
 
   chooser: {
     ...browserSlideIn,
@@ -61,15 +54,4 @@ export const solutionTabStyles = StyleSheet.create({
   },
 
   busyButton: { flexDirection: 'row', gap: 10 },
-
-  /** Clicks that no longer hold lose their colour, so that no glance takes them for the ones to dial. */
-  previousClicks: {
-    backgroundColor: colors.surfaceStrongRaised,
-    borderColor: colors.borderOnStrong,
-    borderWidth: 1,
-  },
-  buttonOnDark: { backgroundColor: colors.surfaceStrongRaised },
-  disabledOnDark: { opacity: 0.6 },
-  observedDope: { backgroundColor: colors.surfaceStrongRaised, borderRadius: 10, gap: 4, padding: 12 },
-  observedDopeTitle: { ...strong(12, 0.8), color: colors.successOnStrong },
 });

@@ -60,7 +60,7 @@ export function AnnotationSurface({
       if (tool === 'none') return touchedMark(event) ?? null;
       const pixel = pixelAt(photo, event.nativeEvent.locationX, event.nativeEvent.locationY);
       if (!pixel) onMiss();
-      return pixel && { tool, pixel };
+      return pixel && { tool, pixel: withinPhoto(size, pixel) };
     },
     moved: ({ x, y }, dx, dy) => withinPhoto(size, { x: x + dx / photo!.scale, y: y + dy / photo!.scale }),
     end(marked) {

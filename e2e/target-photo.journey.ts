@@ -1,0 +1,107 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { exampleLoad, exampleRifle } from '../src/ballistics/firing-solution-examples';
+import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import { photographSheet } from './sheet-camera';
+
+type Point = readonly [x: number, y: number];
+
+/** In millimetres of the sheet. */
+const MARKS: Readonly<Record<string, Point>> = {
+  'TL ●': [9, 9],
+  'TR ▲': [201, 9],
+  'BL ✕': [9, 288],
+  'BR ▣': [201, 288],
+  AIM: [100, 155],
+};
+const HOLES: Point[] = [
+  [103.2, 146.4],
+  [110.9, 149.8],
+  [106.6, 153.1],
+];
+const HIGH_MM = 5.23;
+const RIGHT_MM = 6.9;
+
+const openRecords = (page: Page, records: string) =>
+  page.getByRole('tab', { name: `Show ${records}` }).click();
+const takeTool = (page: Page, name: string) => page.getByRole('radio', { name: `Tool: ${name}` }).click();
+
+/** Where the screen shows a pixel of the photo. */
+async function placeOnScreen(page: Page, size: { width: number; height: number }, [x, y]: Point) {
+  const surface = page.getByLabel('Target photo annotation surface');
+  await surface.scrollIntoViewIfNeeded();
+  const frame = (await surface.boundingBox())!;
+  const scale = Math.min(frame.width / size.width, frame.height / size.height);
+  return [
+    frame.x + (frame.width - size.width * scale) / 2 + x * scale,
+    frame.y + (frame.height - size.height * scale) / 2 + y * scale,
+  ] as const;
+}
+
+test('a shot that was fired as calculated is measured from the photo of its sheet', async () => {
+  const { address } = await startServer();
+  await storeRecord(address, { rifles: [exampleRifle], loads: [exampleLoad] });
+  const phone = await newPhone();
+  const page = await openApp(address, phone);
+  await signIn(page);
+  await openTab(page, 'MY WORKSPACE');
+  await openRecords(page, 'Rifles');
+  await press(page, 'USE RIFLE');
+  await openRecords(page, 'Loads');
+  await press(page, 'USE LOAD');
+  await openTab(page, 'SOLUTION');
+  await press(page, 'CALCULATE + ANNOUNCE');
+  await press(page, 'I USED / SHOT THIS SOLUTION');
+  await page.getByText('Solution used — pending result saved').waitFor();
+  await press(page, 'OK');
+
+  await openTab(page, 'MY WORKSPACE');
+  await openRecords(page, 'DOPE');
+  const sheetInUse = async () => (await page.getByText(/^Target QNT-/).innerText()).split(' ')[1]!;
+  const targetId = await sheetInUse();
+  const photo = await photographSheet(phone.browser()!, targetId, HOLES, {
+    turned: 8,
+    tilted: 18,
+    aside: 10,
+  });
+  const chooser = page.waitForEvent('filechooser');
+  await press(page, 'CHOOSE PHOTO');
+  await (await chooser).setFiles(photo.file);
+  await page.getByLabel('QR payload (paste if available)').fill(photo.code!);
+  await press(page, 'RESOLVE QR');
+
+  const placeOf = (mm: Point) => placeOnScreen(page, photo.size, photo.pixelOf(mm));
+  await press(page, 'CONFIRM TOP / ROTATION / MIRROR');
+  for (const [name, mm] of Object.entries(MARKS)) {
+    await takeTool(page, name);
+    await page.touchscreen.tap(...(await placeOf(mm)));
+  }
+  await takeTool(page, '+ SHOTS');
+  for (const hole of HOLES) await page.touchscreen.tap(...(await placeOf(hole)));
+  await press(page, 'CONFIRM H + V SCALE');
+  const [, high, right] = /(\S+) mm HIGH · (\S+) mm/.exec(await page.getByText(/^Centre:/).innerText()) ?? [];
+  expect(Math.abs(Number(high) - HIGH_MM)).toBeLessThan(0.5);
+  expect(Math.abs(Number(right) - RIGHT_MM)).toBeLessThan(0.5);
+
+  // A corner mark is dragged away, and put back.
+  await press(page, 'MOVE SHOT 1');
+  await page.touchscreen.tap(...(await placeOf(HOLES[0]!)));
+  await page.mouse.move(...(await placeOf(MARKS['TL ●']!)));
+  await page.mouse.down();
+  await page.mouse.move(...(await placeOf([60, 60])), { steps: 5 });
+  await photograph(page, 'photo-loupe');
+  await page.mouse.up();
+  await page.getByText(/^Centre: 5\.23 mm HIGH · 6\.90/).waitFor({ state: 'hidden' });
+  await takeTool(page, 'TL ●');
+  await page.touchscreen.tap(...(await placeOf(MARKS['TL ●']!)));
+
+  await press(page, 'FINALIZE CALIBRATION CANDIDATE');
+  await page.getByText('Photo evidence and confirmed DOPE saved as a CALIBRATION CANDIDATE.').waitFor();
+  await photograph(page, 'photo-evidence');
+
+  await page.reload();
+  await openTab(page, 'MY WORKSPACE');
+  await openRecords(page, 'DOPE');
+  await page.getByText(`${targetId} · CALIBRATION CANDIDATE`).waitFor();
+  expect(await sheetInUse()).toBe(targetId);
+});

@@ -1,0 +1,43 @@
+import type { Core } from '../core/core';
+import { createTargets } from '../targets/targets';
+import { createLedgerSteps } from './ledger-steps';
+import type { CalibrationProposal } from './ledger-types';
+import { createCandidateFit } from './proposals/candidate-fit';
+import { decideProposal, type ProposalAction } from './proposals/review';
+import { createRangeDayActions } from './range-day/actions';
+import { createSheetOutput } from './sheet-output';
+import type { ResultEntries } from './shots/result-entries';
+import { saveShotResult } from './shots/save-result';
+
+/** What the DOPE page does, from the printed sheet to the calibrated profile. */
+export function createCalibration(core: Core) {
+  const { documents, session, navigation, platform } = core;
+  const { dialogs, clock, timers } = platform;
+  const steps = createLedgerSteps({ documents, dialogs, clock });
+  const takeResult = steps.takeTapByTap();
+  const takeDecision = steps.takeTapByTap();
+  const sheet = createSheetOutput({ targets: core.subject(createTargets), documents, dialogs });
+  const fit = createCandidateFit({ documents, steps, timers, monotonicMs: clock.monotonicMs });
+  session.subscribe(({ verifiedAccountId }, before) => {
+    if (verifiedAccountId === before.verifiedAccountId) return;
+    sheet.reset();
+    fit.reset();
+  });
+
+  return {
+    sheet,
+    fit,
+    ...createRangeDayActions({ documents, dialogs, navigation, steps, sheet }),
+
+    /** True once the result is stored; otherwise the entries are still needed. */
+    saveResult: (shotEventId: string, entries: ResultEntries): boolean =>
+      takeResult(
+        (ledger, { at }) => saveShotResult(ledger, shotEventId, entries, at),
+        (document, { dopeRecord }) =>
+          dopeRecord ? { ...document, dopeRecords: [dopeRecord, ...document.dopeRecords] } : document,
+      ) !== null,
+
+    decide: (action: ProposalAction, proposal: CalibrationProposal, note: string) =>
+      takeDecision((ledger, actor) => decideProposal(ledger, action, { proposal, note, ...actor })),
+  };
+}

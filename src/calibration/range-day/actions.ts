@@ -1,0 +1,108 @@
+import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
+import type { Navigation } from '../../core/navigation';
+import type { DocumentStore } from '../../document/document-store';
+import type { Dialogs } from '../../platform/dialogs';
+import { withPrintedTargets } from '../../targets/photos/printed-targets';
+import type { LedgerSteps } from '../ledger-steps';
+import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger-types';
+import type { SheetOutput } from '../sheet-output';
+import type { Actor, Attempt } from '../step';
+import { completeRangeDay, nextPlannedDistance, rangeDayView } from './controls';
+import type { RangeDayPlanRow } from './draft';
+import {
+  appendPlannedTargetLinkRepair,
+  repairQuestion,
+  replacementReason,
+  resolvePlannedTargetOutput,
+} from './planned-output';
+import { offerRangeDayReplacement, replaceRangeDay } from './replace';
+import { type Outing, type StartedStep, startPlannedRangeDay } from './start';
+
+interface RangeDayPorts {
+  documents: Pick<DocumentStore, 'latest' | 'update'>;
+  dialogs: Dialogs;
+  navigation: Pick<Navigation, 'navigateToTab'>;
+  steps: LedgerSteps;
+  sheet: SheetOutput;
+}
+
+/** What can be done with a Range Day, from its plan to its end. */
+export function createRangeDayActions({ documents, dialogs, navigation, steps, sheet }: RangeDayPorts) {
+  const { take, ask } = steps;
+
+  function begin(step: (ledger: CalibrationLedger, actor: Actor) => Attempt<StartedStep>): boolean {
+    const started = take(step, (document, { links, targetDistanceM }) => ({
+      // The sheet printed last counts as the one on the frame, and that is the first of the plan.
+      ...withPrintedTargets(document, [...links].reverse()),
+      environment: { ...document.environment, targetDistanceM },
+    }));
+    if (started) sheet.use(started.currentTarget, started.targetStatusText);
+    return started !== null;
+  }
+
+  function offerReplacement(day: CalibrationRangeDay, reason: string, outing: Outing): void {
+    const offer = offerRangeDayReplacement(documents.latest().calibration, day, reason);
+    if (offer.refusal) dialogs.show(offer.refusal);
+    else
+      ask(offer.question, () =>
+        begin((ledger, actor) => replaceRangeDay(ledger, day, reason, outing, actor)),
+      );
+  }
+
+  const complete = (dayId: string) => take((ledger, actor) => completeRangeDay(ledger, dayId, actor));
+
+  return {
+    /** False: the plan stays as it was drafted. */
+    startRangeDay: (rows: readonly RangeDayPlanRow[], outing: Outing): boolean =>
+      begin((ledger, actor) => startPlannedRangeDay(ledger, { rows, ...outing }, actor)),
+
+    /** Prints the sheet of a row again; the outing tells what a new one would be for, if it takes that. */
+    printPlannedTarget(day: CalibrationRangeDay, { printableTarget }: RangeDayRow, outing: Outing): void {
+      const { printedTargets } = documents.latest().targetPhotoWorkspace;
+      const output = resolvePlannedTargetOutput(printableTarget, printedTargets);
+      switch (output.status) {
+        case 'ready':
+          void sheet.printPlanned(output.target, output.link);
+          break;
+        case 'repair_required':
+          ask(repairQuestion(output), () => {
+            documents.update(({ targetPhotoWorkspace, ...document }) => ({
+              ...document,
+              targetPhotoWorkspace: appendPlannedTargetLinkRepair(targetPhotoWorkspace, output),
+            }));
+            void sheet.printPlanned(output.target, output.repairLink);
+          });
+          break;
+        case 'replacement_required':
+          offerReplacement(day, replacementReason(output), outing);
+      }
+    },
+
+    /** Leads to the solution tab, ready to calculate the next row of the plan. */
+    goToNextDistance(): void {
+      const next = nextPlannedDistance(documents.latest().calibration);
+      if (next.refusal) {
+        dialogs.show(next.refusal);
+        return;
+      }
+      const { targetDistanceM } = next;
+      documents.update((document) => {
+        const { environment, provenance } = applyManualEnvironmentEdit(
+          document.environment,
+          document.environmentProvenance,
+          { targetDistanceM },
+        );
+        return { ...document, environment, environmentProvenance: provenance };
+      }, false);
+      navigation.navigateToTab('solution');
+    },
+
+    completeRangeDay: complete,
+
+    /** For a day that can't be completed: asks first, telling what stays open. */
+    endRangeDayEarly(dayId: string): void {
+      const question = rangeDayView(documents.latest().calibration)?.endEarly;
+      if (question) ask(question, () => complete(dayId));
+    },
+  };
+}

@@ -1,0 +1,152 @@
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { createCore } from '../../core/core';
+import { CoreContext } from '../../core/core-context';
+import { createDefaultData } from '../../document/defaults';
+import type { Databases } from '../../platform/database';
+import type { LoadProfile } from '../../records/record-types';
+import { nowIso } from '../../shared/times';
+import { testPlatform } from '../../testing/test-platform';
+import { createShooter } from '../testing/outing';
+import { DopeRecords } from './DopeRecords';
+
+/** The page of a shooter whose bullets fly as G7 0.26 does, while the load says 0.3. */
+function openPage() {
+  const device = testPlatform({ databases: {} as Databases, http: async () => new Response('') });
+  const core = createCore(device.platform);
+  const shooter = createShooter({ trueBcG7: 0.26, now: nowIso });
+  const { rifle, load } = shooter;
+  const pair = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
+  core.documents.adopt({ ...createDefaultData(), ...pair });
+  render(
+    <CoreContext value={core}>
+      <DopeRecords shown />
+    </CoreContext>,
+  );
+  const { documents } = core;
+  return {
+    core,
+    time: device.time,
+    lastDialog: () => device.shown.at(-1),
+    /** What happens outside this page: the newest ledger goes to the shooter and comes back. */
+    elsewhere<Result>(happens: (outside: typeof shooter) => Result): Result {
+      shooter.ledger = documents.latest().calibration;
+      const result = happens(shooter);
+      act(() => documents.update((document) => ({ ...document, calibration: shooter.ledger })));
+      return result;
+    },
+  };
+}
+
+const button = (name: string) => screen.getByRole('button', { name });
+const press = (name: string) => fireEvent.click(button(name));
+const isDisabled = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
+const type = (label: string, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
+
+test('a plan is mended until it can start, and leads to its first distance', () => {
+  const { core, lastDialog } = openPage();
+  press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
+  screen.getByText('READY: FIT rows and a separate blind holdout will be frozen.');
+  screen.getByText(/^Two fit distances leave the new G7 very uncertain/);
+  press('Remove row 3');
+  screen.getByText('• Calculator calibration needs a separate BLIND HOLDOUT row.');
+  expect(isDisabled('START + FREEZE RANGE DAY')).toBe(true);
+  press('+ ADD DISTANCE');
+  type('Row 3 distance in metres', '350,5');
+  press('Move row 3 up');
+  fireEvent.click(within(screen.getByTestId('range-day-draft-2')).getByRole('radio', { name: /BLIND/ }));
+  press('START + FREEZE RANGE DAY');
+  expect(lastDialog()).toMatchObject({ title: 'Range Day started' });
+  expect(
+    screen.getAllByText(/ m · (CALIBRATION FIT|BLIND HOLDOUT)$/).map(({ textContent }) => textContent),
+  ).toEqual(['300 m · CALIBRATION FIT', '350.5 m · BLIND HOLDOUT', '400 m · CALIBRATION FIT']);
+  core.navigation.goTo({ tab: 'records' });
+  press('SET NEXT PLANNED DISTANCE');
+  expect(core.navigation.getState().tab).toBe('solution');
+  expect(core.documents.latest().environment.targetDistanceM).toBe(300);
+});
+
+test('a result is entered only as numbers, and makes room for the next shot', async () => {
+  const { core, lastDialog, elsewhere } = openPage();
+  elsewhere(({ startDay, fire }) => {
+    startDay();
+    fire(400);
+    fire(300);
+  });
+  type('Impact vertical', 'two');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  screen.getByText('Impact vertical must be a valid number.');
+  type('Impact vertical', '-2,5');
+  choose('Confidence: HIGH');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(lastDialog()?.message).toBe('300 m was linked to its exact used solution.');
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 300, impactVerticalCm: -2.5 }]);
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');
+  expect(screen.getByRole('radio', { name: 'Confidence: HIGH' }).getAttribute('aria-checked')).toBe('true');
+  screen.getByText('400 m · Range rifle / Match load');
+});
+
+test('what was typed for one shot never ends at another, which a sync has put in its place', () => {
+  const { core, elsewhere } = openPage();
+  const near = elsewhere(({ startDay, fire }) => {
+    startDay();
+    fire(400);
+    return fire(300);
+  });
+  type('Impact vertical', '7');
+  elsewhere(({ enterResult }) => enterResult(near));
+  screen.getByText(/^This shot got its result elsewhere/);
+  expect(isDisabled('SAVE AGAINST THIS HISTORICAL SOLUTION')).toBe(true);
+  press('Used solution: Select');
+  fireEvent.click(screen.getByText(/^400 m · Range rifle \/ Match load · /));
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 400, impactVerticalCm: 7 }]);
+});
+
+test('two results become a candidate, the blind one judges it, and the profile can be taken back', async () => {
+  const { lastDialog, elsewhere, time } = openPage();
+  elsewhere(({ startDay, fire, enterResult }) => {
+    startDay();
+    for (const distanceM of [300, 400]) enterResult(fire(distanceM));
+  });
+  press('PROPOSE + FREEZE CANDIDATE');
+  await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
+  elsewhere(({ fire, enterResult }) => enterResult(fire(500)));
+  press('COMPLETE RANGE DAY');
+  press('EVALUATE RECORDED BLIND RESULT');
+  expect(lastDialog()?.title).toBe('Blind validation passed');
+  time.pass(1000);
+  press('REVIEW EVIDENCE + CHANGES');
+  // The second tap of a double tap.
+  press('REJECT');
+  screen.getByText('UNDER REVIEW');
+  time.pass(1000);
+  press('APPLY');
+  screen.getByText('APPLIED');
+  time.pass(1000);
+  press('REVERT TO PREVIOUS PROFILE');
+  screen.getByText('REVERTED');
+});
+
+test('a day whose shots would no longer count says why, and can be ended', () => {
+  const { core, lastDialog, elsewhere } = openPage();
+  elsewhere(({ startDay }) => startDay());
+  const { documents } = core;
+  const changeLoad = (change: Partial<LoadProfile>) =>
+    act(() =>
+      documents.update((document) => ({
+        ...document,
+        loads: document.loads.map((load) => ({ ...load, ...change })),
+      })),
+    );
+  changeLoad({ notes: 'New tin' });
+  expect(screen.queryByText(/^Changed since this plan was frozen/)).toBeNull();
+  changeLoad({ muzzleVelocityFps: 2750 });
+  screen.getByText(/^Changed since this plan was frozen: muzzle velocity\./);
+  expect(isDisabled('COMPLETE RANGE DAY')).toBe(true);
+  press('END EARLY…');
+  act(() => lastDialog()?.buttons?.[1]?.onPress?.());
+  screen.getByText('Plan your own distances');
+});

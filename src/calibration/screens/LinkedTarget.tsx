@@ -1,0 +1,103 @@
+import { memo, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../core/core-context';
+import { recordStyles } from '../../records/screens/styles';
+import type { PrintableTargetMode } from '../../targets/calibration/printable-target';
+import type { TargetPaperSize } from '../../targets/page-specs';
+import { createTargets } from '../../targets/targets';
+import { Button, buttonStyles } from '../../ui/Button';
+import { DisclosureSection } from '../../ui/DisclosureSection';
+import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
+import { textStyles } from '../../ui/styles/text';
+import { createCalibration } from '../calibration';
+import { type OutputKind, SHEET_OUTPUTS } from '../sheet-output';
+
+const MODES: readonly { value: PrintableTargetMode; label: string }[] = [
+  { value: 'zero-group', label: 'ZERO / GROUP' },
+  { value: 'scope-tracking', label: 'SCOPE TRACKING' },
+  { value: 'trajectory-validation', label: 'TRAJECTORY' },
+];
+
+const PAPERS: readonly { value: TargetPaperSize; label: string }[] = [
+  { value: 'a4', label: 'A4' },
+  { value: 'letter', label: 'LETTER' },
+  { value: 'a3', label: 'A3' },
+  { value: 'tabloid', label: 'TABLOID / LEDGER' },
+];
+
+const labelOf = (choices: readonly { value: string; label: string }[], value: string) =>
+  choices.find((choice) => choice.value === value)?.label;
+
+const OUTPUTS = Object.keys(SHEET_OUTPUTS) as OutputKind[];
+
+/** Prints the sheet that the next shots are fired at, so that their photos find them. */
+export const LinkedTarget = memo(function LinkedTarget({
+  isRangeDayRunning,
+}: {
+  isRangeDayRunning: boolean;
+}) {
+  const { sheet } = useSubject(createCalibration);
+  const { targetId, mode, paperSize } = useStore(useSubject(createTargets).inUse);
+  const { isBusy, status } = useStore(sheet);
+  // The rows of a Range Day have sheets of their own, so their list needs the room more.
+  const [isOpened, setOpened] = useState<boolean | null>(null);
+  const isOpen = isOpened ?? !isRangeDayRunning;
+  const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${status}`;
+  return (
+    <DisclosureSection
+      expanded={isOpen}
+      eyebrow="CALIBRATION / RANGE DAY TARGETS"
+      onToggle={() => setOpened(!isOpen)}
+      summary={isOpen ? `${labelOf(MODES, mode)} · ${labelOf(PAPERS, paperSize)}` : sheetLine}
+      title="Generate a linked evidence target"
+    >
+      <Text style={textStyles.cardBody}>
+        Create an exact-size target that is linked to the calibration and target-photo evidence workflow. For
+        an unlinked practice target, use the standalone Target Library. The same target ID is preserved when
+        you print, share, or save this PDF.
+      </Text>
+      <ChoiceGroup
+        label="Target type"
+        onChange={(chosen) => sheet.newSheet({ mode: chosen as PrintableTargetMode })}
+        options={MODES}
+        value={mode}
+      />
+      <ChoiceGroup
+        label="Paper size"
+        onChange={(chosen) => sheet.newSheet({ paperSize: chosen as TargetPaperSize })}
+        options={PAPERS}
+        value={paperSize}
+      />
+      <Text style={recordStyles.warning}>
+        PRINT AT 100% / ACTUAL SIZE. TURN OFF FIT, SHRINK AND SCALE-TO-PAGE. MEASURE BOTH THE HORIZONTAL AND
+        VERTICAL 100 mm BARS BEFORE USING THE TARGET FOR CALIBRATION.
+      </Text>
+      <Text aria-live="polite" style={textStyles.cardMeta}>
+        {sheetLine}
+      </Text>
+      <View style={buttonStyles.buttonRow}>
+        {OUTPUTS.map((kind) => {
+          const { label, look } = SHEET_OUTPUTS[kind];
+          return (
+            <Button
+              disabled={isBusy}
+              key={kind}
+              label={isBusy && kind === 'print' ? 'WORKING…' : label}
+              onPress={() => void sheet.output(kind)}
+              style={buttonStyles.buttonGrow}
+              variant={look}
+            />
+          );
+        })}
+        <Button
+          disabled={isBusy}
+          label="NEW TARGET / ID"
+          onPress={() => sheet.newSheet()}
+          style={buttonStyles.buttonGrow}
+          variant="ghost"
+        />
+      </View>
+    </DisclosureSection>
+  );
+});

@@ -1,0 +1,152 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import type { TargetPaperSize } from '../../targets/page-specs';
+import { Button } from '../../ui/Button';
+import { Field } from '../../ui/Field';
+import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
+import {
+  defaultDraftRow,
+  draftAdvice,
+  draftStatus,
+  moveRangeDayDraftRow,
+  PURPOSE_CHOICES,
+  type RangeDayDraftRow,
+  type RangeDayPlanRow,
+  ROLE_CHOICES,
+  standardRangeDayPreset,
+  validateRangeDayDraft,
+} from '../range-day/draft';
+import { calibrationStyles as own } from './styles';
+
+interface RangeDayPlannerViewProps {
+  /** Where a new row begins. */
+  defaultDistanceM: number;
+  /** The paper that the targets will be printed on. */
+  paperSize: TargetPaperSize;
+  disabled?: boolean;
+  onStart: (rows: readonly RangeDayPlanRow[]) => void;
+}
+
+/** Plans any distances in any order; nothing counts before the start. */
+export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
+  const { defaultDistanceM, paperSize, disabled = false, onStart } = props;
+  const [draft, setDraft] = useState(() => [defaultDraftRow(defaultDistanceM)]);
+  const validation = validateRangeDayDraft(draft);
+  const advice = draftAdvice(validation);
+  return (
+    <View style={own.planner} testID="range-day-planner">
+      <Text accessibilityRole="header" style={textStyles.cardTitle}>
+        Plan your own distances
+      </Text>
+      <Text style={textStyles.cardBody}>
+        Add, remove and reorder rows before Start. Starting freezes the exact distances, roles, target
+        identities and {paperSize.toUpperCase()} geometry.
+      </Text>
+      <Button
+        label="LOAD OPTIONAL 300 / 400 / 500 PRESET"
+        onPress={() => setDraft(standardRangeDayPreset())}
+        variant="secondary"
+      />
+      {draft.map((row, index) => (
+        <DraftRow
+          isLast={index === draft.length - 1}
+          key={row.id}
+          onChange={(change) =>
+            setDraft(draft.map((other) => (other === row ? { ...row, ...change } : other)))
+          }
+          onMove={(offset) => setDraft(moveRangeDayDraftRow(draft, row.id, offset))}
+          onRemove={() => setDraft(draft.filter((other) => other !== row))}
+          position={index + 1}
+          row={row}
+        />
+      ))}
+      <Button
+        label="+ ADD DISTANCE"
+        onPress={() => setDraft([...draft, defaultDraftRow(defaultDistanceM)])}
+        variant="ghost"
+      />
+      <View aria-live="polite" style={validation.valid ? cardStyles.accepted : cardStyles.rejected}>
+        {draftStatus(validation).map((line) => (
+          <Text key={line} style={validation.valid ? own.accepted : own.rejected}>
+            {validation.valid ? line : `• ${line}`}
+          </Text>
+        ))}
+      </View>
+      {advice && <Text style={textStyles.cardBody}>{advice}</Text>}
+      <Button
+        disabled={disabled || !validation.valid}
+        label="START + FREEZE RANGE DAY"
+        onPress={() => validation.valid && onStart(validation.rows)}
+      />
+    </View>
+  );
+}
+
+interface DraftRowProps {
+  row: RangeDayDraftRow;
+  /** From 1. */
+  position: number;
+  isLast: boolean;
+  onChange: (change: Partial<RangeDayDraftRow>) => void;
+  onMove: (offset: number) => void;
+  onRemove: () => void;
+}
+
+function DraftRow({ row, position, isLast, onChange, onMove, onRemove }: DraftRowProps) {
+  return (
+    <View style={cardStyles.recordCard} testID={`range-day-draft-${position}`}>
+      <View style={own.rowHeading}>
+        <Text accessibilityRole="header" style={[textStyles.cardTitle, own.rowTitle]}>
+          ROW {position}
+        </Text>
+        <Button
+          accessibilityLabel={`Move row ${position} up`}
+          disabled={position === 1}
+          label="UP"
+          onPress={() => onMove(-1)}
+          style={own.rowAction}
+          variant="ghost"
+        />
+        <Button
+          accessibilityLabel={`Move row ${position} down`}
+          disabled={isLast}
+          label="DOWN"
+          onPress={() => onMove(1)}
+          style={own.rowAction}
+          variant="ghost"
+        />
+        <Button
+          accessibilityLabel={`Remove row ${position}`}
+          label="REMOVE"
+          onPress={onRemove}
+          style={own.rowAction}
+          variant="danger"
+        />
+      </View>
+      <Field
+        accessibilityLabel={`Row ${position} distance in metres`}
+        keyboardType="numeric"
+        label="DISTANCE"
+        onChangeText={(distanceText) => onChange({ distanceText })}
+        suffix="m"
+        value={row.distanceText}
+      />
+      <ChoiceGroup
+        label="ROLE"
+        onChange={(evidenceRole) =>
+          onChange({ evidenceRole: evidenceRole as RangeDayDraftRow['evidenceRole'] })
+        }
+        options={ROLE_CHOICES}
+        value={row.evidenceRole}
+      />
+      <ChoiceGroup
+        label="TARGET PURPOSE"
+        onChange={(purpose) => onChange({ purpose: purpose as RangeDayDraftRow['purpose'] })}
+        options={PURPOSE_CHOICES}
+        value={row.purpose}
+      />
+    </View>
+  );
+}

@@ -1,0 +1,13 @@
+import { StyleSheet } from 'react-native';
+import { body } from '../../ui/styles/type';
+import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
+
+/** What the DOPE page draws beside the shared widgets. */
+export const calibrationStyles = StyleSheet.create({
+  planner: { gap: 12 },
+  rowHeading: { alignItems: 'center', flexDirection: 'row', gap: 6 },
+  rowTitle: { flex: 1 },
+  rowAction: { minHeight: outdoorLayout.minimumTouchTarget, minWidth: 48, paddingHorizontal: 10 },
+  accepted: { ...body(14, 20), color: colors.successText },
+  rejected: { ...body(14, 20), color: colors.errorText },
+});

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { createDefaultData } from '../document/defaults';
+import type { DocumentChange } from '../document/document-store';
+import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
+import type { PrintableTargetOutput } from '../targets/calibration/target-output';
+import { createSheetOutput } from './sheet-output';
+
+/** A printer that finishes, or fails, when the test says so. */
+function openOutput() {
+  const first = createPrintableTarget({ mode: 'zero-group', paperSize: 'a4' });
+  const inUse = createStore<PrintableTarget>(() => first);
+  const asked: { targetId: string; end: (failure?: string) => void }[] = [];
+  const printPrintableTarget = (target: PrintableTarget) =>
+    new Promise<void>((resolve, reject) => {
+      const end = (failure?: string) => (failure ? reject(new Error(failure)) : resolve());
+      asked.push({ targetId: target.targetId, end });
+    });
+  const shown: string[] = [];
+  let document = createDefaultData();
+  const sheet = createSheetOutput({
+    targets: { inUse, sheets: { printPrintableTarget } as unknown as PrintableTargetOutput },
+    documents: {
+      latest: () => document,
+      update: (change: DocumentChange) => {
+        document = change(document);
+      },
+    },
+    dialogs: { show: ({ title, message }) => shown.push(`${title}: ${message}`) },
+  });
+  const printedIds = () => document.targetPhotoWorkspace.printedTargets.map(({ targetId }) => targetId);
+  return { sheet, inUse, asked, shown, printedIds, first };
+}
+
+test('the sheet that was printed is known to photos, though another one is in use by then', async () => {
+  const { sheet, inUse, asked, printedIds, first } = openOutput();
+  const printing = sheet.output('print');
+  await sheet.output('print');
+  sheet.newSheet({ paperSize: 'a3' });
+  expect(asked).toHaveLength(1);
+  asked[0]?.end();
+  await printing;
+  expect(printedIds()).toEqual([first.targetId]);
+  expect(inUse.getState()).toMatchObject({ mode: 'zero-group', paperSize: 'a3' });
+  expect(sheet.getState()).toMatchObject({ isBusy: false });
+  expect(sheet.getState().status).toContain(first.targetId);
+});
+
+test('a failure is told and leaves nothing, and one of an account that was left is nobody’s', async () => {
+  const { sheet, asked, shown, printedIds } = openOutput();
+  for (const isLeft of [false, true]) {
+    const printing = sheet.output('print');
+    if (isLeft) sheet.reset();
+    asked.at(-1)?.end('No paper.');
+    await printing;
+  }
+  expect(shown).toEqual(['Printable target failed: No paper.']);
+  expect(sheet.getState()).toMatchObject({ isBusy: false, status: expect.stringMatching(/^Ready\./) });
+  expect(printedIds()).toEqual([]);
+});

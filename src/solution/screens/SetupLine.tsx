@@ -1,0 +1,81 @@
+import type { ReactNode } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
+
+interface SetupLineProps {
+  label: string;
+  rifleName?: string;
+  loadName?: string;
+  /** What a press does, such as "CHANGE". */
+  action: string;
+  accessibilityLabel: string;
+  /** For a press that opens something beneath. */
+  expanded?: boolean;
+  onPress: () => void;
+  /** What else there is to know of the pair. */
+  children?: ReactNode;
+}
+
+/** The active rifle and load in one line above other screens. */
+export function SetupLine({
+  label,
+  rifleName,
+  loadName,
+  action,
+  accessibilityLabel,
+  expanded,
+  onPress,
+  children,
+}: SetupLineProps) {
+  const names = [rifleName ?? 'No rifle selected', loadName].filter((name) => name !== undefined);
+  return (
+    <View style={styles.activeProfileGarage}>
+      <Pressable
+        accessibilityLabel={accessibilityLabel}
+        accessibilityRole="button"
+        aria-expanded={expanded}
+        onPress={onPress}
+        style={styles.activeProfileGarageToggle}
+      >
+        <View style={styles.activeProfileGarageCopy}>
+          <Text style={styles.activeProfileGarageLabel}>{label}</Text>
+          <Text numberOfLines={1} style={styles.activeProfileGarageSummary}>
+            {names.join(' · ')}
+          </Text>
+        </View>
+        <Text style={styles.activeProfileGarageAction}>{action}</Text>
+      </Pressable>
+      {children}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  activeProfileGarage: {
+    backgroundColor: colors.surfaceStrong,
+    borderBottomColor: colors.border,
+    borderBottomWidth: 1,
+    minHeight: outdoorLayout.activeProfileBarHeight,
+    paddingHorizontal: 12,
+  },
+  activeProfileGarageToggle: {
+    alignItems: 'center',
+    flexDirection: 'row',
+    gap: 10,
+    minHeight: outdoorLayout.minimumTouchTarget,
+  },
+  activeProfileGarageCopy: { flex: 1 },
+  activeProfileGarageLabel: {
+    color: colors.readySignal,
+    fontSize: 10,
+    fontWeight: '900',
+    letterSpacing: 1,
+  },
+  activeProfileGarageSummary: { color: colors.textOnStrong, fontSize: 13 },
+  activeProfileGarageAction: {
+    color: colors.readySignal,
+    fontSize: 11,
+    fontWeight: '900',
+    letterSpacing: 0.8,
+  },
+});
