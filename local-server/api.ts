@@ -3,6 +3,7 @@ import type { Hono } from 'hono';
 import type { Account, Accounts } from './accounts/accounts';
 import type { Invitations } from './accounts/invitations';
 import type { Sessions } from './accounts/sessions';
+import type { Visitors } from './accounts/visitors';
 import type { Printer } from './print/printer';
 import type { Store } from './store';
 
@@ -18,6 +19,11 @@ export interface ServerParts extends Store {
   accounts: Accounts;
   sessions: Sessions;
   invitations: Invitations;
+  visitors: Visitors;
+  /** Makes who registers with it the owner, as long as there is none. */
+  ownerCode: string;
+  /** Milliseconds from any beginning, whatever the clock is set to. */
+  steadyNow: () => number;
   printer: Printer;
   weatherFile: string | undefined;
 }

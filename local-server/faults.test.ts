@@ -39,7 +39,9 @@ test.each([
   await expect(read(AbortSignal.timeout(50))).rejects.toThrow('timeout');
 
   next({ kind: 'endless-reply' });
-  const endless = await read(AbortSignal.timeout(50));
+  const caller = new AbortController();
+  const endless = await read(caller.signal);
   expect(endless.status).toBe(200);
-  await expect(endless.text()).rejects.toThrow('timeout');
+  setTimeout(() => caller.abort(new Error('gave up')), 50);
+  await expect(endless.text()).rejects.toThrow('gave up');
 });

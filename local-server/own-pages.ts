@@ -3,7 +3,7 @@ import type { MiddlewareHandler } from 'hono';
 import { Refusal } from './requests';
 
 /** A name that no strange website can have: those are registered, and may be made to point to this machine. */
-function isLocalName(hostname: string): boolean {
+export function isLocalName(hostname: string): boolean {
   const name = hostname.replace(/^\[|\]$/g, '');
   return isIP(name) !== 0 || !name.includes('.') || /\.(?:localhost|local)$/.test(name);
 }

@@ -35,6 +35,13 @@ test('a record is written only over the revision it is based on, and belongs to 
   expect((await read(friend)).state).toEqual(state);
 });
 
+test('tells the phone when its record has grown too large', async () => {
+  const { ask, owner } = await startServerWithOwner();
+  const state = { rifles: [], loads: [], notes: 'o'.repeat(50e6) };
+  const reply = await ask('PUT /beta/state', { state }, { ...owner, 'If-Match': 'W/"1"' });
+  expect(reply).toMatchObject({ status: 413, body: { detail: expect.stringContaining('50 MB') } });
+});
+
 test.each([
   ['no base revision', {}, { state: { rifles: [], loads: [] } }, 428],
   ['no list of loads', { 'If-Match': 'W/"1"' }, { state: { rifles: [] } }, 422],

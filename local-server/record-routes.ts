@@ -1,9 +1,10 @@
 import { type Context, Hono } from 'hono';
-import { isRecord } from '../src/shared/stored-values';
+import { isRecord, textOf } from '../src/shared/stored-values';
 import type { ApiEnv, ApiRoutes } from './api';
 import { MEGABYTE, Refusal, readRecord } from './requests';
 
-const LARGEST_RECORD_BYTES = 100 * MEGABYTE;
+const LARGEST_RECORD_MB = 50;
+const TOO_LARGE = `Your record has grown beyond the ${LARGEST_RECORD_MB} MB that this server keeps for an account. Delete what you no longer need, then sync again.`;
 const EMPTY_RECORD = '{"rifles":[],"loads":[]}';
 
 const TABLE = `CREATE TABLE IF NOT EXISTS records (
@@ -19,6 +20,10 @@ const sendRecord = (context: Context<ApiEnv>, revision: unknown, updatedAt: unkn
     'Content-Type': 'application/json',
   });
 
+/** A backup that was put back counts its revisions again, so only the time tells two records apart. */
+const tagOf = (revision: unknown, updatedAt: unknown) =>
+  `W/"${revision} ${encodeURIComponent(String(updatedAt))}"`;
+
 function readBaseRevision(ifMatch = ''): number {
   const [, revision] = /^(?:W\/)?"(\d+)"$/.exec(ifMatch) ?? [];
   if (revision) return Number(revision);
@@ -29,6 +34,8 @@ function readBaseRevision(ifMatch = ''): number {
 export const recordRoutes: ApiRoutes = ({ database, now }) => {
   database.exec(TABLE);
   const timeNow = () => new Date(now()).toISOString();
+  const headOf = (id: string) =>
+    database.first('SELECT revision, updated_at FROM records WHERE account_id = ?', [id]);
 
   return (
     new Hono<ApiEnv>()
@@ -43,13 +50,17 @@ export const recordRoutes: ApiRoutes = ({ database, now }) => {
 
       .get('/beta/state', (context) => {
         const { id } = context.get('account');
-        const row = database.first('SELECT * FROM records WHERE account_id = ?', [id]);
-        return sendRecord(context, row?.revision, row?.updated_at, row?.state);
+        const head = headOf(id);
+        const isKnown = context.req.header('If-None-Match') === tagOf(head?.revision, head?.updated_at);
+        if (isKnown) return context.body(null, 304);
+        const row = database.first('SELECT state FROM records WHERE account_id = ?', [id]);
+        return sendRecord(context, head?.revision, head?.updated_at, row?.state);
       })
 
       .put('/beta/state', async (context) => {
         const baseRevision = readBaseRevision(context.req.header('If-Match'));
-        const { state } = await readRecord(context.req.raw, LARGEST_RECORD_BYTES);
+        const body = await readRecord(context.req.raw, LARGEST_RECORD_MB * MEGABYTE, TOO_LARGE);
+        const { state, updatedAt: baseTime } = body;
         if (!isRecord(state) || !Array.isArray(state.rifles) || !Array.isArray(state.loads)) {
           throw new Refusal(422, 'The record is incomplete: it must hold the lists of rifles and loads.');
         }
@@ -58,12 +69,14 @@ export const recordRoutes: ApiRoutes = ({ database, now }) => {
         const text = JSON.stringify(state);
         const { changes } = database.run(
           `UPDATE records SET revision = revision + 1, updated_at = ?, state = ?
-         WHERE account_id = ? AND revision = ?`,
-          [updatedAt, text, id, baseRevision],
+         WHERE account_id = ? AND revision = ? AND updated_at = coalesce(?, updated_at)`,
+          [updatedAt, text, id, baseRevision, textOf(baseTime) || null],
         );
+        const isReceiptEnough = context.req.header('Prefer') === 'return=minimal';
+        if (changes > 0 && isReceiptEnough) return context.json({ revision: baseRevision + 1, updatedAt });
         if (changes > 0) return sendRecord(context, baseRevision + 1, updatedAt, text);
 
-        const current = database.first('SELECT revision, updated_at FROM records WHERE account_id = ?', [id]);
+        const current = headOf(id);
         throw new Refusal(409, 'The record was changed on another device in the meantime.', {
           code: 'state_conflict',
           currentRevision: current?.revision,

@@ -19,9 +19,14 @@ export function failureBody(sentence: string, members: Record<string, unknown> =
 
 export const MEGABYTE = 1_000_000;
 
-/** The JSON object in a request's body. */
-export async function readRecord(request: Request, limitBytes = MEGABYTE): Promise<Record<string, unknown>> {
+/** The JSON object in a request's body; `tooLarge` is said when it takes more than the limit. */
+export async function readRecord(
+  request: Request,
+  limitBytes = MEGABYTE,
+  tooLarge = 'This request is too large for the server.',
+): Promise<Record<string, unknown>> {
   const text = await readText(request, limitBytes);
+  if (text === null) throw new Refusal(413, tooLarge);
   let value: unknown;
   try {
     value = JSON.parse(text);
@@ -32,19 +37,19 @@ export async function readRecord(request: Request, limitBytes = MEGABYTE): Promi
   return value;
 }
 
-async function readText({ headers, body }: Request, limitBytes: number): Promise<string> {
-  const requireRoom = (sizeBytes: number) => {
-    if (sizeBytes <= limitBytes) return;
-    throw new Refusal(413, `The request is larger than ${limitBytes / MEGABYTE} MB.`);
-  };
-  requireRoom(Number(headers.get('Content-Length')));
+/** Who is cut off while still sending hears no reply, so a good deal more than the limit is taken and thrown away. */
+const PATIENCE = 10;
+
+/** Null when it is longer than the limit. */
+async function readText({ body }: Request, limitBytes: number): Promise<string | null> {
   const decoder = new TextDecoder();
   let text = '';
   let sizeBytes = 0;
   for await (const chunk of body ?? []) {
     sizeBytes += chunk.length;
-    requireRoom(sizeBytes); // a length need not be announced, nor be true
-    text += decoder.decode(chunk, { stream: true });
+    if (sizeBytes <= limitBytes) text += decoder.decode(chunk, { stream: true });
+    else text = '';
+    if (sizeBytes > PATIENCE * limitBytes) break;
   }
-  return text + decoder.decode();
+  return sizeBytes <= limitBytes ? text + decoder.decode() : null;
 }

@@ -6,8 +6,9 @@ import { catalogRoutes } from './catalog/catalog-routes';
 import { environmentRoutes } from './environment-routes';
 import { printRoutes } from './print/print-routes';
 import { recordRoutes } from './record-routes';
+import { voiceRoutes } from './voice/voice-routes';
 
-export const publicRoutes: ApiRoutes[] = [signInRoutes, printRoutes];
+export const publicRoutes: ApiRoutes[] = [signInRoutes];
 
 export const signedInRoutes: ApiRoutes[] = [
   accountRoutes,
@@ -15,4 +16,6 @@ export const signedInRoutes: ApiRoutes[] = [
   assistantRoutes,
   catalogRoutes,
   environmentRoutes,
+  printRoutes,
+  voiceRoutes,
 ];

@@ -1,17 +1,17 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync } from 'node:fs';
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
-import type { DatabaseConnection } from '../src/platform/database';
 import { nodeDatabases } from '../src/platform/database.node';
 import { signedInOnly } from './accounts/access';
 import { openAccounts } from './accounts/accounts';
 import { openInvitations } from './accounts/invitations';
 import { openSessions } from './accounts/sessions';
+import { createVisitors } from './accounts/visitors';
 import type { ApiEnv, ServerParts } from './api';
+import { openDataFolder } from './data-folder';
 import { ConnectionLost, createFaults, type Faults } from './faults';
 import { ownPagesOnly } from './own-pages';
 import { pageRoutes } from './page-routes';
@@ -21,7 +21,6 @@ import { publicRoutes, signedInRoutes } from './routes';
 import type { Store } from './store';
 
 const API_PATH = '/api/v1';
-const DATABASE_FILE = 'tallowvane-server.db';
 
 export interface LocalServerOptions {
   /** A folder, made when it is missing, or ":memory:". */
@@ -32,10 +31,14 @@ export interface LocalServerOptions {
   weatherFile?: string;
   /** Origins of other pages that may use the API, such as the development server's. */
   allowedOrigins?: string[];
+  /** Addresses of proxies in front of this server, which say whom they speak for. */
+  proxies?: string[];
   now?: Store['now'];
+  steadyNow?: ServerParts['steadyNow'];
   random?: Store['random'];
   /** Lowered by tests that sign in thousands of times. */
   passwordCost?: number;
+  longestPrintMs?: number;
 }
 
 export interface LocalServer {
@@ -45,13 +48,9 @@ export interface LocalServer {
   /** Resolves with the address to open. Port 0 is any free one. */
   listen(port: number, host?: string): Promise<string>;
   close(): Promise<void>;
+  /** What the first owner needs from another device; null once there is an owner. */
+  ownerCode(): string | null;
   faults: Faults;
-}
-
-function openDatabase(dataFolder: string): DatabaseConnection {
-  if (dataFolder === ':memory:') return nodeDatabases('').open(dataFolder);
-  mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
-  return nodeDatabases(dataFolder).open(DATABASE_FILE);
 }
 
 /** As with `fetch`, a request can be aborted, and rejects when the connection breaks. */
@@ -87,12 +86,16 @@ export function createLocalServer({
   pageFolder,
   weatherFile,
   allowedOrigins = [],
+  proxies = [],
   now = Date.now,
+  steadyNow = () => performance.now(),
   random = randomBytes,
   passwordCost,
+  longestPrintMs,
 }: LocalServerOptions): LocalServer {
-  const database = openDatabase(dataFolder);
-  const printer = createPrinter();
+  const database =
+    dataFolder === ':memory:' ? nodeDatabases('').open(dataFolder) : openDataFolder(dataFolder);
+  const printer = createPrinter(longestPrintMs);
   const { middleware: misbehave, ...faults } = createFaults(API_PATH);
   const store: Store = { database, now, random };
   const parts: ServerParts = {
@@ -100,6 +103,9 @@ export function createLocalServer({
     accounts: openAccounts(store, passwordCost),
     sessions: openSessions(store),
     invitations: openInvitations(store),
+    visitors: createVisitors(proxies),
+    ownerCode: randomBytes(5).toString('hex'),
+    steadyNow,
     printer,
     weatherFile,
   };
@@ -137,6 +143,7 @@ export function createLocalServer({
     app,
     faults,
     request: requestTo(app),
+    ownerCode: () => (parts.accounts.hasOwner() ? null : parts.ownerCode),
     listen: (port, host = '127.0.0.1') => listen(server, port, host),
     async close() {
       server.close();

@@ -84,6 +84,22 @@ export function buildPage() {
   });
 }
 
+/** The local server as one program; gives its file. */
+export async function buildServer() {
+  const program = join(root, 'build/local-server.mjs');
+  const { buildSync } = await import('esbuild');
+  buildSync({
+    entryPoints: [join(root, 'local-server/main.ts')],
+    outfile: program,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+    logLevel: 'warning',
+  });
+  return program;
+}
+
 /** The phone's bytecode bundle, in `build/android/`. */
 export function buildAndroidBundle() {
   run('npx', ['expo', 'export', '--platform', 'android', '--output-dir', 'build/android'], {

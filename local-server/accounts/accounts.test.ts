@@ -37,17 +37,19 @@ test('the first account owns the server, every other one needs the invitation ma
 });
 
 test.each([
-  [{ email: 'owner' }, 'Enter a complete email address.'],
-  [{ password: 'eleven char' }, 'Use a password of at least 12 characters.'],
-])('refuses a new account with %j, in words that sign-in shows', async (given, message) => {
+  ['an email without a server', { email: 'owner' }, 422, 'Enter a complete email address.'],
+  ['a short password', { password: 'eleven char' }, 422, 'Use a password of at least 12 characters.'],
+  ['an endless email', { email: `${'o'.repeat(1000)}@example.com` }, 422, 'Enter a complete email address.'],
+  ['an endless form', { displayName: 'o'.repeat(1e6) }, 413, 'This request is too large for the server.'],
+])('refuses a new account with %s, in words that sign-in shows', async (_, given, status, message) => {
   const { ask } = startServer();
   const reply = await ask('POST /auth/bootstrap', { ...OWNER, ...given });
-  expect(reply).toMatchObject({ status: 422, body: { message, detail: message } });
+  expect(reply).toMatchObject({ status, body: { message, detail: message } });
 });
 
 test('slows down guessing, for one account only and never for long', async () => {
   let nowMs = 0;
-  const { ask, addMember } = await startServerWithOwner({ now: () => nowMs });
+  const { ask, addMember } = await startServerWithOwner({ steadyNow: () => nowMs });
   await addMember('friend@example.com');
   const signIn = async (email: string, password: string) =>
     (await ask('POST /auth/login', { email, password })).status;
@@ -66,7 +68,7 @@ test('slows down guessing, for one account only and never for long', async () =>
   expect(await signIn(OWNER.email, OWNER.password)).toBe(200);
 });
 
-test('a session lasts while it is used, and ends with signing out', async () => {
+test('a session lasts while it is used, even past a wrong clock, and ends with signing out', async () => {
   let nowMs = 0;
   const { ask, owner, signIn } = await startServerWithOwner({ now: () => nowMs });
   const unused = await signIn('POST /auth/login', OWNER);
@@ -78,6 +80,14 @@ test('a session lasts while it is used, and ends with signing out', async () => 
     expect(await isOpen(owner)).toBe(true);
   }
   expect(await isOpen(unused)).toBe(false);
+
+  const inUse = nowMs;
+  nowMs += 1000 * DAY_MS;
+  expect(await isOpen(owner)).toBe(false);
+  await signIn('POST /auth/login', OWNER);
+  nowMs = inUse;
+  expect(await isOpen(owner)).toBe(true);
+
   expect((await ask('POST /auth/logout', undefined, owner)).status).toBe(204);
   expect(await isOpen(owner)).toBe(false);
 });

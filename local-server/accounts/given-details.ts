@@ -4,10 +4,8 @@ import { Refusal } from '../requests';
 const SHORTEST_PASSWORD = 12;
 const LONGEST_EMAIL = 320;
 
-export const readEmail = (value: unknown) => textOf(value).trim().toLowerCase();
-
 export function requireEmail(value: unknown): string {
-  const email = readEmail(value);
+  const email = textOf(value).trim().toLowerCase();
   if (email.length <= LONGEST_EMAIL && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return email;
   throw new Refusal(422, 'Enter a complete email address.');
 }

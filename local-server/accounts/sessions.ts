@@ -14,13 +14,15 @@ const TABLE = `CREATE TABLE IF NOT EXISTS sessions (
   expires_at_ms INTEGER NOT NULL
 )`;
 
-/** The database holds digests only: who reads it can't sign in with what it says. */
+/**
+ * The database holds digests only: who reads it can't sign in with what it says. Expired sessions are refused and
+ * never deleted: while the clock is wrong, all of them look so.
+ */
 export function openSessions({ database, now, random }: Store) {
   database.exec(TABLE);
 
   return {
     start(accountId: string): string {
-      database.run('DELETE FROM sessions WHERE expires_at_ms <= ?', [now()]);
       const token = Buffer.from(random(32)).toString('base64url');
       database.run('INSERT INTO sessions (token_digest, account_id, expires_at_ms) VALUES (?, ?, ?)', [
         sha256Text(token),

@@ -6,7 +6,7 @@ const FORGOTTEN_AFTER_MS = 15 * 60_000;
 
 /**
  * Slows down guessing. Tries count for one account from one address, and a wait never grows past a minute:
- * a stranger can't lock the owner out.
+ * a stranger can't lock the owner out. The clock must be a steady one: a wait ends also when the time is set back.
  */
 export function createSignInDelay(now: () => number) {
   const tries = new Map<string, { count: number; nextAtMs: number }>();

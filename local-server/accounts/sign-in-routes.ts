@@ -1,10 +1,15 @@
 import { type Context, Hono } from 'hono';
+import { createTurns } from '../../src/platform/turns';
+import { sha256Text } from '../../src/shared/sha256';
 import { textOf } from '../../src/shared/stored-values';
 import type { ApiEnv, ApiRoutes } from '../api';
 import { Refusal, readRecord } from '../requests';
 import type { Account, NewAccount } from './accounts';
-import { readEmail, requireEmail, requirePassword } from './given-details';
+import { requireEmail, requirePassword } from './given-details';
 import { createSignInDelay } from './sign-in-delay';
+
+const LARGEST_FORM_BYTES = 10_000;
+const LONGEST_WAIT_MS = 10_000;
 
 function readNewAccount({ email, password, displayName }: Record<string, unknown>): NewAccount {
   const address = requireEmail(email);
@@ -15,46 +20,83 @@ function readNewAccount({ email, password, displayName }: Record<string, unknown
   };
 }
 
-export const signInRoutes: ApiRoutes = ({ accounts, sessions, invitations, now }) => {
-  const delay = createSignInDelay(now);
+export const signInRoutes: ApiRoutes = (parts) => {
+  const { accounts, sessions, invitations, visitors, ownerCode, steadyNow } = parts;
+  const delay = createSignInDelay(steadyNow);
   const signedIn = (account: Account) => ({ token: sessions.start(account.id), user: account });
+  const readForm = ({ req }: Context<ApiEnv>) => readRecord(req.raw, LARGEST_FORM_BYTES);
 
-  async function acceptInvitation(context: Context<ApiEnv>) {
-    const body = await readRecord(context.req.raw);
-    const newcomer = readNewAccount(body);
-    const code = textOf(body.inviteCode).trim();
-    const account = await accounts.create(newcomer, 'member', (id) =>
-      invitations.accept(code, newcomer.email, id),
+  /** Each visitor has one password worked on at a time, so that a flood of them keeps only its sender waiting. */
+  const takeTurn = createTurns(
+    LONGEST_WAIT_MS,
+    () => new Refusal(503, 'Too many people are signing in from your address. Try again in a moment.'),
+  );
+  const inTurn = <Result>(context: Context<ApiEnv>, work: () => Promise<Result>) =>
+    takeTurn(visitors.addressOf(context), work);
+
+  function requireOwner() {
+    if (accounts.hasOwner()) return;
+    throw new Refusal(
+      403,
+      'This server has no accounts yet. Register the first one with the invitation code that its window shows.',
     );
+  }
+
+  const isOwnerCode = (code: string) =>
+    !accounts.hasOwner() && sha256Text(code.toLowerCase()) === sha256Text(ownerCode);
+
+  async function createOwner(context: Context<ApiEnv>, newcomer: NewAccount) {
+    const admit = () => {
+      if (!accounts.hasOwner()) return;
+      throw new Refusal(
+        409,
+        'This server already has an owner. Sign in, or ask the owner for an invitation.',
+      );
+    };
+    const account = await inTurn(context, () => accounts.create(newcomer, 'owner', admit));
     return context.json(signedIn(account), 201);
   }
 
-  return new Hono<ApiEnv>()
-    .get('/auth/status', (context) => context.json({ bootstrapRequired: !accounts.hasOwner() }))
+  async function acceptInvitation(context: Context<ApiEnv>) {
+    const form = await readForm(context);
+    const newcomer = readNewAccount(form);
+    const code = textOf(form.inviteCode).trim();
+    if (isOwnerCode(code)) return createOwner(context, newcomer);
+    requireOwner();
+    const admit = (id: string) => invitations.accept(code, newcomer.email, id);
+    const account = await inTurn(context, () => accounts.create(newcomer, 'member', admit));
+    return context.json(signedIn(account), 201);
+  }
 
-    .post('/auth/bootstrap', async (context) => {
-      const newcomer = readNewAccount(await readRecord(context.req.raw));
-      const account = await accounts.create(newcomer, 'owner', () => {
-        if (!accounts.hasOwner()) return;
-        throw new Refusal(
-          409,
-          'This server already has an owner. Sign in, or ask the owner for an invitation.',
-        );
-      });
-      return context.json(signedIn(account), 201);
-    })
+  return (
+    new Hono<ApiEnv>()
+      // Whoever comes first from elsewhere registers with the code, as if invited.
+      .get('/auth/status', (context) =>
+        context.json({ bootstrapRequired: !accounts.hasOwner() && visitors.isAtThisMachine(context) }),
+      )
 
-    .post('/auth/register', acceptInvitation)
-    .post('/auth/invitations/accept', acceptInvitation) // where the app turns when registering failed
+      .post('/auth/bootstrap', async (context) => {
+        const newcomer = readNewAccount(await readForm(context));
+        if (!visitors.isAtThisMachine(context)) requireOwner();
+        return createOwner(context, newcomer);
+      })
 
-    .post('/auth/login', async (context) => {
-      const { email, password } = await readRecord(context.req.raw);
-      const address = readEmail(email);
-      const who = `${address} from ${context.env?.incoming?.socket.remoteAddress}`;
-      delay.countTry(who);
-      const account = await accounts.withPassword(address, textOf(password));
-      if (!account) throw new Refusal(401, 'The email address or the password is wrong.');
-      delay.succeeded(who);
-      return context.json(signedIn(account));
-    });
+      .post('/auth/register', acceptInvitation)
+      .post('/auth/invitations/accept', acceptInvitation) // where the app turns when registering failed
+
+      .post('/auth/login', async (context) => {
+        const { email, password } = await readForm(context);
+        const address = requireEmail(email);
+        requireOwner();
+        const account = await inTurn(context, async () => {
+          const who = `${address} from ${visitors.addressOf(context)}`;
+          delay.countTry(who);
+          const found = await accounts.withPassword(address, textOf(password));
+          if (found) delay.succeeded(who);
+          return found;
+        });
+        if (!account) throw new Refusal(401, 'The email address or the password is wrong.');
+        return context.json(signedIn(account));
+      })
+  );
 };

@@ -1,14 +1,22 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { startServer } from '../testing';
+import type { LocalServerOptions } from '../server';
+import { startServer, startServerWithOwner } from '../testing';
 
 const A4 = { widthPt: 595.276, heightPt: 841.89, widthMm: 210, heightMm: 297 };
 const CARD = { widthPt: 283.465, heightPt: 425.197, widthMm: 100, heightMm: 150 };
 
-function print(order: { html: string; widthPt: number; heightPt: number }) {
-  const { server } = startServer();
-  return server.request('/api/v1/local/print', { method: 'POST', body: JSON.stringify(order) });
+async function print(
+  order: { html: string; widthPt: number; heightPt: number },
+  options: Partial<LocalServerOptions> = {},
+) {
+  const { server, owner } = await startServerWithOwner(options);
+  return server.request('/api/v1/local/print', {
+    method: 'POST',
+    headers: owner,
+    body: JSON.stringify(order),
+  });
 }
 
 test.each([
@@ -46,6 +54,23 @@ test('a printed document runs no script and reaches no server', async () => {
   });
   expect(reply.headers.get('Page-Count')).toBe('1');
   expect(asked).not.toHaveBeenCalled();
+});
+
+test('ends a document that would take for ever, and prints on', async () => {
+  const { ask, owner } = await startServerWithOwner({ longestPrintMs: 100 });
+  const endless = { html: '<p style="height: 30000000px">', ...A4 };
+  for (const _ of ['first', 'next']) {
+    const reply = await ask('POST /local/print', endless, owner);
+    expect(reply).toMatchObject({
+      status: 422,
+      body: { detail: expect.stringContaining('too long to print') },
+    });
+  }
+});
+
+test('prints for signed-in accounts only', async () => {
+  const { ask } = startServer();
+  expect((await ask('POST /local/print', { html: 'Target', ...A4 })).status).toBe(401);
 });
 
 test('says what to install when there is no Chromium', async () => {

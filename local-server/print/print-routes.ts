@@ -2,7 +2,8 @@ import { Hono } from 'hono';
 import type { ApiEnv, ApiRoutes } from '../api';
 import { MEGABYTE, Refusal, readRecord } from '../requests';
 
-const LARGEST_DOCUMENT_BYTES = 100 * MEGABYTE;
+const LARGEST_DOCUMENT_MB = 50;
+const TOO_LARGE = `This document is larger than the ${LARGEST_DOCUMENT_MB} MB that the server prints at once. Print fewer pages or photos at a time.`;
 /** 200 inches: the largest page a PDF may have. */
 const LARGEST_PAGE_PT = 14_400;
 
@@ -14,7 +15,11 @@ function requirePageSize(value: unknown): number {
 /** The phone makes its PDF files itself; the browser form has them made here. */
 export const printRoutes: ApiRoutes = ({ printer }) =>
   new Hono<ApiEnv>().post('/local/print', async (context) => {
-    const { html, widthPt, heightPt } = await readRecord(context.req.raw, LARGEST_DOCUMENT_BYTES);
+    const { html, widthPt, heightPt } = await readRecord(
+      context.req.raw,
+      LARGEST_DOCUMENT_MB * MEGABYTE,
+      TOO_LARGE,
+    );
     if (typeof html !== 'string' || !html) throw new Refusal(422, 'There is no document to print.');
     const { pdf, pageCount } = await printer.print({
       html,

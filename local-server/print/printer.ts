@@ -1,5 +1,7 @@
 import type { Browser } from 'playwright-core';
 import { findChromium } from '../../scripts/tools.mjs';
+import { createTurns } from '../../src/platform/turns';
+import { errorText } from '../../src/shared/error-text';
 import { Refusal } from '../requests';
 import { exactPages, type PrintedPages } from './exact-pages';
 
@@ -14,6 +16,10 @@ export interface Printer {
   close(): Promise<void>;
 }
 
+/** Together less than the minute that the app waits, so that it hears what became of its document. */
+const LONGEST_WAIT_MS = 10_000;
+const LONGEST_PRINT_MS = 45_000;
+
 const POINTS_PER_INCH = 72;
 /** The page gets everything inside its HTML; it must not reach this machine's other servers. */
 const NO_NETWORK = '--host-resolver-rules=MAP * ~NOTFOUND';
@@ -27,6 +33,9 @@ const sandboxed = (body: string) => ({
   headers: { 'Content-Security-Policy': 'sandbox' },
 });
 
+/** Root can't have one, and some systems allow nobody to: there the document's own must do. */
+let hasSandbox = true;
+
 async function startBrowser(): Promise<Browser> {
   const executablePath = await findChromium();
   if (!executablePath) {
@@ -36,12 +45,21 @@ async function startBrowser(): Promise<Browser> {
     );
   }
   const { chromium } = await import('playwright-core');
-  return chromium.launch({ executablePath, args: [NO_NETWORK] });
+  const launch = () => chromium.launch({ executablePath, chromiumSandbox: hasSandbox, args: [NO_NETWORK] });
+  return launch().catch((error) => {
+    if (!errorText(error, '').includes('sandboxing failed')) throw error;
+    hasSandbox = false;
+    return launch();
+  });
 }
 
-/** Chromium as a printer. It starts with the first page to print, and again after a crash. */
-export function createPrinter(): Printer {
+/** Chromium as a printer of one document at a time. It starts with the first one, and again after a crash. */
+export function createPrinter(longestPrintMs = LONGEST_PRINT_MS): Printer {
   let running: Promise<Browser> | null = null;
+  const takeTurn = createTurns(
+    LONGEST_WAIT_MS,
+    () => new Refusal(503, 'The server is busy printing other documents. Try again in a minute.'),
+  );
 
   function browser(): Promise<Browser> {
     if (running) return running;
@@ -54,25 +72,45 @@ export function createPrinter(): Printer {
     return started;
   }
 
+  async function printIn(browser: Browser, { html, widthPt, heightPt }: PrintOrder): Promise<PrintedPages> {
+    const context = await browser.newContext({ javaScriptEnabled: false, offline: true });
+    try {
+      const page = await context.newPage();
+      await page.route('**', (route) =>
+        route.request().url() === DOCUMENT ? route.fulfill(sandboxed(html)) : route.abort(),
+      );
+      await page.goto(DOCUMENT, { waitUntil: 'load', timeout: 0 });
+      const pdf = await page.pdf({
+        width: `${widthPt / POINTS_PER_INCH}in`,
+        height: `${heightPt / POINTS_PER_INCH}in`,
+        printBackground: true,
+      });
+      return exactPages(pdf, widthPt, heightPt);
+    } finally {
+      await context.close();
+    }
+  }
+
+  async function printInTime(order: PrintOrder): Promise<PrintedPages> {
+    const started = await browser();
+    let ended: Promise<void> | null = null;
+    // Nothing else stops a document that would take for ever.
+    const limit = setTimeout(() => {
+      ended = started.close();
+    }, longestPrintMs);
+    try {
+      return await printIn(started, order);
+    } catch (error) {
+      if (!ended) throw error;
+      await ended; // the next document needs a new browser
+      throw new Refusal(422, 'This document takes too long to print. Print fewer pages at a time.');
+    } finally {
+      clearTimeout(limit);
+    }
+  }
+
   return {
-    async print({ html, widthPt, heightPt }) {
-      const context = await (await browser()).newContext({ javaScriptEnabled: false, offline: true });
-      try {
-        const page = await context.newPage();
-        await page.route('**', (route) =>
-          route.request().url() === DOCUMENT ? route.fulfill(sandboxed(html)) : route.abort(),
-        );
-        await page.goto(DOCUMENT, { waitUntil: 'load' });
-        const pdf = await page.pdf({
-          width: `${widthPt / POINTS_PER_INCH}in`,
-          height: `${heightPt / POINTS_PER_INCH}in`,
-          printBackground: true,
-        });
-        return exactPages(pdf, widthPt, heightPt);
-      } finally {
-        await context.close();
-      }
-    },
+    print: (order) => takeTurn('printer', () => printInTime(order)),
 
     async close() {
       const browser = await running?.catch(() => null);

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { OWNER, startServer, startServerWithOwner } from '../testing';
+
+const SERVER = '192.168.1.5';
+const STRANGER = '192.168.1.66';
+
+/** Asks as a request that came over the network. */
+function comingFrom(
+  { server }: ReturnType<typeof startServer>,
+  remoteAddress: string,
+  localAddress = SERVER,
+) {
+  const env = { incoming: { socket: { remoteAddress, localAddress } } };
+  return async (request: string, body?: unknown, headers: Record<string, string> = {}) => {
+    const [method, path] = request.split(' ');
+    const address = `http://${headers.Host ?? 'localhost:8080'}/api/v1${path}`;
+    const reply = await server.app.request(address, { method, headers, body: JSON.stringify(body) }, env);
+    return { status: reply.status, body: await reply.json() };
+  };
+}
+
+test.each([
+  ['a browser on the same machine', '127.0.0.1', '127.0.0.1', {}, true],
+  ['the same, by the network address', SERVER, SERVER, { Host: `${SERVER}:8080` }, true],
+  ['another device', STRANGER, SERVER, {}, false],
+  ['a visitor behind a proxy', '127.0.0.1', '127.0.0.1', { 'X-Forwarded-For': '203.0.113.7' }, false],
+  ['a visitor behind a silent proxy', '127.0.0.1', '127.0.0.1', { Host: 'range.example.com' }, false],
+  ['a visitor behind a silent proxy that is named', '::ffff:127.0.0.2', '::ffff:127.0.0.2', {}, false],
+])('whether an ownerless server is free to take: %s', async (_, remote, local, headers, isFree) => {
+  const started = startServer({ proxies: ['127.0.0.2'] });
+  const ask = comingFrom(started, remote, local);
+  expect((await ask('GET /auth/status', undefined, headers)).body.bootstrapRequired).toBe(isFree);
+  expect((await ask('POST /auth/bootstrap', OWNER, headers)).status).toBe(isFree ? 201 : 403);
+});
+
+test("from elsewhere the first owner registers with the code in the server's window, once", async () => {
+  const started = startServer();
+  const ask = comingFrom(started, STRANGER);
+  const register = (inviteCode: string, email = OWNER.email) =>
+    ask('POST /auth/register', { ...OWNER, email, inviteCode });
+
+  expect((await ask('POST /auth/login', OWNER)).body.message).toContain('window shows');
+  expect((await register('0123456789')).body.message).toContain('window shows');
+  const code = started.server.ownerCode()!;
+  expect(await register(` ${code.toUpperCase()} `)).toMatchObject({
+    status: 201,
+    body: { user: { role: 'owner' } },
+  });
+  expect(started.server.ownerCode()).toBeNull();
+  expect((await register(code, 'second@example.com')).status).toBe(403);
+});
+
+test.each([
+  ["a stranger's guesses don't hold up the owner behind the same named proxy", ['127.0.0.1'], 200],
+  ['nobody escapes the delay by naming another address', [], 429],
+])('%s', async (_, proxies, status) => {
+  const ask = comingFrom(await startServerWithOwner({ proxies }), '127.0.0.1');
+  const signIn = (password: string, address: string) =>
+    ask('POST /auth/login', { ...OWNER, password }, { 'X-Forwarded-For': `10.0.0.1, ${address}` });
+  for (let guess = 0; guess < 5; guess += 1) await signIn('wrong password', STRANGER);
+  expect((await signIn(OWNER.password, STRANGER)).status).toBe(429);
+  expect((await signIn(OWNER.password, '203.0.113.7')).status).toBe(status);
+});
+
+test('a flood of sign-ins keeps only its sender waiting', async () => {
+  const started = await startServerWithOwner();
+  const flooding = comingFrom(started, STRANGER);
+  let left = 400;
+  const flood = Array.from({ length: left }, async (_, i) => {
+    await flooding('POST /auth/login', { ...OWNER, email: `${i}@example.com` });
+    left -= 1;
+  });
+  expect((await comingFrom(started, '192.168.1.7')('POST /auth/login', OWNER)).status).toBe(200);
+  expect(left).toBeGreaterThan(300);
+  await Promise.all(flood);
+});
