@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
+import { createDevelopmentSession } from '../account/development-session/development-session';
 import { useCore, useDocument, useSubject } from '../core/core-context';
 import { AppLogo } from '../ui/AppLogo';
 import { StatusDot } from '../ui/StatusDot';
@@ -50,6 +51,10 @@ function useConnection() {
   const online = useStore(session, (state) => state.transportOnline);
   const pending = useDocument(({ pendingSync }) => pendingSync);
   const restore = useStore(restoreStatus);
+  const development = useStore(
+    useSubject(createDevelopmentSession),
+    (state) => state.developmentServiceStatus,
+  );
   const queue = pending ? 'changes queued locally' : 'no local edits queued';
   const server = online ? 'Server reachable' : 'Offline; local data remains available';
   return {
@@ -60,6 +65,7 @@ function useConnection() {
       `Server: ${online ? 'reachable' : 'offline'}`,
       `Current cabinet edits on this device: ${queue}`,
       `Latest restore check (${restore.phase}; not a current record count): ${restore.detail}`,
+      `Load Development service: ${development.api}`,
     ],
   };
 }

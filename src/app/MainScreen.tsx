@@ -5,6 +5,7 @@ import { createAccount } from '../account/account';
 import { createDevices } from '../chronograph/devices/devices';
 import { useCore, useSubject } from '../core/core-context';
 import type { Tab } from '../core/navigation';
+import { createReloading } from '../reloading/reloading';
 import { ActiveSetupBar } from '../solution/screens/ActiveSetupBar';
 import { FormPage, type FormPageHandle } from '../ui/form/FormPage';
 import { MakesRoom } from '../ui/MakesRoom';
@@ -94,11 +95,12 @@ function StatusLine() {
 function WorkingOverlay() {
   const isWorking = useStore(useSubject(createAccount).working);
   const isConnecting = useStore(useSubject(createDevices).state, (state) => state.isConnecting);
-  if (!isWorking && !isConnecting) return null;
+  const reloading = useStore(useSubject(createReloading), (state) => state.underWay);
+  if (!isWorking && !isConnecting && !reloading) return null;
   return (
     <View aria-live="polite" style={styles.working}>
       <ActivityIndicator color={colors.textOnStrong} />
-      <Text style={styles.workingText}>Working...</Text>
+      <Text style={styles.workingText}>{reloading ?? 'Working...'}</Text>
     </View>
   );
 }

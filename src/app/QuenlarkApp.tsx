@@ -4,6 +4,7 @@ import { KeyboardAvoidingView } from 'react-native';
 import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
+import { LegalAccessGate } from '../account/legal-access/LegalAccessGate';
 import { RestoreRequired } from '../account/screens/RestoreRequired';
 import { SignInScreen } from '../account/screens/SignInScreen';
 import { createCore } from '../core/core';
@@ -88,6 +89,7 @@ function CurrentScreen() {
 
   if (phase === 'loading') return <BootScreen />;
   if (phase === 'signedOut') return <SignInScreen />;
+  if (phase === 'legalGate') return <LegalAccessGate />;
   if (!restored && empty) return <RestoreRequired />;
   // Another account gets fresh screens: nothing that was typed or chosen before stays.
   return <MainScreen key={accountId} />;

@@ -1,4 +1,7 @@
 import { createAccount } from '../account/account';
+import { createDevelopmentSession } from '../account/development-session/development-session';
+import { createInvitations } from '../account/invitations/invitations';
+import { createUpdates } from '../account/updates/updates';
 import { createDevices } from '../chronograph/devices/devices';
 import type { Core, CreateSubject } from '../core/core';
 import { createTargets } from '../targets/targets';
@@ -7,6 +10,9 @@ import { createAppVoice } from '../voice/voice';
 /** The subjects that follow something for as long as the app runs. */
 const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [
   createAccount,
+  createDevelopmentSession,
+  createInvitations,
+  createUpdates,
   createAppVoice,
   createDevices,
   createTargets,

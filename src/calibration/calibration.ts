@@ -30,7 +30,7 @@ export function createCalibration(core: Core) {
     ...createRangeDayActions({ documents, dialogs, navigation, steps, sheet }),
 
     /** True once the result is stored; otherwise the entries are still needed. */
-    saveResult: (shotEventId: string, entries: ResultEntries): boolean =>
+    savePendingObservation: (shotEventId: string, entries: ResultEntries): boolean =>
       takeResult(
         (ledger, { at }) => saveShotResult(ledger, shotEventId, entries, at),
         (document, { dopeRecord }) =>

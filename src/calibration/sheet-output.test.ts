@@ -34,27 +34,30 @@ function openOutput() {
 
 test('the sheet that was printed is known to photos, though another one is in use by then', async () => {
   const { sheet, inUse, asked, printedIds, first } = openOutput();
-  const printing = sheet.output('print');
-  await sheet.output('print');
-  sheet.newSheet({ paperSize: 'a3' });
+  const printing = sheet.runTargetAction('print');
+  await sheet.runTargetAction('print');
+  sheet.newPrintableTarget({ paperSize: 'a3' });
   expect(asked).toHaveLength(1);
   asked[0]?.end();
   await printing;
   expect(printedIds()).toEqual([first.targetId]);
   expect(inUse.getState()).toMatchObject({ mode: 'zero-group', paperSize: 'a3' });
-  expect(sheet.getState()).toMatchObject({ isBusy: false });
-  expect(sheet.getState().status).toContain(first.targetId);
+  expect(sheet.getState()).toMatchObject({ targetActionBusy: false });
+  expect(sheet.getState().targetStatusText).toContain(first.targetId);
 });
 
 test('a failure is told and leaves nothing, and one of an account that was left is nobody’s', async () => {
   const { sheet, asked, shown, printedIds } = openOutput();
   for (const isLeft of [false, true]) {
-    const printing = sheet.output('print');
+    const printing = sheet.runTargetAction('print');
     if (isLeft) sheet.reset();
     asked.at(-1)?.end('No paper.');
     await printing;
   }
   expect(shown).toEqual(['Printable target failed: No paper.']);
-  expect(sheet.getState()).toMatchObject({ isBusy: false, status: expect.stringMatching(/^Ready\./) });
+  expect(sheet.getState()).toMatchObject({
+    targetActionBusy: false,
+    targetStatusText: expect.stringMatching(/^Ready\./),
+  });
   expect(printedIds()).toEqual([]);
 });

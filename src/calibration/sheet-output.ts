@@ -14,13 +14,13 @@ import { targetLabels } from './range-day/target-labels';
 
 interface SheetState {
   /** One sheet leaves the app at a time. */
-  isBusy: boolean;
-  status: string;
+  targetActionBusy: boolean;
+  targetStatusText: string;
 }
 
 const READY: SheetState = {
-  isBusy: false,
-  status: 'Ready. Print at 100% / Actual size and verify both 100 mm scale bars.',
+  targetActionBusy: false,
+  targetStatusText: 'Ready. Print at 100% / Actual size and verify both 100 mm scale bars.',
 };
 
 interface OutputRule {
@@ -76,24 +76,24 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
   const state = createStore<SheetState>(() => READY);
   const runs = latestRun();
 
-  function use(target: PrintableTarget, status: string): void {
+  function use(target: PrintableTarget, targetStatusText: string): void {
     inUse.setState(target, true);
-    state.setState({ status });
+    state.setState({ targetStatusText });
   }
 
   /** True once it is done and still concerns the open record. */
   async function run(failure: Notice, work: () => Promise<string>): Promise<boolean> {
-    if (state.getState().isBusy) return false;
+    if (state.getState().targetActionBusy) return false;
     const { isLatest } = runs.begin();
-    state.setState({ isBusy: true });
+    state.setState({ targetActionBusy: true });
     try {
-      const status = await work();
-      if (isLatest()) state.setState({ isBusy: false, status });
+      const targetStatusText = await work();
+      if (isLatest()) state.setState({ targetActionBusy: false, targetStatusText });
       return isLatest();
     } catch (error) {
       if (!isLatest()) return false;
       const message = errorText(error, failure.message);
-      state.setState({ isBusy: false, status: message });
+      state.setState({ targetActionBusy: false, targetStatusText: message });
       dialogs.show({ title: failure.title, message });
       return false;
     }
@@ -108,7 +108,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     use,
 
     /** A new sheet for the active rifle and load at the distance set now; the kind and paper stay unless given. */
-    newSheet(change: Partial<Pick<PrintableTarget, 'mode' | 'paperSize'>> = {}): void {
+    newPrintableTarget(change: Partial<Pick<PrintableTarget, 'mode' | 'paperSize'>> = {}): void {
       const { mode, paperSize } = inUse.getState();
       const document = documents.latest();
       const distanceM = Math.round(document.environment.targetDistanceM);
@@ -117,7 +117,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
       use(target, `New target ${target.targetId} ready.`);
     },
 
-    async output(kind: OutputKind): Promise<void> {
+    async runTargetAction(kind: OutputKind): Promise<void> {
       const target = inUse.getState();
       const failure = {
         title: 'Printable target failed',
@@ -128,8 +128,8 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     },
 
     /** Prints a planned sheet as it was planned, whatever new sheets look like by now. */
-    async printPlanned(target: PrintableTarget, link: TargetLink): Promise<void> {
-      if (state.getState().isBusy) return;
+    async sendExactPlannedTargetToPrint(target: PrintableTarget, link: TargetLink): Promise<void> {
+      if (state.getState().targetActionBusy) return;
       inUse.setState(target, true);
       const failure = {
         title: 'Planned target print failed',

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { normalizeConfiguredApiUrl } from '../shared/server-address';
 
-export type AuthPhase = 'loading' | 'signedOut' | 'signedIn';
+export type AuthPhase = 'loading' | 'signedOut' | 'legalGate' | 'signedIn';
 export type SignInMode = 'login' | 'register' | 'bootstrap';
 export type AccountRole = 'owner' | 'member';
 
@@ -26,6 +26,8 @@ export type SessionEvent =
   /** What the sign-in screen offers, as the server says and as the user chooses. */
   | { type: 'entryLearned'; bootstrapRequired: boolean }
   | { type: 'entryChosen'; mode: SignInMode }
+  /** Somebody has signed in and must accept the server's notice before the account opens. */
+  | { type: 'noticeAsked' }
   /** It is known whose document is open; the main screen waits for the server's copy. */
   | { type: 'identified'; accountId: string }
   | { type: 'signedIn'; accountId: string; news: string }
@@ -55,6 +57,8 @@ export function sessionAfter(state: SessionState, event: SessionEvent): SessionS
     }
     case 'entryChosen':
       return { ...state, signInMode: event.mode };
+    case 'noticeAsked':
+      return { ...state, authPhase: 'legalGate' };
     case 'identified':
       return { ...state, verifiedAccountId: event.accountId };
     case 'signedIn':

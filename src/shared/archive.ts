@@ -54,7 +54,7 @@ const END_LENGTH = 22;
 const LONGEST_COMMENT = 0xffff;
 
 /** The list of files stands at the archive's end, and only a comment may follow it. */
-function findDirectory(view: DataView): { count: number; start: number } {
+export function findDirectory(view: DataView): { count: number; start: number } {
   const last = view.byteLength - END_LENGTH;
   for (let at = last; at >= 0 && at >= last - LONGEST_COMMENT; at -= 1) {
     if (view.getUint32(at, true) === END_SIGNATURE) {

@@ -22,8 +22,19 @@ export const KNOWN_LEGACY_ADDRESSES: ReadonlySet<string> = new Set([
   '36:272ffbe9:6664ed45',
 ]);
 
-/** Grows with every release: the app offers only updates with a greater one. */
-export const APP_VERSION_CODE = 40;
+/** Grows with every release, here and in `app.json`: the app offers only updates with a greater one. */
+export const CURRENT_ANDROID_VERSION_CODE = 40;
+
+/** Updates come from this server alone, whichever one the user has signed in to. */
+export const QUENLARK_ANDROID_UPDATE_API_URL = PRODUCTION_API_URL;
+
+/**
+ * The digest of the certificate that releases are signed with. This is the key that `npm run android` signs with, and
+ * everybody has it: who publishes the app signs with a key of their own and names its certificate here.
+ */
+export const QUENLARK_PRODUCTION_CERT_SHA256 =
+  process.env.EXPO_PUBLIC_ANDROID_CERT_SHA256 ||
+  'fac61745dc0903786fb9ede62a962b399f7348f0bb6f899b8332667591033b9c';
 
 /** Whether an account must accept the legal notice before it opens. */
 export const LEGAL_ACCESS_ENABLED = buildSwitch(

@@ -8,23 +8,27 @@ export interface SlicePorts {
   timers: Timers;
 }
 
+/** Lets the screen answer what was pressed in the meantime. */
+export const pause = ({ timers }: Pick<SlicePorts, 'timers'>): Promise<void> =>
+  new Promise((resolve) => {
+    timers.after(0, resolve);
+  });
+
 /**
  * Does long work a little at a time, so that the screen can answer in between. `goesOn` hears after each slice how far
  * the work is, and ends it by saying no: then there is no result.
  */
 export async function inSlices<Progress, Result>(
   work: Generator<Progress, Result, void>,
-  { monotonicMs, timers }: SlicePorts,
+  ports: SlicePorts,
   goesOn: (progress: Progress) => boolean,
 ): Promise<Result | null> {
   for (;;) {
-    const endMs = monotonicMs() + SLICE_MS;
+    const endMs = ports.monotonicMs() + SLICE_MS;
     let step = work.next();
-    while (!step.done && monotonicMs() < endMs) step = work.next();
+    while (!step.done && ports.monotonicMs() < endMs) step = work.next();
     if (step.done) return step.value;
     if (!goesOn(step.value)) return null;
-    await new Promise<void>((resolve) => {
-      timers.after(0, resolve);
-    });
+    await pause(ports);
   }
 }

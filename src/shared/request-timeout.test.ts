@@ -36,6 +36,25 @@ test('the limit covers the body only when the text is asked for', async () => {
   await failure;
 });
 
+test('what is long gets more time, on its way there and back', async () => {
+  const longReply: Fetcher = async () =>
+    new Response(new ReadableStream(), { headers: { 'Content-Length': '5000000' } });
+  for (const [fetcher, init] of [
+    [silent, { body: 'x'.repeat(5_000_000) }],
+    [longReply, {}],
+  ] as const) {
+    let isOver = false;
+    fetchTextWithTimeout('https://h.example', init, { operationName: 'Sync', fetcher }).catch(() => {
+      isOver = true;
+    });
+    // 5 MB take 20 seconds at 2 Mbit/s.
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(isOver).toBe(false);
+    await vi.advanceTimersByTimeAsync(100_000);
+    expect(isOver).toBe(true);
+  }
+});
+
 test('returns the reply with its text and leaves no timer behind', async () => {
   const fetcher: Fetcher = async (_, { method }) => new Response(`done ${method}`, { status: 201 });
   const reply = await fetchTextWithTimeout('', { method: 'PUT' }, { operationName: 'Sync', fetcher });

@@ -1,10 +1,14 @@
 export const CONNECTED_REQUEST_TIMEOUT_MS = 15_000;
 
+/** The weakest signal that a long text still gets through: 0.4 Mbit/s. */
+const LEAST_BYTES_PER_MS = 50;
+
 export type Fetcher = (url: string, init: RequestInit) => Promise<Response>;
 
 export interface RequestLimit {
   /** Begins the sentence the user reads when the limit has passed. */
   operationName: string;
+  /** For the way to the server, and again for the reply's way back. What is long gets more. */
   timeoutMs?: number;
   fetcher?: Fetcher;
 }
@@ -42,15 +46,24 @@ async function requestWithin<Result>(
   if (callerSignal?.aborted) abort();
   callerSignal?.addEventListener('abort', abort);
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let endNow = () => {};
+  const allow = (bytes: number) => {
+    clearTimeout(timer);
+    timer = setTimeout(() => endNow(), timeoutMs + bytes / LEAST_BYTES_PER_MS);
+  };
   // Not every platform ends the reading of a body when its request is aborted, so the limit doesn't wait for that.
   const overdue = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => {
+    endNow = () => {
       reject(new Error(`${operationName} took too long. Local data remains safe; reconnect and retry.`));
       request.abort();
-    }, timeoutMs);
+    };
   });
   try {
-    const reply = fetcher(url, { ...init, signal: request.signal }).then(read);
+    allow(typeof init?.body === 'string' ? init.body.length : 0);
+    const reply = fetcher(url, { ...init, signal: request.signal }).then((response) => {
+      allow(Number(response.headers?.get('Content-Length')) || 0);
+      return read(response);
+    });
     return await Promise.race([reply, overdue]);
   } finally {
     clearTimeout(timer);

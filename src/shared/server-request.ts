@@ -24,8 +24,8 @@ export class ServerRequestError extends Error {
   readonly responseBody: unknown;
   [field: string]: unknown;
 
-  constructor(status: number, body: unknown) {
-    super(serverSentence(body) ?? `Server request failed with status ${status}.`);
+  constructor(status: number, body: unknown, otherwise = `Server request failed with status ${status}.`) {
+    super(serverSentence(body) ?? otherwise);
     if (typeof body === 'object' && body !== null) {
       for (const [field, value] of Object.entries(body)) if (!OWN_FIELDS.has(field)) this[field] = value;
     }

@@ -1,6 +1,8 @@
+import { InvitationSettings } from '../../account/invitations/InvitationSettings';
 import { AccountSettings } from '../../account/screens/AccountSettings';
 import { ConnectionSettings } from '../../account/screens/ConnectionSettings';
 import { ServerAiSettings } from '../../account/screens/ServerAiSettings';
+import { UpdateSettings } from '../../account/updates/UpdateSettings';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';
 import { PageIntro } from '../../ui/PageIntro';
 import { UnitSettings } from './UnitSettings';
@@ -15,8 +17,10 @@ export function SettingsTab() {
       />
       <UnitSettings />
       <ConnectionSettings />
+      <UpdateSettings />
       <ServerAiSettings />
       <ProfileSettings />
+      <InvitationSettings />
       <AccountSettings />
     </>
   );

@@ -7,8 +7,8 @@ import { ComponentRecords } from '../../records/screens/ComponentRecords';
 import { EquipmentRecords } from '../../records/screens/EquipmentRecords';
 import { LoadRecords } from '../../records/screens/LoadRecords';
 import { RifleRecords } from '../../records/screens/RifleRecords';
-import { laterPage } from '../later-page';
 import { CabinetPage } from './CabinetPage';
+import { ReloadingPage } from './ReloadingPage';
 import { recordPage } from './record-page';
 
 export interface PageProps {
@@ -31,14 +31,7 @@ export const PAGES: Readonly<Record<RecordTab, WorkspacePage>> = {
   loads: { label: 'Loads', Body: recordPage(LoadRecords), proposals: 'profile' },
   components: { label: 'Parts', Body: recordPage(ComponentRecords) },
   equipment: { label: 'Equipment', Body: recordPage(EquipmentRecords) },
-  reloading: {
-    label: 'Reloading',
-    Body: laterPage(
-      'Reloading',
-      'New batches cannot be recorded in this version yet. The ones you have are in My Workspace.',
-    ),
-    proposals: 'reloading',
-  },
+  reloading: { label: 'Reloading', Body: ReloadingPage, proposals: 'reloading' },
   dope: {
     label: 'DOPE',
     Body: DopeRecords,

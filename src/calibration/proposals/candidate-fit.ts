@@ -19,7 +19,7 @@ export function createCandidateFit({ documents, steps, ...slicePorts }: FitPorts
   return {
     ...state,
 
-    async propose(): Promise<void> {
+    async proposeG7Calibration(): Promise<void> {
       if (state.getState().progress !== null) return;
       const { isLatest } = runs.begin();
       state.setState({ progress: 0 });

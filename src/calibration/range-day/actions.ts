@@ -53,16 +53,20 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
 
   return {
     /** False: the plan stays as it was drafted. */
-    startRangeDay: (rows: readonly RangeDayPlanRow[], outing: Outing): boolean =>
+    startPlannedRangeDay: (rows: readonly RangeDayPlanRow[], outing: Outing): boolean =>
       begin((ledger, actor) => startPlannedRangeDay(ledger, { rows, ...outing }, actor)),
 
     /** Prints the sheet of a row again; the outing tells what a new one would be for, if it takes that. */
-    printPlannedTarget(day: CalibrationRangeDay, { printableTarget }: RangeDayRow, outing: Outing): void {
+    printPlannedRangeTarget(
+      day: CalibrationRangeDay,
+      { printableTarget }: RangeDayRow,
+      outing: Outing,
+    ): void {
       const { printedTargets } = documents.latest().targetPhotoWorkspace;
       const output = resolvePlannedTargetOutput(printableTarget, printedTargets);
       switch (output.status) {
         case 'ready':
-          void sheet.printPlanned(output.target, output.link);
+          void sheet.sendExactPlannedTargetToPrint(output.target, output.link);
           break;
         case 'repair_required':
           ask(repairQuestion(output), () => {
@@ -70,7 +74,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
               ...document,
               targetPhotoWorkspace: appendPlannedTargetLinkRepair(targetPhotoWorkspace, output),
             }));
-            void sheet.printPlanned(output.target, output.repairLink);
+            void sheet.sendExactPlannedTargetToPrint(output.target, output.repairLink);
           });
           break;
         case 'replacement_required':
@@ -79,7 +83,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
     },
 
     /** Leads to the solution tab, ready to calculate the next row of the plan. */
-    goToNextDistance(): void {
+    setNextRangeDayDistance(): void {
       const next = nextPlannedDistance(documents.latest().calibration);
       if (next.refusal) {
         dialogs.show(next.refusal);

@@ -146,7 +146,7 @@ test('a day whose shots would no longer count says why, and can be ended', () =>
   changeLoad({ muzzleVelocityFps: 2750 });
   screen.getByText(/^Changed since this plan was frozen: muzzle velocity\./);
   expect(isDisabled('COMPLETE RANGE DAY')).toBe(true);
-  press('END EARLY…');
+  press('END EARLY');
   act(() => lastDialog()?.buttons?.[1]?.onPress?.());
   screen.getByText('Plan your own distances');
 });

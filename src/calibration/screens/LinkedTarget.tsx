@@ -39,11 +39,11 @@ export const LinkedTarget = memo(function LinkedTarget({
 }) {
   const { sheet } = useSubject(createCalibration);
   const { targetId, mode, paperSize } = useStore(useSubject(createTargets).inUse);
-  const { isBusy, status } = useStore(sheet);
+  const { targetActionBusy, targetStatusText } = useStore(sheet);
   // The rows of a Range Day have sheets of their own, so their list needs the room more.
   const [isOpened, setOpened] = useState<boolean | null>(null);
   const isOpen = isOpened ?? !isRangeDayRunning;
-  const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${status}`;
+  const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${targetStatusText}`;
   return (
     <DisclosureSection
       expanded={isOpen}
@@ -59,13 +59,13 @@ export const LinkedTarget = memo(function LinkedTarget({
       </Text>
       <ChoiceGroup
         label="Target type"
-        onChange={(chosen) => sheet.newSheet({ mode: chosen as PrintableTargetMode })}
+        onChange={(chosen) => sheet.newPrintableTarget({ mode: chosen as PrintableTargetMode })}
         options={MODES}
         value={mode}
       />
       <ChoiceGroup
         label="Paper size"
-        onChange={(chosen) => sheet.newSheet({ paperSize: chosen as TargetPaperSize })}
+        onChange={(chosen) => sheet.newPrintableTarget({ paperSize: chosen as TargetPaperSize })}
         options={PAPERS}
         value={paperSize}
       />
@@ -81,19 +81,19 @@ export const LinkedTarget = memo(function LinkedTarget({
           const { label, look } = SHEET_OUTPUTS[kind];
           return (
             <Button
-              disabled={isBusy}
+              disabled={targetActionBusy}
               key={kind}
-              label={isBusy && kind === 'print' ? 'WORKING…' : label}
-              onPress={() => void sheet.output(kind)}
+              label={targetActionBusy && kind === 'print' ? 'WORKING…' : label}
+              onPress={() => void sheet.runTargetAction(kind)}
               style={buttonStyles.buttonGrow}
               variant={look}
             />
           );
         })}
         <Button
-          disabled={isBusy}
+          disabled={targetActionBusy}
           label="NEW TARGET / ID"
-          onPress={() => sheet.newSheet()}
+          onPress={() => sheet.newPrintableTarget()}
           style={buttonStyles.buttonGrow}
           variant="ghost"
         />

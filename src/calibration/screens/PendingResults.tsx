@@ -46,7 +46,7 @@ const ResultSection = ({ place, children }: Pick<PendingResultsProps, 'place'> &
 );
 
 function ResultEntry({ place, pending, result }: PendingResultsProps) {
-  const { saveResult } = useSubject(createCalibration);
+  const { savePendingObservation } = useSubject(createCalibration);
   const { shot, entries, isOrphaned } = result;
   const choices = useMemo(
     () => pending.map((other) => ({ value: other.id, label: shotLabel(other) })),
@@ -61,7 +61,7 @@ function ResultEntry({ place, pending, result }: PendingResultsProps) {
   });
 
   function save() {
-    if (!shot || !form.check() || !saveResult(shot.id, entries)) return;
+    if (!shot || !form.check() || !savePendingObservation(shot.id, entries)) return;
     result.next();
     form.guide.goTo(FORM_TOP);
   }

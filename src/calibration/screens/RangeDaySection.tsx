@@ -30,7 +30,7 @@ export const RangeDaySection = memo(function RangeDaySection({
   pair,
   onEnterResult,
 }: RangeDaySectionProps) {
-  const { startRangeDay } = useSubject(createCalibration);
+  const { startPlannedRangeDay } = useSubject(createCalibration);
   const { paperSize } = useStore(useSubject(createTargets).inUse);
   const outing = { ...pair, paperSize };
   const view = rangeDayView(document.calibration);
@@ -38,7 +38,7 @@ export const RangeDaySection = memo(function RangeDaySection({
   const page = useFormPage();
 
   function start(rows: readonly RangeDayPlanRow[]) {
-    if (!startRangeDay(rows, outing)) return;
+    if (!startPlannedRangeDay(rows, outing)) return;
     // The plan was longer than what takes its place.
     requestAnimationFrame(() => place.current && page?.scrollTo(place.current));
   }
@@ -78,7 +78,7 @@ interface RunningDayProps extends Omit<RangeDaySectionProps, 'pair'> {
 }
 
 function RunningDay({ document, outing, onEnterResult, view }: RunningDayProps) {
-  const { printPlannedTarget, goToNextDistance, completeRangeDay, endRangeDayEarly } =
+  const { printPlannedRangeTarget, setNextRangeDayDistance, completeRangeDay, endRangeDayEarly } =
     useSubject(createCalibration);
   const { day, heading, rows, blindNote, canComplete, endEarly } = view;
   const warning = useMemo(() => pairWarning(document, day), [document, day]);
@@ -92,14 +92,14 @@ function RunningDay({ document, outing, onEnterResult, view }: RunningDayProps) 
         <PlannedRow
           key={row.row.id}
           onEnterResult={onEnterResult}
-          onPrint={() => printPlannedTarget(day, row.row, outing)}
+          onPrint={() => printPlannedRangeTarget(day, row.row, outing)}
           {...row}
         />
       ))}
       <View style={buttonStyles.buttonRow}>
         <Button
           label="SET NEXT PLANNED DISTANCE"
-          onPress={goToNextDistance}
+          onPress={setNextRangeDayDistance}
           style={buttonStyles.buttonGrow}
         />
         {view.propose && <ProposeButton isEnabled={view.propose.isEnabled} />}
@@ -115,7 +115,7 @@ function RunningDay({ document, outing, onEnterResult, view }: RunningDayProps) 
         />
         {endEarly && (
           <Button
-            label="END EARLY…"
+            label="END EARLY"
             onPress={() => endRangeDayEarly(day.id)}
             style={buttonStyles.buttonGrow}
             variant="ghost"
@@ -130,8 +130,8 @@ type PlannedRowProps = RangeDayView['rows'][number] &
   Pick<RangeDaySectionProps, 'onEnterResult'> & { onPrint: () => void };
 
 function PlannedRow({ row, state, shotEventId, title, detail, onPrint, onEnterResult }: PlannedRowProps) {
-  const { isBusy } = useStore(useSubject(createCalibration).sheet);
-  const isPrinting = useStore(useSubject(createTargets).inUse).targetId === row.targetId && isBusy;
+  const { targetActionBusy } = useStore(useSubject(createCalibration).sheet);
+  const isPrinting = useStore(useSubject(createTargets).inUse).targetId === row.targetId && targetActionBusy;
   return (
     <View style={cardStyles.recordCard}>
       <Text style={textStyles.cardTitle}>{title}</Text>
@@ -146,7 +146,7 @@ function PlannedRow({ row, state, shotEventId, title, detail, onPrint, onEnterRe
       )}
       <Button
         accessibilityLabel={`MAKE CURRENT + PRINT EXACT TARGET, ${row.distanceM} m`}
-        disabled={isBusy}
+        disabled={targetActionBusy}
         label={isPrinting ? 'WORKING…' : 'MAKE CURRENT + PRINT EXACT TARGET'}
         onPress={onPrint}
         variant="ghost"
@@ -163,7 +163,7 @@ function ProposeButton({ isEnabled }: { isEnabled: boolean }) {
     <Button
       disabled={!isEnabled || progress !== null}
       label={label}
-      onPress={() => void fit.propose()}
+      onPress={() => void fit.proposeG7Calibration()}
       style={buttonStyles.buttonGrow}
       variant="secondary"
     />

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { createShooter } from '../testing/outing';
+import { dopeHistory, dopeRecordCard, resultCard } from './shot-texts';
+
+test('the history tells the results of one pair, the newest first', () => {
+  const shooter = createShooter();
+  const { rifle, load } = shooter;
+  const [near, far] = [shooter.fire(300), shooter.fire(400)];
+  shooter.enterResult(far, { inspectionState: 'not_inspected', notes: 'Too dark' });
+  shooter.enterResult(near, { impactVertical: '-2', extremeSpread: '31,5', shotCount: '5' });
+  const [measured, unseen] = dopeHistory(shooter.ledger, rifle.id, load.id).map(resultCard);
+  expect(measured?.title).toBe('300 m · MEASURED IMPACT');
+  expect(measured?.lines).toEqual([
+    'RECORD ONLY · HIGH confidence · 5 shots',
+    expect.stringMatching(/^Observed correction: \d\.\d{3} MOA elevation · 0\.000 MOA wind$/),
+    'Group centre: V -20.0 mm · H 0.0 mm (manual)',
+    'Group size: ES 31.5 mm · MR —',
+    expect.stringContaining(near.snapshotFingerprint),
+  ]);
+  expect(unseen).toMatchObject({ title: '400 m · NOT INSPECTED' });
+  expect(unseen?.lines[0]).toBe('RECORD ONLY · HIGH confidence · no shots');
+  expect(unseen?.lines.at(-1)).toBe('Too dark');
+  expect(dopeHistory(shooter.ledger, rifle.id, 'another load')).toEqual([]);
+});
+
+test('a record of an older release shows what it has', () => {
+  const record = { id: 'dope-1', distanceM: 300, elevationMoa: 'high', windMoa: 0.5, temperatureC: 24 };
+  expect(dopeRecordCard(record).lines).toEqual([
+    '— MOA elevation | 0.500 MOA wind',
+    '24 C | — hPa | impact V — cm / H — cm',
+  ]);
+});

@@ -1,0 +1,11 @@
+/** Writes the first 32 hexadecimal digits as a UUID of this version. */
+export function uuidFrom(digits: string, version: 4 | 5): string {
+  const variant = '89ab'[Number.parseInt(digits.charAt(16), 16) % 4];
+  return [
+    digits.slice(0, 8),
+    digits.slice(8, 12),
+    `${version}${digits.slice(13, 16)}`,
+    `${variant}${digits.slice(17, 20)}`,
+    digits.slice(20, 32),
+  ].join('-');
+}
