@@ -28,10 +28,10 @@ export async function startServer(options: { weatherFile?: string } = {}) {
 }
 
 /** A phone of its own: its storage is shared with no other. */
-export async function newPhone(): Promise<BrowserContext> {
+export async function newPhone(viewport = PHONE): Promise<BrowserContext> {
   browser ??= startBrowser();
   const phone = await (await browser).newContext({
-    viewport: PHONE,
+    viewport,
     deviceScaleFactor: 2,
     hasTouch: true,
     locale: 'en-ZA',
@@ -82,9 +82,10 @@ const FADE_MS = 350;
 const PHONE = { width: 412, height: 915 };
 
 /** A picture for people to look at, in `test-results/`; a greater height shows more of a long page. */
-export async function photograph(page: Page, name: string, height = PHONE.height): Promise<void> {
-  await page.setViewportSize({ ...PHONE, height });
+export async function photograph(page: Page, name: string, height?: number): Promise<void> {
+  const screen = page.viewportSize() ?? PHONE;
+  if (height) await page.setViewportSize({ ...screen, height });
   await page.waitForTimeout(FADE_MS);
   await page.screenshot({ path: join(root, 'test-results', `${name}.png`) });
-  await page.setViewportSize(PHONE);
+  if (height) await page.setViewportSize(screen);
 }

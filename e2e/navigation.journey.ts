@@ -21,7 +21,12 @@ test('the back button goes through the visited places and asks before it closes 
   const page = await openApp(address);
   await signIn(page);
   for (const tab of ['SETTINGS', 'IMPORT', 'DEVICES', 'TARGET LIBRARY']) await openTab(page, tab);
-  for (const shown of ['DEVICES', 'IMPORT', 'Settings and synchronization', 'Create or restore a rifle']) {
+  for (const shown of [
+    'Supported sensor connections',
+    'Import measured velocity',
+    'Settings and synchronization',
+    'Create or restore a rifle',
+  ]) {
     await page.goBack();
     await page.getByRole('heading', { name: shown }).first().waitFor();
   }

@@ -2,6 +2,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
 import { createDevelopmentSession } from '../account/development-session/development-session';
+import { keptApart } from '../account/record-sync/kept-apart';
 import { useCore, useDocument, useSubject } from '../core/core-context';
 import { AppLogo } from '../ui/AppLogo';
 import { StatusDot } from '../ui/StatusDot';
@@ -50,6 +51,7 @@ function useConnection() {
   const { restoreStatus } = useSubject(createAccount);
   const online = useStore(session, (state) => state.transportOnline);
   const pending = useDocument(({ pendingSync }) => pendingSync);
+  const apart = useDocument((document) => keptApart(document).join('\n'));
   const restore = useStore(restoreStatus);
   const development = useStore(
     useSubject(createDevelopmentSession),
@@ -65,6 +67,7 @@ function useConnection() {
       `Server: ${online ? 'reachable' : 'offline'}`,
       `Current cabinet edits on this device: ${queue}`,
       `Latest restore check (${restore.phase}; not a current record count): ${restore.detail}`,
+      ...(apart ? [apart] : []),
       `Load Development service: ${development.api}`,
     ],
   };

@@ -4,6 +4,7 @@ import { createInvitations } from '../account/invitations/invitations';
 import { createUpdates } from '../account/updates/updates';
 import { createDevices } from '../chronograph/devices/devices';
 import type { Core, CreateSubject } from '../core/core';
+import { createReloading } from '../reloading/reloading';
 import { createTargets } from '../targets/targets';
 import { createAppVoice } from '../voice/voice';
 
@@ -16,6 +17,7 @@ const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [
   createAppVoice,
   createDevices,
   createTargets,
+  createReloading,
 ];
 
 /** Starts what runs by itself; gives the function that stops it. */

@@ -1,8 +1,8 @@
 import type { ComponentType } from 'react';
+import { ChronographImport } from '../chronograph/screens/ChronographImport';
 import type { Tab } from '../core/navigation';
 import { TargetLibraryTab } from '../targets/screens/TargetLibraryTab';
 import { DevicesPage } from './DevicesPage';
-import { ImportPage } from './ImportPage';
 import { laterPage } from './later-page';
 import { SolutionPage } from './SolutionPage';
 import { SettingsTab } from './settings/SettingsTab';
@@ -37,12 +37,7 @@ export const TABS: Readonly<Record<Tab, TabPage>> = {
     Body: TargetLibraryTab,
     scrollsItself: true,
   },
-  import: {
-    label: 'IMPORT',
-    Body: ImportPage,
-    scrollsItself: true,
-    showsActiveSetup: true,
-  },
+  import: { label: 'IMPORT', Body: ChronographImport, showsActiveSetup: true },
   devices: {
     label: 'DEVICES',
     Body: DevicesPage,

@@ -75,6 +75,10 @@ describe('one item', () => {
     actions.applyLifecycleChange(own('dopeRecord'), 'restore');
     expect(document.dopeRecords[0]?.archivedAt).toBeNull();
     expect(shown).toEqual([]);
+    expect(status).toEqual([
+      expect.stringMatching(/is archived now\.$/),
+      expect.stringMatching(/is active again\.$/),
+    ]);
     expect(() => actions.applyLifecycleChange({ kind: 'load', id: 'lost' }, 'trash')).toThrow('not found');
   });
 

@@ -54,6 +54,13 @@ interface ReviewedChange<Plan> {
   apply(document: LocalData, plan: Plan, account: DeletionAccount): LocalData;
 }
 
+/** Where one item is after its action. */
+const NOW: Record<LifecycleAction, string> = {
+  archive: 'is archived now.',
+  trash: 'is in Trash now. It can be restored.',
+  restore: 'is active again.',
+};
+
 /** What the cabinet and the item editor can do to the records. Nothing happens that the user didn't confirm. */
 export function createCabinetActions(ports: CabinetPorts) {
   const { documents, dialogs } = ports;
@@ -138,7 +145,9 @@ export function createCabinetActions(ports: CabinetPorts) {
       const apply = () => {
         const options = { confirmedPlanToken: plan.token };
         const change = (current: LocalData) => applyLifecycleAction(current, target, action, options).data;
-        if (documents.commit(change)) ports.itemsChanged([target]);
+        if (!documents.commit(change)) return;
+        ports.itemsChanged([target]);
+        ports.report(`${plan.targetLabel} ${NOW[action]}`);
       };
       if (!plan.requiresConfirmation) apply();
       else confirmed(lifecycleReview(plan)).then((isConfirmed) => isConfirmed && apply());

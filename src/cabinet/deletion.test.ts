@@ -77,10 +77,10 @@ describe('refuses to plan', () => {
     ['no time', 'rifle', { deletedAt: 'today' }, 'Permanent deletion time must be an ISO date/time.'],
     ["another's photo review", 'reloadPhotoDraft', {}, 'The photo-review record belongs to another account.'],
   ])('with %s', (_, kind, options, message) => {
-    const { settings } = workspace();
+    const { settings, reloadPhotoDrafts } = workspace();
     const document = workspace({
       settings: { ...settings, ownerUserId: 'Anna@example.com' },
-      reloadPhotoDrafts: [{ id: 'reloadPhotoDraft', ownerUserId: 'ben' }],
+      reloadPhotoDrafts: reloadPhotoDrafts.map((draft) => ({ ...draft, ownerUserId: 'ben' })),
     });
     const account = { accountAliases: options.accountId === 'ben' ? [] : ['anna@example.com '] };
     const inTrash = trashed(document, 'rifle', 'reloadPhotoDraft');

@@ -5,8 +5,8 @@ import { normalizeProposals } from './repair-proposals';
 
 export const proposals = listPart<ProposalRecord>(
   (stored, _document, { documentTime }) => normalizeProposals(stored, documentTime),
-  // A decision is final: the copy that still waits for one never takes its place.
-  (local, remote) => (local.status === 'pending' ? remote : local),
+  // A decision is final: neither a copy that still waits for one nor a second decision takes its place.
+  (local, remote) => (remote.status === 'pending' ? local : remote),
 );
 
 /** What was written in the chat that older releases had: kept as it is, though nothing shows it. */

@@ -45,6 +45,9 @@ const BEFORE_THE_START: SessionState = {
   bootstrapRequired: false,
 };
 
+/** Whoever signs out next finds an account to sign in to. */
+const SERVER_WITH_ACCOUNTS = { signInMode: 'login', bootstrapRequired: false } as const;
+
 export function sessionAfter(state: SessionState, event: SessionEvent): SessionState {
   switch (event.type) {
     case 'serverHeard':
@@ -58,7 +61,7 @@ export function sessionAfter(state: SessionState, event: SessionEvent): SessionS
     case 'entryChosen':
       return { ...state, signInMode: event.mode };
     case 'noticeAsked':
-      return { ...state, authPhase: 'legalGate' };
+      return { ...state, ...SERVER_WITH_ACCOUNTS, authPhase: 'legalGate' };
     case 'identified':
       return { ...state, verifiedAccountId: event.accountId };
     case 'signedIn':
@@ -67,9 +70,7 @@ export function sessionAfter(state: SessionState, event: SessionEvent): SessionS
         authPhase: 'signedIn',
         verifiedAccountId: event.accountId,
         statusLine: event.news,
-        // Now the server has an account to sign in to, also for whoever signs out next.
-        signInMode: 'login',
-        bootstrapRequired: false,
+        ...SERVER_WITH_ACCOUNTS,
       };
     case 'signedOut':
       return {

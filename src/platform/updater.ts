@@ -20,14 +20,15 @@ export interface Updater {
   loadError(): string | null;
   getInstalledAppInfo(): Promise<{ versionCode: number }>;
   inspectApk(fileUri: string): Promise<ApkInspection>;
-  /** Opens Android's installer with the file, unless the app may not install others yet. */
-  installVerifiedApk(fileUri: string, approved: ApprovedApk): Promise<{ status: string }>;
+  /** Opens Android's installer with the file, unless the app may not install others yet; `message`: what it did else. */
+  installVerifiedApk(fileUri: string, approved: ApprovedApk): Promise<{ status: string; message?: string }>;
   /** The system's page on which the user allows that. */
   openUnknownAppSettings(): Promise<void>;
 }
 
 /** The app's own Android module. */
-interface QuenlarkUpdater extends Pick<Updater, 'getInstalledAppInfo' | 'inspectApk' | 'openUnknownAppSettings'> {
+interface QuenlarkUpdater
+  extends Pick<Updater, 'getInstalledAppInfo' | 'inspectApk' | 'openUnknownAppSettings'> {
   installVerifiedApk(
     fileUri: string,
     sha256: string,

@@ -21,9 +21,8 @@ export const updater: Updater = {
       (name) => now[name] === approved[name],
     );
     if (!isSame) throw new Error('The downloaded file was changed after it had been checked.');
-    throw new Error(
-      `${approved.versionName} (Build ${approved.versionCode}) is the genuine release. A browser can’t install it: open TallowVane on your phone to update.`,
-    );
+    const message = `${approved.versionName} (Build ${approved.versionCode}) is the genuine release. A browser can’t install it: open TallowVane on your phone to update.`;
+    return { status: 'checked', message };
   },
   async openUnknownAppSettings() {},
 };

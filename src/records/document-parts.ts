@@ -1,7 +1,6 @@
-import type { DocumentPart } from '../document/document-part';
+import type { PhonePart } from '../document/document-part';
 import { listPart } from '../document/items/item-part';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
-import { newerOne } from '../document/join/sides';
 import type { LocalData } from '../document/local-data';
 import { textOf } from '../shared/stored-values';
 import { normalizeComponents } from './repair/component';
@@ -21,7 +20,7 @@ export const activeLoadId = selection(({ loads: all, activeRifleId: rifleId }) =
 );
 
 /** An archived or trashed record can't be the one in use. */
-function selection(choices: (document: LocalData) => readonly { id: string }[]): DocumentPart<string> {
+function selection(choices: (document: LocalData) => readonly { id: string }[]): PhonePart<string> {
   return {
     belongsTo: 'phone',
     empty: () => '',
@@ -30,6 +29,5 @@ function selection(choices: (document: LocalData) => readonly { id: string }[]):
       const item = choices(document).find((candidate) => candidate.id === id);
       return item && isPersonalItemVisible(item) ? item.id : '';
     },
-    join: newerOne,
   };
 }

@@ -116,7 +116,11 @@ describe('on the way out and in', () => {
 
   test('the file is named after the rifle and shared, or shown where sharing is impossible', async () => {
     const { stored, shown, files, dialogs } = phone();
-    const sharing = { available: async () => true, file: vi.fn(async () => {}), text: async () => {} };
+    const sharing = {
+      available: async () => true,
+      file: vi.fn(async () => {}),
+      text: async () => 'shared' as const,
+    };
     const document = senderDocuments().latest();
     const address = 'file:///cache/TallowVane-My-6-5-Creedmoor.json';
     await exportPersonalProfile(document, { files, dialogs, sharing });

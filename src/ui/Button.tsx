@@ -1,11 +1,52 @@
-import { Pressable, type StyleProp, Text, View, type ViewStyle } from 'react-native';
-import { styles } from './styles';
+import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { strong } from './styles/type';
+import { outdoorColors as colors } from './theme';
+
+export const buttonStyles = StyleSheet.create({
+  button: {
+    alignItems: 'center',
+    backgroundColor: colors.action,
+    borderRadius: 10,
+    justifyContent: 'center',
+    minHeight: 49,
+    paddingHorizontal: 16,
+    paddingVertical: 11,
+  },
+  buttonCompact: { minHeight: 38, paddingVertical: 7 },
+  buttonSecondary: { backgroundColor: colors.nav },
+  buttonSuccess: { backgroundColor: colors.successAction },
+  buttonDanger: { backgroundColor: colors.dangerAction },
+  buttonGhost: { backgroundColor: colors.surface },
+  buttonPrimaryPressed: { backgroundColor: colors.actionPressed },
+  buttonSecondaryPressed: { backgroundColor: colors.surfaceStrongPressed },
+  buttonSuccessPressed: { backgroundColor: colors.successActionPressed },
+  buttonDangerPressed: { backgroundColor: colors.dangerActionPressed },
+  buttonGhostPressed: { backgroundColor: colors.selectionSurface },
+  buttonDisabled: { backgroundColor: colors.disabledSurface },
+  /** Frames lie over the button: pressing it never moves its label or its neighbours. */
+  buttonFrame: { ...StyleSheet.absoluteFill, borderRadius: 10 },
+  buttonGhostFrame: { borderColor: colors.borderSubtle, borderWidth: 1 },
+  buttonPressedFrame: { borderColor: colors.readySignal, borderWidth: 3 },
+  buttonGhostPressedFrame: { borderColor: colors.primary, borderWidth: 3 },
+  buttonDisabledFrame: { borderColor: colors.border, borderWidth: 1 },
+  /** On a dark page a secondary button needs an edge to be seen. */
+  buttonOnStrong: { borderColor: colors.borderOnStrong, borderWidth: 1 },
+  buttonText: { ...strong(13, 0.6), color: colors.textOnStrong, textAlign: 'center' },
+  buttonGhostText: { color: colors.nav },
+  buttonDisabledText: { color: colors.disabledText },
+  buttonRow: { alignItems: 'stretch', flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
+  buttonGrow: { flexBasis: 140, flexGrow: 1, minWidth: 140 },
+  buttonSmall: { minWidth: 90 },
+  /** In a column that centres its content. */
+  buttonWide: { alignSelf: 'stretch' },
+});
 
 const looks = {
-  primary: { fill: undefined, pressed: styles.buttonPrimaryPressed },
-  secondary: { fill: styles.buttonSecondary, pressed: styles.buttonSecondaryPressed },
-  danger: { fill: styles.buttonDanger, pressed: styles.buttonDangerPressed },
-  ghost: { fill: styles.buttonGhost, pressed: styles.buttonGhostPressed },
+  primary: { fill: undefined, pressed: buttonStyles.buttonPrimaryPressed },
+  secondary: { fill: buttonStyles.buttonSecondary, pressed: buttonStyles.buttonSecondaryPressed },
+  success: { fill: buttonStyles.buttonSuccess, pressed: buttonStyles.buttonSuccessPressed },
+  danger: { fill: buttonStyles.buttonDanger, pressed: buttonStyles.buttonDangerPressed },
+  ghost: { fill: buttonStyles.buttonGhost, pressed: buttonStyles.buttonGhostPressed },
 };
 
 export type ButtonVariant = keyof typeof looks;
@@ -20,7 +61,7 @@ interface ButtonProps {
   accessibilityLabel?: string;
   /** What the press will do, for screen readers. */
   accessibilityHint?: string;
-  /** The button's place among its neighbours, such as `styles.buttonGrow` in a row. */
+  /** The button's place among its neighbours, such as `buttonStyles.buttonGrow` in a row. */
   style?: StyleProp<ViewStyle>;
   testID?: string;
 }
@@ -48,11 +89,11 @@ export function Button({
       hitSlop={compact ? 5 : 0}
       onPress={onPress}
       style={({ pressed }) => [
-        styles.button,
-        compact && styles.buttonCompact,
+        buttonStyles.button,
+        compact && buttonStyles.buttonCompact,
         look.fill,
         pressed && look.pressed,
-        disabled && styles.buttonDisabled,
+        disabled && buttonStyles.buttonDisabled,
         style,
       ]}
       testID={testID}
@@ -61,17 +102,17 @@ export function Button({
         <>
           <View
             style={[
-              styles.buttonFrame,
-              ghost && styles.buttonGhostFrame,
-              pressed && (ghost ? styles.buttonGhostPressedFrame : styles.buttonPressedFrame),
-              disabled && styles.buttonDisabledFrame,
+              buttonStyles.buttonFrame,
+              ghost && buttonStyles.buttonGhostFrame,
+              pressed && (ghost ? buttonStyles.buttonGhostPressedFrame : buttonStyles.buttonPressedFrame),
+              disabled && buttonStyles.buttonDisabledFrame,
             ]}
           />
           <Text
             style={[
-              styles.buttonText,
-              ghost && styles.buttonGhostText,
-              disabled && styles.buttonDisabledText,
+              buttonStyles.buttonText,
+              ghost && buttonStyles.buttonGhostText,
+              disabled && buttonStyles.buttonDisabledText,
             ]}
           >
             {label}

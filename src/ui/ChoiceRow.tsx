@@ -1,5 +1,7 @@
-import { Pressable, ScrollView, Text, View } from 'react-native';
-import { styles } from './styles';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { FieldLabel } from './FieldLabel';
+import { strong } from './styles/type';
+import { outdoorColors as colors, outdoorLayout } from './theme';
 
 export interface Choice<Value extends string = string> {
   value: Value;
@@ -17,7 +19,7 @@ interface ChoiceRowProps<Value extends string> {
 export function ChoiceRow<Value extends string>({ label, value, choices, onChange }: ChoiceRowProps<Value>) {
   return (
     <View style={styles.choiceBlock}>
-      <Text style={styles.fieldLabel}>{label}</Text>
+      <FieldLabel text={label} />
       <ScrollView
         contentContainerStyle={styles.choiceRow}
         horizontal
@@ -43,3 +45,23 @@ export function ChoiceRow<Value extends string>({ label, value, choices, onChang
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  choiceBlock: { gap: 6 },
+  choiceRow: { flexDirection: 'row', gap: 8 },
+  choice: {
+    alignItems: 'center',
+    backgroundColor: colors.surface,
+    borderColor: colors.borderSubtle,
+    borderRadius: 20,
+    borderWidth: 1,
+    justifyContent: 'center',
+    minHeight: outdoorLayout.minimumTouchTarget,
+    minWidth: outdoorLayout.minimumTouchTarget,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+  },
+  choiceActive: { backgroundColor: colors.nav, borderColor: colors.nav },
+  choiceText: { ...strong(14, 0, '700'), color: colors.text },
+  choiceTextActive: { color: colors.textOnStrong },
+});

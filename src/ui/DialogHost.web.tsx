@@ -1,11 +1,11 @@
 import { useState } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { DialogButton } from '../platform/dialogs';
 import { closeDialog, dialogStore } from '../platform/dialogs.web';
 import { Button, type ButtonVariant } from './Button';
 import { Sheet } from './Sheet';
-import { styles } from './styles';
+import { textStyles } from './styles/text';
 
 const OK: DialogButton = { label: 'OK' };
 
@@ -25,7 +25,7 @@ export function DialogHost() {
     <Sheet key={answered} onClose={dismissable ? () => close(onDismiss) : undefined} title={title}>
       {message ? (
         <ScrollView>
-          <Text selectable style={styles.cardBody}>
+          <Text selectable style={textStyles.cardBody}>
             {message}
           </Text>
         </ScrollView>
@@ -51,3 +51,7 @@ function inOrder(buttons: DialogButton[]) {
   const cancelling = buttons.filter(({ look }) => look === 'cancel');
   return [...actions, ...cancelling].map((button) => ({ ...button, variant: variantOf(button) }));
 }
+
+const styles = StyleSheet.create({
+  dialogButtons: { gap: 10 },
+});

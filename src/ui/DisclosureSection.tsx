@@ -1,6 +1,9 @@
 import type { ReactNode } from 'react';
-import { Pressable, Text, View } from 'react-native';
-import { styles } from './styles';
+import { StyleSheet, Text } from 'react-native';
+import { DisclosureCard, disclosureStyles } from './DisclosureCard';
+import { textStyles } from './styles/text';
+import { title as titleType } from './styles/type';
+import { outdoorColors as colors } from './theme';
 
 interface DisclosureSectionProps {
   eyebrow: string;
@@ -8,38 +11,30 @@ interface DisclosureSectionProps {
   summary: string;
   expanded: boolean;
   onToggle: () => void;
+  /** Stays in sight, open or not. */
+  notice?: ReactNode;
   children?: ReactNode;
 }
 
-/** A section that is one line until opened; closing it discards what its content held. */
-export function DisclosureSection({
-  eyebrow,
-  title,
-  summary,
-  expanded,
-  onToggle,
-  children,
-}: DisclosureSectionProps) {
+/** A section that is one line until opened. */
+export function DisclosureSection({ eyebrow, title, summary, ...card }: DisclosureSectionProps) {
   return (
-    <View style={[styles.section, styles.disclosureCard]}>
-      <Pressable
-        accessibilityLabel={`${expanded ? 'Hide' : 'Show'} ${title}. ${summary}`}
-        accessibilityRole="button"
-        aria-expanded={expanded}
-        onPress={onToggle}
-        style={({ pressed }) => [styles.disclosureHeader, pressed && styles.disclosureHeaderPressed]}
-      >
-        <View style={styles.disclosureCopy}>
-          <Text style={[styles.eyebrow, styles.eyebrowOnLight]}>{eyebrow}</Text>
+    <DisclosureCard
+      head={
+        <>
+          <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>{eyebrow}</Text>
           <Text style={styles.disclosureTitle}>{title}</Text>
-          <Text numberOfLines={2} style={styles.disclosureSummary}>
+          <Text numberOfLines={2} style={disclosureStyles.disclosureSummary}>
             {summary}
           </Text>
-        </View>
-        <Text style={styles.disclosureAction}>{expanded ? 'HIDE ▲' : 'OPEN ▼'}</Text>
-      </Pressable>
-      {expanded && <View style={styles.disclosureBody}>{children}</View>}
-      <View style={styles.sectionStripe} />
-    </View>
+        </>
+      }
+      label={`${title}. ${summary}`}
+      {...card}
+    />
   );
 }
+
+const styles = StyleSheet.create({
+  disclosureTitle: { ...titleType(21, 25), color: colors.surfaceStrong },
+});

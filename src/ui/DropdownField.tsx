@@ -1,11 +1,20 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
-import { Keyboard, type LayoutChangeEvent, Pressable, ScrollView, Text, View } from 'react-native';
+import {
+  Keyboard,
+  type LayoutChangeEvent,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  Text,
+  View,
+} from 'react-native';
 import type { Choice } from './ChoiceRow';
 import type { Focusable } from './Field';
 import { FieldLabel } from './FieldLabel';
 import { Sheet } from './Sheet';
-import { styles } from './styles';
-import { outdoorLayout } from './theme';
+import { fieldStyles } from './styles/field';
+import { body, strong } from './styles/type';
+import { outdoorColors as colors, outdoorLayout } from './theme';
 
 interface DropdownFieldProps<Value extends string> {
   label: string;
@@ -47,7 +56,7 @@ export function DropdownField<Value extends string>({
   const chosen = choices.find((choice) => choice.value === value);
   const shown = chosen?.label ?? placeholder;
   return (
-    <View style={styles.fieldWrap}>
+    <View style={fieldStyles.fieldWrap}>
       <FieldLabel marked={marked} text={label} />
       <Pressable
         accessibilityHint={`Opens the ${label.toLowerCase()} list`}
@@ -57,9 +66,9 @@ export function DropdownField<Value extends string>({
         onPress={() => setOpen(true)}
         ref={frame}
         style={({ pressed }) => [
-          styles.inputFrame,
-          error && styles.inputFrameError,
-          pressed && styles.dropdownPressed,
+          fieldStyles.inputFrame,
+          error && fieldStyles.inputFrameError,
+          pressed && fieldStyles.dropdownPressed,
         ]}
       >
         <Text style={[styles.dropdownValue, !chosen && styles.dropdownPlaceholder]}>{shown}</Text>
@@ -68,7 +77,7 @@ export function DropdownField<Value extends string>({
         </Text>
       </Pressable>
       {error ? (
-        <Text accessibilityRole="alert" aria-live="assertive" style={styles.fieldError}>
+        <Text accessibilityRole="alert" aria-live="assertive" style={fieldStyles.fieldError}>
           {error}
         </Text>
       ) : null}
@@ -89,7 +98,7 @@ export function DropdownField<Value extends string>({
                   }}
                   style={({ pressed }) => [
                     styles.dropdownChoice,
-                    pressed && styles.dropdownPressed,
+                    pressed && fieldStyles.dropdownPressed,
                     selected && styles.dropdownChoiceSelected,
                     selected && pressed && styles.dropdownChoiceSelectedPressed,
                   ]}
@@ -106,3 +115,28 @@ export function DropdownField<Value extends string>({
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  dropdownValue: { ...body(16), color: colors.text, flex: 1, paddingHorizontal: 12, paddingVertical: 10 },
+  dropdownPlaceholder: { color: colors.placeholderText },
+  /** The sign hangs below the middle of its line. */
+  dropdownChevron: { ...strong(20), color: colors.textMuted, marginTop: -9, paddingRight: 14 },
+  dropdownChoices: { gap: 8 },
+  dropdownChoice: {
+    backgroundColor: colors.surfaceRaised,
+    borderColor: colors.surfaceRaised,
+    borderRadius: 10,
+    borderWidth: 2,
+    justifyContent: 'center',
+    minHeight: outdoorLayout.minimumTouchTarget,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+  },
+  dropdownChoiceSelected: { backgroundColor: colors.nav, borderColor: colors.primary },
+  dropdownChoiceSelectedPressed: {
+    backgroundColor: colors.surfaceStrongPressed,
+    borderColor: colors.readySignal,
+  },
+  dropdownChoiceText: { ...strong(16, 0, '600'), color: colors.text },
+  dropdownChoiceTextSelected: { color: colors.textOnStrong },
+});

@@ -5,13 +5,13 @@ import { outdoorColors as colors } from './theme';
 /** What went wrong, read out at once. */
 export function ErrorBox({ text }: { text: string }) {
   return (
-    <Text accessibilityRole="alert" aria-live="assertive" style={own.box}>
+    <Text accessibilityRole="alert" aria-live="assertive" style={styles.box}>
       {text}
     </Text>
   );
 }
 
-const own = StyleSheet.create({
+const styles = StyleSheet.create({
   box: {
     ...strong(14, 0, '700'),
     backgroundColor: colors.dangerAction,

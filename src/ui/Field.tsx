@@ -3,8 +3,10 @@ import { type KeyboardTypeOptions, StyleSheet, Text, TextInput, View } from 'rea
 import { FieldLabel } from './FieldLabel';
 import { pressArea } from './press-area';
 import { selectWhole } from './select-whole';
-import { styles } from './styles';
-import { outdoorColors } from './theme';
+import { fieldStyles } from './styles/field';
+import { textStyles } from './styles/text';
+import { strong } from './styles/type';
+import { outdoorColors as colors } from './theme';
 
 export interface FieldProps {
   label: string;
@@ -24,6 +26,8 @@ export interface FieldProps {
   marked?: boolean;
   /** What screen readers say in place of the label. */
   accessibilityLabel?: string;
+  /** The text is a number: typing replaces it as a whole. A number's keyboard says so by itself. */
+  isNumber?: boolean;
   readOnly?: boolean;
   /** What is wrong with the entry: marks the field and stands beneath it. */
   error?: string;
@@ -47,8 +51,11 @@ export interface Focusable {
 /** A typed number is replaced as a whole: nobody with gloves on puts the cursor behind its last digit. */
 const NUMBER_KEYBOARDS: readonly KeyboardTypeOptions[] = ['numeric', 'decimal-pad', 'number-pad'];
 
-const own = StyleSheet.create({
-  readOnly: { backgroundColor: outdoorColors.surfaceRaised, borderColor: outdoorColors.surfaceRaised },
+const styles = StyleSheet.create({
+  fieldErrorOnStrong: { color: colors.errorOnStrong },
+  inputMultiline: { minHeight: 86, textAlignVertical: 'top' },
+  inputSuffix: { ...strong(13, 0.45, '700'), color: colors.textMuted, paddingRight: 12 },
+  readOnly: { backgroundColor: colors.surfaceRaised, borderColor: colors.surfaceRaised },
 });
 
 export function Field({
@@ -64,6 +71,7 @@ export function Field({
   hint,
   marked,
   accessibilityLabel = label,
+  isNumber = NUMBER_KEYBOARDS.includes(keyboardType),
   readOnly = false,
   error,
   note,
@@ -83,15 +91,15 @@ export function Field({
     onFocus?.();
   }
   return (
-    <View style={styles.fieldWrap} {...pressArea(focus)}>
+    <View style={fieldStyles.fieldWrap} {...pressArea(focus)}>
       <FieldLabel marked={marked} onStrong={onStrong} text={label} />
-      {hint && <Text style={styles.smallMuted}>{hint}</Text>}
+      {hint && <Text style={textStyles.smallMuted}>{hint}</Text>}
       <View
         style={[
-          styles.inputFrame,
-          readOnly && own.readOnly,
-          focused && styles.inputFrameFocused,
-          error && styles.inputFrameError,
+          fieldStyles.inputFrame,
+          readOnly && styles.readOnly,
+          focused && fieldStyles.inputFrameFocused,
+          error && fieldStyles.inputFrameError,
         ]}
       >
         <TextInput
@@ -109,15 +117,15 @@ export function Field({
           onChangeText={onChangeText}
           onSubmitEditing={onNext ?? onSubmit}
           placeholder={placeholder}
-          placeholderTextColor={outdoorColors.placeholderText}
+          placeholderTextColor={colors.placeholderText}
           ref={input}
-          returnKeyType={onNext && 'next'}
+          returnKeyType={onNext ? 'next' : onSubmit && 'go'}
           secureTextEntry={secureTextEntry}
-          style={[styles.input, multiline && styles.inputMultiline]}
+          style={[fieldStyles.input, multiline && styles.inputMultiline]}
           submitBehavior={onNext && 'submit'}
           testID={testID}
           value={value}
-          {...(NUMBER_KEYBOARDS.includes(keyboardType) ? selectWhole(enter) : { onFocus: enter })}
+          {...(isNumber ? selectWhole(enter) : { onFocus: enter })}
         />
         {suffix !== undefined && <Text style={styles.inputSuffix}>{suffix}</Text>}
       </View>
@@ -125,12 +133,12 @@ export function Field({
         <Text
           accessibilityRole="alert"
           aria-live="assertive"
-          style={[styles.fieldError, onStrong && styles.fieldErrorOnStrong]}
+          style={[fieldStyles.fieldError, onStrong && styles.fieldErrorOnStrong]}
         >
           {error}
         </Text>
       ) : (
-        note && <Text style={styles.smallMuted}>{note}</Text>
+        note && <Text style={textStyles.smallMuted}>{note}</Text>
       )}
     </View>
   );

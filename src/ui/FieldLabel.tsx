@@ -1,5 +1,5 @@
-import { Text } from 'react-native';
-import { styles } from './styles';
+import { StyleSheet, Text } from 'react-native';
+import { strong } from './styles/type';
 import { outdoorColors as colors } from './theme';
 
 interface FieldLabelProps {
@@ -18,3 +18,8 @@ export function FieldLabel({ text, marked = false, onStrong = false }: FieldLabe
     </Text>
   );
 }
+
+const styles = StyleSheet.create({
+  fieldLabel: { ...strong(12, 0.45, '800'), color: colors.textMuted },
+  fieldLabelOnStrong: { color: colors.textOnStrongMuted },
+});

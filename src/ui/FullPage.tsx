@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { KeyboardAvoidingView, Modal } from 'react-native';
 import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
-import { styles } from './styles';
+import { pageStyles } from './styles/page';
 
 export interface FullPageProps {
   /** Its name for screen readers. */
@@ -16,8 +16,8 @@ export function FullPage({ label, onBack, children }: FullPageProps) {
   return (
     <Modal accessibilityLabel={label} animationType="slide" onRequestClose={onBack} visible>
       <SafeAreaProvider>
-        <SafeAreaView style={styles.app}>
-          <KeyboardAvoidingView behavior="padding" style={styles.flex}>
+        <SafeAreaView style={pageStyles.app}>
+          <KeyboardAvoidingView behavior="padding" style={pageStyles.flex}>
             {children}
           </KeyboardAvoidingView>
         </SafeAreaView>

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, use } from 'react';
-import { View } from 'react-native';
-import { styles } from './styles';
+import { StyleSheet, View } from 'react-native';
+import { pageStyles } from './styles/page';
 
 interface PersistentRecordPaneProps {
   active: boolean;
@@ -18,8 +18,12 @@ export const usePaneShown = (): boolean => use(PaneShown);
 export function PersistentRecordPane({ active, fill = false, renderContent }: PersistentRecordPaneProps) {
   const shown = usePaneShown() && active;
   return (
-    <View aria-hidden={!active} style={[fill && styles.flex, !active && styles.hidden]}>
+    <View aria-hidden={!active} style={[fill && pageStyles.flex, !active && styles.hidden]}>
       <PaneShown value={shown}>{renderContent()}</PaneShown>
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  hidden: { display: 'none' },
+});

@@ -1,5 +1,6 @@
-import { Text, View } from 'react-native';
-import { styles } from './styles';
+import { StyleSheet, Text, View } from 'react-native';
+import { body, strong } from './styles/type';
+import { outdoorColors as colors } from './theme';
 
 interface ProvenanceBadgeProps {
   /** Where a value came from: a short title and one explaining sentence. */
@@ -15,3 +16,19 @@ export function ProvenanceBadge({ provenance, compact = false }: ProvenanceBadge
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  provenanceBadge: {
+    backgroundColor: colors.surfaceRaised,
+    borderBottomRightRadius: 6,
+    borderLeftColor: colors.action,
+    borderLeftWidth: 3,
+    borderTopRightRadius: 6,
+    gap: 3,
+    paddingHorizontal: 10,
+    paddingVertical: 8,
+  },
+  provenanceBadgeCompact: { paddingVertical: 5 },
+  provenanceBadgeTitle: { ...strong(9, 0.45), color: colors.action, lineHeight: 12 },
+  provenanceBadgeDetail: { ...body(10, 14), color: colors.textMuted },
+});

@@ -1,8 +1,35 @@
 import type { ReactNode, Ref } from 'react';
-import { Text, View } from 'react-native';
-import { styles } from './styles';
+import { StyleSheet, Text, View } from 'react-native';
+import { textStyles } from './styles/text';
+import { title } from './styles/type';
+import { outdoorColors as colors } from './theme';
 
-const stripes = { cyan: undefined, blue: styles.stripeBlue, orange: styles.stripeOrange };
+export const sectionStyles = StyleSheet.create({
+  section: {
+    backgroundColor: colors.surface,
+    borderColor: colors.borderSubtle,
+    borderRadius: 17,
+    borderWidth: 1,
+    gap: 12,
+    overflow: 'hidden',
+    padding: 16,
+    paddingLeft: 19,
+  },
+  sectionStripe: {
+    backgroundColor: colors.primary,
+    bottom: 0,
+    left: 0,
+    position: 'absolute',
+    top: 0,
+    width: 4,
+  },
+  stripeBlue: { backgroundColor: colors.action },
+  stripeOrange: { backgroundColor: colors.primaryPressed },
+  sectionHeading: { gap: 3 },
+  sectionTitle: { ...title(25, 29), color: colors.surfaceStrong },
+});
+
+const stripes = { cyan: undefined, blue: sectionStyles.stripeBlue, orange: sectionStyles.stripeOrange };
 
 interface SectionProps {
   eyebrow: string;
@@ -15,11 +42,11 @@ interface SectionProps {
 
 export function Section({ eyebrow, title, accent = 'cyan', anchorRef, children }: SectionProps) {
   return (
-    <View ref={anchorRef} style={styles.section}>
-      <View style={[styles.sectionStripe, stripes[accent]]} />
-      <View style={styles.sectionHeading}>
-        <Text style={[styles.eyebrow, styles.eyebrowOnLight]}>{eyebrow}</Text>
-        <Text accessibilityRole="header" style={styles.sectionTitle}>
+    <View ref={anchorRef} style={sectionStyles.section}>
+      <View style={[sectionStyles.sectionStripe, stripes[accent]]} />
+      <View style={sectionStyles.sectionHeading}>
+        <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>{eyebrow}</Text>
+        <Text accessibilityRole="header" style={sectionStyles.sectionTitle}>
           {title}
         </Text>
       </View>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { Modal, Platform, Pressable, Text, View } from 'react-native';
-import { styles } from './styles';
+import { Modal, Platform, Pressable, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { title } from './styles/type';
+import { outdoorColors as colors } from './theme';
 
 interface SheetProps {
   title: string;
@@ -46,3 +47,25 @@ export function Sheet({ title, onClose, closeLabel = 'Close', children }: SheetP
     </Modal>
   );
 }
+
+const browserFadeIn = Platform.select({
+  web: { animationDuration: '200ms', animationKeyframes: { '0%': { opacity: 0 } } } as ViewStyle,
+});
+
+const styles = StyleSheet.create({
+  dropdownOverlay: { ...browserFadeIn, alignItems: 'center', flex: 1, justifyContent: 'center', padding: 20 },
+  dropdownScrim: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlayScrim },
+  dropdownSheet: {
+    backgroundColor: colors.surface,
+    borderColor: colors.borderSubtle,
+    borderRadius: 16,
+    borderWidth: 1,
+    gap: 12,
+    maxHeight: '70%',
+    maxWidth: 520,
+    padding: 16,
+    width: '100%',
+    zIndex: 1,
+  },
+  sheetTitle: { ...title(21, 25), color: colors.surfaceStrong },
+});

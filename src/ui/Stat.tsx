@@ -1,11 +1,18 @@
-import { Text, View } from 'react-native';
-import { styles } from './styles';
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { body, strong } from './styles/type';
+import { outdoorColors as colors } from './theme';
 
 interface StatProps {
   label: string;
   value: string;
   note?: string;
 }
+
+/** Tiles beside one another. */
+export const Stats = ({ children }: { children: ReactNode }) => (
+  <View style={styles.solutionStats}>{children}</View>
+);
 
 export function Stat({ label, value, note }: StatProps) {
   return (
@@ -16,3 +23,19 @@ export function Stat({ label, value, note }: StatProps) {
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  solutionStats: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  stat: {
+    backgroundColor: colors.surfaceStrongRaised,
+    borderRadius: 10,
+    flexBasis: '45%',
+    flexGrow: 1,
+    gap: 2,
+    minWidth: 105,
+    padding: 12,
+  },
+  statLabel: { ...strong(10, 1, '800'), color: colors.textOnStrongMuted },
+  statValue: { ...strong(20), color: colors.textOnStrong },
+  statNote: { ...body(12, 16), color: colors.textOnStrongMuted },
+});

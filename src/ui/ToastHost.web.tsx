@@ -1,7 +1,8 @@
-import { Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { toastStore } from '../platform/toast.web';
-import { styles } from './styles';
+import { body } from './styles/type';
+import { outdoorColors as colors } from './theme';
 
 /** The place is always there: screen readers speak only what changes in a place they know. */
 export function ToastHost() {
@@ -12,3 +13,25 @@ export function ToastHost() {
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  toastPlace: {
+    alignItems: 'center',
+    bottom: 22,
+    left: 20,
+    pointerEvents: 'none',
+    position: 'absolute',
+    right: 20,
+  },
+  toast: {
+    ...body(15, 21),
+    backgroundColor: colors.surfaceStrongRaised,
+    borderColor: colors.borderOnStrong,
+    borderRadius: 14,
+    borderWidth: 1,
+    color: colors.textOnStrong,
+    paddingHorizontal: 18,
+    paddingVertical: 12,
+    textAlign: 'center',
+  },
+});

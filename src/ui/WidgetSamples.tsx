@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
-import { Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { dialogs } from '../platform/dialogs';
 import { toast } from '../platform/toast';
 import { displayTemperature, storeTemperature } from '../shared/units';
 import { AppLogo } from './AppLogo';
-import { Button, type ButtonVariant } from './Button';
+import { Button, type ButtonVariant, buttonStyles } from './Button';
 import { ChoiceRow } from './ChoiceRow';
 import { DisclosureSection } from './DisclosureSection';
 import { DropdownField } from './DropdownField';
@@ -14,18 +14,22 @@ import { Form, useForm } from './form/Form';
 import { FormFields } from './form/FormFields';
 import { FormPage } from './form/FormPage';
 import { type FormLine, formValues, mayBeBlank, numberField, textField } from './form/fields';
+import { LockedField } from './LockedField';
+import { NoticeLink } from './NoticeLink';
 import { NumberField } from './NumberField';
+import { PageIntro } from './PageIntro';
 import { PersistentRecordPane } from './PersistentRecordPane';
 import { ProvenanceBadge } from './ProvenanceBadge';
 import { Section } from './Section';
-import { Stat } from './Stat';
+import { Stat, Stats } from './Stat';
 import { LdButton } from './strong/LdButton';
 import { LdChip } from './strong/LdChip';
 import { LdInput } from './strong/LdInput';
 import { LdCard, LdEmpty, LdNotice, LdSection } from './strong/panels';
 import { loadDevelopmentCommonStyles as common } from './strong/styles';
-import { styles } from './styles';
+import { pageStyles } from './styles/page';
 import { ToggleLine } from './ToggleLine';
+import { outdoorColors as colors } from './theme';
 
 const variants: ButtonVariant[] = ['primary', 'secondary', 'danger', 'ghost'];
 const units = [
@@ -64,9 +68,9 @@ export function WidgetSamples() {
 
 function Logos() {
   return (
-    <View style={styles.heroPanel}>
+    <View style={styles.dark}>
       <AppLogo />
-      <AppLogo compact />
+      <AppLogo size="compact" />
     </View>
   );
 }
@@ -75,13 +79,13 @@ function Buttons() {
   const [presses, setPresses] = useState(0);
   const press = () => setPresses(presses + 1);
   const each = (state: { compact?: boolean; disabled?: boolean }) => (
-    <View style={styles.buttonRow}>
+    <View style={buttonStyles.buttonRow}>
       {variants.map((variant) => (
         <Button
           key={variant}
           label={variant.toUpperCase()}
           onPress={press}
-          style={styles.buttonGrow}
+          style={buttonStyles.buttonGrow}
           variant={variant}
           {...state}
         />
@@ -94,9 +98,9 @@ function Buttons() {
       {each({ disabled: true })}
       {each({ compact: true })}
       <Button label="USE THE RIFLE WITH THE NEW BARREL AND ALL OF ITS COMPATIBLE LOADS" onPress={press} />
-      <View style={styles.buttonRow}>
-        <Button compact label="EDIT" onPress={press} style={styles.buttonSmall} variant="ghost" />
-        <Button compact label="ARCHIVE" onPress={press} style={styles.buttonSmall} variant="ghost" />
+      <View style={buttonStyles.buttonRow}>
+        <Button compact label="EDIT" onPress={press} style={buttonStyles.buttonSmall} variant="ghost" />
+        <Button compact label="ARCHIVE" onPress={press} style={buttonStyles.buttonSmall} variant="ghost" />
       </View>
     </Section>
   );
@@ -118,8 +122,8 @@ function Fields() {
           onChangeText={setText}
           value={text}
         />
-        <View style={styles.twoCol}>
-          <View style={styles.col}>
+        <View style={pageStyles.twoCol}>
+          <View style={pageStyles.col}>
             <NumberField
               display={(celsius) => displayTemperature(celsius, 'f')}
               label="Temperature"
@@ -129,7 +133,7 @@ function Fields() {
               value={temperatureC}
             />
           </View>
-          <View style={styles.col}>
+          <View style={pageStyles.col}>
             <NumberField label="Click value" onChangeValue={setClick} suffix="MOA" value={click} />
           </View>
         </View>
@@ -140,12 +144,9 @@ function Fields() {
           placeholder="Wind, light, mirage"
           value={notes}
         />
-        <View style={styles.lockedField}>
-          <Text style={styles.fieldLabel}>Stored temperature</Text>
-          <Text style={styles.lockedFieldValue}>{temperatureC ?? '—'} °C</Text>
-        </View>
+        <LockedField label="Stored temperature" value={`${temperatureC ?? '—'} °C`} />
       </Section>
-      <View style={styles.heroPanel}>
+      <View style={styles.dark}>
         <Field label="Password" onChangeText={setText} onStrong secureTextEntry value={text} />
         <Field error="Passwords differ." label="Repeat" onChangeText={setNotes} onStrong value={notes} />
       </View>
@@ -207,6 +208,12 @@ function Sections() {
   const [on, setOn] = useState(true);
   return (
     <>
+      <PageIntro
+        body="A page begins with what it is for."
+        eyebrow="PAGE INTRO"
+        title="Equipment and standard settings"
+      />
+      <NoticeLink onPress={() => setOpen(!open)} text="COMPLETE PROFILE: Zero distance" />
       <DisclosureSection
         eyebrow="LIVE INPUTS"
         expanded={open}
@@ -232,18 +239,16 @@ function Sections() {
 function Readings() {
   return (
     <>
-      <View style={styles.solutionPanel}>
-        <View style={styles.solutionStats}>
+      <View style={styles.dark}>
+        <Stats>
           <Stat label="ELEVATION" note="0.25 MOA turret" value="14.75 MOA" />
           <Stat label="WIND HOLD" value="2.50 MOA" />
           <Stat label="IMPACT SPEED" note="Supersonic / Mach 1.46" value="1637 fps" />
-        </View>
+        </Stats>
       </View>
       <Section eyebrow="WHERE VALUES COME FROM" title="Provenance">
-        <View style={styles.provenanceStack}>
-          <ProvenanceBadge provenance={provenance} />
-          <ProvenanceBadge compact provenance={provenance} />
-        </View>
+        <ProvenanceBadge provenance={provenance} />
+        <ProvenanceBadge compact provenance={provenance} />
         <Empty text="No load of this rifle has been saved yet." />
       </Section>
     </>
@@ -339,3 +344,7 @@ function Dialogs() {
     </Section>
   );
 }
+
+const styles = StyleSheet.create({
+  dark: { backgroundColor: colors.nav, borderRadius: 17, gap: 8, padding: 18 },
+});

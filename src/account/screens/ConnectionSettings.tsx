@@ -7,10 +7,13 @@ import { normalizeConfiguredApiUrl } from '../../shared/server-address';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
 import { ToggleLine } from '../../ui/ToggleLine';
 import { createAccount } from '../account';
+import { DevelopmentStatus } from '../development-session/DevelopmentStatus';
 import { SqliteLifetimeDiagnostic } from './SqliteLifetimeDiagnostic';
+import { SyncNotes } from './SyncNotes';
 
 export function ConnectionSettings() {
   const { restoreStatus, restore: restoreAgain, syncNow, working } = useSubject(createAccount);
@@ -25,7 +28,7 @@ export function ConnectionSettings() {
   return (
     <Section accent="blue" eyebrow="PRIVATE SERVER" title="Connection and sync">
       <ServerAddress />
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         Production default: {DEFAULT_SERVER}. A custom development API can still be entered here.
       </Text>
       <ToggleLine
@@ -35,22 +38,24 @@ export function ConnectionSettings() {
         value={settings.autoSync}
       />
       <Button disabled={busy} label={pending ? 'SYNC QUEUED CHANGES NOW' : 'SYNC NOW'} onPress={syncNow} />
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         Cabinet acknowledgement history: {acknowledged}. This records a prior confirmed cabinet write; it is
         not a current record count or a complete current sync.
       </Text>
-      <Text aria-live="polite" style={styles.smallMuted}>
+      <Text aria-live="polite" style={textStyles.smallMuted}>
         Current cabinet queue:{' '}
         {pending
           ? 'Newer cabinet edits are queued locally on this device.'
           : 'No cabinet edits are currently queued on this device.'}
       </Text>
-      <Text aria-live="polite" style={styles.smallMuted}>
+      <SyncNotes />
+      <Text aria-live="polite" style={textStyles.smallMuted}>
         Latest restore check ({restore.phase}; not a current record count): {restore.detail}
       </Text>
       {restore.phase === 'error' && (
         <Button label="RETRY SERVER RESTORE" onPress={restoreAgain} variant="secondary" />
       )}
+      <DevelopmentStatus />
       <Button
         label={diagnosticsOpen ? 'HIDE STORAGE DIAGNOSTICS' : 'STORAGE DIAGNOSTICS'}
         onPress={() => setDiagnosticsOpen(!diagnosticsOpen)}
@@ -92,7 +97,7 @@ function ServerAddress() {
         value={draft ?? serverAddress}
       />
       {other && (
-        <Text aria-live="polite" style={styles.rejected}>
+        <Text aria-live="polite" style={cardStyles.rejected}>
           You are signed in to {signedInTo}. Nothing is sent to another server before you sign in there: sign
           out, then sign in.
         </Text>

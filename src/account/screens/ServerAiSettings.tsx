@@ -4,7 +4,7 @@ import { useCore, useDraft, useSettings, useSubject } from '../../core/core-cont
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { textStyles } from '../../ui/styles/text';
 import { createAccount } from '../account';
 
 /** The owner gives the private server its shared key; everybody else reads that there is nothing to do. */
@@ -14,7 +14,7 @@ export function ServerAiSettings() {
   if (owner) return <SharedKeyForm />;
   return (
     <Section accent="orange" eyebrow="OPTIONAL ASSISTED WORKFLOWS" title="Managed by the private server">
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         No API key is required on this phone. The private server owner configures the shared contextual
         assisted workflows once for all authorised TallowVane users.
       </Text>
@@ -29,7 +29,7 @@ function SharedKeyForm() {
   const [key, setKey] = useDraft('server AI key');
   return (
     <Section accent="orange" eyebrow="OPTIONAL SERVER AI" title="Enable contextual assisted workflows">
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         Configure one shared key for voice interpretation, reviewed workflow extraction and optional Load
         Development audit. It is never included in the APK or mobile record.
       </Text>

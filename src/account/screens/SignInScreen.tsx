@@ -1,13 +1,15 @@
 import { useState } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useSubject } from '../../core/core-context';
 import type { SignInMode } from '../../core/session';
 import { DEFAULT_SERVER } from '../../shared/build-settings';
 import { AppLogo } from '../../ui/AppLogo';
-import { Button } from '../../ui/Button';
+import { Button, buttonStyles } from '../../ui/Button';
 import { Field } from '../../ui/Field';
-import { styles } from '../../ui/styles';
+import { StatusDot } from '../../ui/StatusDot';
+import { body, strong, title } from '../../ui/styles/type';
+import { outdoorColors as colors } from '../../ui/theme';
 import { createAccount } from '../account';
 import type { SignInForm } from '../sign-in';
 
@@ -100,7 +102,7 @@ export function SignInScreen() {
           <Button
             label={registering ? 'BACK TO SIGN IN' : 'REGISTER WITH INVITATION'}
             onPress={() => choose(registering ? 'login' : 'register')}
-            style={styles.buttonOnStrong}
+            style={buttonStyles.buttonOnStrong}
             variant="secondary"
           />
           <Text style={styles.authHelp}>
@@ -110,9 +112,20 @@ export function SignInScreen() {
         </>
       )}
       <View style={styles.connectionRow}>
-        <View style={[styles.statusDot, online ? styles.statusOnline : styles.statusOffline]} />
+        <StatusDot status={online ? 'online' : 'offline'} />
         <Text style={styles.connectionLine}>{online ? 'Server reachable' : 'Server not yet confirmed'}</Text>
       </View>
     </ScrollView>
   );
 }
+
+const styles = StyleSheet.create({
+  authPage: { backgroundColor: colors.surfaceStrong, flex: 1 },
+  authScroll: { flexGrow: 1, gap: 16, justifyContent: 'center', padding: 22 },
+  authKicker: { ...strong(12, 2), color: colors.accentOnStrong },
+  authTitle: { ...title(37, 42), color: colors.textOnStrong },
+  authBody: { ...body(16, 23), color: colors.textOnStrongMuted },
+  authHelp: { ...body(14, 20), color: colors.textOnStrongMuted },
+  connectionRow: { alignItems: 'center', flexDirection: 'row', gap: 8, justifyContent: 'center' },
+  connectionLine: { ...body(13, 18), color: colors.textOnStrongMuted, textAlign: 'center' },
+});

@@ -4,7 +4,8 @@ import { useStore } from 'zustand';
 import { useCore } from '../../core/core-context';
 import { createSqliteLifetimeCard } from '../../document/storage/storage-diagnostics';
 import { Button } from '../../ui/Button';
-import { styles } from '../../ui/styles';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
 
 /** Checks, on a disposable file, that the phone's database behaves as the app relies on. */
 export function SqliteLifetimeDiagnostic() {
@@ -12,9 +13,9 @@ export function SqliteLifetimeDiagnostic() {
   const [card] = useState(() => createSqliteLifetimeCard({ databases: platform.databases }));
   const { status, isRunning, canRun } = useStore(card);
   return (
-    <View accessibilityLabel="SQLite native lifecycle diagnostic" role="group" style={styles.recordCard}>
-      <Text style={styles.cardTitle}>SQLite native lifecycle diagnostic</Text>
-      <Text style={styles.smallMuted}>
+    <View accessibilityLabel="SQLite native lifecycle diagnostic" role="group" style={cardStyles.recordCard}>
+      <Text style={textStyles.cardTitle}>SQLite native lifecycle diagnostic</Text>
+      <Text style={textStyles.smallMuted}>
         Manual only. It explicitly releases a duplicate disposable native wrapper, exercising the same native
         release hook as wrapper collection. This is not a claim that a garbage-collection schedule was
         reproduced.
@@ -26,7 +27,7 @@ export function SqliteLifetimeDiagnostic() {
         onPress={card.run}
         variant="secondary"
       />
-      <Text aria-live="polite" selectable style={styles.smallMuted}>
+      <Text aria-live="polite" selectable style={textStyles.smallMuted}>
         {status}
       </Text>
     </View>

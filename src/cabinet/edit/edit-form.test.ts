@@ -156,14 +156,6 @@ describe('what an equipment setting is used with', () => {
   });
 });
 
-test('a batch with a worksheet can only be read, and says why', () => {
-  const document = workspace({
-    reloadBatches: [{ id: 'reloadBatch', lot: 'Lot 1', recordV2: { pages: [] } }],
-  });
-  expect(editForm(document, own('reloadBatch'), {})?.readOnlyReason).toContain('It can only be read here');
-  expect(editForm(workspace(), own('reloadBatch'), {})?.readOnlyReason).toBeUndefined();
-});
-
 test('every kind has a form whose fields are told apart', () => {
   const document = workspace();
   for (const kind of personalItemKinds()) {

@@ -243,10 +243,6 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     ],
     note: ({ photoUri, photoMediaId }) =>
       photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,
-    readOnlyReason: ({ recordV2 }) =>
-      recordV2
-        ? 'This batch has a worksheet that holds the same values. It can only be read here, because a change would leave the worksheet with the old ones.'
-        : undefined,
   },
   reloadPhotoDraft: {
     title: 'Reloading photo review',

@@ -214,7 +214,21 @@ test.each<[string, PersonalItemKind, LocalData, string]>([
   expect(() => updatePersonalItem(document, own(kind), edit)).toThrow(message);
 });
 
-test('a batch with a worksheet keeps its values', () => {
-  const document = workspace({ reloadBatches: [{ id: 'reloadBatch', recordV2: { pages: [] } }] });
-  expect(() => edited('reloadBatch', {}, document)).toThrow('It can only be read here');
+test('a batch is changed in its worksheet too', () => {
+  const loadedAt = '2026-05-01';
+  const [batch] = workspace().reloadBatches;
+  const document = edited(
+    'reloadBatch',
+    { coalMm: 71 },
+    workspace({ reloadBatches: [{ ...batch, loadedAt }] }),
+  );
+  expect(document.reloadBatches).toMatchObject([
+    {
+      coalMm: 71,
+      recordV2: {
+        intendedRoundCount: 50,
+        cells: [{ fieldKey: 'coal', proposed: 71 }, {}, {}, {}, {}, {}, {}],
+      },
+    },
+  ]);
 });

@@ -2,6 +2,7 @@ import { findItem, itemsOf, type PersonalItems, withItems } from '../../document
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Stored } from '../../document/repair/values';
+import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { listOf, numberOrNull } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { baselineOf, editFor, fieldsInOrder, type PersonalItemEdit } from './edit-form';
@@ -76,6 +77,7 @@ type Derive = (values: Stored, stored: Stored, document: LocalData, at: string) 
 const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
   rifle: withOwnClick,
   component: (values, stored, _document, at) => stampSpecifications(values, stored, at),
+  reloadBatch: (values, stored, _document, at) => editReloadBatchRow(stored, values, at),
   chronographSession: withStatistics,
 };
 

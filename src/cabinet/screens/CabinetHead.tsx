@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import type { PersonalItemKind } from '../../document/items/kinds';
-import { styles as rootStyles } from '../../ui/styles';
+import { fieldStyles } from '../../ui/styles/field';
 import { outdoorColors } from '../../ui/theme';
 import { CABINET_KINDS } from '../cabinet-kinds';
 import { ActionButton } from './ActionButton';
@@ -77,7 +77,7 @@ function Search({
 }: Pick<CabinetHeadProps, 'cabinet' | 'onSearch'>) {
   const [focused, setFocused] = useState(false);
   return (
-    <View style={[rootStyles.inputFrame, focused && rootStyles.inputFrameFocused]}>
+    <View style={[fieldStyles.inputFrame, focused && fieldStyles.inputFrameFocused]}>
       <TextInput
         accessibilityLabel="Search personal items"
         autoCapitalize="none"
@@ -89,7 +89,7 @@ function Search({
         placeholder="Search name, make, model, caliber or notes"
         placeholderTextColor={outdoorColors.placeholderText}
         returnKeyType="search"
-        style={rootStyles.input}
+        style={fieldStyles.input}
         testID="cabinet-search"
         value={filter.search}
       />

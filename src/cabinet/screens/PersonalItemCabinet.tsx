@@ -113,24 +113,25 @@ interface KindHeadingProps extends Pick<Cabinet, 'filter'> {
 
 function KindHeading({ section, filter, onCreate }: KindHeadingProps) {
   const { kind, title, createLabel, data } = section;
+  const isEmpty = data.length === 0;
   return (
-    <View testID={`cabinet-section-${kind}`}>
-      <View style={styles.sectionHeading}>
-        <View style={styles.grow}>
-          <Text accessibilityRole="header" style={styles.sectionTitle}>
-            {title}
-          </Text>
-          <Text style={styles.sectionCount}>{data.length} shown</Text>
-        </View>
-        <ActionButton
-          accessibilityLabel={createLabel.toLowerCase()}
-          label={createLabel}
-          onPress={() => onCreate(kind)}
-          testID={`cabinet-create-${kind}`}
-          tone="neutral"
-        />
+    <View style={[styles.sectionHeading, isEmpty && styles.sectionEmpty]} testID={`cabinet-section-${kind}`}>
+      <View style={styles.grow}>
+        <Text accessibilityRole="header" style={[styles.sectionTitle, isEmpty && styles.sectionTitleEmpty]}>
+          {title}
+        </Text>
+        <Text style={styles.sectionCount}>
+          <Text>{data.length} shown</Text>
+          {isEmpty && <EmptyKind filter={filter} section={section} />}
+        </Text>
       </View>
-      {data.length === 0 && <EmptyKind filter={filter} section={section} />}
+      <ActionButton
+        accessibilityLabel={createLabel.toLowerCase()}
+        label={createLabel}
+        onPress={() => onCreate(kind)}
+        testID={`cabinet-create-${kind}`}
+        tone="neutral"
+      />
     </View>
   );
 }
@@ -139,11 +140,11 @@ function EmptyKind({ section: { emptyName, createLabel }, filter }: Omit<KindHea
   const searching = searchQuery(filter.search) !== '';
   const hint = STATE_ROWS.find(({ state }) => state === filter.state)?.emptyHint(createLabel);
   return (
-    <View style={styles.emptyKind}>
-      <Text style={styles.emptyTitle}>
-        {searching ? 'No matching items' : `No ${filter.state} ${emptyName}`}
-      </Text>
-      <Text style={styles.emptyHint}>{searching ? 'Try another search term or item type.' : hint}</Text>
-    </View>
+    <>
+      <Text> · </Text>
+      <Text>{searching ? 'No matching items' : `No ${filter.state} ${emptyName}`}</Text>
+      <Text> · </Text>
+      <Text>{searching ? 'Try another search term or item type.' : hint}</Text>
+    </>
   );
 }

@@ -1,7 +1,9 @@
-import { Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import type { WorkbenchLink } from '../../account/account-settings';
 import { Button } from '../../ui/Button';
-import { styles } from '../../ui/styles';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
+import { outdoorColors as colors } from '../../ui/theme';
 
 interface WorkbenchCardProps {
   link: WorkbenchLink;
@@ -11,12 +13,12 @@ interface WorkbenchCardProps {
 /** The way to the same records on a larger screen. */
 export function WorkbenchCard({ link, onOpen }: WorkbenchCardProps) {
   return (
-    <View style={styles.workbenchCard}>
-      <Text style={[styles.eyebrow, styles.eyebrowOnLight]}>WEB-BASED WORKFLOWS</Text>
-      <Text accessibilityRole="header" style={styles.cardTitle}>
+    <View style={[cardStyles.recordCard, styles.workbenchCard]}>
+      <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>WEB-BASED WORKFLOWS</Text>
+      <Text accessibilityRole="header" style={textStyles.cardTitle}>
         Use the desktop workbench for detailed setup
       </Text>
-      <Text style={styles.cardBody}>
+      <Text style={textStyles.cardBody}>
         Sign in with the same TallowVane account to work faster with detailed rifle, equipment and reloading
         forms. No login token or invitation code is placed in this link.
       </Text>
@@ -27,7 +29,7 @@ export function WorkbenchCard({ link, onOpen }: WorkbenchCardProps) {
         variant="secondary"
       />
       {!link.available && (
-        <Text style={styles.smallMuted}>
+        <Text style={textStyles.smallMuted}>
           {link.reason === 'offline'
             ? 'Connect to the internet before opening the web workbench.'
             : 'A valid TallowVane web address is not configured.'}
@@ -36,3 +38,7 @@ export function WorkbenchCard({ link, onOpen }: WorkbenchCardProps) {
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  workbenchCard: { borderColor: colors.primary },
+});

@@ -94,16 +94,15 @@ export const cabinetStyles = StyleSheet.create({
   },
   sectionTitle: { ...title(21, 25), color: colors.surfaceStrong },
   sectionCount: { ...body(13, 18), color: colors.textMuted },
-  emptyKind: {
-    borderColor: colors.borderSubtle,
-    borderRadius: 14,
-    borderStyle: 'dashed',
-    borderWidth: 1,
-    gap: 2,
-    padding: 14,
+  /** Nothing to show takes no more than a row. */
+  sectionEmpty: {
+    borderTopColor: colors.borderSubtle,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    marginBottom: 0,
+    marginTop: 10,
+    paddingTop: 10,
   },
-  emptyTitle: { ...strong(15, 0, '700'), color: colors.text },
-  emptyHint: { ...body(14, 20), color: colors.textMuted },
+  sectionTitleEmpty: { fontSize: 17, lineHeight: 21 },
 
   card: {
     backgroundColor: colors.surface,
@@ -137,7 +136,7 @@ export const cabinetStyles = StyleSheet.create({
   badgeArchived: { backgroundColor: colors.warningText },
   badgeTrashed: { backgroundColor: colors.dangerAction },
   cardTools: { flexDirection: 'row', gap: 8 },
-  tool: { ...quietButton, flex: 1, minHeight: 44 },
+  tool: { ...quietButton, flex: 1, minHeight: minimumTouchTarget },
   toolSelected: { backgroundColor: colors.nav, borderColor: colors.nav },
   toolText: { ...strong(12, 0.6), color: colors.text },
   toolTextSelected: { color: colors.textOnStrong },

@@ -46,7 +46,16 @@ export function workspace(changes: { [Member in keyof LocalData]?: unknown } = {
     reloadBatches: [
       { id: 'reloadBatch', loadId: 'load', lot: 'Lot 1', photoDraftId: 'reloadPhotoDraft', ...times },
     ],
-    reloadPhotoDrafts: [{ id: 'reloadPhotoDraft', targetBatchId: 'reloadBatch', ...times }],
+    reloadPhotoDrafts: [
+      {
+        id: 'reloadPhotoDraft',
+        capturePurpose: 'reload_batch',
+        localImageUri: 'file:///documents/reload-photos/1.jpg',
+        loadId: 'another-load',
+        targetBatchId: 'reloadBatch',
+        ...times,
+      },
+    ],
     dopeRecords: [{ id: 'dopeRecord', rifleId: 'rifle', loadId: 'load', distanceM: 600, ...times }],
     chronographSessions: [{ id: 'chronographSession', loadId: 'load', fileName: 'May.csv', ...times }],
     ...changes,

@@ -1,4 +1,5 @@
 import { sha256Text } from '../../shared/sha256';
+import { uuidFrom } from '../../shared/uuid';
 import { randomFraction } from './random-fraction';
 
 /** Gives numbers from 0 to below 1. */
@@ -15,7 +16,7 @@ export function createDevelopmentId(label: string, randomSource: RandomSource = 
   if (!label.trim()) throw new Error('A load-development ID call-site label is required.');
   let digits = '';
   for (let i = 0; i < 16; i += 1) digits += randomByte(randomSource).toString(16).padStart(2, '0');
-  return uuidFrom(digits);
+  return uuidFrom(digits, 4);
 }
 
 function randomByte(randomSource: RandomSource): number {
@@ -28,17 +29,5 @@ function randomByte(randomSource: RandomSource): number {
 
 /** The same id for the same key on every phone and in every restore. */
 export function stableDevelopmentUuid(key: string): string {
-  return uuidFrom(sha256Text(`quenlark-load-development|${key}`));
-}
-
-/** Writes the first 32 hexadecimal digits as a version-4 UUID. */
-function uuidFrom(digits: string): string {
-  const variant = '89ab'[Number.parseInt(digits.charAt(16), 16) % 4];
-  return [
-    digits.slice(0, 8),
-    digits.slice(8, 12),
-    `4${digits.slice(13, 16)}`,
-    `${variant}${digits.slice(17, 20)}`,
-    digits.slice(20, 32),
-  ].join('-');
+  return uuidFrom(sha256Text(`quenlark-load-development|${key}`), 4);
 }

@@ -1,4 +1,5 @@
 import { textOf } from '../../shared/stored-values';
+import { nowIso } from '../../shared/times';
 import type { EvidenceEnvelope } from '../model/evidence-types';
 import type { StoreHandle } from './handle';
 import type { DevelopmentArtifact } from './record-types';
@@ -30,18 +31,21 @@ const MIME_TYPES: [ending: string, mimeType: string][] = [
   ['.png', 'image/png'],
 ];
 
+export const isContentHash = (text: string): boolean => /^[0-9a-f]{64}$/i.test(text);
+
 /** Nothing is queued for a record without a file. A record's file never changes, but it may be moved. */
 export async function queueMediaTransfer(
   transaction: StoreHandle,
   file: QueuedFile,
   time: string,
+  state: LoadDevelopmentMediaTransfer['state'] = 'pending',
 ): Promise<void> {
-  if (!file.localUri.trim() || !/^[0-9a-f]{64}$/i.test(file.contentHash)) return;
+  if (!file.localUri.trim() || !isContentHash(file.contentHash)) return;
   await transaction.run(
     `INSERT INTO ld_media_transfers (
       account_id, profile_id, record_type, record_id, content_hash, mime_type, local_uri,
       state, last_error, created_at, updated_at
-    ) VALUES (?, ?, ?, ?, ?, ?, ?, 'pending', NULL, ?, ?)
+    ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, NULL, ?, ?)
     ON CONFLICT DO UPDATE SET
       local_uri = excluded.local_uri,
       mime_type = excluded.mime_type,
@@ -57,9 +61,46 @@ export async function queueMediaTransfer(
       file.contentHash.toLowerCase(),
       file.mimeType,
       file.localUri,
+      state,
       time,
       time,
     ],
+  );
+}
+
+/** The files that are still to go, the oldest first. One that was too large is tried again each time. */
+export async function listPendingMediaTransfers(handle: StoreHandle): Promise<LoadDevelopmentMediaTransfer[]> {
+  const rows = await handle.all(
+    `SELECT * FROM ld_media_transfers WHERE account_id = ? AND state IN ('pending', 'too_large')
+      ORDER BY created_at, rowid`,
+    [handle.accountId],
+  );
+  return rows.map((row) => ({
+    accountId: String(row.account_id),
+    profileId: String(row.profile_id),
+    recordType: row.record_type as MediaRecordType,
+    recordId: String(row.record_id),
+    contentHash: String(row.content_hash),
+    mimeType: String(row.mime_type),
+    localUri: String(row.local_uri),
+    state: row.state as LoadDevelopmentMediaTransfer['state'],
+    lastError: row.last_error as string | null,
+  }));
+}
+
+const LONGEST_ERROR = 1000;
+
+export async function markMediaTransferIn(
+  transaction: StoreHandle,
+  recordType: MediaRecordType,
+  recordId: string,
+  state: LoadDevelopmentMediaTransfer['state'],
+  error = '',
+): Promise<void> {
+  await transaction.run(
+    `UPDATE ld_media_transfers SET state = ?, last_error = ?, updated_at = ?
+      WHERE account_id = ? AND record_type = ? AND record_id = ?`,
+    [state, error.slice(0, LONGEST_ERROR) || null, nowIso(), transaction.accountId, recordType, recordId],
   );
 }
 
@@ -92,10 +133,7 @@ export function artifactFile(artifact: DevelopmentArtifact): QueuedFile {
 const member = (path: string) =>
   `json_extract(iif(json_valid(payload_json), payload_json, NULL), '$.${path}')`;
 
-/**
- * Queue the files of records that were stored without their commands, as a restore does. Left out is what the server
- * has already: files that were fetched from it, and those that never were on this phone.
- */
+/** Queue the files of records that a restore stored, but for those that only the server has. */
 export const BACK_FILLS = [
   {
     table: 'ld_artifacts',
@@ -123,10 +161,6 @@ export const BACK_FILLS = [
       SELECT account_id, profile_id, id, created_at,
         ${hash} AS hash, ${mimeType} AS mime_type, ${uri} AS uri
       FROM ${table} WHERE rowid > ?
-    ) AS record
-    WHERE length(hash) = 64 AND trim(uri) <> '' AND NOT EXISTS (
-      SELECT 1 FROM ld_media_locations AS location
-      WHERE location.account_id = record.account_id
-        AND location.record_type = '${recordType}' AND location.record_id = record.id
-    )`,
+    )
+    WHERE length(hash) = 64 AND trim(uri) <> ''`,
 }));

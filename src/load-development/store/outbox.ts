@@ -86,19 +86,19 @@ export async function insertOutbox(
   return record.id;
 }
 
-/** Queues what the server is to hear of a saved record. */
+/** Queues what the server is to hear of a saved record, and gives the command's id. */
 export async function queueCommand<Name extends Collection>(
   transaction: StoreHandle,
   name: Name,
   record: RecordIn<Name>,
   payloadJson: string,
   { isNew, savedAt, ...options }: WriteOptions & { isNew: boolean; savedAt?: string },
-): Promise<void> {
+): Promise<string | null> {
   const { command, columns }: RecordKind<RecordIn<Name>> = RECORD_KINDS[name];
   const word = isNew ? command.create : command.change;
-  if (!word || !enqueue(options)) return;
+  if (!word || !enqueue(options)) return null;
   const time = columnValue(name, record, 'updated_at' in columns ? 'updated_at' : 'created_at');
-  await insertOutbox(
+  return insertOutbox(
     transaction,
     {
       entityType: command.entityType,

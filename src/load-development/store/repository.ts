@@ -2,11 +2,8 @@ import { LOCAL_DATABASE_NAME } from '../../document/storage/document-storage';
 import type { DatabaseConnection, Databases } from '../../platform/database';
 import { nowIso } from '../../shared/times';
 import { storageTrace, storageTraceAsync, storageTraceObjectId } from '../../shared/trace';
-import type { EvidenceEnvelope, EvidenceProjection } from '../model/evidence-types';
-import type { CanonicalScope, DevelopmentRevision, RifleProjectileProfile } from '../model/plan-types';
-import type { DevelopmentRun } from '../model/run-types';
+import type { DevelopmentRevision } from '../model/plan-types';
 import {
-  type DraftReference,
   deletePlanEditorDraftIn,
   listPlanEditorDrafts,
   savePlanEditorDraftIn,
@@ -18,33 +15,55 @@ import {
   storeConnection,
   type WriteOptions,
 } from './handle';
+import { findMediaLocation, saveMediaLocationIn } from './media-locations';
+import { listPendingMediaTransfers, markMediaTransferIn } from './media-transfers';
 import { migrateLoadDevelopmentDatabase } from './migration';
+import type { LoadDevelopmentOutboxRecord } from './outbox';
+import {
+  listOutbox,
+  listOutstandingOutboxIn,
+  markOutboxDelivered,
+  markOutboxFailed,
+  markOutboxInFlight,
+} from './outbox-states';
 import { PlanCommits } from './plan-commits';
 import type { PlanEditorDraft } from './plan-editor-draft';
 import type { Collection, RecordIn } from './record-kinds';
 import type { LoadDevelopmentSnapshot } from './record-types';
-import { saveArtifactIn, saveEvidenceIn, saveEvidenceProjectionIn } from './save-evidence';
 import {
-  saveAcceptedLoadIn,
-  saveBatchAllocationIn,
-  saveDevelopmentBatchIn,
-  saveTemplateIn,
-} from './save-outcome';
+  type PortableRestoreResult,
+  restorePortableArchive,
+  type StageBinaries,
+} from './restore/archive-restore';
+import { checkedOwnerSnapshot, restoreOwnerSnapshotIn } from './restore/owner-snapshot';
+import type { PortableZipArchive } from './restore/portable-archive';
+import type { PortableRestorePlan } from './restore/restore-plan';
 import {
   type PlanBundle,
   savePlanBundle,
   savePlanBundleAndDeleteEditorDraft,
-  savePlanIn,
   saveRevision,
 } from './save-plan';
-import { saveControlledIntakeIn, saveRunIn } from './save-run';
-import { findProfile, reconcileProfileCanonicalScopeIn, saveProfileIn } from './save-workspace';
+import { saveControlledIntakeIn } from './save-run';
+import { findProfile, reconcileProfileCanonicalScopeIn } from './save-workspace';
+import { saveRecordIn } from './saves';
 import { NOTHING_HELD, readNewRecords, snapshotOf } from './snapshots';
-import { saveOnce } from './write-rules';
+import { LoadDevelopmentSyncConflictError } from './sync/conflict-error';
+import { listSyncConflicts, resolveSyncConflictIn } from './sync/conflicts';
+import {
+  applyRemoteProjectionIn,
+  type RemoteProjectionMetadata,
+  type RemoteProjectionResult,
+} from './sync/remote-projections';
+import type { CanonicalProjectionReceipt, Payload } from './sync/server-versions';
+import {
+  confirmSyncTransactionIn,
+  loadPendingSyncTransaction,
+  prepareSyncTransactionIn,
+  rejectSyncTransactionIn,
+} from './sync/sync-journal';
 
 const LONGEST_ACCOUNT_ID = 200;
-
-type Save<Item> = (transaction: StoreHandle, record: Item, options?: WriteOptions) => Promise<unknown>;
 
 /** The load-development records of one account. How they are kept: see `record-kinds.ts`. */
 export class SQLiteLoadDevelopmentRepository {
@@ -91,60 +110,58 @@ export class SQLiteLoadDevelopmentRepository {
     return storageTraceAsync(start!, complete!, fail!, this.traceFields, work);
   }
 
-  /** Runs the work in one transaction. Refused while nobody knows whether a plan commit is stored. */
-  async write<Result>(work: (transaction: StoreHandle) => Promise<Result>): Promise<Result> {
+  /** Refuses while nobody knows whether a plan commit is stored. */
+  private async writable(): Promise<void> {
     await this.ready();
     this.commits.assertNoUncertainLocalCommit();
+  }
+
+  /** Runs the work in one transaction. */
+  async write<Result>(work: (transaction: StoreHandle) => Promise<Result>): Promise<Result> {
+    await this.writable();
     return this.store.exclusive(work);
   }
 
-  private saving<Item>(save: Save<Item>) {
-    return async (record: Item, options?: WriteOptions): Promise<void> => {
-      await this.write((transaction) => save(transaction, record, options));
+  private writing<Given extends unknown[], Result>(
+    work: (transaction: StoreHandle, ...given: Given) => Promise<Result>,
+  ) {
+    return (...given: Given): Promise<Result> => this.write((transaction) => work(transaction, ...given));
+  }
+
+  private reading<Given extends unknown[], Result>(
+    read: (handle: StoreHandle, ...given: Given) => Promise<Result>,
+  ) {
+    return async (...given: Given): Promise<Result> => {
+      await this.ready();
+      return read(this.store, ...given);
     };
   }
 
-  /** For the kinds of which the table of kinds says all. */
-  private savingOnce<Name extends Collection>(name: Name) {
-    return this.saving<RecordIn<Name>>((transaction, record, options) =>
-      saveOnce(transaction, name, record, options),
-    );
+  private saving<Name extends Collection>(name: Name) {
+    return async (record: RecordIn<Name>, options?: WriteOptions): Promise<void> => {
+      await this.write((transaction) => saveRecordIn(transaction, name, record, options));
+    };
   }
 
-  readonly saveProfile = this.saving(saveProfileIn);
-  readonly savePlan = this.saving(savePlanIn);
-  readonly saveBranch = this.savingOnce('branches');
-  readonly saveSafetyAcknowledgement = this.savingOnce('safetyAcknowledgements');
-  readonly saveRun = this.saving(saveRunIn);
-  readonly saveEvidence = this.saving(saveEvidenceIn);
-  readonly saveEvidenceProjection = this.saving<EvidenceProjection>((transaction, projection, options) =>
-    saveEvidenceProjectionIn(transaction, projection, nowIso(), options),
-  );
-  readonly saveArtifact = this.saving(saveArtifactIn);
-  readonly saveDevelopmentBatch = this.saving(saveDevelopmentBatchIn);
-  readonly saveBatchAllocation = this.saving(saveBatchAllocationIn);
-  readonly saveDisposition = this.savingOnce('dispositions');
-  readonly saveAnalysis = this.savingOnce('analyses');
-  readonly saveAiAudit = this.savingOnce('audits');
-  readonly saveDecision = this.savingOnce('decisions');
-  readonly saveAcceptedLoad = this.saving(saveAcceptedLoadIn);
-  readonly saveTemplate = this.saving(saveTemplateIn);
-
-  saveControlledIntakeAtomic(
-    run: DevelopmentRun,
-    evidence: EvidenceEnvelope,
-    options?: WriteOptions,
-  ): Promise<void> {
-    return this.write((transaction) => saveControlledIntakeIn(transaction, run, evidence, options));
-  }
-
-  reconcileProfileCanonicalScope(
-    profile: RifleProjectileProfile,
-    scope: CanonicalScope,
-    time?: string,
-  ): Promise<RifleProjectileProfile> {
-    return this.write((transaction) => reconcileProfileCanonicalScopeIn(transaction, profile, scope, time));
-  }
+  readonly saveProfile = this.saving('profiles');
+  readonly savePlan = this.saving('plans');
+  readonly saveBranch = this.saving('branches');
+  readonly saveSafetyAcknowledgement = this.saving('safetyAcknowledgements');
+  readonly saveRun = this.saving('runs');
+  readonly saveEvidence = this.saving('evidence');
+  readonly saveEvidenceProjection = this.saving('evidenceProjections');
+  readonly saveArtifact = this.saving('artifacts');
+  readonly saveDevelopmentBatch = this.saving('developmentBatches');
+  readonly saveBatchAllocation = this.saving('batchAllocations');
+  readonly saveDisposition = this.saving('dispositions');
+  readonly saveAnalysis = this.saving('analyses');
+  readonly saveAiAudit = this.saving('audits');
+  readonly saveDecision = this.saving('decisions');
+  readonly saveAcceptedLoad = this.saving('acceptedLoads');
+  readonly saveTemplate = this.saving('templates');
+  readonly saveControlledIntakeAtomic = this.writing(saveControlledIntakeIn);
+  readonly reconcileProfileCanonicalScope = this.writing(reconcileProfileCanonicalScopeIn);
+  readonly findProfile = this.reading(findProfile);
 
   async savePlanBundle(bundle: PlanBundle, options?: WriteOptions): Promise<void> {
     await this.ready();
@@ -168,7 +185,7 @@ export class SQLiteLoadDevelopmentRepository {
     await saveRevision(this.commits, revision);
   }
 
-  private readonly savePulledRevision = this.savingOnce('revisions');
+  private readonly savePulledRevision = this.saving('revisions');
 
   savePlanEditorDraft(draft: PlanEditorDraft): Promise<void> {
     return this.traced('save_draft', () =>
@@ -176,19 +193,8 @@ export class SQLiteLoadDevelopmentRepository {
     );
   }
 
-  deletePlanEditorDraft(reference: DraftReference): Promise<void> {
-    return this.write((transaction) => deletePlanEditorDraftIn(transaction, reference));
-  }
-
-  async listPlanEditorDrafts(planId: string): Promise<PlanEditorDraft[]> {
-    await this.ready();
-    return listPlanEditorDrafts(this.store, planId);
-  }
-
-  async findProfile(rifleId: string, projectileKey: string): Promise<RifleProjectileProfile | null> {
-    await this.ready();
-    return findProfile(this.store, rifleId, projectileKey);
-  }
+  readonly deletePlanEditorDraft = this.writing(deletePlanEditorDraftIn);
+  readonly listPlanEditorDrafts = this.reading(listPlanEditorDrafts);
 
   /** The whole account, or one workspace. First finds out whether an interrupted plan commit is stored. */
   loadSnapshot(profileId?: string): Promise<LoadDevelopmentSnapshot> {
@@ -203,6 +209,67 @@ export class SQLiteLoadDevelopmentRepository {
   /** What the transaction sees. It may still be undone, so the next snapshot doesn't build on it. */
   async loadSnapshotIn(handle: StoreHandle, profileId?: string): Promise<LoadDevelopmentSnapshot> {
     return snapshotOf(await readNewRecords(handle, this.held), profileId);
+  }
+
+  /** All records and what the server may not have heard of them, as they stand at one moment. */
+  async captureSyncSnapshot(
+    limit = 501,
+  ): Promise<{ snapshot: LoadDevelopmentSnapshot; outbox: readonly LoadDevelopmentOutboxRecord[] }> {
+    await this.ready();
+    return this.store.exclusive(async (transaction) =>
+      Object.freeze({
+        snapshot: await this.loadSnapshotIn(transaction),
+        outbox: await listOutstandingOutboxIn(transaction, limit),
+      }),
+    );
+  }
+
+  readonly listOutbox = this.reading(listOutbox);
+  readonly listOutstandingOutbox = this.reading(listOutstandingOutboxIn);
+  readonly markOutboxInFlight = this.writing(markOutboxInFlight);
+  readonly markOutboxDelivered = this.writing(markOutboxDelivered);
+  readonly markOutboxFailed = this.writing(markOutboxFailed);
+  readonly loadPendingSyncTransaction = this.reading(loadPendingSyncTransaction);
+  readonly prepareSyncTransaction = this.writing(prepareSyncTransactionIn);
+  readonly confirmSyncTransaction = this.writing(confirmSyncTransactionIn);
+  readonly rejectSyncTransaction = this.writing(rejectSyncTransactionIn);
+  readonly listSyncConflicts = this.reading(listSyncConflicts);
+  readonly resolveSyncConflict = this.writing(resolveSyncConflictIn);
+  readonly listPendingMediaTransfers = this.reading(listPendingMediaTransfers);
+  readonly markMediaTransfer = this.writing(markMediaTransferIn);
+  readonly saveMediaLocation = this.writing(saveMediaLocationIn);
+  readonly findMediaLocation = this.reading(findMediaLocation);
+
+  /** Takes over a record that the server sends, or fails with the conflict that the owner has to settle. */
+  async applyRemoteProjection(
+    entityType: string,
+    record: Payload,
+    metadata?: RemoteProjectionMetadata,
+  ): Promise<RemoteProjectionResult> {
+    const result = await this.write((transaction) =>
+      applyRemoteProjectionIn(transaction, entityType, record, metadata),
+    );
+    if (result instanceof LoadDevelopmentSyncConflictError) throw result;
+    return result;
+  }
+
+  /** Fills a phone that has no workspace yet with all that the server keeps of the account. */
+  async restoreCanonicalOwnerSnapshotAtomic(
+    snapshot: LoadDevelopmentSnapshot,
+    receipts: readonly CanonicalProjectionReceipt[] = [],
+  ): Promise<{ insertedRecordCount: number }> {
+    await this.writable();
+    const checked = checkedOwnerSnapshot(this.accountId, snapshot, receipts);
+    return this.write((transaction) => restoreOwnerSnapshotIn(transaction, checked, receipts));
+  }
+
+  async restorePortableArchiveAtomic(
+    archive: PortableZipArchive,
+    reviewedPlan: PortableRestorePlan,
+    stageBinaries: StageBinaries,
+  ): Promise<PortableRestoreResult> {
+    await this.writable();
+    return restorePortableArchive(this, archive, reviewedPlan, stageBinaries);
   }
 
   /** Leaves a connection open that others use too. */

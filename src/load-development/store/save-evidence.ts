@@ -1,18 +1,17 @@
-import { isSameContent } from '../../shared/same-content';
 import { isRecord } from '../../shared/stored-values';
 import { hydrateDevelopmentRunFromEvidenceProjection } from '../model/evidence/hydration';
 import {
   appendDevelopmentEvidenceProjectionEvents,
   assertDevelopmentEvidenceProjectionAppendOnly,
-  createDevelopmentEvidenceProjection,
 } from '../model/evidence/projection';
 import { normalizeDevelopmentRunEvidenceCollections } from '../model/evidence/run-collections';
 import type { EvidenceEnvelope, EvidenceProjection } from '../model/evidence-types';
-import { canonicalDevelopmentJson, developmentFingerprint } from '../model/fingerprint';
+import { canonicalDevelopmentJson } from '../model/fingerprint';
 import type { DevelopmentRun } from '../model/run-types';
 import { enqueue, type StoreHandle, type WriteOptions } from './handle';
 import { artifactFile, evidenceFile, queueMediaTransfer } from './media-transfers';
 import { queueCommand } from './outbox';
+import { assertProjectionOf, type ProjectionRefusals } from './projection-check';
 import { changeRecord, type StoredRecord, storedRecord } from './record-rows';
 import type { DevelopmentArtifact } from './record-types';
 import { assertPlace, saveOnce, writeNewest } from './write-rules';
@@ -45,7 +44,18 @@ export async function writeProjection(
   return isChanged;
 }
 
-/** Saves a projection that wasn't made of the stored run, and gives the run the shots that only it knows. */
+/** Gives the stored run the shots that only the projection knows. */
+export async function completeRun(
+  transaction: StoreHandle,
+  run: DevelopmentRun,
+  projection: EvidenceProjection,
+): Promise<void> {
+  const complete = hydrateDevelopmentRunFromEvidenceProjection(run, projection);
+  if (complete === run) return;
+  await changeRecord(transaction, 'runs', complete, canonicalDevelopmentJson(complete));
+}
+
+/** Saves a projection that wasn't made of the stored run. */
 export async function saveEvidenceProjectionIn(
   transaction: StoreHandle,
   projection: EvidenceProjection,
@@ -53,39 +63,28 @@ export async function saveEvidenceProjectionIn(
   options?: WriteOptions,
 ): Promise<boolean> {
   await assertPlace(transaction, 'evidenceProjections', projection);
-  const run = (await storedRun(transaction, projection.runId))!;
-  assertWellMade(projection, run.record);
+  const run = (await storedRun(transaction, projection.runId))!.record;
+  assertProjectionOf(run, projection, REFUSALS);
   const stored = await storedRecord(transaction, 'evidenceProjections', projection.runId);
-  if (stored && !enqueue(options) && holdsEvents(stored.record, projection)) return false;
-  if (stored) assertDevelopmentEvidenceProjectionAppendOnly(stored.record, projection);
-  const hydrated = hydrateDevelopmentRunFromEvidenceProjection(run.record, projection);
-  if (hydrated !== run.record) {
-    await changeRecord(transaction, 'runs', hydrated, canonicalDevelopmentJson(hydrated));
-  }
-  return writeProjection(transaction, projection, stored, savedAt, options);
+  // Two phones may have added to the same run: the server's version then lacks what only this one holds.
+  const whole =
+    stored && !enqueue(options)
+      ? appendDevelopmentEvidenceProjectionEvents(stored.record, projection.events)
+      : projection;
+  if (stored) assertDevelopmentEvidenceProjectionAppendOnly(stored.record, whole);
+  if (whole.events.length === stored?.record.events.length) return false;
+  await completeRun(transaction, run, whole);
+  return writeProjection(transaction, whole, stored, savedAt, options);
 }
 
-/** The server may still show an earlier version of what this phone holds. */
-const holdsEvents = (stored: EvidenceProjection, { events }: EvidenceProjection): boolean =>
-  events.every((event) => stored.events.some((held) => isSameContent(held, event)));
+const REFUSALS: ProjectionRefusals = {
+  fingerprint: 'Evidence projection fingerprint is invalid.',
+  scope: 'Evidence projection event referenced a point outside its frozen run.',
+  events: 'Evidence projection did not pass canonical event validation.',
+};
 
-function assertWellMade(projection: EvidenceProjection, run: DevelopmentRun): void {
-  const { fingerprint, ...content } = projection;
-  if (developmentFingerprint(content) !== fingerprint) {
-    throw new Error('Evidence projection fingerprint is invalid.');
-  }
-  const points = new Set(run.results.map(({ testPointId }) => testPointId));
-  if (!projection.events.every(({ testPointId }) => points.has(testPointId))) {
-    throw new Error('Evidence projection event referenced a point outside its frozen run.');
-  }
-  const rebuilt = appendDevelopmentEvidenceProjectionEvents(
-    createDevelopmentEvidenceProjection(run),
-    projection.events,
-  );
-  if (canonicalDevelopmentJson(rebuilt) !== canonicalDevelopmentJson(projection)) {
-    throw new Error('Evidence projection did not pass canonical event validation.');
-  }
-}
+/** The file of a pulled record goes to the server from the phone that made it. */
+const fileState = (options?: WriteOptions) => (enqueue(options) ? 'pending' : 'uploaded');
 
 export async function saveEvidenceIn(
   transaction: StoreHandle,
@@ -93,8 +92,8 @@ export async function saveEvidenceIn(
   options?: WriteOptions,
 ): Promise<boolean> {
   const isNew = await saveOnce(transaction, 'evidence', evidence, options);
-  if (isNew && enqueue(options) && isRecord(evidence.payload)) {
-    await queueMediaTransfer(transaction, evidenceFile(evidence), evidence.createdAt);
+  if (isNew && isRecord(evidence.payload)) {
+    await queueMediaTransfer(transaction, evidenceFile(evidence), evidence.createdAt, fileState(options));
   }
   return isNew;
 }
@@ -105,8 +104,8 @@ export async function saveArtifactIn(
   options?: WriteOptions,
 ): Promise<boolean> {
   const isNew = await saveOnce(transaction, 'artifacts', artifact, options);
-  if (isNew && enqueue(options)) {
-    await queueMediaTransfer(transaction, artifactFile(artifact), artifact.createdAt);
+  if (isNew) {
+    await queueMediaTransfer(transaction, artifactFile(artifact), artifact.createdAt, fileState(options));
   }
   return isNew;
 }

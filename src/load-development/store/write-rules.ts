@@ -1,6 +1,7 @@
 import { canonicalDevelopmentJson } from '../model/fingerprint';
-import type { StoreHandle, WriteOptions } from './handle';
+import { enqueue, type StoreHandle, type WriteOptions } from './handle';
 import { queueCommand } from './outbox';
+import { portableRecordJson } from './portable-content';
 import { type Collection, RECORD_KINDS, type RecordIn, type RecordKind } from './record-kinds';
 import {
   changeRecord,
@@ -65,6 +66,7 @@ export async function immutableInsert<Name extends Collection>(
   name: Name,
   record: RecordIn<Name>,
   payload: string,
+  options?: WriteOptions,
 ): Promise<boolean> {
   const id = keyOf(name, record);
   const stored = await storedPayload(transaction, name, id);
@@ -73,6 +75,10 @@ export async function immutableInsert<Name extends Collection>(
     return true;
   }
   if (stored === payload) return false;
+  // The server shows where the file lay on another phone, or before it was restored.
+  if (!enqueue(options) && portableRecordJson(name, JSON.parse(stored)) === portableRecordJson(name, record)) {
+    return false;
+  }
   throw new Error(`Immutable ${RECORD_KINDS[name].table} record ${id} cannot be changed.`);
 }
 
@@ -85,7 +91,7 @@ export async function saveOnce<Name extends Collection>(
 ): Promise<boolean> {
   await assertPlace(transaction, name, record);
   const payload = canonicalDevelopmentJson(record);
-  const isNew = await immutableInsert(transaction, name, record, payload);
+  const isNew = await immutableInsert(transaction, name, record, payload, options);
   if (isNew) await queueCommand(transaction, name, record, payload, { ...options, isNew });
   return isNew;
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { ballisticProfileReadiness } from '../../ballistics/readiness';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { emptyLoadForm } from './load-form';
-import { LOAD_FACTS, missingFields, RIFLE_FACTS } from './needed-facts';
+import { LOAD_FACTS, missingFacts, type NeededFact, RIFLE_FACTS } from './needed-facts';
 import { emptyRifleForm } from './rifle-form';
 
 test('every fact that the solution asks a rifle or load for has its field', () => {
@@ -14,9 +14,12 @@ test('every fact that the solution asks a rifle or load for has its field', () =
   ]);
 });
 
+const missing = <Form>(facts: readonly NeededFact<Form>[], form: Form) =>
+  missingFacts(facts, form).map(({ key }) => key);
+
 test('a field is missed while it is empty or 0, and one G7 value is enough', () => {
   const rifle = { ...emptyRifleForm(), name: 'R', caliber: '6.5 CM', barrel: '0', twist: '1:8', sight: '50' };
-  expect([...missingFields(RIFLE_FACTS, rifle)]).toEqual(['barrel', 'zero', 'manualClickValue']);
+  expect(missing(RIFLE_FACTS, rifle)).toEqual(['barrel', 'zero', 'manualClickValue']);
   const load = { ...emptyLoadForm(undefined), name: 'L', bullet: 'B', bc: '0', publishedBc: '0,315' };
-  expect([...missingFields(LOAD_FACTS, load)]).toEqual(['velocity']);
+  expect(missing(LOAD_FACTS, load)).toEqual(['weight', 'velocity']);
 });

@@ -28,6 +28,7 @@ export const RIFLE_FACTS: readonly NeededFact<RifleForm>[] = [
 export const LOAD_FACTS: readonly NeededFact<LoadForm>[] = [
   { fact: 'Load name', key: 'name' },
   { fact: 'Projectile', key: 'bullet' },
+  { fact: 'Projectile weight', key: 'weight' },
   {
     fact: 'G7 ballistic coefficient',
     key: 'bc',
@@ -42,8 +43,6 @@ function isGiven(value: unknown): boolean {
   return text !== '' && readTypedNumber(text) !== 0;
 }
 
-/** The fields that a solution still waits for. */
-export function missingFields<Form>(facts: readonly NeededFact<Form>[], form: Form): ReadonlySet<string> {
-  const missing = facts.filter(({ key, given }) => !isGiven(given ? given(form) : form[key]));
-  return new Set(missing.map(({ key }) => key));
-}
+/** What a solution still waits for, from the top of the form. */
+export const missingFacts = <Form>(facts: readonly NeededFact<Form>[], form: Form): NeededFact<Form>[] =>
+  facts.filter(({ key, given }) => !isGiven(given ? given(form) : form[key]));

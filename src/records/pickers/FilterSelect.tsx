@@ -1,5 +1,5 @@
 import { Pressable, Text, View } from 'react-native';
-import { styles } from '../../ui/styles';
+import { FieldLabel } from '../../ui/FieldLabel';
 import { pickerStyles } from './styles';
 
 interface FilterSelectProps {
@@ -25,7 +25,7 @@ export function FilterSelect({ label, value, disabled = false, onPress }: Filter
         disabled && pickerStyles.filterDisabled,
       ]}
     >
-      <Text style={styles.fieldLabel}>{label}</Text>
+      <FieldLabel text={label} />
       <View style={pickerStyles.filterValueRow}>
         <Text numberOfLines={1} style={[pickerStyles.filterValue, !value && pickerStyles.filterPlaceholder]}>
           {value || 'All'}

@@ -1,6 +1,7 @@
 import { ScrollView, Text, View } from 'react-native';
 import { Button } from '../../ui/Button';
-import { styles } from '../../ui/styles';
+import { pageStyles } from '../../ui/styles/page';
+import { textStyles } from '../../ui/styles/text';
 import type { CatalogFact, CatalogItemDetailReply } from '../catalog/catalog-types';
 import { formatCatalogValue } from '../catalog/facts';
 import { identityLine } from './ItemCard';
@@ -20,7 +21,7 @@ export function ReviewView({ reply, onSelect, onBack }: ReviewViewProps) {
   const { item, facts } = reply.detail;
   const hiddenCount = facts.length - SHOWN_FACTS;
   return (
-    <View style={styles.flex}>
+    <View style={pageStyles.flex}>
       <View style={pickerStyles.head}>
         <Text accessibilityRole="header" style={pickerStyles.title}>
           Review selection
@@ -29,7 +30,7 @@ export function ReviewView({ reply, onSelect, onBack }: ReviewViewProps) {
         <Text style={pickerStyles.cardLine}>{identityLine(item)}</Text>
       </View>
       <ScrollView contentContainerStyle={pickerStyles.listContent} style={pickerStyles.list}>
-        <Text style={styles.cardBody}>
+        <Text style={textStyles.cardBody}>
           Applying this item stores its published facts in your personal setup for offline use. You can edit
           your own values afterward.
         </Text>

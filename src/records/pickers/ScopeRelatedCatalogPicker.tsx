@@ -2,8 +2,10 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { latestRun } from '../../shared/latest-run';
 import { Button } from '../../ui/Button';
+import { Empty } from '../../ui/Empty';
 import { FullPage } from '../../ui/FullPage';
-import { styles } from '../../ui/styles';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
 import { outdoorColors } from '../../ui/theme';
 import type { CatalogItemDetail, CatalogItemDetailReply, CatalogRelatedItem } from '../catalog/catalog-types';
 import { type CatalogClient, readFailure } from '../catalog/client';
@@ -93,11 +95,15 @@ function RelatedVisit({
               />
             ))}
             {related.length === 0 && (
-              <Text aria-live="polite" style={styles.empty}>
-                {scopeDetail
-                  ? `No published ${category} relationship is available for this scope. The catalog does not claim a compatible option.`
-                  : `Select and save a published scope first, then choose its related ${category}.`}
-              </Text>
+              <View aria-live="polite">
+                <Empty
+                  text={
+                    scopeDetail
+                      ? `No published ${category} relationship is available for this scope. The catalog does not claim a compatible option.`
+                      : `Select and save a published scope first, then choose its related ${category}.`
+                  }
+                />
+              </View>
             )}
             {scopeDetail && related.length === 0 && onCreateManual && (
               <Button label={`ADD CUSTOM ${category.toUpperCase()}`} onPress={onCreateManual} />
@@ -106,7 +112,7 @@ function RelatedVisit({
         )}
         <View style={pickerStyles.bar}>
           {message !== '' && (
-            <Text aria-live="assertive" style={styles.rejected}>
+            <Text aria-live="assertive" style={cardStyles.rejected}>
               {message}
             </Text>
           )}
@@ -163,7 +169,7 @@ function RelatedReview({ category, reply }: { category: string; reply: CatalogIt
       style={pickerStyles.list}
     >
       <Text style={pickerStyles.cardName}>{item.canonicalName}</Text>
-      <Text style={styles.cardBody}>
+      <Text style={textStyles.cardBody}>
         Review these published facts before adding them to this rifle profile.
       </Text>
       {facts.map(({ fieldKey, value, unit }, index) => (
@@ -179,7 +185,7 @@ function RelatedReview({ category, reply }: { category: string; reply: CatalogIt
         </View>
       ))}
       {facts.length === 0 && (
-        <Text style={styles.cardBody}>
+        <Text style={textStyles.cardBody}>
           This item has no published facts yet. You can add the required values manually after selection.
         </Text>
       )}

@@ -2,7 +2,11 @@ import { useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, Text, TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../ui/Button';
-import { styles } from '../../ui/styles';
+import { Empty } from '../../ui/Empty';
+import { FieldLabel } from '../../ui/FieldLabel';
+import { StatusDot } from '../../ui/StatusDot';
+import { cardStyles } from '../../ui/styles/card';
+import { pageStyles } from '../../ui/styles/page';
 import { outdoorColors } from '../../ui/theme';
 import type { CatalogSearch, CatalogSearchState } from './catalog-search';
 import { FacetSheet } from './FacetSheet';
@@ -23,7 +27,7 @@ export function SearchView({ search, title, onDismiss }: SearchViewProps) {
   const { query, manufacturer, model, manufacturers, models, items, isLoadingDetail } = state;
   const isFiltered = query.trim() !== '' || manufacturer !== '' || model !== '';
   return (
-    <View style={styles.flex}>
+    <View style={pageStyles.flex}>
       <View style={pickerStyles.head}>
         <View style={pickerStyles.titleRow}>
           <Text accessibilityRole="header" numberOfLines={2} style={pickerStyles.title}>
@@ -42,7 +46,7 @@ export function SearchView({ search, title, onDismiss }: SearchViewProps) {
         </View>
         <ConnectionLine state={state} />
         <View style={pickerStyles.searchLabel}>
-          <Text style={styles.fieldLabel}>SEARCH CATALOG</Text>
+          <FieldLabel text="SEARCH CATALOG" />
           {(manufacturers.isLoading || models.isLoading) && (
             <ActivityIndicator
               accessibilityLabel="Loading catalog filters"
@@ -101,16 +105,16 @@ export function SearchView({ search, title, onDismiss }: SearchViewProps) {
 }
 
 const CONNECTIONS = {
-  online: { text: 'Online catalog · applied items stay available offline', dot: styles.statusOnline },
-  error: { text: 'Catalog unavailable · check sign-in and connection', dot: pickerStyles.dotFailed },
-  connecting: { text: 'Connecting to catalog…', dot: pickerStyles.dotConnecting },
-};
+  online: { status: 'online', text: 'Online catalog · applied items stay available offline' },
+  error: { status: 'failed', text: 'Catalog unavailable · check sign-in and connection' },
+  connecting: { status: 'connecting', text: 'Connecting to catalog…' },
+} as const;
 
 function ConnectionLine({ state }: { state: CatalogSearchState }) {
-  const { text, dot } = CONNECTIONS[state.connection];
+  const { status, text } = CONNECTIONS[state.connection];
   return (
     <View aria-live="polite" style={pickerStyles.connection}>
-      <View style={[styles.statusDot, dot]} />
+      <StatusDot status={status} />
       <Text style={pickerStyles.connectionText}>{text}</Text>
     </View>
   );
@@ -141,12 +145,12 @@ function Filters({ state, onOpen }: FiltersProps) {
         Counts describe catalog records; they do not claim component compatibility.
       </Text>
       {state.facetMessage !== '' && (
-        <Text aria-live="polite" style={styles.rejected}>
+        <Text aria-live="polite" style={cardStyles.rejected}>
           {state.facetMessage}
         </Text>
       )}
       {state.detailMessage !== '' && (
-        <Text aria-live="assertive" style={styles.rejected}>
+        <Text aria-live="assertive" style={cardStyles.rejected}>
           {state.detailMessage}
         </Text>
       )}
@@ -175,15 +179,11 @@ interface ListEndProps {
 function NothingFound({ search, state }: ListEndProps) {
   if (state.isSearching) return null;
   if (!state.searchMessage) {
-    return (
-      <Text style={styles.empty}>
-        No matching published items were found. Clear filters or create a custom part.
-      </Text>
-    );
+    return <Empty text="No matching published items were found. Clear filters or create a custom part." />;
   }
   return (
     <View style={pickerStyles.listHead}>
-      <Text style={styles.rejected}>{state.searchMessage}</Text>
+      <Text style={cardStyles.rejected}>{state.searchMessage}</Text>
       <Button label="TRY AGAIN" onPress={search.tryAgain} variant="ghost" />
     </View>
   );

@@ -23,8 +23,6 @@ export const pickerStyles = StyleSheet.create({
   title: { ...title(25, 29), color: colors.surfaceStrong, flexShrink: 1 },
   connection: { alignItems: 'center', flexDirection: 'row', gap: 8 },
   connectionText: { ...body(13, 18), color: colors.textMuted, flexShrink: 1 },
-  dotConnecting: { backgroundColor: colors.surfaceStrongRaised },
-  dotFailed: { backgroundColor: colors.dangerAction },
   /** It comes and goes, and must not move what is below. */
   clear: {
     justifyContent: 'center',

@@ -5,7 +5,8 @@ import { useFormState } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { useFormPlace } from '../../ui/form/use-form-place';
-import { styles } from '../../ui/styles';
+import { LockedField } from '../../ui/LockedField';
+import { textStyles } from '../../ui/styles/text';
 import { CUSTOM_CLICK, type RifleForm } from '../forms/rifle-form';
 import { chooseManualClickIncrement, chooseManualClickUnit, clickInForce } from '../forms/rifle-scope';
 import { MANUAL_SCOPE_CLICK_CHOICES, scopeAdjustmentBasisLabel } from '../scope-click';
@@ -25,20 +26,15 @@ export function ClickBasis({ form, onChange }: ClickBasisProps) {
   if (form.scopeAdjustmentSource === 'catalog') {
     const { clickUnit, clickValue } = clickInForce(form);
     return (
-      <View style={styles.lockedField}>
-        <Text style={styles.fieldLabel}>DATABASE SCOPE ADJUSTMENT</Text>
-        <Text style={styles.lockedFieldValue}>
-          {scopeAdjustmentBasisLabel({
-            ...form,
-            clickUnit,
-            clickValue: readTypedNumber(String(clickValue)) ?? 0,
-          })}
-        </Text>
-        <Text style={styles.smallMuted}>
-          The selected database scope or turret supplies the active unit and increment. Your manual values
-          remain saved and are restored if you return to Manual Scope.
-        </Text>
-      </View>
+      <LockedField
+        label="DATABASE SCOPE ADJUSTMENT"
+        note="The selected database scope or turret supplies the active unit and increment. Your manual values remain saved and are restored if you return to Manual Scope."
+        value={scopeAdjustmentBasisLabel({
+          ...form,
+          clickUnit,
+          clickValue: readTypedNumber(String(clickValue)) ?? 0,
+        })}
+      />
     );
   }
   const suffix = form.manualClickUnit === 'mil' ? 'MRAD' : 'MOA';
@@ -52,7 +48,7 @@ export function ClickBasis({ form, onChange }: ClickBasisProps) {
       />
       <ClickIncrement form={form} onChange={onChange} />
       {form.manualClickChoice === 'custom' && <FormInput field={{ ...CUSTOM_CLICK, suffix }} />}
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         A database scope is optional. This manual adjustment system and increment are used only to convert the
         angular firing solution into clicks.
       </Text>

@@ -5,8 +5,10 @@ import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
+import { PageIntro } from '../../ui/PageIntro';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { formatCatalogValue } from '../catalog/facts';
@@ -21,7 +23,6 @@ import {
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { componentValueOriginPresentation } from '../provenance';
 import type { ComponentRecord } from '../record-types';
-import { PageIntro } from './PageIntro';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -75,7 +76,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
           title="Manual component"
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER PART" recordForm={recordForm} />
-          <Text style={styles.cardBody}>
+          <Text style={textStyles.cardBody}>
             Use this for any component absent from the catalog, including primer, powder and brass. Add the
             fields you need now; the record remains expandable later.
           </Text>
@@ -92,7 +93,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
               variant="secondary"
             />
           ) : (
-            <Text style={styles.smallMuted}>
+            <Text style={textStyles.smallMuted}>
               This category has no published catalog data yet. Add it manually and reuse it across loads.
             </Text>
           )}
@@ -133,29 +134,29 @@ function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEd
   const { categoryCode, name, manufacturer, model, partNumber, notes, values, catalogReference } = component;
   const identity = [manufacturer, model, partNumber].filter(Boolean).join(' | ') || 'Custom entry';
   return (
-    <View style={styles.recordCard}>
-      <Text style={styles.cardTitle}>{name}</Text>
-      <Text style={styles.cardMeta}>
+    <View style={cardStyles.recordCard}>
+      <Text style={textStyles.cardTitle}>{name}</Text>
+      <Text style={textStyles.cardMeta}>
         {categoryCode.toUpperCase()} | {identity}
       </Text>
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         {catalogReference
           ? `Catalog snapshot: ${catalogReference.canonicalName} · revision ${catalogReference.catalogRevision || 'recorded'}`
           : 'User-entered component'}
       </Text>
       {values.map(({ fieldKey, label, value, unit, origin }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part may publish one field several times
-        <View key={index} style={styles.componentValueRow}>
-          <Text style={styles.cardBody}>
+        <View key={index} style={recordStyles.componentValueRow}>
+          <Text style={textStyles.cardBody}>
             {label || fieldKey}: {formatCatalogValue(value)}
             {unit ? ` ${unit}` : ''}
           </Text>
           {value !== 0 && (
-            <Text style={styles.componentValueOrigin}>{componentValueOriginPresentation(origin)}</Text>
+            <Text style={recordStyles.componentValueOrigin}>{componentValueOriginPresentation(origin)}</Text>
           )}
         </View>
       ))}
-      {notes !== '' && <Text style={styles.cardBody}>{notes}</Text>}
+      {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
       <Button label="EDIT" onPress={onEdit} variant="ghost" />
     </View>
   );

@@ -6,8 +6,10 @@ import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
+import { PageIntro } from '../../ui/PageIntro';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
 import {
   EQUIPMENT_CATEGORIES,
   EQUIPMENT_FIELDS,
@@ -18,7 +20,6 @@ import {
   settingLinkChoices,
   settingSaving,
 } from '../forms/equipment-form';
-import { PageIntro } from './PageIntro';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -69,13 +70,13 @@ export function EquipmentRecords(screen: RecordScreenProps) {
         </Section>
       </Form>
       {tools.map(({ id, name, category, makeModel, serialNumber, notes }) => (
-        <View key={id} style={styles.recordCard}>
-          <Text style={styles.cardTitle}>{name}</Text>
-          <Text style={styles.cardMeta}>
+        <View key={id} style={cardStyles.recordCard}>
+          <Text style={textStyles.cardTitle}>{name}</Text>
+          <Text style={textStyles.cardMeta}>
             {category} | {makeModel || 'Make/model not recorded'}
             {serialNumber && ` | S/N ${serialNumber}`}
           </Text>
-          {notes !== '' && <Text style={styles.cardBody}>{notes}</Text>}
+          {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
         </View>
       ))}
 
@@ -119,16 +120,16 @@ const SettingCards = memo(function SettingCards({ document }: { document: LocalD
   const nameOf = (records: readonly { id: string; name: string }[], wantedId: string | null) =>
     records.find(({ id }) => id === wantedId)?.name;
   return settings.map(({ id, title, value, unit, equipmentId, recordedAt, loadId, rifleId, notes }) => (
-    <View key={id} style={styles.recordCard}>
-      <Text style={styles.cardTitle}>
+    <View key={id} style={cardStyles.recordCard}>
+      <Text style={textStyles.cardTitle}>
         {title}: {value}
         {unit && ` ${unit}`}
       </Text>
-      <Text style={styles.cardMeta}>
+      <Text style={textStyles.cardMeta}>
         {nameOf(reloadingEquipment, equipmentId) ?? 'Removed equipment'} | {recordedAt} |{' '}
         {nameOf(loads, loadId) ?? nameOf(rifles, rifleId) ?? 'General'}
       </Text>
-      {notes !== '' && <Text style={styles.cardBody}>{notes}</Text>}
+      {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}
     </View>
   ));
 });

@@ -1,6 +1,5 @@
 import { Text, View } from 'react-native';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
-import { styles } from '../../ui/styles';
 import type { ChronographSession } from '../chronograph-session';
 import { provenValues } from '../forms/load-provenance';
 import type { LoadProfile } from '../record-types';
@@ -14,7 +13,7 @@ interface LoadProvenanceSummaryProps {
 /** Where a load's ballistic values come from, each beside its value. */
 export function LoadProvenanceSummary({ load, sessions }: LoadProvenanceSummaryProps) {
   return (
-    <View style={styles.provenanceStack}>
+    <View style={recordStyles.provenanceStack}>
       {provenValues(load, sessions).map(({ field, text, provenance }) => (
         <View key={field} style={recordStyles.provenRow}>
           <Text style={recordStyles.provenValue}>{text}</Text>

@@ -5,9 +5,11 @@ import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
+import { LockedField } from '../../ui/LockedField';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { pageStyles } from '../../ui/styles/page';
+import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
@@ -83,7 +85,7 @@ export function LoadRecords(screen: RecordScreenProps) {
           title={isStored ? 'Update ballistic profile' : 'Create a load profile'}
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER LOAD" recordForm={recordForm} />
-          <Text style={styles.cardBody}>
+          <Text style={textStyles.cardBody}>
             The cartridge is inherited from the selected rifle so an incompatible load cannot be activated.
             Choose a projectile from the server or enter custom component values.
           </Text>
@@ -96,18 +98,23 @@ export function LoadRecords(screen: RecordScreenProps) {
           <Button compact label="SELECT PROJECTILE" onPress={() => setPicking(true)} variant="secondary" />
           <MissingNote form={recordForm.form} />
           <FormInput field={LOAD_NAME} />
-          <View style={styles.twoCol}>
-            <View style={[styles.lockedField, styles.col]}>
-              <Text style={styles.fieldLabel}>CARTRIDGE / CHAMBERING</Text>
-              <Text style={styles.lockedFieldValue}>{rifle.caliber || 'Not recorded'}</Text>
-              <Text style={styles.smallMuted}>Inherited from {rifle.name}</Text>
-            </View>
+          <View style={pageStyles.twoCol}>
+            <LockedField
+              label="CARTRIDGE / CHAMBERING"
+              note={`Inherited from ${rifle.name}`}
+              style={pageStyles.col}
+              value={rifle.caliber || 'Not recorded'}
+            />
             {LOAD_VALUES.map((field) => {
               const provenance = proven.find((value) => value.field === field.key)?.provenance;
               return (
                 <View
                   key={field.key}
-                  style={[styles.col, recordStyles.fieldStack, WIDE.includes(field.key) && recordStyles.wide]}
+                  style={[
+                    pageStyles.col,
+                    recordStyles.fieldStack,
+                    WIDE.includes(field.key) && recordStyles.wide,
+                  ]}
                 >
                   <FormInput field={field} />
                   {provenance && <ProvenanceBadge provenance={provenance} />}
@@ -125,7 +132,7 @@ export function LoadRecords(screen: RecordScreenProps) {
             />
           )}
           {references.length > 0 && (
-            <Text style={styles.smallMuted}>
+            <Text style={textStyles.smallMuted}>
               Catalog snapshots:{' '}
               {references.map(([role, { canonicalName }]) => `${role} — ${canonicalName}`).join(' · ')}
             </Text>
@@ -171,10 +178,10 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
       onUse={() => onUse(load)}
       useLabel="USE LOAD"
     >
-      <Text style={styles.cardBody}>
+      <Text style={textStyles.cardBody}>
         {load.bulletWeightGrains} gr {load.bullet} | {load.muzzleVelocityFps} fps | G7 {load.bcG7.toFixed(3)}
       </Text>
-      <Text style={styles.cardBody}>
+      <Text style={textStyles.cardBody}>
         {load.powderChargeGrains} gr {load.powder} | {load.primer} | {load.brass}
       </Text>
       <LoadProvenanceSummary load={load} sessions={sessions} />
@@ -194,7 +201,7 @@ function AcceptedRecipe({ load }: { load: LoadProfile }) {
     return `${key.toUpperCase()} ${length ? `${length.enteredText} ${length.unit}` : 'not recorded'}`;
   });
   return (
-    <Text style={styles.smallMuted}>
+    <Text style={textStyles.smallMuted}>
       ACCEPTED TEST RECIPE · {lengths.join(' · ')}. Original fixed-recipe facts remain retained with the
       accepted load.
     </Text>

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { Text } from 'react-native';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { ChoiceRow } from '../../ui/ChoiceRow';
-import { styles } from '../../ui/styles';
+import { textStyles } from '../../ui/styles/text';
 import type { RifleForm } from '../forms/rifle-form';
 import {
   matchingParts,
@@ -54,7 +54,7 @@ export function PersonalParts({ form, components, role, onChooseRole, onChange }
           value={attached?.componentId ?? ''}
         />
       ) : (
-        <Text style={styles.smallMuted}>
+        <Text style={textStyles.smallMuted}>
           No saved {role} part yet. Add one under Records → Parts, or select it from the catalog above.
         </Text>
       )}

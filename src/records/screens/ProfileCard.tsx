@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { Button } from '../../ui/Button';
-import { styles } from '../../ui/styles';
+import { Button, buttonStyles } from '../../ui/Button';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
 
 interface ProfileCardProps {
   name: string;
@@ -16,17 +17,17 @@ interface ProfileCardProps {
 /** A saved rifle or load in its list. */
 export function ProfileCard({ name, isActive, useLabel, onUse, onEdit, children }: ProfileCardProps) {
   return (
-    <View style={[styles.recordCard, isActive && styles.recordCardActive]}>
-      <Text style={styles.cardTitle}>{name}</Text>
+    <View style={[cardStyles.recordCard, isActive && cardStyles.recordCardActive]}>
+      <Text style={textStyles.cardTitle}>{name}</Text>
       {children}
-      <View style={styles.buttonRow}>
+      <View style={buttonStyles.buttonRow}>
         <Button
           label={isActive ? 'ACTIVE' : useLabel}
           onPress={onUse}
-          style={styles.buttonGrow}
+          style={buttonStyles.buttonGrow}
           variant="secondary"
         />
-        <Button label="EDIT" onPress={onEdit} style={styles.buttonGrow} variant="ghost" />
+        <Button label="EDIT" onPress={onEdit} style={buttonStyles.buttonGrow} variant="ghost" />
       </View>
     </View>
   );

@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
 import { useCore } from '../../core/core-context';
-import { Button } from '../../ui/Button';
+import { Button, buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { textStyles } from '../../ui/styles/text';
 import { exportPersonalProfile, importPersonalProfile } from '../profile-actions';
 
 /** A rifle and its load leave as a file, or arrive as one. */
@@ -10,21 +10,21 @@ export function ProfileSettings() {
   const { documents, platform } = useCore();
   return (
     <Section accent="blue" eyebrow="PORTABLE PROFILE" title="Export or import a personal copy">
-      <Text style={styles.smallMuted}>
+      <Text style={textStyles.smallMuted}>
         An imported profile becomes the recipient's independent personal record. No shared live profile is
         created.
       </Text>
-      <View style={styles.buttonRow}>
+      <View style={buttonStyles.buttonRow}>
         <Button
           label="EXPORT ACTIVE PROFILE"
           onPress={() => exportPersonalProfile(documents.latest(), platform)}
-          style={styles.buttonGrow}
+          style={buttonStyles.buttonGrow}
           variant="secondary"
         />
         <Button
           label="IMPORT PROFILE COPY"
           onPress={() => importPersonalProfile({ ...platform, documents })}
-          style={styles.buttonGrow}
+          style={buttonStyles.buttonGrow}
           variant="secondary"
         />
       </View>

@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
 import { ChoiceRow } from '../../ui/ChoiceRow';
-import { styles } from '../../ui/styles';
+import { textStyles } from '../../ui/styles/text';
 import type { LoadForm } from '../forms/load-form';
 import { choosePublishedG7, publishedG7Choice } from '../forms/load-g7';
 import { recordStyles } from './styles';
@@ -24,7 +24,7 @@ export function PublishedG7({ form, onChange }: PublishedG7Props) {
           value={offer.selectedKey}
         />
       )}
-      <Text style={offer.isOpen ? recordStyles.warning : styles.smallMuted}>{offer.hint}</Text>
+      <Text style={offer.isOpen ? recordStyles.warning : textStyles.smallMuted}>{offer.hint}</Text>
     </>
   );
 }

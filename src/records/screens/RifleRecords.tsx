@@ -7,7 +7,7 @@ import { Form } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormInput } from '../../ui/form/FormInput';
 import { Section } from '../../ui/Section';
-import { styles } from '../../ui/styles';
+import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
@@ -80,9 +80,10 @@ export function RifleRecords(screen: RecordScreenProps) {
   function chooseOwnPart(role: PersonalPartRole) {
     closePicker();
     setPartRole(role);
-    screen.showStatus(
-      `No published ${role} fitment was assumed. Select a saved custom ${role} below or add one in My Workspace.`,
-    );
+    recordForm.take({
+      form,
+      status: `No published ${role} fitment was assumed. Select a saved custom ${role} below or add one in My Workspace.`,
+    });
   }
 
   const activate = useEvent((rifle: RifleProfile) =>
@@ -191,10 +192,10 @@ const RifleCards = memo(function RifleCards({ rifles, activeRifleId, onUse, onEd
       onUse={() => onUse(rifle)}
       useLabel="USE RIFLE"
     >
-      <Text style={styles.cardBody}>
+      <Text style={textStyles.cardBody}>
         {rifle.caliber} | {rifle.barrelLengthMm} mm barrel | 1:{rifle.twistInches} twist
       </Text>
-      <Text style={styles.cardMeta}>{scopeAdjustmentBasisLabel(rifle)}</Text>
+      <Text style={textStyles.cardMeta}>{scopeAdjustmentBasisLabel(rifle)}</Text>
     </ProfileCard>
   ));
 });

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
-import { styles } from '../../ui/styles';
+import { FieldLabel } from '../../ui/FieldLabel';
+import { textStyles } from '../../ui/styles/text';
 import type { RiflePartRole } from '../forms/rifle-parts';
 import type { CatalogReferences } from '../record-types';
 import { ChoiceButton } from './ChoiceButton';
@@ -88,7 +89,7 @@ export default function RifleSetupChooser({
 
   return (
     <View style={recordStyles.stack}>
-      <Text style={styles.cardBody}>
+      <Text style={textStyles.cardBody}>
         Start from a published rifle when available, or enter your own measured setup. Published facts are
         copied to this profile and remain editable offline.
       </Text>
@@ -105,9 +106,9 @@ export default function RifleSetupChooser({
       />
       {parts.length > 0 && (
         <View aria-label="Selected published setup parts" style={recordStyles.partSummary}>
-          <Text style={styles.fieldLabel}>PUBLISHED PARTS SELECTED</Text>
+          <FieldLabel text="PUBLISHED PARTS SELECTED" />
           {parts.map(({ role, label, name }) => (
-            <Text key={role} style={styles.cardBody}>
+            <Text key={role} style={textStyles.cardBody}>
               {label}: <Text style={recordStyles.bold}>{name}</Text>
             </Text>
           ))}
@@ -115,12 +116,12 @@ export default function RifleSetupChooser({
       )}
       {isStarted && (
         <>
-          <View style={styles.sectionDivider} />
-          <Text style={styles.cardTitle}>SETUP DETAILS</Text>
+          <View style={recordStyles.sectionDivider} />
+          <Text style={textStyles.cardTitle}>SETUP DETAILS</Text>
           {children}
           <View style={recordStyles.headingRow}>
-            <Text style={styles.cardTitle}>PARTS AND ACCESSORIES</Text>
-            <Text style={styles.smallMuted}>Optional</Text>
+            <Text style={textStyles.cardTitle}>PARTS AND ACCESSORIES</Text>
+            <Text style={textStyles.smallMuted}>Optional</Text>
           </View>
           {partButton('cartridge', 'PUBLISHED CHAMBERING')}
           {partButton('scope', 'PUBLISHED SCOPE')}
@@ -132,7 +133,7 @@ export default function RifleSetupChooser({
           />
           {showsOptional && OPTIONAL_ROLES.map((role) => partButton(role))}
           {personalAttachments.length > 0 && (
-            <Text style={styles.smallMuted}>
+            <Text style={textStyles.smallMuted}>
               My attached parts:{' '}
               {personalAttachments.map(({ role, name }) => `${role} — ${name}`).join(' · ')}
             </Text>

@@ -13,7 +13,8 @@ export interface RecordScreenProps {
   unsavedForms: UnsavedForms;
   catalogClient: CatalogClient;
   dialogs: Dialogs;
-  showStatus(text: string): void;
+  /** Gives the function that takes the news back. */
+  showStatus(text: string): () => void;
   /** A form that another page asks for. */
   request: FormRequest | null;
   onRequestAnswered(): void;

@@ -1,8 +1,9 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { memoryForms } from '../../testing/memory-forms';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
-import { catalogOf, memoryForms, openRecords, press, type } from '../testing/open-records';
+import { catalogOf, openRecords, press, type } from '../testing/open-records';
 import { ComponentRecords } from './ComponentRecords';
 import { EquipmentRecords } from './EquipmentRecords';
 import { LoadRecords } from './LoadRecords';
@@ -117,6 +118,20 @@ test('a missing fact opens the very field that gives it', async () => {
   ask({ kind: 'load', id: 'l1', missingFact: 'Measured muzzle velocity' });
   await vi.waitFor(() => expect(document.activeElement).toBe(field('Muzzle velocity')));
   expect(field('Load name').value).toBe('Match');
+});
+
+test('what was said of a projectile ends with the choice of another', async () => {
+  const catalogClient = catalogOf(
+    catalogReply('projectile', 'Bare 140'),
+    catalogReply('projectile', 'Known 140', { 'projectile.bc_g7': 0.31 }),
+  );
+  const { news } = openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1' }, { catalogClient });
+  press('SELECT PROJECTILE');
+  await pick(/^Bare/);
+  expect([...news]).toEqual([expect.stringContaining('no published G7 BC')]);
+  press('SELECT PROJECTILE');
+  await pick(/^Known/);
+  expect([...news]).toEqual([]);
 });
 
 test('a load keeps the rifle it was begun for', () => {

@@ -1,10 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { type ComponentType, useReducer } from 'react';
-import { vi } from 'vitest';
-import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
+import { memoryForms } from '../../testing/memory-forms';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
@@ -30,16 +29,6 @@ export function catalogOf(...replies: CatalogItemDetailReply[]): CatalogClient {
   };
 }
 
-/** Unsaved forms in memory: what one screen leaves, the next one finds. */
-export function memoryForms(): UnsavedForms {
-  const forms = new Map<string, unknown>();
-  return {
-    read: (name) => forms.get(name),
-    keep: (name, form) =>
-      void (form ? forms.set(name, JSON.parse(JSON.stringify(form))) : forms.delete(name)),
-  };
-}
-
 /** Shows a record screen over a document that its changes reach. */
 export function openRecords(
   Screen: ComponentType<RecordScreenProps>,
@@ -49,7 +38,7 @@ export function openRecords(
   const stored = memoryDocuments(changes);
   const dialogs: DialogRequest[] = [];
   const unsavedForms = memoryForms();
-  const showStatus = vi.fn<(text: string) => void>();
+  const news = new Set<string>();
   let redraw = () => {};
   let request: FormRequest | null = null;
 
@@ -79,7 +68,10 @@ export function openRecords(
           request = null;
         }}
         request={request}
-        showStatus={showStatus}
+        showStatus={(text) => {
+          news.add(text);
+          return () => news.delete(text);
+        }}
         unsavedForms={unsavedForms}
         {...props}
       />
@@ -90,7 +82,8 @@ export function openRecords(
     ...documents,
     close: unmount,
     dialogs,
-    showStatus,
+    /** What the status line says. */
+    news,
     /** Asks for a form, as other pages do. */
     ask(asked: FormRequest) {
       request = asked;

@@ -18,6 +18,7 @@ import { FieldLabel } from '../../ui/FieldLabel';
 import { Stat, Stats } from '../../ui/Stat';
 import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';
+import { HalfFetchedWind } from './HalfFetchedWind';
 import { solutionTabStyles as styles } from './styles';
 
 interface LastSuggestionProps {
@@ -55,6 +56,7 @@ export function LastSuggestion(props: LastSuggestionProps) {
         </View>
         <Text style={disclosureStyles.disclosureAction}>{isOpen ? 'HIDE −' : 'DETAILS +'}</Text>
       </Pressable>
+      <HalfFetchedWind provenance={props.provenance} style={styles.caution} />
       {mayWindClockMislead(props.provenance) && (
         <Text aria-live="polite" style={styles.caution}>
           The suggested wind clock may not fit your line of fire. Set the azimuth below, then refresh.

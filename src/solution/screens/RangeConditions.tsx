@@ -1,6 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { Text } from 'react-native';
-import { type EnvironmentProvenance, halfFetchedWind } from '../../ballistics/environment/provenance';
+import type { EnvironmentProvenance } from '../../ballistics/environment/provenance';
 import { displayDistance, displayTemperature, displayWind } from '../../shared/units';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import type { Focusable } from '../../ui/Field';
@@ -12,6 +11,7 @@ import {
   RANGE_CONDITIONS,
   TRAJECTORY_REFINEMENTS,
 } from './ConditionFields';
+import { HalfFetchedWind } from './HalfFetchedWind';
 import { solutionTabStyles as styles } from './styles';
 
 interface RangeConditionsProps extends ConditionsProps {
@@ -32,28 +32,13 @@ export function RangeConditions({ expanded, onToggle, provenance, ...conditions 
     <DisclosureSection
       expanded={expanded}
       eyebrow="LIVE INPUTS"
-      notice={<HalfFetchedWind provenance={provenance} />}
+      notice={<HalfFetchedWind provenance={provenance} style={styles.cardNotice} />}
       onToggle={onToggle}
       summary={summaryOf(conditions)}
       title="Range conditions"
     >
       <ConditionFields conditions={RANGE_CONDITIONS} firstField={distance} {...conditions} />
     </DisclosureSection>
-  );
-}
-
-const HALF_FETCHED = {
-  speed: 'The wind speed was fetched now, but its clock is the one you typed before.',
-  clock: 'The wind clock was fetched now, but its speed is the one you typed before.',
-};
-
-function HalfFetchedWind({ provenance }: { provenance: EnvironmentProvenance }) {
-  const fetched = halfFetchedWind(provenance);
-  if (!fetched) return null;
-  return (
-    <Text aria-live="polite" style={styles.cardNotice}>
-      {HALF_FETCHED[fetched]} Nobody measured this wind: enter both as they are.
-    </Text>
   );
 }
 

@@ -36,6 +36,7 @@ export function UsedSolution({
       </Text>
       {DIALS.map(([turret, label]) => (
         <Field
+          isNumber
           key={turret}
           label={label}
           onChangeText={(text) => onEnterDial({ [turret]: text })}

@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { FieldLabel } from '../FieldLabel';
-import { styles } from '../styles';
+import { fieldStyles } from '../styles/field';
+import { textStyles } from '../styles/text';
 import { strong } from '../styles/type';
 import { outdoorColors as colors } from '../theme';
 import type { FormOption } from './fields';
@@ -17,9 +18,9 @@ interface ChoiceGroupProps {
 /** One of several, all of them in view, each with room to explain itself. */
 export function ChoiceGroup({ label, value, options, onChange, readOnly = false, testID }: ChoiceGroupProps) {
   return (
-    <View style={styles.fieldWrap}>
+    <View style={fieldStyles.fieldWrap}>
       <FieldLabel text={label} />
-      <View accessibilityLabel={label} role="radiogroup" style={own.options} testID={testID}>
+      <View accessibilityLabel={label} role="radiogroup" style={styles.options} testID={testID}>
         {options.map((option) => {
           const selected = option.value === value;
           return (
@@ -32,14 +33,14 @@ export function ChoiceGroup({ label, value, options, onChange, readOnly = false,
               key={option.value}
               onPress={() => onChange(option.value)}
               style={({ pressed }) => [
-                own.option,
-                selected && own.optionSelected,
-                pressed && own.optionPressed,
+                styles.option,
+                selected && styles.optionSelected,
+                pressed && styles.optionPressed,
               ]}
               testID={testID && `${testID}-${option.value}`}
             >
-              <Text style={[own.optionText, selected && own.optionTextSelected]}>{option.label}</Text>
-              {option.hint ? <Text style={styles.smallMuted}>{option.hint}</Text> : null}
+              <Text style={[styles.optionText, selected && styles.optionTextSelected]}>{option.label}</Text>
+              {option.hint ? <Text style={textStyles.smallMuted}>{option.hint}</Text> : null}
             </Pressable>
           );
         })}
@@ -48,7 +49,7 @@ export function ChoiceGroup({ label, value, options, onChange, readOnly = false,
   );
 }
 
-const own = StyleSheet.create({
+const styles = StyleSheet.create({
   options: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   option: {
     alignItems: 'center',

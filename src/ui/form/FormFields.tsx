@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { styles } from '../styles';
+import { pageStyles } from '../styles/page';
 import { strong } from '../styles/type';
 import { outdoorColors } from '../theme';
 import { FormInput } from './FormInput';
@@ -10,16 +10,16 @@ export function FormFields({ lines }: { lines: readonly FormLine[] }) {
   return lines.map((line) => {
     if (typeof line === 'string') {
       return (
-        <Text accessibilityRole="header" key={line} style={own.title}>
+        <Text accessibilityRole="header" key={line} style={styles.title}>
           {line}
         </Text>
       );
     }
     if (!('map' in line)) return <FormInput field={line} key={line.key} />;
     return (
-      <View key={line.map(({ key }) => key).join()} style={styles.twoCol}>
+      <View key={line.map(({ key }) => key).join()} style={pageStyles.twoCol}>
         {line.map((field) => (
-          <View key={field.key} style={styles.col}>
+          <View key={field.key} style={pageStyles.col}>
             <FormInput field={field} />
           </View>
         ))}
@@ -28,6 +28,6 @@ export function FormFields({ lines }: { lines: readonly FormLine[] }) {
   });
 }
 
-const own = StyleSheet.create({
+const styles = StyleSheet.create({
   title: { ...strong(14, 0.4, '800'), color: outdoorColors.warningText, marginTop: 6 },
 });

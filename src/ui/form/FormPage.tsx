@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, type Ref, use, useImperativeHandle, useRef, useState } from 'react';
 import { Dimensions, ScrollView, View } from 'react-native';
 import { useStore } from 'zustand';
-import { styles } from '../styles';
+import { pageStyles } from '../styles/page';
 import { useEvent } from '../use-event';
 import { useKeyboardShown } from '../use-keyboard-shown';
 import { createFormDock, type FormDock } from './form-dock';
@@ -11,7 +11,12 @@ interface PageState {
   dock: FormDock;
   /** Shows a part of the page from its top on. */
   scrollTo(part: View, animated?: boolean): void;
-  /** The same for a field, unless it can be seen with what may be said beneath it. */
+  /**
+   * Shows all of a part, and as much of what stands above it, from `head` on, as there is room for. It stays so
+   * until the next press, whatever comes and goes around the page: a keyboard, a message.
+   */
+  showWhole(part: View, head: View): void;
+  /** The same as `scrollTo` for a field, unless it can be seen with what may be said beneath it. */
   reveal(field: View): void;
   /** A form stands here, until the function that this gives is called. */
   addForm(name: string, view: View): () => void;
@@ -44,8 +49,15 @@ export function FormPage({ children, ref }: FormPageProps) {
   const content = useRef<View>(null);
   const [dock] = useState(createFormDock);
   const [forms] = useState(() => new Map<string, View>());
+  const keepWhole = useRef(() => {});
+  const letGo = () => {
+    keepWhole.current = () => {};
+  };
   useImperativeHandle(ref, () => ({
-    scrollToTop: () => scroll.current?.scrollTo({ y: 0, animated: false }),
+    scrollToTop() {
+      letGo();
+      scroll.current?.scrollTo({ y: 0, animated: false });
+    },
   }));
 
   const follow = useEvent(async () => {
@@ -64,9 +76,25 @@ export function FormPage({ children, ref }: FormPageProps) {
     );
   }
 
+  async function showWhole(part: View, head: View) {
+    keepWhole.current = () => showWhole(part, head);
+    if (!frame.current || !content.current) return;
+    const [seen, all, from, whole] = await Promise.all([
+      placeOf(frame.current),
+      placeOf(content.current),
+      placeOf(head),
+      placeOf(part),
+    ]);
+    const fromHead = from.top - SPACE_ABOVE;
+    const untilWhole = whole.bottom + SPACE_ABOVE - (seen.bottom - seen.top);
+    const top = Math.min(Math.max(fromHead, untilWhole), whole.top);
+    scroll.current?.scrollTo({ y: top - all.top, animated: false });
+  }
+
   const [page] = useState<PageState>(() => ({
     dock,
     scrollTo,
+    showWhole,
     async reveal(field) {
       if (!frame.current) return;
       const [seen, place] = await Promise.all([placeOf(frame.current), placeOf(field)]);
@@ -85,17 +113,27 @@ export function FormPage({ children, ref }: FormPageProps) {
 
   return (
     <PageContext value={page}>
-      <View ref={frame} style={styles.flex}>
+      <View ref={frame} style={pageStyles.flex}>
         <ScrollView
           keyboardShouldPersistTaps="handled"
           onContentSizeChange={follow}
-          onLayout={follow}
+          onLayout={() => {
+            follow();
+            keepWhole.current();
+          }}
           onScroll={follow}
           ref={scroll}
           scrollEventThrottle={FOLLOWED_EVERY_MS}
-          style={styles.content}
+          style={pageStyles.content}
         >
-          <View ref={content} style={styles.contentInner}>
+          <View
+            onStartShouldSetResponderCapture={() => {
+              letGo();
+              return false;
+            }}
+            ref={content}
+            style={pageStyles.contentInner}
+          >
             {children}
           </View>
         </ScrollView>

@@ -1,4 +1,7 @@
+import { useRef } from 'react';
 import { Text, TextInput, View } from 'react-native';
+import { pressArea } from '../press-area';
+import { selectWhole } from '../select-whole';
 import { outdoorColors } from '../theme';
 import { widgetStyles as styles } from './styles';
 
@@ -20,8 +23,9 @@ export function LdInput({
   disabled = false,
   placeholder,
 }: LdInputProps) {
+  const input = useRef<TextInput>(null);
   return (
-    <View style={styles.field}>
+    <View style={styles.field} {...pressArea(() => input.current?.focus())}>
       <Text style={styles.fieldLabel}>{label}</Text>
       <TextInput
         accessibilityLabel={label}
@@ -32,8 +36,10 @@ export function LdInput({
         onChangeText={onChangeText}
         placeholder={placeholder}
         placeholderTextColor={outdoorColors.placeholderText}
+        ref={input}
         style={[styles.input, disabled && styles.disabled, disabled && styles.disabledText]}
         value={value}
+        {...(numeric && selectWhole(() => {}))}
       />
     </View>
   );

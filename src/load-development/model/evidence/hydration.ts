@@ -5,6 +5,9 @@ import { isOfRun } from '../run-scope';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../run-types';
 import { holdsObservation } from './run-collections';
 
+/** Marks the shots that were made of the projection, and can be made of it again. */
+export const MATERIALIZED_NOTES = 'Materialized from the append-only evidence projection.';
+
 /** Gives the run a shot for every observation that reached this phone in the projection alone. */
 export function hydrateDevelopmentRunFromEvidenceProjection(
   run: DevelopmentRun,
@@ -56,6 +59,6 @@ function materializedShot(event: ProjectionEvent): DevelopmentShot {
     impactSourceReference: isVelocity ? null : sourceReference,
     impactSourceObservationId: isVelocity ? null : sourceObservationId,
     calledErrorAtShot: false,
-    notes: 'Materialized from the append-only evidence projection.',
+    notes: MATERIALIZED_NOTES,
   };
 }

@@ -1,6 +1,6 @@
-import { canonicalDevelopmentJson } from '../model/fingerprint';
-import type { Collection } from './record-kinds';
-import { valueAt } from './record-rows';
+import { canonicalDevelopmentJson } from '../../model/fingerprint';
+import type { Collection } from '../record-kinds';
+import { valueAt } from '../record-rows';
 
 // What the server says of the records that may change in both places: workspaces, plans and runs.
 
@@ -42,7 +42,7 @@ export function validateCanonicalProjectionReceipt(
   if (invalid) throw new Error(`Canonical projection receipt ${invalid[1]} is invalid.`);
 }
 
-type Payload = Readonly<Record<string, unknown>>;
+export type Payload = Readonly<Record<string, unknown>>;
 
 /** Whether the server merely hasn't heard yet of the ids that it gave the workspace itself. */
 export function isCanonicalScopeEnrichmentEcho(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createWorkspace } from '../model/testing/plan-fixture';
+import { createWorkspace } from '../../model/testing/plan-fixture';
 import {
   assertMutableConflictIdentity,
   type CanonicalProjectionReceipt,

@@ -1,0 +1,93 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+
+const SMALL = { width: 360, height: 640 };
+const ON_ITS_SIDE = { width: 640, height: 360 };
+const KEYBOARD_HEIGHT = 270;
+
+const RIFLE = {
+  id: 'rifle',
+  name: 'Long range',
+  caliber: '6.5 Creedmoor',
+  barrelLengthMm: 660,
+  twistInches: 8,
+  sightHeightMm: 50,
+  zeroDistanceM: 100,
+  clickUnit: 'mil',
+  clickValue: 0.1,
+};
+const LOAD = {
+  id: 'load',
+  rifleId: 'rifle',
+  name: '140 match',
+  cartridge: '6.5 Creedmoor',
+  bullet: 'Longshore',
+  bulletWeightGrains: 140,
+  bcG7: 0.31,
+  muzzleVelocityFps: 2700,
+};
+
+async function openOnSmallPhone(): Promise<Page> {
+  const { address } = await startServer();
+  const active = { activeRifleId: 'rifle', activeLoadId: 'load' };
+  await storeRecord(address, { rifles: [RIFLE], loads: [LOAD], ...active });
+  const page = await openApp(address, await newPhone(SMALL));
+  await signIn(page);
+  return page;
+}
+
+/** How much of it can be seen, from 0 to 1. */
+const seenShare = (part: Locator) =>
+  part.evaluate(
+    (element) =>
+      new Promise<number>((answer) => {
+        const observer = new IntersectionObserver(([entry]) => {
+          observer.disconnect();
+          answer(entry?.intersectionRatio ?? 0);
+        });
+        observer.observe(element);
+      }),
+  );
+
+/** From the top of the solution tab: opens the conditions, types, and presses the keyboard's own key. */
+async function solveFor(page: Page, distance: string) {
+  await page.getByText('Range conditions').tap();
+  await page.locator('input:focus').waitFor();
+  await page.keyboard.type(distance);
+  await page.keyboard.press('Enter');
+  await page.getByText(`${distance} M FIRING SOLUTION`).waitFor();
+  for (const direction of ['ELEVATION CLICKS', 'WIND CLICKS']) {
+    const card = page.getByText(direction).locator('..');
+    await expect.poll(() => seenShare(card)).toBe(1);
+  }
+}
+
+test('the clicks for another distance are three touches and its digits away, on any side of a small phone', async () => {
+  const page = await openOnSmallPhone();
+  await solveFor(page, '850');
+  await photograph(page, 'small-clicks');
+  await page.getByLabel('Go to Solution').tap();
+  await solveFor(page, '600');
+
+  await page.setViewportSize(ON_ITS_SIDE);
+  await page.getByLabel('Go to Solution').tap();
+  await solveFor(page, '720');
+  await photograph(page, 'small-clicks-on-side');
+});
+
+test('while the keyboard is up, only the header stays above the form', async () => {
+  const page = await openOnSmallPhone();
+  await openTab(page, 'MY WORKSPACE');
+  await page.getByRole('tab', { name: 'Show Rifles' }).tap();
+  await press(page, 'EDIT');
+  const ribbon = page.getByRole('tablist', { name: 'My Workspace record types' });
+  await page.getByLabel('Sight height').tap();
+  await page.setViewportSize({ ...SMALL, height: SMALL.height - KEYBOARD_HEIGHT });
+  await expect.poll(() => ribbon.count()).toBe(0);
+  expect(await page.getByText('ACTIVE SETUP').count()).toBe(0);
+  expect(await seenShare(page.getByLabel('Sight height'))).toBe(1);
+  await photograph(page, 'small-form-with-keyboard');
+  await page.setViewportSize(SMALL);
+  await ribbon.waitFor();
+});

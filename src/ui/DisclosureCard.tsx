@@ -1,0 +1,76 @@
+import type { ReactNode } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { sectionStyles } from './Section';
+import { body, strong } from './styles/type';
+import { outdoorColors as colors } from './theme';
+
+interface DisclosureCardProps {
+  /** What screen readers call the content: "Show" or "Hide" comes before it. */
+  label: string;
+  /** What stays in sight while it is closed. */
+  head: ReactNode;
+  /** What the header says while a press would open it. */
+  openAction?: string;
+  expanded: boolean;
+  onToggle: () => void;
+  /** Between the header and the content, open or not. */
+  notice?: ReactNode;
+  children?: ReactNode;
+}
+
+/** A card that is only its header until opened; closing it discards what its content held. */
+export function DisclosureCard({
+  label,
+  head,
+  openAction = 'OPEN ▼',
+  expanded,
+  onToggle,
+  notice,
+  children,
+}: DisclosureCardProps) {
+  return (
+    <View style={[sectionStyles.section, disclosureStyles.disclosureCard]}>
+      <Pressable
+        accessibilityLabel={`${expanded ? 'Hide' : 'Show'} ${label}`}
+        accessibilityRole="button"
+        aria-expanded={expanded}
+        onPress={onToggle}
+        style={({ pressed }) => [
+          disclosureStyles.disclosureHeader,
+          pressed && disclosureStyles.disclosureHeaderPressed,
+        ]}
+      >
+        <View style={disclosureStyles.disclosureCopy}>{head}</View>
+        <Text style={disclosureStyles.disclosureAction}>{expanded ? 'HIDE ▲' : openAction}</Text>
+      </Pressable>
+      {notice}
+      {expanded && <View style={disclosureStyles.disclosureBody}>{children}</View>}
+      <View style={sectionStyles.sectionStripe} />
+    </View>
+  );
+}
+
+export const disclosureStyles = StyleSheet.create({
+  /** The header takes the card's padding over, so that its pressed fill reaches the edges. */
+  disclosureCard: { gap: 0, padding: 0, paddingLeft: 0 },
+  disclosureHeader: {
+    alignItems: 'center',
+    flexDirection: 'row',
+    gap: 12,
+    minHeight: 64,
+    paddingLeft: 19,
+    paddingRight: 16,
+    paddingVertical: 12,
+  },
+  disclosureHeaderPressed: { backgroundColor: colors.surfaceRaised },
+  disclosureCopy: { flex: 1, gap: 3 },
+  disclosureSummary: { ...body(14, 19), color: colors.textMuted },
+  disclosureAction: { ...strong(12, 0.6), color: colors.primary },
+  disclosureBody: {
+    borderTopColor: colors.borderSubtle,
+    borderTopWidth: 1,
+    gap: 12,
+    padding: 16,
+    paddingLeft: 19,
+  },
+});
