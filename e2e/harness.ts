@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, onTestFinished } from 'vitest';
-import { createLocalServer } from '../local-server/server';
+import { createLocalServer, type LocalServerOptions } from '../local-server/server';
 import { findChromium, root } from '../scripts/tools.mjs';
 
 export const OWNER = { email: 'shooter@example.com', password: 'a long range phrase' };
@@ -16,7 +16,7 @@ async function startBrowser(): Promise<Browser> {
 }
 
 /** A fresh server with the built app, as `npm start` runs it. */
-export async function startServer(options: { weatherFile?: string } = {}) {
+export async function startServer(options: Pick<LocalServerOptions, 'weatherFile' | 'releaseFolder'> = {}) {
   const server = createLocalServer({
     dataFolder: ':memory:',
     pageFolder: join(root, 'dist'),

@@ -7,6 +7,18 @@ const RECORD = {
     { id: 'press', name: 'Press', category: 'Press', updatedAt: '2026-05-01T06:00:00.000Z' },
     { id: 'scale', name: 'Scale', category: 'Scale', updatedAt: '2026-05-01T06:00:00.000Z' },
   ],
+  loads: [{ id: 'load', rifleId: 'rifle', name: 'Load', updatedAt: '2026-05-01T06:00:00.000Z' }],
+  reloadBatches: [
+    {
+      id: 'batch',
+      loadId: 'load',
+      loadedAt: '2026-05-01',
+      lot: 'Lot 7',
+      rounds: 50,
+      powderChargeGrains: 41,
+      updatedAt: '2026-05-01T06:00:00.000Z',
+    },
+  ],
   rifles: [{ id: 'rifle', name: 'Long range', updatedAt: '2026-05-01T06:00:00.000Z' }],
 };
 
@@ -105,4 +117,30 @@ test('a record deleted for good on one phone does not come back from the other',
     await isListed(page, 'Beam scale');
     expect(await page.getByLabel(/details for Press$/).count()).toBe(0);
   }
+});
+
+test('a batch changed on two phones is kept twice, and the settings say what to do', async () => {
+  const {
+    phones,
+    pages: [first, second],
+    unplug,
+    plugIn,
+  } = await twoPhones();
+  async function countRounds(page: Page, rounds: string) {
+    await press(page, 'Show details for Lot 7');
+    await press(page, 'Edit Lot 7');
+    await page.getByLabel('Rounds, required').fill(rounds);
+    await press(page, 'Save item changes');
+    await page.getByLabel('Hide details for Lot 7').waitFor();
+  }
+  await unplug(phones[0]);
+  await countRounds(first, '49');
+  await countRounds(second, '48');
+  await isInStep(second);
+  await plugIn(phones[0]);
+  await syncNow(first);
+  await isListed(first, 'Lot 7 \\(copy\\)');
+  await openTab(first, 'SETTINGS');
+  await first.getByText('“Lot 7” was changed on two phones').last().scrollIntoViewIfNeeded();
+  await photograph(first, 'changed-on-two-phones');
 });

@@ -26,6 +26,8 @@ export interface ServerParts extends Store {
   steadyNow: () => number;
   printer: Printer;
   weatherFile: string | undefined;
+  noticeFile: string | undefined;
+  releaseFolder: string | undefined;
 }
 
 export type ApiRoutes = (parts: ServerParts) => Hono<ApiEnv>;

@@ -10,6 +10,8 @@ const {
   TALLOWVANE_DATA: dataFolder = join(homedir(), '.tallowvane'),
   TALLOWVANE_PAGE: pageFolder,
   TALLOWVANE_WEATHER: weatherFile,
+  TALLOWVANE_NOTICE: noticeFile,
+  TALLOWVANE_RELEASES: releaseFolder = join(dataFolder, 'releases'),
   TALLOWVANE_ALLOW_ORIGIN: allowedOrigins = '',
   TALLOWVANE_PROXY: proxies = '',
 } = process.env;
@@ -30,6 +32,8 @@ try {
     dataFolder,
     pageFolder,
     weatherFile,
+    noticeFile,
+    releaseFolder,
     allowedOrigins: listed(allowedOrigins),
     proxies: listed(proxies),
   });

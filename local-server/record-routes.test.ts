@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { recordTag } from '../src/account/record-sync/envelope';
 import { startServerWithOwner } from './testing';
 
 test('a record is written only over the revision it is based on, and belongs to one account', async () => {
@@ -33,6 +34,24 @@ test('a record is written only over the revision it is based on, and belongs to 
   });
   expect(await read(owner)).toEqual(receipt.body);
   expect((await read(friend)).state).toEqual(state);
+});
+
+test('a phone that holds the record already is not sent it again', async () => {
+  let time = 0;
+  const { ask, owner } = await startServerWithOwner({ now: () => time });
+  const state = { rifles: [], loads: [] };
+  const write = (updatedAt?: string) =>
+    ask('PUT /beta/state', { state, updatedAt }, { ...owner, 'If-Match': 'W/"1"', Prefer: 'return=minimal' });
+  const look = (tag: string) => ask('GET /beta/state', undefined, { ...owner, 'If-None-Match': tag });
+
+  time = 1000;
+  // A backup that was put back may have reached the same revision on another way.
+  expect((await write('1970-01-01T00:00:09.000Z')).status).toBe(409);
+  const { body: receipt } = await write('1970-01-01T00:00:01.000Z');
+  expect(receipt).toEqual({ revision: 2, updatedAt: '1970-01-01T00:00:01.000Z' });
+  const tag = recordTag({ ...receipt, state });
+  expect(await look(tag)).toMatchObject({ status: 304, body: null });
+  expect((await look(tag.replace('2 ', '1 '))).body.state).toEqual(state);
 });
 
 test('tells the phone when its record has grown too large', async () => {

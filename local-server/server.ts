@@ -29,6 +29,10 @@ export interface LocalServerOptions {
   pageFolder?: string;
   /** JSON with the weather to suggest. */
   weatherFile?: string;
+  /** JSON with the notice that every account must accept, where the app asks for it. */
+  noticeFile?: string;
+  /** The Android apps in it are offered to the phones. */
+  releaseFolder?: string;
   /** Origins of other pages that may use the API, such as the development server's. */
   allowedOrigins?: string[];
   /** Addresses of proxies in front of this server, which say whom they speak for. */
@@ -85,6 +89,8 @@ export function createLocalServer({
   dataFolder,
   pageFolder,
   weatherFile,
+  noticeFile,
+  releaseFolder,
   allowedOrigins = [],
   proxies = [],
   now = Date.now,
@@ -108,6 +114,8 @@ export function createLocalServer({
     steadyNow,
     printer,
     weatherFile,
+    noticeFile,
+    releaseFolder,
   };
 
   const api = new Hono<ApiEnv>();

@@ -1,12 +1,15 @@
-import type { MiddlewareHandler } from 'hono';
+import type { Context, MiddlewareHandler } from 'hono';
 import type { ApiEnv } from '../api';
 import { Refusal } from '../requests';
 import type { Sessions } from './sessions';
 
+export const bearerToken = ({ req }: Context): string =>
+  /^Bearer (.+)$/i.exec(req.header('Authorization') ?? '')?.[1] ?? '';
+
 export const signedInOnly =
   (sessions: Sessions): MiddlewareHandler<ApiEnv> =>
   async (context, next) => {
-    const [, token = ''] = /^Bearer (.+)$/i.exec(context.req.header('Authorization') ?? '') ?? [];
+    const token = bearerToken(context);
     const account = sessions.accountOf(token);
     if (!account) throw new Refusal(401, 'Sign in first.');
     context.set('account', account);

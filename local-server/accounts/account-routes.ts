@@ -1,12 +1,11 @@
 import { type Context, Hono } from 'hono';
 import type { ApiEnv, ApiRoutes } from '../api';
 import { Refusal, readRecord } from '../requests';
-import { ownerOnly } from './access';
 import { requireEmail, requirePassword } from './given-details';
 
 const sendUser = (context: Context<ApiEnv>) => context.json({ user: context.get('account') });
 
-export const accountRoutes: ApiRoutes = ({ accounts, sessions, invitations }) =>
+export const accountRoutes: ApiRoutes = ({ accounts, sessions }) =>
   new Hono<ApiEnv>()
     .get('/me', sendUser)
     .get('/state', sendUser)
@@ -26,9 +25,4 @@ export const accountRoutes: ApiRoutes = ({ accounts, sessions, invitations }) =>
     .post('/auth/logout', (context) => {
       sessions.end(context.get('token'));
       return context.body(null, 204);
-    })
-
-    .post('/invites', ownerOnly, async (context) => {
-      const { email } = await readRecord(context.req.raw);
-      return context.json(invitations.create(requireEmail(email)), 201);
     });

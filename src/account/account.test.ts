@@ -253,6 +253,22 @@ test('signing out leaves nothing of the account in memory or in secure storage, 
   app.close();
 });
 
+test('signing out without a connection waits for the user’s word', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  phone.online = false;
+  await app.account.syncNow();
+  await app.account.signOut();
+  expect(app.core.session.getState().authPhase).toBe('signedIn');
+
+  const question = app.shown.at(-1);
+  expect(question?.title).toBe('Sign out without a connection?');
+  question?.buttons?.find(({ label }) => label === 'SIGN OUT')?.onPress?.();
+  await vi.waitFor(() => expect(app.core.session.getState().authPhase).toBe('signedOut'));
+  app.close();
+});
+
 test('another server in the settings outlasts a restart, opens the record and never sees the session', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();

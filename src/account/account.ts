@@ -5,22 +5,24 @@ import { normalizePersonalItemData } from '../document/normalize';
 import { withOwnerAddress } from '../document/owner-addresses';
 import { LEGACY_LOCAL_DATA_KEY } from '../document/storage/document-storage';
 import { localDataForVerifiedAccount } from '../document/storage/legacy-migration';
+import { LEGAL_ACCESS_ENABLED } from '../shared/build-settings';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
 import { type Outcome, type SignInDetails, saveAiConfiguration, updateAccount } from './account-settings';
 import { type AccountSession, createCredentials } from './credentials';
 import { offerFormerDocument } from './former-document';
 import { launchSequence } from './launch';
+import { createLegalAccess } from './legal-access/legal-access';
 import { type AccountPorts, openVerifiedAccount } from './open-account';
 import { startAutomaticSync } from './record-sync/automatic-sync';
 import { createRecordSync } from './record-sync/record-sync';
 import { authenticate, type SignInForm } from './sign-in';
-import { signOut } from './sign-out';
+import { askToSignOut, signOut } from './sign-out';
 
 /** The user's way into their record and out of it, and what keeps it in step with the server. */
 export function createAccount(core: Core) {
   const { platform, documents, storage, session, navigation, request, alert } = core;
-  const { http, secureStore, timers, clock, log, dialogs } = platform;
+  const { appState, http, secureStore, timers, clock, log, dialogs } = platform;
   const credentials = createCredentials(secureStore);
 
   /** Outlives signing out, except for the password. */
@@ -41,7 +43,6 @@ export function createAccount(core: Core) {
     documents,
     session,
     request,
-    values: { read: storage.readRawLocalValue, write: storage.writeNote },
     timers,
     monotonicMs: clock.monotonicMs,
     nowIso,
@@ -90,6 +91,9 @@ export function createAccount(core: Core) {
     },
   };
 
+  /** A build may ask every account to accept its server's notice before it opens. */
+  const admit = LEGAL_ACCESS_ENABLED ? core.subject(createLegalAccess).admit : null;
+
   /** An account action is under way: it shows the overlay, and no second one starts. */
   const working = createStore<boolean>(() => false);
 
@@ -106,10 +110,18 @@ export function createAccount(core: Core) {
     }
   }
 
+  async function openAccount(account: AccountSession): Promise<void> {
+    await openVerifiedAccount(ports, account);
+    if (restoreStatus.getState().phase === 'ready')
+      offerFormerDocument({ storage, documents, dialogs, report: session.report });
+  }
+
   return {
     signInForm,
     working,
+    perform,
     restoreStatus,
+    uploadProblem: sync.uploadProblem,
     serverRevision: sync.serverRevision,
 
     async signIn(): Promise<void> {
@@ -121,22 +133,22 @@ export function createAccount(core: Core) {
             await credentials.storeServerAddress(serverAddress);
             documents.changeSettings({ serverAddress });
           },
-          openAccount: (account) => openVerifiedAccount(ports, account),
+          openAccount: (account) => (admit ? admit(account, openAccount) : openAccount(account)),
           failed: () => session.happened({ type: 'serverLost' }),
         },
         form,
         session.getState().signInMode,
       );
-      if (refusal) {
-        alert(refusal.title, refusal.message);
-        return;
-      }
-      signInForm.setState({ password: '' });
-      if (restoreStatus.getState().phase === 'ready')
-        offerFormerDocument({ storage, documents, dialogs, report: session.report });
+      if (refusal) alert(refusal.title, refusal.message);
+      else signInForm.setState({ password: '' });
     },
 
-    signOut: () => signOut({ ...ports, request, alert }),
+    async signOut(): Promise<void> {
+      const leave = () => signOut({ ...ports, request, alert });
+      const isServerLost = session.token() !== null && !session.getState().transportOnline;
+      if (isServerLost) askToSignOut(dialogs, leave);
+      else await leave();
+    },
 
     /** Like signing in, this outlasts the app's end; the session stays good for its own server only. */
     changeServerAddress(serverAddress: string): void {
@@ -183,6 +195,7 @@ export function createAccount(core: Core) {
           open: openDocument,
           ready: documents.setReady,
         },
+        admit: admit && ((account) => admit(account, (admitted) => openVerifiedAccount(ports, admitted))),
       });
     },
 
@@ -190,7 +203,7 @@ export function createAccount(core: Core) {
     watch(): () => void {
       const stops = [
         followAccountRole(session, request),
-        startAutomaticSync({ documents, session, timers, sync }),
+        startAutomaticSync({ appState, documents, session, timers, sync }),
       ];
       return () => {
         for (const stop of stops) stop();

@@ -19,11 +19,13 @@ export interface LaunchPorts {
     open(account: Omit<AccountSession, 'token'>): void;
     ready(): void;
   };
+  /** Takes over with whoever is signed in, when the account may not open yet; null: it may. */
+  admit: ((account: AccountSession) => Promise<void>) | null;
 }
 
 /** Opens the phone's record and finds out who is signed in. Ends signed in, online or offline, or signed out. */
 export async function launchSequence(ports: LaunchPorts): Promise<void> {
-  const { session, credentials, record } = ports;
+  const { session, credentials, record, admit } = ports;
   const stored = await credentials.read();
   const serverAddress = migrateKnownLegacyApiUrl(stored.serverAddress || record.storedServerAddress());
   if (stored.serverAddress && serverAddress !== stored.serverAddress) {
@@ -31,7 +33,7 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
   }
 
   const known = knownAccount(stored, serverAddress);
-  if (known) record.open(known);
+  if (known && !admit) record.open(known);
   else record.openNone(serverAddress);
   if (stored.token) {
     session.holdToken(stored.token, migrateKnownLegacyApiUrl(stored.tokenServer ?? serverAddress));
@@ -39,6 +41,7 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
   record.ready();
 
   const answer = await askWhoIsSignedIn(ports, stored, serverAddress);
+  if (admit && typeof answer === 'object') return admit(answer);
   if (typeof answer === 'object') {
     const isOpen = answer.accountId === known?.accountId && answer.accountEmail === known.accountEmail;
     if (!isOpen) record.open(answer);
@@ -48,6 +51,10 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
     return;
   }
   if (answer === 'unreachable' && known?.accountEmail) {
+    const issuer = session.signedInServer();
+    if (admit && stored.token && issuer) {
+      return admit({ ...known, token: stored.token, serverAddress: issuer });
+    }
     session.happened({ type: 'serverLost' });
     session.happened({
       type: 'signedIn',

@@ -1,3 +1,4 @@
+import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
 import type { ServerRequest } from '../shared/server-request';
 import type { AccountPorts } from './open-account';
@@ -5,6 +6,20 @@ import type { AccountPorts } from './open-account';
 export interface SignOutPorts extends AccountPorts {
   request: ServerRequest;
   alert(title: string, message: string): void;
+}
+
+/** Whoever signs out where there is no reception can't open their record again before they are back. */
+export function askToSignOut(dialogs: Dialogs, signOutNow: () => void): void {
+  dialogs.show({
+    title: 'Sign out without a connection?',
+    message:
+      'Signing in again needs the server, which can’t be reached now. Until then your record stays closed. Changes that wait for the server stay on this phone.',
+    dismissable: true,
+    buttons: [
+      { label: 'STAY SIGNED IN', look: 'cancel' },
+      { label: 'SIGN OUT', look: 'destructive', onPress: signOutNow },
+    ],
+  });
 }
 
 /** Leaves the account: the server is told, the record saved, and nothing of the account stays in memory. */

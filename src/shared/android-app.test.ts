@@ -4,9 +4,11 @@ import { expect, test } from 'vitest';
 import { readAndroidApp } from './android-app';
 import { QUENLARK_PRODUCTION_CERT_SHA256 } from './build-settings';
 
+/** It holds a manifest and nothing else, signed as `npm run android` signs. */
+const APP = new URL('../testing/empty-app-41.apk', import.meta.url);
+
 test('reads package, version and signer from an app file', () => {
-  const file = readFileSync(new URL('../testing/empty-app-41.apk', import.meta.url));
-  expect(readAndroidApp(file)).toEqual({
+  expect(readAndroidApp(readFileSync(APP))).toEqual({
     packageName: 'com.quenlark.ballistics',
     versionName: '0.2.0',
     versionCode: 41,

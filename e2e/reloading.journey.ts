@@ -1,0 +1,80 @@
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { root } from '../scripts/tools.mjs';
+import { openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+
+const rifle = { id: 'rifle', name: 'Long range', caliber: '6.5 Creedmoor', zeroDistanceM: 100 };
+const load = {
+  id: 'load',
+  rifleId: 'rifle',
+  name: '140 match',
+  cartridge: '6.5 Creedmoor',
+  powderChargeGrains: 41.5,
+};
+
+async function openReloading(page: Page): Promise<void> {
+  await openTab(page, 'MY WORKSPACE');
+  await page.getByRole('tab', { name: 'Show Reloading' }).click();
+}
+
+async function downloadedBy(page: Page, button: string): Promise<string> {
+  const download = page.waitForEvent('download');
+  await press(page, button);
+  return (await download).suggestedFilename();
+}
+
+const valueOfRound = (page: Page, label: string, round: number) =>
+  page.getByLabel(label, { exact: true }).nth(round - 1);
+
+test('from a form of one’s own and a photographed sheet to averages, a report and a workbook', async () => {
+  const { address } = await startServer();
+  const active = { activeRifleId: 'rifle', activeLoadId: 'load' };
+  await storeRecord(address, { rifles: [rifle], loads: [load], ...active });
+  const page = await openApp(address);
+  await signIn(page);
+  await openReloading(page);
+
+  await page.getByLabel('Label', { exact: true }).fill('Neck wall');
+  await page.getByLabel('Unit (optional)').fill('mm');
+  await press(page, 'ADD MEASUREMENT');
+  expect(await downloadedBy(page, 'SHARE PDF')).toBe(
+    'tallowvane-individual-rounds-quenlark-individual-rounds-v1-r2.pdf',
+  );
+  await press(page, 'ENTER IN APP — INDIVIDUAL ROUNDS');
+  // The keyboard's enter key leads from value to value.
+  await valueOfRound(page, 'Powder charge (gr)', 1).click();
+  for (const value of ['41.5', '0.31', '54.2']) {
+    await page.keyboard.type(value);
+    await page.keyboard.press('Enter');
+  }
+  expect(await valueOfRound(page, 'Base to Ogive (CBTO) (mm)', 2).inputValue()).toBe('54.2');
+
+  // What isn't saved yet outlives the app.
+  await page.waitForTimeout(500);
+  await page.reload();
+  await openReloading(page);
+  await press(page, 'EDIT IN APP');
+  expect(await valueOfRound(page, 'Neck wall (mm)', 1).inputValue()).toBe('0.31');
+  await photograph(page, 'reloading-entry', 2400);
+  await press(page, 'SAVE BATCH OFFLINE');
+  expect(await downloadedBy(page, 'SHARE COMPLETE XLSX')).toMatch(/^TallowVane-.*-reloading-report\.xlsx$/);
+  expect(await downloadedBy(page, 'SHARE PDF')).toMatch(/^tallowvane-reload-report-.*\.pdf$/);
+  await press(page, 'CLOSE SAVED BATCH');
+
+  // The sheet was printed from the form before: its code tells.
+  const chooser = page.waitForEvent('filechooser');
+  await press(page, 'CHOOSE');
+  await (await chooser).setFiles(join(root, 'samples/reloading-form.jpg'));
+  await press(page, 'IMPORT INTO ONE BATCH FOR REVIEW');
+  await page.getByText('Verify one complete batch').waitFor();
+  const weight = page.getByLabel('Value to use for Finished round weight, round 2');
+  await weight.fill('363.1');
+  await press(page, 'CORRECT, Finished round weight, round 2');
+  await press(page, 'APPROVE, Finished round weight, round 1');
+  await photograph(page, 'reloading-review', 2400);
+  await page.getByText('363.25', { exact: true }).waitFor();
+  await press(page, 'SAVE REVIEW OFFLINE');
+  await press(page, 'CLOSE BATCH REVIEW');
+  await page.getByRole('button', { name: 'REVIEW PHOTO VALUES' }).waitFor();
+});

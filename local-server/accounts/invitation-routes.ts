@@ -1,0 +1,39 @@
+import { Hono } from 'hono';
+import type { ApiEnv, ApiRoutes } from '../api';
+import { reachedAt } from '../reached-at';
+import { readRecord } from '../requests';
+import { ownerOnly } from './access';
+import { requireEmail } from './given-details';
+
+const THIS_MACHINE = /^https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?::|$)/;
+
+/** Where a friend registers: the owner's own way here, unless that leads nowhere from another machine. */
+const registrationUrl = (address: string) => (THIS_MACHINE.test(address) ? null : address);
+
+export const invitationRoutes: ApiRoutes = ({ invitations }) =>
+  new Hono<ApiEnv>()
+    .use('/invites/*', ownerOnly)
+
+    .get('/invites', (context) => context.json({ invitations: invitations.list() }))
+
+    .post('/invites', async (context) => {
+      const { email } = await readRecord(context.req.raw);
+      const issued = invitations.create(requireEmail(email));
+      return context.json({ ...issued, registrationUrl: registrationUrl(reachedAt(context)) }, 201);
+    })
+
+    .post('/invites/:id/reissue', (context) => {
+      const issued = invitations.reissue(context.req.param('id'));
+      return context.json({ ...issued, registrationUrl: registrationUrl(reachedAt(context)) });
+    })
+
+    .post('/invites/:id/revoke', (context) =>
+      context.json({ invitation: invitations.revoke(context.req.param('id')) }),
+    )
+
+    .post('/invites/:id/share-events', async (context) => {
+      const { channel } = await readRecord(context.req.raw);
+      return context.json({
+        invitation: invitations.noteSharing(context.req.param('id'), channel === 'email'),
+      });
+    });

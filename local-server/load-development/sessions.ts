@@ -1,0 +1,49 @@
+import type { MiddlewareHandler } from 'hono';
+import { sha256Text } from '../../src/shared/sha256';
+import { bearerToken } from '../accounts/access';
+import { accountOf } from '../accounts/accounts';
+import type { ApiEnv } from '../api';
+import { Refusal } from '../requests';
+import type { Store } from '../store';
+
+const LIFETIME_MS = 60 * 60_000;
+
+/** It ends with the sign-in that it was made for. */
+const TABLE = `CREATE TABLE IF NOT EXISTS development_sessions (
+  token_digest TEXT PRIMARY KEY,
+  sign_in_digest TEXT NOT NULL REFERENCES sessions (token_digest) ON DELETE CASCADE,
+  expires_at_ms INTEGER NOT NULL
+)`;
+
+/** Short-lived tokens for the load-development service alone. */
+export function openDevelopmentSessions({ database, now, random }: Store) {
+  database.exec(TABLE);
+
+  return {
+    start(signInToken: string): { accessToken: string; expiresAt: string } {
+      const accessToken = Buffer.from(random(32)).toString('base64url');
+      const expiresAtMs = now() + LIFETIME_MS;
+      database.run('DELETE FROM development_sessions WHERE expires_at_ms <= ?', [now()]);
+      database.run(
+        'INSERT INTO development_sessions (token_digest, sign_in_digest, expires_at_ms) VALUES (?, ?, ?)',
+        [sha256Text(accessToken), sha256Text(signInToken), expiresAtMs],
+      );
+      return { accessToken, expiresAt: new Date(expiresAtMs).toISOString() };
+    },
+
+    /** Lets in who shows such a token, and nobody else. */
+    only: (async (context, next) => {
+      const row = database.first(
+        `SELECT accounts.* FROM development_sessions AS development
+         JOIN sessions ON sessions.token_digest = development.sign_in_digest
+         JOIN accounts ON accounts.id = sessions.account_id
+         WHERE development.token_digest = ? AND development.expires_at_ms > ?`,
+        [sha256Text(bearerToken(context)), now()],
+      );
+      if (!row)
+        throw new Refusal(401, 'This Load Development session has ended. Reconnect to begin a new one.');
+      context.set('account', accountOf(row));
+      await next();
+    }) satisfies MiddlewareHandler<ApiEnv>,
+  };
+}

@@ -1,0 +1,17 @@
+import { Text } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../core/core-context';
+import { textStyles } from '../../ui/styles/text';
+import { createDevelopmentSession } from './development-session';
+
+/** How the load-development service answers, and why it doesn't. */
+export function DevelopmentStatus() {
+  const { connectedDevelopmentReason, developmentServiceStatus } = useStore(
+    useSubject(createDevelopmentSession),
+  );
+  return (
+    <Text aria-live="polite" style={textStyles.smallMuted}>
+      {connectedDevelopmentReason || `Load Development service: ${developmentServiceStatus.api}`}
+    </Text>
+  );
+}

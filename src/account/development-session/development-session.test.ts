@@ -1,0 +1,63 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { connectedApp } from '../testing/connected-app';
+import { createDevelopmentSession } from './development-session';
+
+const EXCHANGE = '/auth/load-development-session';
+
+/** A signed-in app whose connection to the load-development service stands. */
+async function connected() {
+  const app = await connectedApp();
+  const development = app.core.subject(createDevelopmentSession);
+  onTestFinished(development.watch());
+  const isConnected = () => development.getState().loadDevelopmentRequest !== null;
+  await vi.waitUntil(isConnected);
+  const exchanges = () => app.connection.requests.filter(({ address }) => address.endsWith(EXCHANGE)).length;
+  return { ...app, development, exchanges, isConnected };
+}
+
+test('asks the service with a token of its own, for as long as the account stays', async () => {
+  const { development, core, account, connection } = await connected();
+  await vi.waitUntil(() => development.getState().developmentServiceStatus.api !== 'not checked');
+  expect(development.getState()).toMatchObject({
+    connectedDevelopmentReason: '',
+    developmentServiceStatus: { api: 'API 1.0.0 / 1 · compatible' },
+  });
+  const [exchange, diagnostics] = ['session', 'diagnostics'].map((end) =>
+    connection.requests.find(({ address }) => address.endsWith(end)),
+  );
+  expect(exchange?.token).toBe(`Bearer ${core.session.token()}`);
+  expect(diagnostics?.token).toMatch(/^Bearer ./);
+  expect(diagnostics?.token).not.toBe(exchange?.token);
+
+  await account.signOut();
+  expect(development.getState()).toMatchObject({ ownerUserId: null, loadDevelopmentRequest: null });
+});
+
+test('renews the session in time, and explains why there is none', async () => {
+  const { development, connection, exchanges, isConnected, time, setAppState } = await connected();
+  time.pass(15 * 60_000 - 1);
+  expect(exchanges()).toBe(1);
+  connection.replies[EXCHANGE] = () => Response.json({ detail: 'Closed for repairs.' }, { status: 503 });
+  time.pass(1);
+  await vi.waitUntil(() => !isConnected());
+  expect(development.getState().connectedDevelopmentReason).toBe(
+    'Connected Load Development unavailable: Closed for repairs. Retrying shortly.',
+  );
+  connection.replies = {};
+  setAppState('active');
+  await vi.waitUntil(isConnected);
+  expect(development.getState().connectedDevelopmentReason).toBe('');
+});
+
+test('without a connection the owner stays, and the service waits for the server to be heard', async () => {
+  const { development, core, isConnected } = await connected();
+  const { ownerUserId } = development.getState();
+  const owners = new Set<string | null>();
+  onTestFinished(development.subscribe((state) => owners.add(state.ownerUserId)));
+  core.session.happened({ type: 'serverLost' });
+  await vi.waitUntil(() => development.getState().connectedDevelopmentReason.startsWith('Offline: '));
+  expect(isConnected()).toBe(false);
+  core.session.happened({ type: 'serverHeard' });
+  await vi.waitUntil(isConnected);
+  expect([...owners]).toEqual([ownerUserId]);
+});

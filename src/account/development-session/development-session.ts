@@ -1,0 +1,193 @@
+import { createStore } from 'zustand/vanilla';
+import type { Core } from '../../core/core';
+import { errorText } from '../../shared/error-text';
+import { latestRun } from '../../shared/latest-run';
+import { normalizeConfiguredApiUrl } from '../../shared/server-address';
+import { storageTrace, storageTraceAsync, storageTraceId } from '../../shared/trace';
+import { loadDevelopmentOwnerKey } from '../credentials';
+import type { CanonicalSession } from './canonical-session';
+import { exchangeCanonicalLegalAccessSession } from './exchange';
+import { createSessionLifecycle } from './lifecycle';
+import { deriveLoadDevelopmentOwnerId } from './owner-id';
+import { createLoadDevelopmentRequest, type LoadDevelopmentRequest } from './request';
+import {
+  type DevelopmentServiceStatus,
+  fetchDevelopmentServiceStatus,
+  NOT_CHECKED,
+  NOT_CONFIRMED,
+} from './service-status';
+
+export interface DevelopmentConnection {
+  /** Owns all load-development records of the signed-in account; null while nobody is signed in. */
+  ownerUserId: string | null;
+  /** Null while the load-development service can't be asked. */
+  loadDevelopmentRequest: LoadDevelopmentRequest | null;
+  /** Why it can't be asked yet; empty while it can. */
+  connectedDevelopmentReason: string;
+  developmentServiceStatus: DevelopmentServiceStatus;
+}
+
+const NOBODY: DevelopmentConnection = {
+  ownerUserId: null,
+  loadDevelopmentRequest: null,
+  connectedDevelopmentReason: '',
+  developmentServiceStatus: NOT_CHECKED,
+};
+
+const ESTABLISHING = 'Establishing the canonical Load Development session…';
+const OFFLINE =
+  'Offline: local Load Development remains available; connected sync and AI require reconnection.';
+
+/** Why the server's AI audit can't be asked for; undefined while it can. */
+export function aiAuditUnavailableReason(
+  { connectedDevelopmentReason, developmentServiceStatus }: DevelopmentConnection,
+  transportOnline: boolean,
+): string | undefined {
+  if (connectedDevelopmentReason) return connectedDevelopmentReason;
+  if (transportOnline) return developmentServiceStatus.aiReason || undefined;
+  return 'Offline: saved Load Development records remain available, while sync and AI require reconnection.';
+}
+
+const SOONEST_RENEWAL_MS = 30_000;
+const LATEST_RENEWAL_MS = 15 * 60_000;
+/** A session is renewed this long before its end. */
+const RENEWAL_MARGIN_MS = 60_000;
+const AFTER_EXPIRY_MS = 25;
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+/** The way to the load-development service: open while somebody is signed in and the server can be reached. */
+export function createDevelopmentSession(core: Core) {
+  const { session: account, documents, platform } = core;
+  const { http, timers, clock, secureStore, appState } = platform;
+  const { getState, getInitialState, subscribe, setState } = createStore<DevelopmentConnection>(() => NOBODY);
+  const statusChecks = latestRun();
+  let remainingMs = () => 0;
+  let cancelExpiry = () => {};
+  let retryNow = () => {};
+
+  async function checkService(): Promise<void> {
+    const { isLatest } = statusChecks.begin();
+    const { loadDevelopmentRequest } = getState();
+    setState({ developmentServiceStatus: NOT_CHECKED });
+    if (!loadDevelopmentRequest) return;
+    const developmentServiceStatus = await fetchDevelopmentServiceStatus(loadDevelopmentRequest).catch(
+      () => NOT_CONFIRMED,
+    );
+    if (isLatest()) setState({ developmentServiceStatus });
+  }
+
+  function drop(): void {
+    cancelExpiry();
+    remainingMs = () => 0;
+    setState({ loadDevelopmentRequest: null });
+    void checkService();
+  }
+
+  function hold(session: CanonicalSession): void {
+    cancelExpiry();
+    remainingMs = () => Date.parse(session.expiresAt) - clock.now();
+    cancelExpiry = timers.after(Math.min(remainingMs() + AFTER_EXPIRY_MS, LONGEST_TIMER_MS), () => {
+      drop();
+      retryNow();
+    });
+    setState({
+      loadDevelopmentRequest: createLoadDevelopmentRequest(session, http),
+      connectedDevelopmentReason: '',
+    });
+    void checkService();
+  }
+
+  /** Keeps a session with the service for as long as the account stays; gives the function that ends it. */
+  function connect(accountId: string, ownerUserId: string): () => void {
+    const exchange = () =>
+      exchangeCanonicalLegalAccessSession({
+        legacyApiBaseUrl: normalizeConfiguredApiUrl(documents.latest().settings.serverAddress),
+        legacyAccessToken: account.token(),
+        expectedOwnerUserId: ownerUserId,
+        fetcher: http,
+      });
+    const lifecycle = createSessionLifecycle({
+      timers,
+      exchange: () =>
+        storageTraceAsync(
+          'session.exchange.start',
+          'session.exchange.complete',
+          'session.exchange.fail',
+          { attemptId: storageTraceId('attempt') },
+          exchange,
+        ),
+      onSuccess(session) {
+        hold(session);
+        secureStore.set(loadDevelopmentOwnerKey(accountId), ownerUserId).catch(() => {});
+        const renewalMs = Math.min(LATEST_RENEWAL_MS, remainingMs() - RENEWAL_MARGIN_MS);
+        lifecycle.refreshAfter(Math.max(SOONEST_RENEWAL_MS, renewalMs));
+      },
+      onFailure(error, willRetry) {
+        drop();
+        const message = errorText(error, 'Connected Load Development session exchange failed.');
+        setState({
+          connectedDevelopmentReason: `Connected Load Development unavailable: ${message}${willRetry ? ' Retrying shortly.' : ''}`,
+        });
+      },
+    });
+    retryNow = lifecycle.retryNow;
+    setState({ connectedDevelopmentReason: ESTABLISHING });
+    lifecycle.start();
+    return () => {
+      storageTrace('session.exchange.cleanup');
+      retryNow = () => {};
+      lifecycle.dispose();
+      drop();
+    };
+  }
+
+  /** Where nobody can be asked, it counts whether this account was ever connected. */
+  async function tellOffline(accountId: string): Promise<void> {
+    const hasConnected = await secureStore.get(loadDevelopmentOwnerKey(accountId)).catch(() => null);
+    const { verifiedAccountId, transportOnline } = account.getState();
+    if (!hasConnected || transportOnline || verifiedAccountId !== accountId) return;
+    setState({ connectedDevelopmentReason: OFFLINE });
+  }
+
+  return {
+    getState,
+    getInitialState,
+    subscribe,
+
+    /** Tries again at once, also when the tries of its own have ended. */
+    reconnect: () => retryNow(),
+
+    /** Follows the account and the connection; gives the function that stops it. */
+    watch(): () => void {
+      let followed = '';
+      let disconnect = () => {};
+      function follow(): void {
+        const { authPhase, verifiedAccountId, transportOnline } = account.getState();
+        const accountId = authPhase === 'signedIn' ? verifiedAccountId : null;
+        const situation = `${transportOnline} ${accountId}`;
+        if (situation === followed) return;
+        followed = situation;
+        disconnect();
+        disconnect = () => {};
+        // At once, or the owner's screens would close and open again with every lost connection.
+        const ownerUserId = accountId && deriveLoadDevelopmentOwnerId(accountId);
+        setState({ ...NOBODY, ownerUserId });
+        if (!accountId || !ownerUserId) return;
+        if (transportOnline) disconnect = connect(accountId, ownerUserId);
+        else void tellOffline(accountId);
+      }
+      follow();
+      const stops = [
+        account.subscribe(follow),
+        // Timers may have stood still while the phone slept.
+        appState.add((state) => {
+          if (state === 'active' && remainingMs() <= RENEWAL_MARGIN_MS) retryNow();
+        }),
+        () => disconnect(),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}

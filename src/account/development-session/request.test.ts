@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest';
+import { createLoadDevelopmentRequest } from './request';
+
+const SESSION = {
+  accessToken: 'token',
+  expiresAt: '2999-01-01T00:00:00.000Z',
+  apiBaseUrl: 'https://range.example/api',
+  ownerUserId: '',
+  displayName: '',
+  locale: 'en-ZA',
+};
+const PATH = '/v1/load-development/workspace';
+
+test('sends JSON with its own token, whatever the caller says', async () => {
+  const fetcher = vi.fn(async (_url: string, _init: RequestInit) => new Response(''));
+  const request = createLoadDevelopmentRequest(SESSION, fetcher);
+  const headers = { Authorization: 'Bearer other', 'Idempotency-Key': 'once' };
+  expect(await request(`${PATH}?schemaVersion=3`, { method: 'POST', body: null, headers })).toEqual({});
+  expect(fetcher.mock.calls[0]).toMatchObject([
+    `https://range.example/api${PATH}?schemaVersion=3`,
+    {
+      method: 'POST',
+      body: 'null',
+      headers: {
+        Authorization: 'Bearer token',
+        'Idempotency-Key': 'once',
+        'Content-Type': 'application/json',
+      },
+    },
+  ]);
+});
+
+test('asks nothing with an ended session, and nothing but load development', async () => {
+  const fetcher = vi.fn();
+  const ended = createLoadDevelopmentRequest({ ...SESSION, expiresAt: '2020-01-01T00:00:00.000Z' }, fetcher);
+  await expect(ended(PATH)).rejects.toThrow('session expired');
+  const request = createLoadDevelopmentRequest(SESSION, fetcher);
+  await expect(request('/v1/legal-access/current')).rejects.toThrow(
+    'only accepts /v1/load-development routes.',
+  );
+  expect(fetcher).not.toHaveBeenCalled();
+});
+
+test.each([
+  [
+    '{"detail":"A","message":"B","code":"conflict","status":1}',
+    { message: 'A', code: 'conflict', status: 500 },
+  ],
+  ['busy', { message: 'busy', status: 500 }],
+  ['', { message: 'Load Development service failed with status 500.', status: 500 }],
+])('passes on what a refusal %j says', async (text, failure) => {
+  const request = createLoadDevelopmentRequest(SESSION, async () => new Response(text, { status: 500 }));
+  await expect(request(PATH)).rejects.toMatchObject(failure);
+});

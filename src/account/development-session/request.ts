@@ -1,0 +1,69 @@
+import { type Fetcher, fetchTextWithTimeout } from '../../shared/request-timeout';
+import { parseReply, ServerRequestError } from '../../shared/server-request';
+import { storageTraceAsync, storageTraceId } from '../../shared/trace';
+import type { CanonicalSession } from './canonical-session';
+
+const ROUTES = '/v1/load-development';
+
+export interface LoadDevelopmentRequestOptions {
+  method?: string;
+  /** Any JSON value. */
+  body?: unknown;
+  headers?: Record<string, string>;
+}
+
+/**
+ * Asks the load-development service; `path` begins with "/v1/load-development". A refusal is a `ServerRequestError` with
+ * all that the service said.
+ */
+export type LoadDevelopmentRequest = (
+  path: string,
+  options?: LoadDevelopmentRequestOptions,
+) => Promise<unknown>;
+
+/** It keeps to its session: what was begun before a renewal ends with the older token. */
+export function createLoadDevelopmentRequest(
+  { accessToken, apiBaseUrl, expiresAt }: CanonicalSession,
+  fetcher: Fetcher,
+): LoadDevelopmentRequest {
+  async function ask(path: string, { method = 'GET', body, headers }: LoadDevelopmentRequestOptions) {
+    if (Date.parse(expiresAt) <= Date.now()) {
+      throw new Error('The Load Development session expired. Reconnect to refresh it.');
+    }
+    if (!path.startsWith(ROUTES)) {
+      throw new Error(`The canonical Load Development transport only accepts ${ROUTES} routes.`);
+    }
+    const hasBody = body !== undefined;
+    const { response, text } = await fetchTextWithTimeout(
+      `${apiBaseUrl}${path}`,
+      {
+        method,
+        headers: {
+          Accept: 'application/json',
+          ...(hasBody && { 'Content-Type': 'application/json' }),
+          ...headers,
+          Authorization: `Bearer ${accessToken}`,
+        },
+        ...(hasBody && { body: JSON.stringify(body) }),
+      },
+      { operationName: `Load Development request ${path}`, fetcher },
+    );
+    const parsed = parseReply(text);
+    const reply = parsed === undefined ? { message: text.trim() } : parsed;
+    if (response.ok) return reply;
+    throw new ServerRequestError(
+      response.status,
+      reply,
+      `Load Development service failed with status ${response.status}.`,
+    );
+  }
+
+  return (path, options = {}) =>
+    storageTraceAsync(
+      'api.request.start',
+      'api.request.complete',
+      'api.request.fail',
+      { attemptId: storageTraceId('attempt') },
+      () => ask(path, options),
+    );
+}

@@ -1,0 +1,114 @@
+import { isoTimeOrNull } from '../../shared/record-integrity';
+import { isOwnerId, requiredRecord, requiredString } from '../development-session/canonical-session';
+
+const BETA_LEGAL_ACCESS_CAPABILITY = 'beta-legal-access-v1';
+const BETA_LEGAL_NOTICE_KIND = 'beta_copyright_ip_acknowledgement';
+
+export interface LegalNotice {
+  kind: typeof BETA_LEGAL_NOTICE_KIND;
+  version: string;
+  title: string;
+  bodyText: string;
+  /** The server's digest of the text: accepting names it, so that nobody accepts another text than the one shown. */
+  textSha256: string;
+}
+
+export interface LegalAcknowledgement {
+  accountId: string;
+  noticeVersion: string;
+  textSha256: string;
+  acceptedAt: string;
+}
+
+export interface LegalAccessStatus {
+  capability: typeof BETA_LEGAL_ACCESS_CAPABILITY;
+  enabled: boolean;
+  state: 'not_required' | 'required' | 'accepted';
+  notice: LegalNotice | null;
+  acknowledgement: LegalAcknowledgement | null;
+}
+
+const isDigest = (text: string): boolean => /^[0-9a-f]{64}$/.test(text);
+
+function boundedText(value: unknown, label: string, longest: number): string {
+  const text = requiredString(value, label);
+  if (text.length > longest) throw new Error(`${label} is too long.`);
+  return text;
+}
+
+function parseNotice(value: unknown): LegalNotice {
+  const members = ['kind', 'version', 'title', 'bodyText', 'textSha256'];
+  const notice = requiredRecord(value, members, 'Legal notice');
+  if (notice.kind !== BETA_LEGAL_NOTICE_KIND) throw new Error('The legal notice has the wrong kind.');
+  const textSha256 = requiredString(notice.textSha256, 'Legal notice hash');
+  if (!isDigest(textSha256)) throw new Error('The legal notice hash is invalid.');
+  return {
+    kind: BETA_LEGAL_NOTICE_KIND,
+    version: boundedText(notice.version, 'Legal notice version', 100),
+    title: boundedText(notice.title, 'Legal notice title', 240),
+    bodyText: boundedText(notice.bodyText, 'Legal notice text', 30_000),
+    textSha256,
+  };
+}
+
+export function parseAcknowledgement(value: unknown): LegalAcknowledgement {
+  const members = ['accountId', 'noticeVersion', 'textSha256', 'acceptedAt'];
+  const acknowledgement = requiredRecord(value, members, 'Legal acknowledgement');
+  const accountId = requiredString(acknowledgement.accountId, 'Acknowledgement account').toLowerCase();
+  const textSha256 = requiredString(acknowledgement.textSha256, 'Acknowledgement hash');
+  if (!isOwnerId(accountId) || !isDigest(textSha256)) {
+    throw new Error('The legal acknowledgement account or hash is invalid.');
+  }
+  const noticeVersion = boundedText(acknowledgement.noticeVersion, 'Acknowledgement notice version', 100);
+  const acceptedAt = isoTimeOrNull(requiredString(acknowledgement.acceptedAt, 'Acknowledgement server time'));
+  if (!acceptedAt) throw new Error('Acknowledgement server time is invalid.');
+  return { accountId, noticeVersion, textSha256, acceptedAt };
+}
+
+export function parseLegalAccessCurrentResponse(value: unknown): LegalAccessStatus {
+  const members = ['capability', 'enabled', 'state', 'notice', 'acknowledgement'];
+  const reply = requiredRecord(value, members, 'Legal-access status');
+  const { enabled, state } = reply;
+  const capability = BETA_LEGAL_ACCESS_CAPABILITY;
+  if (reply.capability !== capability || typeof enabled !== 'boolean') {
+    throw new Error('The legal-access API returned an unsupported capability.');
+  }
+  if (!enabled) {
+    if (state !== 'not_required' || reply.notice !== null || reply.acknowledgement !== null) {
+      throw new Error('A disabled legal-access capability returned protected notice state.');
+    }
+    return { capability, enabled, state, notice: null, acknowledgement: null };
+  }
+  const notice = parseNotice(reply.notice);
+  if (state === 'required') {
+    if (reply.acknowledgement !== null) {
+      throw new Error('A required legal notice cannot already contain an acknowledgement.');
+    }
+    return { capability, enabled, state, notice, acknowledgement: null };
+  }
+  if (state !== 'accepted') throw new Error('The legal-access API returned an invalid state.');
+  const acknowledgement = parseAcknowledgement(reply.acknowledgement);
+  if (!isFor(acknowledgement, notice.version, notice.textSha256)) {
+    throw new Error('The active notice does not match its server acknowledgement.');
+  }
+  return { capability, enabled, state, notice, acknowledgement };
+}
+
+export function parseAcceptLegalAccessResponse(value: unknown): LegalAcknowledgement {
+  const members = ['capability', 'state', 'acknowledgement'];
+  const reply = requiredRecord(value, members, 'Legal-access acknowledgement');
+  if (reply.capability !== BETA_LEGAL_ACCESS_CAPABILITY || reply.state !== 'accepted') {
+    throw new Error('The legal-access API did not confirm acceptance.');
+  }
+  return parseAcknowledgement(reply.acknowledgement);
+}
+
+export const isFor = (
+  { noticeVersion, textSha256 }: LegalAcknowledgement,
+  version: string,
+  digest: string,
+): boolean => noticeVersion === version && textSha256 === digest;
+
+/** A notice that its authors have not finished says so in its own text. */
+export const isProvisionalLegalNotice = ({ title, bodyText }: LegalNotice): boolean =>
+  /LEGAL REVIEW REQUIRED/i.test(`${title}\n${bodyText}`);
