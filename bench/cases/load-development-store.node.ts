@@ -1,7 +1,4 @@
-import { canonicalDevelopmentJson } from '../../src/load-development/model/fingerprint';
 import { createRun } from '../../src/load-development/model/testing/plan-fixture';
-import { COLLECTIONS, type Collection, type RecordIn } from '../../src/load-development/store/record-kinds';
-import { insertRecord } from '../../src/load-development/store/record-rows';
 import { createLoadDevelopmentRepository } from '../../src/load-development/store/repository';
 import { fullAccount, withShots } from '../../src/load-development/store/testing/full-account';
 import { createReadyBundle } from '../../src/load-development/store/testing/ready-plan';
@@ -15,18 +12,11 @@ const open = () => createLoadDevelopmentRepository(database, ACCOUNT);
 /** 5 workspaces, 50 plans, 500 revisions, 300 runs and 20,100 pieces of evidence. */
 async function fillStore() {
   const account = fullAccount(ACCOUNT);
-  const records: Partial<Record<Collection, readonly RecordIn<Collection>[]>> = account;
   const repository = await open();
-  await repository.write(async (transaction) => {
-    for (const name of COLLECTIONS) {
-      for (const record of records[name] ?? []) {
-        await insertRecord(transaction, name, record, canonicalDevelopmentJson(record));
-      }
-    }
-  });
+  await repository.restoreCanonicalOwnerSnapshotAtomic(account);
   await repository.loadSnapshot();
   const [profile, acknowledgement] = [account.profiles[0]!, account.safetyAcknowledgements[0]!];
-  return { repository, profile, acknowledgement, revision: account.revisions[0]! };
+  return { account, repository, profile, acknowledgement, revision: account.revisions[0]! };
 }
 
 /** Filled when the first case asks for it, which the median leaves out. */
@@ -54,6 +44,14 @@ export const cases: BenchCase[] = [
   {
     name: 'its second snapshot, nothing changed',
     run: async () => (await fullStore()).repository.loadSnapshot(),
+  },
+  {
+    name: 'all of it restored in an empty store',
+    async run() {
+      const { account } = await fullStore();
+      const empty = await createLoadDevelopmentRepository(nodeDatabases('').open(':memory:'), ACCOUNT);
+      await empty.restoreCanonicalOwnerSnapshotAtomic(account);
+    },
   },
   {
     name: 'a run with 67 new shots saved there, and a snapshot',

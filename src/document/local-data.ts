@@ -11,8 +11,10 @@ import type {
   LoadProfile,
   RifleProfile,
 } from '../records/record-types';
+import type { TargetPhotoWorkspace } from '../targets/photos/workspace/workspace';
 import type { PersonalRecord } from './items/kinds';
 import type { PersonalItemDeletionTombstone } from './items/tombstones';
+import type { Lineage } from './join/lineage';
 
 /** A record of a subject that keeps its form to itself: it travels through the document as it is. */
 export type StoredRecord = PersonalRecord & Record<string, unknown>;
@@ -37,6 +39,8 @@ export interface DocumentSettings {
   formerOwnerUserIds?: string[];
   reloadWorksheetTemplate?: unknown;
   reloadWorksheetTemplates?: unknown[];
+  /** When each setting was last changed. */
+  changedAt?: Readonly<Record<string, string>>;
 }
 
 /** What the subjects keep in the document. Each describes its own part: see `parts.ts`. */
@@ -60,7 +64,7 @@ export interface DocumentParts {
   environmentProvenance: EnvironmentProvenance;
   lastSolution: BallisticSolution | null;
   calibration: CalibrationLedger;
-  targetPhotoWorkspace: unknown;
+  targetPhotoWorkspace: TargetPhotoWorkspace;
 }
 
 /** Everything that a verified account keeps on the phone outside load development. Never changed in place. */
@@ -70,4 +74,5 @@ export interface LocalData extends DocumentParts {
   /** Something was changed that the server doesn't have yet. */
   pendingSync: boolean;
   personalItemTombstones?: readonly PersonalItemDeletionTombstone[];
+  lineage?: Lineage;
 }

@@ -11,18 +11,23 @@ import {
   reloadingEquipment,
   rifles,
 } from '../records/document-parts';
-import { reloadBatches, reloadPhotoDrafts } from '../reloading/document-parts';
+import {
+  reloadBatches,
+  reloadPhotoDrafts,
+  withWorksheets,
+  worksheetSettings,
+} from '../reloading/document-parts';
 import { targetPhotoWorkspace } from '../targets/document-parts';
 import type { DocumentPart } from './document-part';
 import type { DocumentParts } from './local-data';
-import { settings } from './settings';
+import { settingsPart } from './settings';
 
 /**
  * Every part of the document, described by the subject that it belongs to. Defaults, repair, synchronisation and its
  * simulation read this table. Parts are repaired in this order: each may look at those before it.
  */
 export const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<DocumentParts[Name]> } = {
-  settings,
+  settings: withWorksheets(settingsPart(worksheetSettings)),
   rifles,
   loads,
   activeRifleId,

@@ -1,8 +1,10 @@
 import { DEFAULT_SERVER } from '../shared/build-settings';
 import { preferStored } from '../shared/prefer-stored';
+import { isSameContent } from '../shared/same-content';
 import { isRecord, textOf } from '../shared/stored-values';
-import type { DocumentPart } from './document-part';
-import type { Sides } from './join/sides';
+import type { AccountPart } from './document-part';
+import { markOf } from './join/lineage';
+import type { Side, Sides } from './join/sides';
 import type { DocumentSettings } from './local-data';
 import { mergedOwner } from './owner-addresses';
 
@@ -24,8 +26,10 @@ export const createDefaultSettings = (): DocumentSettings => ({
   earbudButtonAction: EITHER_BUTTON,
 });
 
+const DEFAULTS = createDefaultSettings();
+
 function normalizeSettings(stored: unknown): DocumentSettings {
-  const repaired = { ...createDefaultSettings(), ...(isRecord(stored) ? stored : {}) };
+  const repaired = { ...DEFAULTS, ...(isRecord(stored) ? stored : {}) };
   const button = textOf(repaired.earbudButtonAction);
   // Earbuds send either, depending on what they believe is playing.
   const isHalfOfToggle = button === 'PLAY' || button === 'PAUSE';
@@ -35,19 +39,66 @@ function normalizeSettings(stored: unknown): DocumentSettings {
   });
 }
 
+type SettingName = keyof DocumentSettings;
+
 /** Where this phone sends its record, and when it last did, is its own affair. */
-export function mergeSettings({
-  local,
-  remote,
-  newer,
-}: Omit<Sides<DocumentSettings>, 'ground'>): DocumentSettings {
-  const { serverAddress, lastSyncAt } = local;
-  return preferStored(local, { ...newer, serverAddress, lastSyncAt, ...mergedOwner(local, remote) });
+const isOfPhone = (name: SettingName) => name === 'serverAddress' || name === 'lastSyncAt';
+
+/** The changed settings, each with the time of its last change: two phones' are joined one by one. */
+export function settingsChangedAt(
+  before: DocumentSettings,
+  after: DocumentSettings,
+  at: string,
+): DocumentSettings {
+  if (after === before) return after;
+  const changed = (Object.keys(after) as SettingName[]).filter(
+    (name) => name !== 'changedAt' && !isOfPhone(name) && !isSameContent(before[name], after[name]),
+  );
+  if (changed.length === 0) return after;
+  const times = Object.fromEntries(changed.map((name) => [name, at]));
+  return { ...after, changedAt: { ...after.changedAt, ...times } };
 }
 
-export const settings: DocumentPart<DocumentSettings> = {
+/** How a setting that both phones have changed becomes one. Without a rule, the later choice counts. */
+export type SettingJoins = {
+  readonly [Name in SettingName]?: (
+    local: DocumentSettings,
+    remote: DocumentSettings,
+  ) => DocumentSettings[Name];
+};
+
+/** Each setting goes by the side that has changed it: choosing a unit here undoes nothing that was chosen there. */
+const joinSettings =
+  (joins: SettingJoins) =>
+  ({ local, remote, changedBy }: Sides<DocumentSettings>): DocumentSettings => {
+    const sides = { local, remote };
+    const changerOf = (name: SettingName) =>
+      changedBy(markOf(name, timeOf(local, name)), markOf(name, timeOf(remote, name)));
+    const chosenSide = (name: SettingName): Side => {
+      const changer = changerOf(name);
+      if (changer === 'both') return timeOf(remote, name) > timeOf(local, name) ? 'remote' : 'local';
+      // Where nobody says when, a default is nobody's choice.
+      return changer ?? (isSameContent(remote[name], DEFAULTS[name]) ? 'local' : 'remote');
+    };
+
+    const joined: Record<string, unknown> = {};
+    const changedAt: Record<string, string> = {};
+    for (const name of Object.keys({ ...remote, ...local }) as SettingName[]) {
+      const chosen = sides[chosenSide(name)];
+      const together = changerOf(name) === 'both' ? joins[name]?.(local, remote) : undefined;
+      joined[name] = together ?? chosen[name] ?? local[name];
+      if (timeOf(chosen, name)) changedAt[name] = timeOf(chosen, name);
+    }
+    const { serverAddress, lastSyncAt } = local;
+    const settings = { ...joined, changedAt, serverAddress, lastSyncAt, ...mergedOwner(local, remote) };
+    return isSameContent(local, settings) ? local : (settings as unknown as DocumentSettings);
+  };
+
+const timeOf = ({ changedAt }: DocumentSettings, name: SettingName): string => changedAt?.[name] ?? '';
+
+export const settingsPart = (joins: SettingJoins): AccountPart<DocumentSettings> => ({
   belongsTo: 'account',
   empty: createDefaultSettings,
   repair: normalizeSettings,
-  join: mergeSettings,
-};
+  join: joinSettings(joins),
+});

@@ -17,7 +17,11 @@ function openPaper() {
     }),
     openDialog: vi.fn(async () => {}),
   };
-  const sharing = { available: vi.fn(async () => true), file: vi.fn(async () => {}), text: async () => {} };
+  const sharing = {
+    available: vi.fn(async () => true),
+    file: vi.fn(async () => {}),
+    text: async () => 'shared' as const,
+  };
   const logoFile = vi.fn<() => Promise<string | null>>(async () => 'file:///cache/logo.png');
   const askServer = async () => new Response();
   const paper = createPaper({ files, printing, sharing, logoFile, askServer });

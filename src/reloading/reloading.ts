@@ -1,13 +1,26 @@
 import type { Core } from '../core/core';
-import { createAppPaper } from '../paper/paper';
+import type { SessionState } from '../core/session';
+import { createUnsavedForms } from '../core/unsaved-forms';
+import { createRetainedPdfs } from '../paper/retained-pdf';
 import { createBatchBook } from './book/batch-book';
 
 /** The batch book of the account that is signed in. */
 export function createReloading(core: Core) {
-  const { platform, documents, request, session } = core;
-  const book = createBatchBook({ ...platform, documents, request, paper: core.subject(createAppPaper) });
+  const { platform, documents, request, session, askServer } = core;
+  const paper = createRetainedPdfs({ ...platform, askServer }, 'reloading');
+  const unsavedForms = core.subject(createUnsavedForms);
+  const book = createBatchBook({ ...platform, documents, request, paper, unsavedForms });
   session.subscribe(({ verifiedAccountId }, before) => {
     if (verifiedAccountId !== before.verifiedAccountId) book.reset();
   });
-  return book;
+  const isConnected = ({ authPhase, transportOnline }: SessionState) =>
+    authPhase === 'signedIn' && transportOnline;
+  return {
+    ...book,
+    /** Photos that were taken without reception are read as soon as there is some. */
+    watch: () =>
+      session.subscribe((now, before) => {
+        if (isConnected(now) && !isConnected(before)) void book.photo.readQueued();
+      }),
+  };
 }

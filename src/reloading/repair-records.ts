@@ -3,15 +3,27 @@ import type { Stored } from '../document/repair/values';
 import { firstText } from '../shared/first-text';
 import { isRecord } from '../shared/stored-values';
 import type { ReloadBatchRow } from './batch/batch-row';
+import { RELOAD_RECORD_SCHEMA_VERSION } from './batch/batch-types';
 import { normalizeReloadRecordBatch } from './batch/repair-batch';
 import { normalizeReloadPhotoDraft, type ReloadPhotoDraft } from './photo/draft';
+import { readText } from './reading';
 
-/** Every row with its whole batch; one that gives none stays as it is stored. */
+/**
+ * Every row with its batch; one that gives none stays as it is stored. Whoever opens a batch repairs its values: to look
+ * through those of years would hold up every start.
+ */
 export const repairReloadBatches = personalListNormalizer((stored): ReloadBatchRow => {
+  if (isWholeBatch(stored.recordV2)) return stored as ReloadBatchRow;
   const recordV2 =
     normalizeReloadRecordBatch(stored.recordV2 ?? stored) ?? normalizeReloadRecordBatch(dated(stored));
   return (recordV2 ? { ...stored, recordV2 } : stored) as ReloadBatchRow;
 });
+
+const isWholeBatch = (record: unknown): boolean =>
+  isRecord(record) &&
+  record.schemaVersion === RELOAD_RECORD_SCHEMA_VERSION &&
+  Array.isArray(record.pages) &&
+  [record.id, record.loadId, record.loadedAt].every(readText);
 
 /** Older releases let the date of a batch be emptied, and its rounds must not be lost with it. */
 const dated = ({ recordV2, loadedAt, createdAt }: Stored): unknown =>

@@ -1,5 +1,6 @@
 import type { StoredRecord } from '../../document/local-data';
 import type { Stored } from '../../document/repair/values';
+import { roundTo } from '../../shared/numbers';
 import { readNumberOrNull } from '../reading';
 import { photoOf } from './artifact';
 import type { ReloadRecordBatch } from './batch-types';
@@ -62,7 +63,8 @@ function photoLink(batch: ReloadRecordBatch) {
 /** What was entered for the whole batch, else the mean of its rounds. */
 function mainValue({ cells, aggregate }: ReloadRecordBatch, key: string): number | null {
   const entered = readNumberOrNull(cells.find(({ fieldKey }) => fieldKey === key)?.proposed);
-  return entered ?? aggregate.statisticsByField[key]?.mean ?? null;
+  const mean = aggregate.statisticsByField[key]?.mean ?? null;
+  return entered ?? (mean === null ? null : roundTo(mean, 4));
 }
 
 /** The row to store for a batch, with what only the row that it replaces knows. */

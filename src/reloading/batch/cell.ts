@@ -34,6 +34,9 @@ export function isValueGiven(value: ReloadValue): boolean {
   return value !== null && value !== '' && (typeof value !== 'number' || Number.isFinite(value));
 }
 
+/** Whether anything stands there, read or typed. */
+export const isFilled = ({ raw, proposed }: ReloadCell): boolean => raw !== null || isValueGiven(proposed);
+
 export const emptyReloadCell = (fieldKey: string): ReloadCell => ({
   fieldKey,
   raw: null,

@@ -31,12 +31,17 @@ export class ReloadBatchSaveController {
   /** The stored batch that the editor's copy is based on. */
   private base: Base;
 
-  constructor({ id, updatedAt }: ReloadRecordBatch) {
+  constructor({ id, updatedAt }: Base) {
     this.base = { id, updatedAt };
   }
 
   get snapshot(): ReloadBatchSaveState {
     return { ...this.state };
+  }
+
+  /** When the stored batch was changed that the editor's copy is based on. */
+  get basedOn(): string {
+    return this.base.updatedAt;
   }
 
   markDirty(): void {

@@ -2,16 +2,21 @@ import type { DocumentStore } from '../../document/document-store';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nowIso } from '../../shared/times';
+import { normalizeReloadWorksheetTemplate, type ReloadWorksheetTemplate } from '../worksheet/template';
 import { type ReloadBatchRow, storedBatchFromRecord } from './batch-row';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch-types';
 import { normalizeReloadRecordBatch } from './repair-batch';
 
-/** The rows as the repair leaves them: all but hopeless ones hold a whole batch. */
+/** The rows as the repair leaves them: all but hopeless ones hold a batch, which `recordBatchOf` reads. */
 export const batchRows = ({ reloadBatches }: LocalData): readonly ReloadBatchRow[] =>
   reloadBatches as ReloadBatchRow[];
 
 export const findBatchRow = (document: LocalData, id: string | null): ReloadBatchRow | undefined =>
   batchRows(document).find((row) => row.id === id);
+
+/** The form that a row's batch was recorded on: to find that out, its values needn't be read. */
+export const worksheetOf = ({ recordV2 }: ReloadBatchRow): ReloadWorksheetTemplate | null =>
+  recordV2 ? normalizeReloadWorksheetTemplate(recordV2.template) : null;
 
 /** The whole batch of a row; null for a row that no repair could make sense of. */
 export const recordBatchOf = (row: ReloadBatchRow | undefined): ReloadRecordBatch | null =>

@@ -98,6 +98,32 @@ test.each([
   expect(book.photo.currentDraft()!.status).toBe('review');
 });
 
+test('a photo taken without reception is read once there is some', async () => {
+  const { book, server } = openWithForm();
+  server.read = () => {
+    throw new Error('Network request failed');
+  };
+  await book.photo.capture('camera');
+  await book.photo.readQueued();
+  expect(book.photo.currentDraft()!.status).toBe('queued');
+  server.read = () => readings('71');
+  await book.photo.readQueued();
+  expect(book.photo.currentDraft()!.status).toBe('review');
+});
+
+test('another phone’s photo is read by that phone', async () => {
+  const { book, server, files, shown } = openWithForm();
+  server.read = () => {
+    throw new Error('Network request failed');
+  };
+  await book.photo.capture('camera');
+  files.contents.clear();
+  await book.photo.readQueued();
+  await book.photo.retry();
+  expect(shown).toMatchObject([{ message: expect.stringContaining('phone that took it') }]);
+  expect(book.photo.currentDraft()!.status).toBe('queued');
+});
+
 test('a photo whose reading was cut off by the end of the app can be tried again', async () => {
   const { book, documents, server } = openWithForm();
   const during: unknown[] = [];

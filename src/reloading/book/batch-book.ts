@@ -1,3 +1,4 @@
+import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
@@ -5,7 +6,12 @@ import type { Timers } from '../../shared/timers';
 import { nowIso } from '../../shared/times';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
-import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
+import {
+  type BatchEditor,
+  type BatchProblems,
+  createBatchEditor,
+  hasKeptEdits,
+} from '../editor/batch-editor';
 import { entryProblems } from '../editor/entry-form';
 import { reviewProblems } from '../editor/review-form';
 import { createReloadingExports, type ExportPorts } from '../exports';
@@ -13,12 +19,14 @@ import { rowsForReloadPhotoDraft } from '../photo/draft';
 import type { WorksheetBuilderResult } from '../worksheet/builder';
 import { resolveReloadWorksheetRevision } from '../worksheet/revisions';
 import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
+import { isSameReloadWorksheet } from '../worksheet/template';
 import { CLEAR_DESK, createDesk } from './desk';
 import { newWorksheetBatch } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
 import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
 
-export type BatchBookPorts = ExportPorts & PhotoDeskPorts & { documents: DocumentStore; timers: Timers };
+export type BatchBookPorts = ExportPorts &
+  PhotoDeskPorts & { documents: DocumentStore; timers: Timers; unsavedForms: UnsavedForms };
 
 /** Values that came from a photo are reviewed, all others are typed. */
 const problemsOf: BatchProblems = (state) =>
@@ -40,18 +48,23 @@ export function createBatchBook(ports: BatchBookPorts) {
 
     /** Another account's record was opened. */
     reset(): void {
+      for (const editor of editors.values()) editor.end();
       editors.clear();
       desk.setState(CLEAR_DESK);
     },
 
     /** A batch's one editor: unsaved edits are still there when the batch is opened again. */
-    editorOf(batchId: string): BatchEditor | undefined {
+    editorOf(batchId: string | null): BatchEditor | undefined {
+      if (batchId === null) return undefined;
       const batch = findRecordBatch(documents.latest(), batchId);
       if (batch && !editors.has(batchId)) {
-        editors.set(batchId, createBatchEditor(documents, batch, problemsOf));
+        editors.set(batchId, createBatchEditor(ports, batch, problemsOf));
       }
       return editors.get(batchId);
     },
+
+    /** Edits that the app's end cut off: they are there when the batch is opened. */
+    hasUnsavedEdits: (batchId: string): boolean => hasKeptEdits(ports.unsavedForms, batchId),
 
     openBatch(batchId: string): void {
       const batch = findRecordBatch(documents.latest(), batchId);
@@ -81,12 +94,12 @@ export function createBatchBook(ports: BatchBookPorts) {
       openForEntry(batch.id);
     },
 
-    /** True: the form was saved as a batch, which is now open. */
-    saveQuickBatch(form: QuickForm): boolean {
+    /** True: the form was saved as a batch, which is now open. Else the user is told why, and then led to `mend` it. */
+    saveQuickBatch(form: QuickForm, mend?: () => void): boolean {
       const load = activeLoad(documents.latest());
       const refusal = quickBatchRefusal(form, load);
       if (refusal || !load) {
-        if (refusal) dialogs.show(refusal);
+        if (refusal) dialogs.show({ ...refusal, buttons: [{ label: 'OK', onPress: mend }] });
         return false;
       }
       const batch = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
@@ -100,9 +113,12 @@ export function createBatchBook(ports: BatchBookPorts) {
 
     /** The next photo shows this batch's form and goes into it. */
     choosePhotoTarget(batchId: string): void {
-      const batch = findRecordBatch(documents.latest(), batchId);
+      const document = documents.latest();
+      const batch = findRecordBatch(document, batchId);
       if (!batch) return;
-      documents.update((document) => withCurrentWorksheet(document, batch.template));
+      if (!isSameReloadWorksheet(currentWorksheet(document), batch.template)) {
+        documents.update((current) => withCurrentWorksheet(current, batch.template));
+      }
       desk.setState({ photoTargetBatchId: batchId });
     },
 

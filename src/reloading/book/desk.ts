@@ -11,8 +11,8 @@ export interface DeskState {
   photoTargetBatchId: string | null;
   entryBatchId: string | null;
   reviewBatchId: string | null;
-  /** The photo that the server is reading. */
-  extractingDraftId: string | null;
+  /** The photos that the server is reading. */
+  extractingDraftIds: readonly string[];
   /** The long action that is under way, in the user's words; nothing else starts beside it. */
   underWay: string | null;
 }
@@ -22,7 +22,7 @@ export const CLEAR_DESK: DeskState = {
   photoTargetBatchId: null,
   entryBatchId: null,
   reviewBatchId: null,
-  extractingDraftId: null,
+  extractingDraftIds: [],
   underWay: null,
 };
 

@@ -6,8 +6,7 @@ import { activeLoad } from '../../records/active-pair';
 import { remembered } from '../../shared/remembered';
 import { compareText } from '../../shared/text-order';
 import type { ReloadBatchRow } from '../batch/batch-row';
-import type { ReloadRecordBatch } from '../batch/batch-types';
-import { batchRows, findRecordBatch, recordBatchOf } from '../batch/stored-batches';
+import { batchRows, worksheetOf } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
 import { photoDrafts } from '../photo/stored-drafts';
 import { currentWorksheet } from '../worksheet/settings';
@@ -31,20 +30,14 @@ export function activeBatches(document: LocalData): ReloadBatchRow[] {
 export function matchingBatches(document: LocalData): ReloadBatchRow[] {
   const current = currentWorksheet(document);
   return activeBatches(document).filter((row) => {
-    const batch = recordBatchOf(row);
-    return batch && isSameReloadWorksheet(batch.template, current);
+    const template = worksheetOf(row);
+    return template && isSameReloadWorksheet(template, current);
   });
 }
 
 /** The batch that the next photo is for; none when it doesn't show the current form. */
 export const photoDestination = (document: LocalData, batchId: string | null): ReloadBatchRow | undefined =>
   matchingBatches(document).find(({ id }) => id === batchId);
-
-/** A batch that was opened, as long as its load is the active one. */
-export function openedBatch(document: LocalData, batchId: string | null): ReloadRecordBatch | null {
-  const batch = findRecordBatch(document, batchId);
-  return batch && batch.loadId === activeLoad(document)?.id ? batch : null;
-}
 
 /** Of the active load, or of all loads when none is active. */
 export function trashedBatches(document: LocalData): ReloadBatchRow[] {
@@ -67,10 +60,17 @@ function ownDrafts(document: LocalData): ReloadPhotoDraft[] {
 export const trashedPhotoDrafts = (document: LocalData): ReloadPhotoDraft[] =>
   ownDrafts(document).filter(isTrashed);
 
+/** Those that wait for the server, whichever load they are for. */
+export const queuedPhotoDrafts = (document: LocalData): ReloadPhotoDraft[] =>
+  ownDrafts(document).filter((draft) => draft.status === 'queued' && isPersonalItemVisible(draft));
+
 /** The photo to work on: the selected one, else the newest of the active load that isn't in a batch yet. */
 export function currentReloadPhotoDraft(
   document: LocalData,
-  { selectedPhotoDraftId, extractingDraftId }: Pick<DeskState, 'selectedPhotoDraftId' | 'extractingDraftId'>,
+  {
+    selectedPhotoDraftId,
+    extractingDraftIds,
+  }: Pick<DeskState, 'selectedPhotoDraftId' | 'extractingDraftIds'>,
 ): ReloadPhotoDraft | undefined {
   const load = activeLoad(document);
   const open = ownDrafts(document).filter(
@@ -78,7 +78,7 @@ export function currentReloadPhotoDraft(
   );
   const draft = open.find(({ id }) => id === selectedPhotoDraftId) ?? open[0];
   const isUnfinished = draft?.status === 'captured' || draft?.status === 'extracting';
-  return isUnfinished && draft.id !== extractingDraftId ? interrupted(draft) : draft;
+  return isUnfinished && !extractingDraftIds.includes(draft.id) ? interrupted(draft) : draft;
 }
 
 /** Nobody is reading this photo any more: the app ended meanwhile. So it can be tried again. */

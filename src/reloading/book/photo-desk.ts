@@ -1,5 +1,6 @@
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
+import type { Files } from '../../platform/files';
 import type { PhotoSource } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
@@ -10,7 +11,7 @@ import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../photo/draft';
 import { type ExtractionPorts, requestPhotoExtraction } from '../photo/extract';
 import { UNMATCHED_FORM } from '../photo/extraction-outcome';
 import type { ImportOptions } from '../photo/import-reading';
-import { withDraftChanged } from '../photo/stored-drafts';
+import { findPhotoDraft, withDraftChanged } from '../photo/stored-drafts';
 import { batchOfPhotoTable } from '../photo/table-batch';
 import { cellEdited, photoTableRefusal, rowsChanged } from '../photo/table-edits';
 import {
@@ -22,17 +23,19 @@ import { knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet } from '../worksheet/template';
 import type { Desk } from './desk';
 import { planWorksheetImport, withWorksheetImported } from './import-worksheet';
-import { currentReloadPhotoDraft, photoDestination } from './lists';
+import { currentReloadPhotoDraft, photoDestination, queuedPhotoDrafts } from './lists';
 
 export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'files'> {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
-  files: CapturePorts['files'] & ExtractionPorts['files'];
+  files: CapturePorts['files'] & ExtractionPorts['files'] & Pick<Files, 'info'>;
   dialogs: Dialogs;
 }
 
+const ELSEWHERE = 'This photo is on the phone that took it. Have it read there.';
+
 /** What can be done with the photo of a form, from taking it to the batch that its values go into. */
 export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
-  const { documents, dialogs } = ports;
+  const { documents, dialogs, files } = ports;
   const currentDraft = () => currentReloadPhotoDraft(documents.latest(), desk.getState());
 
   function change(changes: (draft: ReloadPhotoDraft) => Partial<ReloadPhotoDraft>): void {
@@ -41,13 +44,17 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
   }
 
   async function extract(draftId: string, skipQrResolution = false): Promise<void> {
-    desk.setState({ extractingDraftId: draftId });
+    const others = () => desk.getState().extractingDraftIds.filter((id) => id !== draftId);
+    desk.setState({ extractingDraftIds: [...others(), draftId] });
     try {
       await requestPhotoExtraction(ports, draftId, skipQrResolution);
     } finally {
-      desk.setState({ extractingDraftId: null });
+      desk.setState({ extractingDraftIds: others() });
     }
   }
+
+  /** The other phones know of a photo, but only the one that took it has it. */
+  const isHere = async ({ localImageUri }: ReloadPhotoDraft) => (await files.info(localImageUri)).exists;
 
   const readAgain = (skipQrResolution: boolean) => {
     const draft = currentDraft();
@@ -56,7 +63,11 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       failed: 'Reloading photo failed',
       otherwise: 'Photo extraction failed.',
     };
-    return draft ? desk.perform(action, () => extract(draft.id, skipQrResolution)) : Promise.resolve();
+    if (!draft) return Promise.resolve();
+    return desk.perform(action, async () => {
+      if (!(await isHere(draft))) throw new Error(ELSEWHERE);
+      await extract(draft.id, skipQrResolution);
+    });
   };
 
   /** Asks first when values that were confirmed would give way to the photo's. */
@@ -116,6 +127,16 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
           await extract(draftId);
         },
       ),
+
+    /** The server can be reached again: reads what has waited for it, while the user works on. */
+    async readQueued(): Promise<void> {
+      if (desk.getState().extractingDraftIds.length > 0) return;
+      for (const draft of queuedPhotoDrafts(documents.latest())) {
+        if (!(await isHere(draft))) continue;
+        await extract(draft.id);
+        if (findPhotoDraft(documents.latest(), draft.id)?.status === 'queued') return;
+      }
+    },
 
     retry: () => readAgain(false),
     readWithChosenForm: () => readAgain(true),

@@ -1,49 +1,59 @@
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { localDateOnly } from '../../shared/times';
+import {
+  type FormLine,
+  formProblems,
+  mayBeBlank,
+  type NumberLimits,
+  numberField,
+  textField,
+} from '../../ui/form/fields';
+import { notANumber } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
-
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
-interface QuickField {
-  label: string;
-  unit?: 'gr' | 'mm';
-  keyboard?: 'decimal' | 'digits';
-  multiline?: boolean;
+/** Strict, as the worksheets are: "41 5" and "4e1" are no charges. */
+const read = (label: string) => (typed: string) => {
+  const value = readNumber(typed);
+  if (value === null) throw new Error(notANumber(label));
+  return value;
+};
+
+interface QuickNumber extends NumberLimits {
+  suffix?: 'gr' | 'mm';
   /** The worksheet's field that takes the number. */
   fieldKey?: string;
 }
 
-const measurement = (label: string, fieldKey: string): QuickField => ({
-  label,
-  unit: 'mm',
-  keyboard: 'decimal',
+const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look }: QuickNumber) => ({
+  ...mayBeBlank({ ...numberField(key, label, look), read: read(label) }, null),
   fieldKey,
 });
 
-/** The quick form, in its order: one line of values for a whole batch. */
-export const QUICK_FIELDS = {
-  date: { label: 'Date loaded' },
-  lot: { label: 'Lot / batch' },
-  rounds: { label: 'Rounds', keyboard: 'digits' },
-  charge: { label: 'Powder charge', unit: 'gr', keyboard: 'decimal', fieldKey: 'powder_charge' },
-  coal: measurement('COAL', 'coal'),
-  cbto: measurement('CBTO', 'cbto'),
-  bump: measurement('Shoulder bump', 'shoulder_bump'),
-  tension: measurement('Neck tension', 'neck_tension'),
-  caseLength: measurement('Case length', 'case_length'),
-  anneal: { label: 'Anneal cycle', keyboard: 'digits', fieldKey: 'anneal_cycle' },
-  notes: { label: 'Measurements and notes', multiline: true },
-} as const satisfies Record<string, QuickField>;
+const FIELDS = [
+  textField('date', 'Date loaded'),
+  textField('lot', 'Lot / batch'),
+  number('rounds', 'Rounds', { whole: true, min: 0 }),
+  number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
+  number('coal', 'COAL', { suffix: 'mm', fieldKey: 'coal' }),
+  number('cbto', 'CBTO', { suffix: 'mm', fieldKey: 'cbto' }),
+  number('bump', 'Shoulder bump', { suffix: 'mm', fieldKey: 'shoulder_bump' }),
+  number('tension', 'Neck tension', { suffix: 'mm', fieldKey: 'neck_tension' }),
+  number('caseLength', 'Case length', { suffix: 'mm', fieldKey: 'case_length' }),
+  number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
+  textField('notes', 'Measurements and notes', { multiline: true }),
+] as const;
 
-export type QuickForm = Record<keyof typeof QUICK_FIELDS, string>;
+/** The quick form: one line of values for a whole batch. */
+export const QUICK_LINES: readonly FormLine[] = [FIELDS.slice(0, -1), FIELDS.at(-1)!];
 
-const FIELDS = Object.entries(QUICK_FIELDS) as [keyof QuickForm, QuickField][];
+export type QuickForm = Record<(typeof FIELDS)[number]['key'], string>;
 
 export function emptyForm(load: LoadProfile | undefined, today = localDateOnly()): QuickForm {
-  const blank = Object.fromEntries(FIELDS.map(([name]) => [name, ''])) as QuickForm;
+  const blank = Object.fromEntries(FIELDS.map(({ key }) => [key, ''])) as QuickForm;
   return { ...blank, date: today, charge: String(load?.powderChargeGrains || '') };
 }
 
@@ -64,15 +74,9 @@ export function quickBatchRefusal(form: QuickForm, load: LoadProfile | undefined
     return { title: 'Lot required', message: 'Give this reloading batch a lot or batch name.' };
   }
   if (!form.date.trim()) return { title: 'Date required', message: 'Enter the date on which you loaded it.' };
-  const unreadable = FIELDS.find(
-    ([name, { keyboard }]) => keyboard && form[name].trim() && readNumber(form[name]) === null,
-  );
-  if (!unreadable) return undefined;
-  const [name, { label }] = unreadable;
-  return {
-    title: `Check ${label}`,
-    message: `${label} must be a valid number: "${form[name].trim()}" is none.`,
-  };
+  const [unreadable] = formProblems(FIELDS, form);
+  const field = FIELDS.find(({ key }) => key === unreadable?.key);
+  return field && { title: `Check ${field.label}`, message: unreadable!.message };
 }
 
 /** The batch of a form that nothing refuses. */
@@ -91,8 +95,9 @@ export function quickBatch(
     template: QUICK_BATCH_TEMPLATE,
     createdAt: at,
   });
-  const entered = FIELDS.reduce((current, [name, { fieldKey }]) => {
-    const value = fieldKey ? readNumber(form[name]) : null;
+  const entered = FIELDS.reduce<ReloadRecordBatch>((current, field) => {
+    const fieldKey = 'fieldKey' in field && field.fieldKey;
+    const value = readNumber(form[field.key]);
     return fieldKey && value !== null ? enterReloadBatchNumber(current, fieldKey, value) : current;
   }, batch);
   return { ...entered, updatedAt: at };

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { memoryForms } from '../../testing/memory-forms';
 import { findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
@@ -18,12 +19,19 @@ const quantity = headerInput(ENTRY_HEADER, 'intendedRoundCount');
 function open(problems: BatchProblems = entryProblems) {
   const { documents, refuseWrites } = reloadersDocuments([newBatch()]);
   const stored = () => findRecordBatch(documents.latest(), 'reload-1')!;
-  const editor = createBatchEditor(documents, stored(), problems);
+  const unsavedForms = memoryForms();
+  const editor = createBatchEditor({ documents, unsavedForms }, stored(), problems);
   onTestFinished(editor.open());
   return {
     editor,
     documents,
     stored,
+    /** The app ends and is opened again. */
+    reopen() {
+      const reopened = createBatchEditor({ documents, unsavedForms }, stored(), problems);
+      onTestFinished(reopened.open());
+      return reopened;
+    },
     refuseWrites,
     text: (input: BatchInput) => inputText(editor.getState(), input),
     /** Another phone's version comes in. */
@@ -128,4 +136,16 @@ test('a file is added once, to the batch as it is stored by now', () => {
   recordBatchArtifact(documents, 'reload-1', report);
   recordBatchArtifact(documents, 'reload-1', { ...report, id: 'again' });
   expect(stored()).toMatchObject({ notes: 'newer', artifactRefs: [report] });
+});
+
+test('edits that the app’s end cut off are back, and give way to nothing that came meanwhile', async () => {
+  const { editor, arrive, reopen } = open();
+  editor.type(coal, '71.2');
+  const reopened = reopen();
+  expect(cellOfRound(reopened.getState().batch, 1).proposed).toBe(71.2);
+  expect(reopened.getState().save).toMatchObject({ dirty: true, conflict: false });
+  arrive('theirs');
+  expect(reopen().getState().save.conflict).toBe(true);
+  await reopened.reload();
+  expect(reopen().getState().save.dirty).toBe(false);
 });

@@ -1,7 +1,10 @@
 import { createStore } from 'zustand/vanilla';
+import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
+import { isRecord, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
+import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
 import type { BatchInput } from './inputs';
@@ -33,21 +36,46 @@ export const inputProblem = (state: BatchEditorState, input: BatchInput): string
 /** What keeps a batch from being saved, as sentences for the user. */
 export type BatchProblems = (state: BatchEditorState) => string[];
 
+export interface BatchEditorPorts {
+  documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'commit'>;
+  /** Keeps the edits when the app ends before they are saved. */
+  unsavedForms: UnsavedForms;
+}
+
+const keptName = (batchId: string): string => `reload-batch ${batchId}`;
+
+export const hasKeptEdits = (unsavedForms: UnsavedForms, batchId: string): boolean =>
+  unsavedForms.read(keptName(batchId)) !== undefined;
+
+function keptEdits(kept: unknown): { basedOn: string; batch: ReloadRecordBatch } | null {
+  const batch = isRecord(kept) ? normalizeReloadRecordBatch(kept.batch) : null;
+  return batch && { basedOn: textOf((kept as { basedOn?: unknown }).basedOn), batch };
+}
+
 /**
  * The editor of one batch, for entry as for review: it holds the working copy, saves it, takes in what arrives from
  * elsewhere, and stops before one version would replace another unseen.
  */
 export function createBatchEditor(
-  documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'commit'>,
+  { documents, unsavedForms }: BatchEditorPorts,
   opened: ReloadRecordBatch,
   problemsOf: BatchProblems,
 ) {
-  const controller = new ReloadBatchSaveController(opened);
+  const name = keptName(opened.id);
+  const kept = keptEdits(unsavedForms.read(name));
+  const controller = new ReloadBatchSaveController({
+    id: opened.id,
+    updatedAt: kept?.basedOn ?? opened.updatedAt,
+  });
+  if (kept) controller.markDirty();
   const store = createStore<BatchEditorState>(() => ({
-    batch: opened,
+    batch: kept?.batch ?? opened,
     save: controller.snapshot,
     typed: new Map(),
   }));
+  store.subscribe(({ batch, save }) =>
+    unsavedForms.keep(name, save.dirty ? { basedOn: controller.basedOn, batch } : null),
+  );
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
   const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
@@ -57,6 +85,11 @@ export function createBatchEditor(
     const arrived = stored && controller.receiveExternal(stored);
     show(arrived ? { batch: arrived } : {});
   }
+
+  // Also while it is off the screen: it must show at once what is there when it comes back.
+  const stopListening = documents.subscribe(({ document }, before) => {
+    if (document.reloadBatches !== before.document.reloadBatches) takeStored();
+  });
 
   function edit(edited: ReloadRecordBatch, typed = store.getState().typed): void {
     controller.markDirty();
@@ -104,20 +137,18 @@ export function createBatchEditor(
       await controller.settled();
       const stored = storedBatch();
       if (stored) show({ batch: controller.reloadExternal(stored), typed: new Map() });
+      else unsavedForms.keep(name, null);
     },
 
     /** For as long as the editor is on the screen; call what it returns when it goes. */
     open(): () => void {
       controller.mount();
       takeStored();
-      const stopListening = documents.subscribe(({ document }, before) => {
-        if (document.reloadBatches !== before.document.reloadBatches) takeStored();
-      });
-      return () => {
-        stopListening();
-        controller.unmount();
-      };
+      return () => controller.unmount();
     },
+
+    /** Nobody will open it again. */
+    end: stopListening,
   };
 }
 

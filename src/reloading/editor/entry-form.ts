@@ -1,4 +1,4 @@
-import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
+import type { ReloadRecordBatch, ReloadWorksheetPage } from '../batch/batch-types';
 import type { ReloadCell } from '../batch/cell';
 import {
   manualReloadCellText,
@@ -18,6 +18,7 @@ import {
   numberProblem,
   pageReferenceInput,
   placeKey,
+  type RoundPlace,
   roundReferenceInput,
   textInput,
 } from './inputs';
@@ -46,10 +47,10 @@ export const ENTRY_HEADER: readonly BatchInput[] = [
   { ...textInput('notes', 'Batch notes'), multiline: true },
 ];
 
-export const entryPageInput = (page: ReloadWorksheetPage): BatchInput =>
+export const entryPageInput = (page: Pick<ReloadWorksheetPage, 'pageIndex'>): BatchInput =>
   pageReferenceInput(page, `Page ${page.pageIndex} reference (optional)`);
 
-export const entryRoundInput = (row: ReloadRoundRow): BatchInput =>
+export const entryRoundInput = (row: RoundPlace): BatchInput =>
   roundReferenceInput(row, 'Round reference (optional)');
 
 /** A measurement of a round, or of the whole batch. */
@@ -71,7 +72,7 @@ export function roundsOfPage({ pageIndex }: ReloadWorksheetPage): [first: number
   return [last - RELOAD_WORKSHEET_ROWS_PER_PAGE + 1, last];
 }
 
-export const roundNumber = ({ pageIndex, rowIndex }: ReloadRoundRow): number =>
+export const roundNumber = ({ pageIndex, rowIndex }: RoundPlace): number =>
   (pageIndex - 1) * RELOAD_WORKSHEET_ROWS_PER_PAGE + rowIndex + 1;
 
 export function entryProblems(state: BatchEditorState): string[] {

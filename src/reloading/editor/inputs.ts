@@ -1,7 +1,7 @@
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import type { ReloadCell } from '../batch/cell';
+import { isFilled, type ReloadCell } from '../batch/cell';
 import { withLoadedAt } from '../batch/create-batch';
 import { readTextOrNull } from '../reading';
 
@@ -66,7 +66,10 @@ export const batchReferenceInput = (label: string): BatchInput => ({
   enter: (batch, typed) => ({ ...batch, handwrittenBatchNumber: readTextOrNull(typed) }),
 });
 
-export const pageReferenceInput = ({ pageIndex }: ReloadWorksheetPage, label: string): BatchInput => ({
+export const pageReferenceInput = (
+  { pageIndex }: Pick<ReloadWorksheetPage, 'pageIndex'>,
+  label: string,
+): BatchInput => ({
   key: `page ${pageIndex}`,
   label,
   text: (batch) => batch.pages[pageIndex - 1]?.handwrittenPageNumber ?? '',
@@ -75,7 +78,7 @@ export const pageReferenceInput = ({ pageIndex }: ReloadWorksheetPage, label: st
 });
 
 export const roundReferenceInput = (
-  { pageIndex, rowIndex }: ReloadRoundRow,
+  { pageIndex, rowIndex }: RoundPlace,
   label: string,
   fullName?: string,
 ): BatchInput => ({
@@ -92,6 +95,9 @@ export const roundReferenceInput = (
     })),
 });
 
+export const isRoundBlank = (batch: ReloadRecordBatch, { pageIndex, rowIndex }: RoundPlace): boolean =>
+  !rowAt(batch, pageIndex, rowIndex)?.cells.some(isFilled);
+
 const rowAt = ({ pages }: ReloadRecordBatch, pageIndex: number, rowIndex: number) =>
   pages[pageIndex - 1]?.rows[rowIndex];
 
@@ -105,7 +111,8 @@ const withPage = (
 });
 
 /** Where a cell is: in a round, or among the values of the whole batch. */
-export type CellPlace = Pick<ReloadRoundRow, 'pageIndex' | 'rowIndex'> | null;
+export type RoundPlace = Pick<ReloadRoundRow, 'pageIndex' | 'rowIndex'>;
+export type CellPlace = RoundPlace | null;
 
 export const placeKey = (place: CellPlace, fieldKey: string): string =>
   place ? `${place.pageIndex}.${place.rowIndex} ${fieldKey}` : `batch ${fieldKey}`;

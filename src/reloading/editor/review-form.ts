@@ -1,6 +1,6 @@
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
+import type { ReloadRecordBatch, ReloadWorksheetPage } from '../batch/batch-types';
 import type { ReloadCell, ReloadCellPatch, ReloadReview } from '../batch/cell';
 import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-cells';
 import type { ReloadWorksheetField } from '../worksheet/fields';
@@ -15,6 +15,7 @@ import {
   numberProblem,
   pageReferenceInput,
   placeKey,
+  type RoundPlace,
   roundReferenceInput,
   textInput,
 } from './inputs';
@@ -32,10 +33,10 @@ export const REVIEW_HEADER: readonly BatchInput[] = [
   { ...textInput('notes', 'BATCH NOTES'), multiline: true },
 ];
 
-export const reviewPageInput = (page: ReloadWorksheetPage): BatchInput =>
+export const reviewPageInput = (page: Pick<ReloadWorksheetPage, 'pageIndex'>): BatchInput =>
   pageReferenceInput(page, `Handwritten page number - sheet ${page.pageIndex}`);
 
-export const reviewRoundInput = (row: ReloadRoundRow): BatchInput =>
+export const reviewRoundInput = (row: RoundPlace): BatchInput =>
   roundReferenceInput(
     row,
     'HANDWRITTEN ROUND NO.',

@@ -55,6 +55,7 @@ test('values fill the first blank page and count only after their review', () =>
 });
 
 test('a page with a number goes to that page, or to a new one', () => {
+  expect(apply(newBatch(), reading(['71'], { handwrittenPageNumber: '1' })).pages).toHaveLength(1);
   const second = apply(newBatch(), reading(['71'], { handwrittenPageNumber: '2' }));
   expect(second.pages.map(({ handwrittenPageNumber }) => handwrittenPageNumber)).toEqual([null, '2']);
   expect(apply(second, reading(['72'], { handwrittenPageNumber: '2' })).pages).toHaveLength(2);
@@ -64,20 +65,19 @@ test('a second photo leaves alone what it couldn’t read, and what it confirms'
   const page = { handwrittenPageNumber: '1' };
   const first = apply(newBatch(), reading(['71', '72', '73'], page));
   const reviewed = [0, 1, 2].reduce(
-    (batch, rowIndex) =>
-      updateReloadRecordCell(batch, { ...FIRST, pageIndex: 2, rowIndex }, { review: 'approved' }),
+    (batch, rowIndex) => updateReloadRecordCell(batch, { ...FIRST, rowIndex }, { review: 'approved' }),
     first,
   );
   const again = reading([null, '72', '75'], page);
   const replaced = apply(reviewed, again);
-  expect([13, 14, 15].map((round) => cellOfRound(replaced, round))).toMatchObject([
+  expect([1, 2, 3].map((round) => cellOfRound(replaced, round))).toMatchObject([
     { proposed: 71, review: 'approved' },
     { proposed: 72, review: 'approved' },
     { proposed: 75, review: 'unreviewed' },
   ]);
   expect(countReplacedValues(reviewed, replaced)).toBe(1);
   const kept = apply(reviewed, again, { keepCounted: true });
-  expect(cellOfRound(kept, 15)).toMatchObject({ proposed: 73, review: 'approved' });
+  expect(cellOfRound(kept, 3)).toMatchObject({ proposed: 73, review: 'approved' });
   expect(countReplacedValues(reviewed, kept)).toBe(0);
 });
 

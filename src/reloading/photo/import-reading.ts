@@ -1,7 +1,7 @@
 import { nowIso } from '../../shared/times';
 import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import { isCounted, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
+import { isCounted, isFilled, patchReloadCell, type ReloadCell } from '../batch/cell';
 import { appendIndividualRoundsPage } from '../batch/create-batch';
 import type {
   ReloadWorksheetPhotoCell,
@@ -39,16 +39,25 @@ function withPageFilled(
   { handwrittenPageNumber, rows: readRows }: ReloadWorksheetPhotoExtraction,
   options: ImportOptions,
 ): ReloadRecordBatch {
-  const isItsPage = (page: ReloadWorksheetPage) =>
-    handwrittenPageNumber ? page.handwrittenPageNumber === handwrittenPageNumber : isPageBlank(page);
-  const withRoom = batch.pages.some(isItsPage) ? batch : appendIndividualRoundsPage(batch);
-  const target = withRoom.pages.find(isItsPage) ?? withRoom.pages.at(-1);
+  const place = pageFor(batch, handwrittenPageNumber);
+  const withRoom = place ? batch : appendIndividualRoundsPage(batch);
+  const target = place ?? withRoom.pages.at(-1);
   const fill = (page: ReloadWorksheetPage): ReloadWorksheetPage => ({
     ...page,
     handwrittenPageNumber: handwrittenPageNumber ?? page.handwrittenPageNumber,
     rows: page.rows.map((row, i) => withRowRead(row, readRows[i], options)),
   });
   return { ...withRoom, pages: withRoom.pages.map((page) => (page === target ? fill(page) : page)) };
+}
+
+/** The sheet of that number, else a blank page that could be it: a new batch begins with a blank sheet 1. */
+function pageFor({ pages }: ReloadRecordBatch, sheetNumber: string | null): ReloadWorksheetPage | undefined {
+  const blank = pages.filter(isPageBlank);
+  if (!sheetNumber) return blank[0];
+  return (
+    pages.find((page) => page.handwrittenPageNumber === sheetNumber) ??
+    blank.find((page) => !page.handwrittenPageNumber && String(page.pageIndex) === sheetNumber)
+  );
 }
 
 const isPageBlank = ({ rows }: ReloadWorksheetPage): boolean =>
@@ -75,8 +84,6 @@ function withReadings(cells: Cells, row: ReloadWorksheetPhotoRow | undefined, op
     return patchReloadCell(cell, { raw, proposed, confidence, review, warnings });
   });
 }
-
-const isFilled = ({ raw, proposed }: ReloadCell): boolean => raw !== null || isValueGiven(proposed);
 
 /** A place that the server couldn't read says nothing about the value that stands there. */
 function staysAsItIs(

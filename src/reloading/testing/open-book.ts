@@ -1,6 +1,7 @@
 import type { DialogRequest } from '../../platform/dialogs';
 import { systemTimers } from '../../shared/timers';
 import { memoryFiles } from '../../testing/memory-files';
+import { memoryForms } from '../../testing/memory-forms';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createBatchBook } from '../book/batch-book';
 import { reloadersDocuments } from './documents';
@@ -20,8 +21,13 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
     documents,
     files,
     timers: systemTimers,
+    unsavedForms: memoryForms(),
     dialogs: { show: (request) => shown.push(request) },
-    sharing: { available: async () => true, file: async (uri) => void sent.push(uri), text: async () => {} },
+    sharing: {
+      available: async () => true,
+      file: async (uri) => void sent.push(uri),
+      text: async () => 'shared' as const,
+    },
     paper: {
       async createRetainedFixedTargetPdf({ fileName, html }) {
         const uri = files.documents + fileName;

@@ -1,0 +1,49 @@
+import { remembered } from '../../shared/remembered';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import { hasImportedReloadEvidence } from '../batch/manual-entry';
+import { shortDecimal } from '../batch/statistics-table';
+import { recordBatchOf } from '../batch/stored-batches';
+import type { ReloadWorksheetLayout, ReloadWorksheetTemplate } from '../worksheet/template';
+
+export const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
+  basic_summary: 'BASIC BATCH',
+  individual_rounds: 'INDIVIDUAL ROUNDS',
+};
+
+export const formLine = ({ name, revision, layout }: ReloadWorksheetTemplate): string =>
+  `${name} · R${revision} · ${LAYOUT_NAMES[layout]}`;
+
+/** What a batch is called in lists: its number, or its lot when it has no worksheet. */
+export const batchName = (row: ReloadBatchRow): string =>
+  (recordBatchOf(row)?.displayNumber || row.lot) + (row.copyOf ? ' (copy)' : '');
+
+export interface BatchCardTexts {
+  title: string;
+  lines: readonly string[];
+  notes: string;
+  /** How it opens; null for a row that no repair could make a batch of. */
+  opensFor: 'entry' | 'review' | null;
+}
+
+const shown = (length: number | null): string => shortDecimal(length ?? null, 4);
+
+/** Long batches have thousands of values to look through, and lists are drawn often. */
+export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts => {
+  const batch = recordBatchOf(row);
+  const { rounds, charge } = batch
+    ? {
+        rounds: batch.intendedRoundCount ?? 'Not recorded',
+        charge: batch.powderChargeGrains ?? 'Not recorded',
+      }
+    : { rounds: row.rounds, charge: row.powderChargeGrains };
+  return {
+    title: batchName(row),
+    lines: [
+      ...(batch?.lot ? [batch.lot] : []),
+      `${row.loadedAt} | ${rounds} rounds | ${charge} gr`,
+      `COAL ${shown(row.coalMm)} | CBTO ${shown(row.cbtoMm)} | bump ${shown(row.shoulderBumpMm)} mm`,
+    ],
+    notes: row.notes,
+    opensFor: batch && (hasImportedReloadEvidence(batch) ? 'review' : 'entry'),
+  };
+});

@@ -1,0 +1,55 @@
+import { Text, View } from 'react-native';
+import { useSubject } from '../../core/core-context';
+import { Button, buttonStyles } from '../../ui/Button';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import { batchCardTexts } from '../book/card-texts';
+import { createReloading } from '../reloading';
+import type { ItemActions } from './item-actions';
+import { reloadingStyles as styles } from './styles';
+
+interface BatchCardProps extends ItemActions {
+  row: ReloadBatchRow;
+}
+
+export function BatchCard({ row, onLifecycle }: BatchCardProps) {
+  const { openBatch, choosePhotoTarget, hasUnsavedEdits } = useSubject(createReloading);
+  const { title, lines, notes, opensFor } = batchCardTexts(row);
+  return (
+    <View style={cardStyles.recordCard} testID={`reload-batch-${row.id}`}>
+      <Text accessibilityRole="header" style={textStyles.cardTitle}>
+        {title}
+      </Text>
+      {lines.map((line) => (
+        <Text key={line} style={textStyles.cardBody}>
+          {line}
+        </Text>
+      ))}
+      {notes !== '' && <Text style={textStyles.smallMuted}>{notes}</Text>}
+      {hasUnsavedEdits(row.id) && (
+        <Text style={styles.unsaved}>UNSAVED CHANGES · Open the batch to save them.</Text>
+      )}
+      {opensFor && (
+        <View style={buttonStyles.buttonRow}>
+          <Button
+            label={opensFor === 'review' ? 'REVIEW PHOTO VALUES' : 'EDIT IN APP'}
+            onPress={() => openBatch(row.id)}
+            style={buttonStyles.buttonGrow}
+          />
+          <Button
+            label="PHOTO TARGET"
+            onPress={() => choosePhotoTarget(row.id)}
+            style={buttonStyles.buttonGrow}
+            variant="secondary"
+          />
+        </View>
+      )}
+      <Button
+        label="DELETE BATCH (MOVE TO TRASH)"
+        onPress={() => onLifecycle({ kind: 'reloadBatch', id: row.id }, 'trash')}
+        variant="ghost"
+      />
+    </View>
+  );
+}

@@ -1,0 +1,116 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { expect, onTestFinished, test } from 'vitest';
+import { createCore } from '../../core/core';
+import { CoreContext } from '../../core/core-context';
+import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
+import { accountLocalDataKey } from '../../document/storage/document-storage';
+import { nodeDatabases } from '../../platform/database.node';
+import { testPlatform } from '../../testing/test-platform';
+import { storedBatchFromRecord } from '../batch/batch-row';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { findRecordBatch } from '../batch/stored-batches';
+import { updateReloadRecordCell } from '../batch/update-cells';
+import { newBatch } from '../testing/batches';
+import { ReloadingRecords } from './ReloadingRecords';
+
+const PAIR = {
+  rifles: [{ id: 'rifle-1', name: 'Tikka', caliber: '6.5 Creedmoor' }],
+  loads: [
+    { id: 'load-1', rifleId: 'rifle-1', name: 'Match', cartridge: '6.5 Creedmoor', powderChargeGrains: 41.5 },
+  ],
+  activeRifleId: 'rifle-1',
+  activeLoadId: 'load-1',
+} as unknown as Partial<LocalData>;
+
+/** The reloading page of a signed-in account, on a phone whose storage works. */
+function openPage(...batches: ReloadRecordBatch[]) {
+  const folder = mkdtempSync(join(tmpdir(), 'tallowvane-reloading-'));
+  const device = testPlatform({ databases: nodeDatabases(folder), http: async () => new Response('{}') });
+  const core = createCore(device.platform);
+  onTestFinished(() => {
+    core.storage.database().close();
+    rmSync(folder, { recursive: true });
+  });
+  core.session.happened({ type: 'signedIn', accountId: 'anna', news: '' });
+  const reloadBatches = batches.map((batch) => storedBatchFromRecord(batch));
+  core.documents.open({
+    document: { ...createDefaultData(), ...PAIR, reloadBatches },
+    recordKey: accountLocalDataKey('anna'),
+    accountId: 'anna',
+  });
+  const nothing = () => {};
+  render(
+    <CoreContext value={core}>
+      <ReloadingRecords onLifecycle={nothing} onPermanentDelete={nothing} shown />
+    </CoreContext>,
+  );
+  return { documents: core.documents };
+}
+
+const button = (name: string) => screen.getByRole('button', { name });
+const isDisabled = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
+const press = (name: string) => act(async () => void fireEvent.click(button(name)));
+const type = (label: string, text: string) =>
+  fireEvent.change(screen.getAllByLabelText(label)[0]!, { target: { value: text } });
+/** A line of the table of statistics. */
+const figuresOf = (name: string) =>
+  within(screen.getByText('AVG').parentElement!.parentElement!)
+    .getByText(name)
+    .parentElement!.textContent!.slice(name.length);
+
+test('a form is put together from at least one and at most eight measurements', async () => {
+  const { documents } = openPage();
+  for (const name of ['Neck wall', 'Runout']) {
+    type('Label', name);
+    await press('ADD MEASUREMENT');
+  }
+  screen.getByText('MEASUREMENTS (8/8)');
+  type('Label', 'One more');
+  expect(isDisabled('ADD MEASUREMENT')).toBe(true);
+  await press('Move Runout up');
+  const chosen = screen.getAllByRole('button', { name: /^Remove / });
+  for (const remove of chosen) await act(async () => void fireEvent.click(remove));
+  screen.getByText('Select at least one measurement before printing or creating a batch.');
+  expect(isDisabled('PRINT FORM')).toBe(true);
+  fireEvent.click(screen.getByRole('checkbox', { name: 'COAL (mm)' }));
+  await press('BASIC BATCH');
+  await press('ENTER IN APP — BASIC BATCH');
+  screen.getByText('Fill in one batch');
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { powderChargeGrains: 41.5, recordV2: { template: { revision: 2, fields: [{ key: 'coal' }] } } },
+  ]);
+});
+
+test('rounds are typed in, counted at once, and saved when all of them can be read', async () => {
+  const { documents } = openPage(newBatch());
+  await press('EDIT IN APP');
+  type('COAL (mm)', '71,2');
+  expect(figuresOf('COAL')).toBe('171.2-071.271.2');
+  type('COAL (mm)', '7l');
+  expect(isDisabled('SAVE BATCH OFFLINE')).toBe(true);
+  screen.getByText('Enter a valid number in each highlighted field before saving this batch.');
+  type('COAL (mm)', '71.3');
+  await press('ADD ANOTHER 12 ROUNDS');
+  screen.getByText('ROUND 24');
+  await press('SAVE AND CLOSE');
+  screen.getByText('COAL 71.3 | CBTO - | bump - mm');
+  expect(findRecordBatch(documents.latest(), 'reload-1')!.pages).toHaveLength(2);
+});
+
+test('a value that was read from a photo counts once it is approved', async () => {
+  const address = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
+  const reading = { raw: '71.2', proposed: 71.2, confidence: 0.93 };
+  const { documents } = openPage(updateReloadRecordCell(newBatch(), address, reading));
+  await press('REVIEW PHOTO VALUES');
+  screen.getByText('93% confidence');
+  expect(figuresOf('COAL (mm)')).toBe('0-----');
+  await press('APPROVE, COAL, round 1');
+  expect(figuresOf('COAL (mm)')).toBe('171.2-071.271.2');
+  expect(isDisabled('APPROVE, Remark, round 1')).toBe(true);
+  await press('SAVE REVIEW OFFLINE');
+  expect(documents.latest().reloadBatches).toMatchObject([{ coalMm: 71.2 }]);
+});

@@ -1,0 +1,141 @@
+import { useEffect, useRef } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../core/core-context';
+import { useDocumentWhile } from '../../core/use-document-while';
+import { activeLoad } from '../../records/active-pair';
+import { Button } from '../../ui/Button';
+import { Empty } from '../../ui/Empty';
+import { useFormPage } from '../../ui/form/FormPage';
+import { Section } from '../../ui/Section';
+import { textStyles } from '../../ui/styles/text';
+import { activeBatches } from '../book/lists';
+import type { BatchEditor } from '../editor/batch-editor';
+import { createReloading } from '../reloading';
+import { BatchCard } from './BatchCard';
+import { FewAtFirst } from './FewAtFirst';
+import type { ItemActions } from './item-actions';
+import { NewBatch } from './NewBatch';
+import { ReloadBatchEntry } from './ReloadBatchEntry';
+import { ReloadBatchReview } from './ReloadBatchReview';
+import { reloadingStyles as styles } from './styles';
+import { TrashedBatches, TrashedPhotoReviews } from './Trash';
+
+interface ReloadingRecordsProps extends ItemActions {
+  shown: boolean;
+}
+
+/** The batch book of the active load. */
+export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
+  const document = useDocumentWhile(shown);
+  const book = useSubject(createReloading);
+  const { entryBatchId, reviewBatchId } = useStore(book);
+  const load = activeLoad(document);
+  const ofLoad = (batchId: string | null) => {
+    const editor = book.editorOf(batchId);
+    return editor?.getState().batch.loadId === load?.id ? editor : undefined;
+  };
+  const top = useTopOf(entryBatchId);
+  const list = useRef<View>(null);
+  const page = useFormPage();
+  const entered = ofLoad(entryBatchId);
+  if (load && entered) {
+    return (
+      <View ref={top}>
+        <DirectEntry editor={entered} key={entryBatchId} />
+      </View>
+    );
+  }
+  const batches = activeBatches(document);
+  return (
+    <View ref={top} style={styles.page}>
+      {!load && <Empty text="Create or select a load profile before recording a reloading batch." />}
+      {load && (
+        <>
+          <Heading
+            batchCount={batches.length}
+            onShowBatches={() => list.current && page?.scrollTo(list.current)}
+          />
+          <NewBatch document={document} load={load} {...actions} />
+          <Review editor={ofLoad(reviewBatchId)} key={reviewBatchId} />
+          <View ref={list} style={styles.page}>
+            {batches.length === 0 && <Empty text="No reloading batches for this load yet." />}
+            <FewAtFirst items={batches}>
+              {(row) => <BatchCard key={row.id} row={row} {...actions} />}
+            </FewAtFirst>
+          </View>
+        </>
+      )}
+      <TrashedBatches document={document} {...actions} />
+      <TrashedPhotoReviews document={document} {...actions} />
+    </View>
+  );
+}
+
+/** Opening a batch, and closing it, begins at the top of the page. */
+function useTopOf(batchId: string | null) {
+  const top = useRef<View>(null);
+  const page = useFormPage();
+  const shownBefore = useRef(batchId);
+  useEffect(() => {
+    if (shownBefore.current !== batchId && top.current) page?.scrollTo(top.current, false);
+    shownBefore.current = batchId;
+  }, [batchId, page]);
+  return top;
+}
+
+interface HeadingProps {
+  batchCount: number;
+  onShowBatches: () => void;
+}
+
+/** The batches lie beneath all that a new one can begin with. */
+const Heading = ({ batchCount, onShowBatches }: HeadingProps) => (
+  <View style={styles.headingRow}>
+    <View style={styles.headingCopy}>
+      <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>TRACEABLE LOT</Text>
+      <Text accessibilityRole="header" style={styles.heading}>
+        Log a reloading batch
+      </Text>
+    </View>
+    {batchCount > 0 && (
+      <Button
+        accessibilityLabel="Go to the saved batches"
+        label={`SAVED: ${batchCount} ▼`}
+        onPress={onShowBatches}
+        variant="ghost"
+      />
+    )}
+  </View>
+);
+
+function DirectEntry({ editor }: { editor: BatchEditor }) {
+  const { closeBatch } = useSubject(createReloading);
+  const number = useStore(editor, ({ batch }) => batch.displayNumber);
+  return (
+    <Section eyebrow="DIRECT ENTRY" title={`Batch ${number}`}>
+      <ReloadBatchEntry editor={editor} onClose={closeBatch} />
+    </Section>
+  );
+}
+
+function Review({ editor }: { editor: BatchEditor | undefined }) {
+  const { closeBatch } = useSubject(createReloading);
+  const section = useRef<View>(null);
+  const page = useFormPage();
+  // It begins far from the card or photo that it was opened from.
+  useEffect(() => {
+    if (section.current) page?.scrollTo(section.current, false);
+  }, [page]);
+  if (!editor) return null;
+  return (
+    <Section
+      accent="orange"
+      anchorRef={section}
+      eyebrow="ONE BATCH"
+      title={`Review ${editor.getState().batch.displayNumber}`}
+    >
+      <ReloadBatchReview editor={editor} onClose={closeBatch} />
+    </Section>
+  );
+}

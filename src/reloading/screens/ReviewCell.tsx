@@ -1,0 +1,82 @@
+import { useMemo } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button, type ButtonVariant, buttonStyles } from '../../ui/Button';
+import { textStyles } from '../../ui/styles/text';
+import { isCounted, isValueGiven, type ReloadCellPatch } from '../batch/cell';
+import { type CellPlace, cellAt } from '../editor/inputs';
+import {
+  CLEARED_VALUE,
+  confidenceText,
+  patchCellAt,
+  reviewBadge,
+  reviewValueInputs,
+} from '../editor/review-form';
+import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
+import { BatchFields } from './BatchField';
+import { useEditedBatch, useIsLocked } from './BatchForm';
+import { reloadingStyles as styles } from './styles';
+
+interface Judgement {
+  label: string;
+  look: ButtonVariant;
+  patch: ReloadCellPatch;
+  /** Only for a value that is there. */
+  needsValue?: boolean;
+}
+
+const OF_ROUND: readonly Judgement[] = [
+  { label: 'APPROVE', look: 'success', patch: { review: 'approved' }, needsValue: true },
+  { label: 'CORRECT', look: 'primary', patch: { review: 'corrected' }, needsValue: true },
+  { label: 'REJECT', look: 'danger', patch: { review: 'rejected' } },
+];
+
+const OF_BATCH: readonly Judgement[] = [
+  { label: 'MARK MANUAL', look: 'success', patch: { review: 'manual' }, needsValue: true },
+  { label: 'CLEAR', look: 'danger', patch: CLEARED_VALUE },
+];
+
+interface ReviewCellProps {
+  field: ReloadWorksheetField;
+  place: CellPlace;
+}
+
+/** One value: what stands on the sheet, what to use, and whether it counts. */
+export function ReviewCell({ field, place }: ReviewCellProps) {
+  const { editor } = useEditedBatch();
+  const isLocked = useIsLocked();
+  const cell = useStore(editor, ({ batch }) => cellAt(batch, place, field.key));
+  const inputs = useMemo(() => {
+    const { raw, value } = reviewValueInputs(field, place);
+    return [raw, value];
+  }, [field, place]);
+  if (!cell) return null;
+  const isRejected = place !== null && cell.review === 'rejected';
+  const name = labelWithUnit(field);
+  return (
+    <View style={[styles.cell, isRejected && styles.cellRejected]}>
+      <View style={styles.cellHead}>
+        <Text style={[styles.cellTitle, isRejected && styles.cellTitleRejected]}>{name}</Text>
+        <Text style={[styles.badge, isCounted(cell) ? styles.badgeFinal : styles.badgePending]}>
+          {reviewBadge(cell)}
+        </Text>
+      </View>
+      <Text style={textStyles.smallMuted}>{confidenceText(cell)}</Text>
+      {cell.warnings.length > 0 && <Text style={styles.cellWarning}>{cell.warnings.join(' ')}</Text>}
+      <BatchFields inputs={inputs} />
+      <View style={buttonStyles.buttonRow}>
+        {(place ? OF_ROUND : OF_BATCH).map(({ label, look, patch, needsValue = false }) => (
+          <Button
+            accessibilityLabel={`${label}, ${field.label}${place ? `, round ${place.rowIndex + 1}` : ''}`}
+            disabled={isLocked || (needsValue && !isValueGiven(cell.proposed))}
+            key={label}
+            label={label}
+            onPress={() => editor.change((batch) => patchCellAt(batch, place, field.key, patch))}
+            style={styles.judge}
+            variant={look}
+          />
+        ))}
+      </View>
+    </View>
+  );
+}
