@@ -5,6 +5,10 @@ import { createLabradarReportModel } from '../../src/chronograph/report/report-m
 import { createLabradarReportXlsxBytes } from '../../src/chronograph/report/report-workbook';
 import { labradarAnalysis } from '../../src/chronograph/session-analysis';
 import { reportFile, trackFile } from '../../src/chronograph/testing/labradar-exports';
+import { createDefaultData } from '../../src/document/defaults';
+import type { LocalData } from '../../src/document/local-data';
+import { normalizePersonalItemData } from '../../src/document/normalize';
+import { longJson } from '../../src/shared/long-json';
 import type { BenchCase } from '../harness';
 
 const rounds = Array.from({ length: 20 }, (_, round) => 2690 + ((round * 37) % 23));
@@ -40,7 +44,39 @@ function newReport() {
   });
 }
 
+/** A document with so many saved series, as the phone's storage gives it back. */
+function savedSeries(count: number): string {
+  const chronographSessions = Array.from({ length: count }, (_, i) => ({
+    id: `chrono-${i}`,
+    loadId: 'load',
+    source: 'labradar',
+    capturedAt: '2026-05-01',
+    labradarImport: importData,
+    apparentG7FitEvidence: { id: `g7-fit-${i}`, result: fitResult },
+    createdAt: '2026-05-01T10:00:00.000Z',
+  }));
+  return longJson(normalizePersonalItemData({ ...createDefaultData(), chronographSessions }));
+}
+
+const read = (text: string): LocalData => normalizePersonalItemData(JSON.parse(text));
+
+/** What a confirmed save writes when a session was added to many. */
+function writingCase(): BenchCase {
+  let document: LocalData | undefined;
+  return {
+    name: 'the record with 30 saved series written after one more',
+    run: () => {
+      document ??= read(savedSeries(30));
+      longJson(document);
+      const [first, ...others] = document.chronographSessions;
+      document = normalizePersonalItemData({ ...document, chronographSessions: [{ ...first! }, ...others] });
+      return longJson(document);
+    },
+  };
+}
+
 const series = '20 rounds x 60 points';
+let saved: string | undefined;
 export const cases: BenchCase[] = [
   { name: `LabRadar series read, ${series}`, run: () => parseLabradarEntries(files) },
   { name: `LabRadar drag fit, ${series}`, run: () => fitLabradarApparentG7({ importData, atmosphere }) },
@@ -48,4 +84,6 @@ export const cases: BenchCase[] = [
   { name: 'LabRadar report with its digest', run: () => newReport().reportModelSha256 },
   { name: 'LabRadar report as pages', run: () => createLabradarReportHtml(newReport()) },
   { name: 'LabRadar report as a workbook', run: () => createLabradarReportXlsxBytes(newReport()) },
+  { name: 'the record with 30 saved series read at the start', run: () => read((saved ??= savedSeries(30))) },
+  writingCase(),
 ];

@@ -9,18 +9,29 @@ import { createRun, createWorkspace } from '../model/testing/plan-fixture';
 import { importedImpact, importedVelocity, typedShot } from '../model/testing/shot-fixture';
 import { LoadDevelopmentCommitNotAppliedError } from './commit-identity';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from './repository';
+import { createDevelopmentPortableRestorePlan } from './restore/restore-plan';
+import { ACCOUNT } from './testing/account';
 import { createFailingPhone, type Fault } from './testing/failing-phone';
-import { ACCOUNT } from './testing/open-store';
 import { draftOf } from './testing/plan-draft';
+import { archiveOf, createRestoreFolder } from './testing/portable-archive';
 import { createReadyBundle } from './testing/ready-plan';
+import { template, wholeWorkspace } from './testing/whole-workspace';
 
 const phone = createFailingPhone();
 afterAll(phone.erase);
 
+const open = (database: DatabaseConnection) => createLoadDevelopmentRepository(database, ACCOUNT);
+
 type Work = (repository: SQLiteLoadDevelopmentRepository) => Promise<unknown>;
 
-/** What a phone holds, and what is done on it next, as the seed decides. */
-function scene(seed: number) {
+/** What a phone holds, and what is done on it next. */
+interface Scene {
+  prepare: Work;
+  works: Record<string, Work>;
+}
+
+/** Somebody who develops loads on this phone. */
+function workingPhone(seed: number): Scene {
   const { between, pick, chance } = createWorld(seed);
   const profile = createWorkspace();
   const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile });
@@ -50,8 +61,7 @@ function scene(seed: number) {
   };
   return {
     works,
-    chance,
-    async prepare(repository: SQLiteLoadDevelopmentRepository) {
+    async prepare(repository) {
       await repository.saveProfile(profile);
       await repository.saveSafetyAcknowledgement(acknowledgement);
       await repository.savePlanBundle(bundle);
@@ -61,15 +71,36 @@ function scene(seed: number) {
   };
 }
 
-/** All that the store holds, without what no two saves have in common. */
-function contents(database: DatabaseConnection): string {
+/** Somebody who has only just signed in on it. */
+function newPhone(): Scene {
+  const whole = wholeWorkspace();
+  const archive = archiveOf(whole);
+  return {
+    prepare: (repository) => repository.saveTemplate(template),
+    works: {
+      'a whole account': (repository) => repository.restoreCanonicalOwnerSnapshotAtomic(whole),
+      'an archive': async (repository) => {
+        const currentSnapshot = await repository.loadSnapshot();
+        const plan = createDevelopmentPortableRestorePlan({ archive, currentSnapshot });
+        await repository.restorePortableArchiveAtomic(archive, plan, createRestoreFolder().stage);
+      },
+    },
+  };
+}
+
+/** What no two saves have in common. */
+const UNIQUE: Record<string, string> = { ld_outbox: 'id', ld_evidence_projections: 'updated_at' };
+
+/** All else that the store holds once the app was started again. */
+async function contents(database: DatabaseConnection): Promise<string> {
+  await open(database);
   const tables = database.all(
     "SELECT name FROM sqlite_schema WHERE type = 'table' AND name LIKE 'ld_%' AND name <> 'ld_schema_meta'",
   );
   const rows = tables.flatMap(({ name }) =>
     database
       .all(`SELECT * FROM ${name}`)
-      .map((row) => JSON.stringify({ ...row, ...(name === 'ld_outbox' && { id: null }) }))
+      .map((row) => JSON.stringify({ ...row, [UNIQUE[String(name)] ?? '']: null }))
       .sort(),
   );
   return rows.join('\n');
@@ -83,8 +114,6 @@ async function onPhone<Result>(file: string, work: (database: DatabaseConnection
   }
 }
 
-const open = (database: DatabaseConnection) => createLoadDevelopmentRepository(database, ACCOUNT);
-
 /** Fails the work at one statement, starts again, and tells what is wrong then; null when nothing is. */
 async function faultOf(work: Work, fault: Fault, before: string, after: string): Promise<string | null> {
   phone.copy('before.db', 'trial.db');
@@ -96,31 +125,37 @@ async function faultOf(work: Work, fault: Fault, before: string, after: string):
   return onPhone('trial.db', async (database) => {
     const repository = await open(database);
     await repository.loadSnapshot();
-    const held = contents(database);
+    const held = await contents(database);
     if (held === after) {
       return answer instanceof LoadDevelopmentCommitNotAppliedError ? 'holds what it denied' : null;
     }
     if (held !== before) return 'holds half of it';
     if (answer === null) return 'lost what it said was stored';
     await work(repository);
-    return contents(database) === after ? null : "can't do it again";
+    return (await contents(database)) === after ? null : "can't do it again";
   });
 }
 
-test.each([1, 2])('whatever fails, the store holds all or nothing, and says so (seed %i)', async (seed) => {
+test.each([
+  ['a phone in use', 1, workingPhone],
+  ['a phone in use', 2, workingPhone],
+  ['a new phone', 3, newPhone],
+])('whatever fails on %s, the store holds all or nothing, and says so (seed %i)', async (_, seed, scene) => {
   phone.remove('before.db');
-  const { prepare, works, chance } = scene(seed);
+  const { prepare, works } = scene(seed);
+  const { chance } = createWorld(seed);
   const before = await onPhone('before.db', async (database) => {
     await prepare(await open(database));
     return contents(database);
   });
   for (const [name, work] of Object.entries(works)) {
     phone.copy('before.db', 'after.db');
+    let statements = 0;
     const after = await onPhone('after.db', async (database) => {
       await work(await open(database));
+      statements = phone.statements();
       return contents(database);
     });
-    const statements = phone.statements();
     expect(statements).toBeGreaterThan(15);
     for (let fault = 0; fault < 2 * statements; fault += 1) {
       const failure = { statement: 1 + (fault >> 1), after: fault % 2 === 1, crash: chance(0.5) };

@@ -18,9 +18,7 @@ export async function saveMediaLocationIn(
   { accountId, recordType, recordId, contentHash, localUri, verifiedAt }: LoadDevelopmentMediaLocation,
 ): Promise<void> {
   if (accountId !== transaction.accountId || !localUri.trim() || !isContentHash(contentHash)) {
-    throw new Error(
-      'A media location must match the authenticated owner, local URI, and immutable SHA-256.',
-    );
+    throw new Error('A media location must match the authenticated owner, local URI, and immutable SHA-256.');
   }
   await transaction.run(
     `INSERT INTO ld_media_locations (account_id, record_type, record_id, content_hash, local_uri, verified_at)

@@ -69,7 +69,9 @@ export async function queueMediaTransfer(
 }
 
 /** The files that are still to go, the oldest first. One that was too large is tried again each time. */
-export async function listPendingMediaTransfers(handle: StoreHandle): Promise<LoadDevelopmentMediaTransfer[]> {
+export async function listPendingMediaTransfers(
+  handle: StoreHandle,
+): Promise<LoadDevelopmentMediaTransfer[]> {
   const rows = await handle.all(
     `SELECT * FROM ld_media_transfers WHERE account_id = ? AND state IN ('pending', 'too_large')
       ORDER BY created_at, rowid`,

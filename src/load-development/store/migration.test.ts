@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
 import type { DatabaseConnection } from '../../platform/database-connection';
-import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
 import { createRun } from '../model/testing/plan-fixture';
 import { migrateLoadDevelopmentDatabase } from './migration';
 import { COLLECTIONS, RECORD_KINDS } from './record-kinds';
 import type { DevelopmentArtifact } from './record-types';
+import { restoreRecords } from './restore/restore-records';
 import { emptyDatabase, openPlannedStore } from './testing/open-store';
-
-const HASH = 'A'.repeat(64);
+import { artifactOf, FILE_HASH, photoOf } from './testing/whole-workspace';
 
 const versionOf = (database: DatabaseConnection) =>
   database.first("SELECT version FROM ld_schema_meta WHERE name = 'load_development'")?.version;
@@ -78,62 +77,24 @@ test('queues the files of restored records, but none that came from the server',
   const { database, repository, revision, acknowledgement } = await openPlannedStore();
   const run = createRun({ revision, acknowledgement });
   await repository.saveRun(run);
-  const pulled = { enqueueOutbox: false };
-  const artifact = (id: string, members: Partial<DevelopmentArtifact>): DevelopmentArtifact => ({
-    schemaVersion: 1,
-    id,
-    accountId: run.accountId,
-    rifleProjectileProfileId: run.rifleProjectileProfileId,
-    planId: run.planId,
-    revisionId: run.revisionId,
-    runId: null,
-    kind: 'plan_pdf',
-    safetyNoticeVersion: '1',
-    uri: 'file:///plan.pdf',
-    fileName: 'plan.pdf',
-    sha256: HASH,
-    createdAt: run.createdAt,
-    metadata: {},
-    manifest: {},
-    ...members,
-  });
-  await repository.saveArtifact(
+  const artifact = (id: string, members: Partial<DevelopmentArtifact> = {}) =>
+    artifactOf(run, { id, ...members });
+  const photo = photoOf(run);
+  const artifacts = [
     artifact('file', { metadata: { canonicalMimeType: 'application/pdf' } }),
-    pulled,
+    artifact('no file', { uri: ' ' }),
+    artifact('no hash', { sha256: FILE_HASH.slice(1) }),
+    artifact("server's", { metadata: { canonicalMetadataOnly: true } }),
+  ];
+  await repository.write((transaction) =>
+    restoreRecords(transaction, { artifacts, evidence: [photo] }, run.createdAt),
   );
-  await repository.saveArtifact(artifact('no file', { uri: ' ' }), pulled);
-  await repository.saveArtifact(artifact('no hash', { sha256: HASH.slice(1) }), pulled);
-  await repository.saveArtifact(artifact("server's", { metadata: { canonicalMetadataOnly: true } }), pulled);
-  await repository.saveArtifact(artifact('fetched', {}), pulled);
-  database.run("INSERT INTO ld_media_locations VALUES (?, 'artifact', 'fetched', ?, 'file:///x', '')", [
-    run.accountId,
-    HASH.toLowerCase(),
-  ]);
-  const photo = createDevelopmentEvidenceEnvelope({
-    run,
-    kind: 'target_photo',
-    payload: { durableOriginalUri: '', sourceUri: 'file:///photo.jpg' },
-    sourceFingerprint: HASH,
-  });
-  await repository.saveEvidence(photo, pulled);
+  await repository.saveArtifact(artifact('made on another phone'), { enqueueOutbox: false });
 
   for (let opening = 0; opening < 2; opening += 1) await migrateLoadDevelopmentDatabase(database.later);
-  expect(
-    database.all('SELECT record_id, content_hash, mime_type, local_uri, state FROM ld_media_transfers'),
-  ).toEqual([
-    {
-      record_id: 'file',
-      content_hash: HASH.toLowerCase(),
-      mime_type: 'application/pdf',
-      local_uri: 'file:///plan.pdf',
-      state: 'pending',
-    },
-    {
-      record_id: photo.id,
-      content_hash: HASH.toLowerCase(),
-      mime_type: 'application/octet-stream',
-      local_uri: 'file:///photo.jpg',
-      state: 'pending',
-    },
+  const contentHash = FILE_HASH.toLowerCase();
+  expect(await repository.listPendingMediaTransfers()).toMatchObject([
+    { recordId: 'file', contentHash, mimeType: 'application/pdf', localUri: 'file:///plan.pdf' },
+    { recordId: photo.id, contentHash, mimeType: 'application/octet-stream', localUri: 'file:///photo.jpg' },
   ]);
 });

@@ -61,7 +61,7 @@ export async function outstandingIds(
 }
 
 /** Whether all of the commands are this account's and in one of these states. */
-export async function areAll(
+export async function areInState(
   handle: StoreHandle,
   ids: readonly string[],
   condition: string,
@@ -91,7 +91,7 @@ interface Settlement {
 
 const LONGEST_ERROR = 2000;
 
-export async function settle(
+export async function settleCommands(
   transaction: StoreHandle,
   ids: readonly string[],
   { state, lastError, nextAttemptAt, time }: Settlement,
@@ -113,7 +113,7 @@ export const markOutboxInFlight = (transaction: StoreHandle, id: string, time?: 
   markSent(transaction, [id], time);
 
 export const markOutboxDelivered = (transaction: StoreHandle, id: string) =>
-  settle(transaction, [id], { state: 'delivered' });
+  settleCommands(transaction, [id], { state: 'delivered' });
 
 export const markOutboxFailed = (
   transaction: StoreHandle,
@@ -121,4 +121,4 @@ export const markOutboxFailed = (
   lastError: string,
   nextAttemptAt: Instant,
   time?: Instant,
-) => settle(transaction, [id], { state: 'failed', lastError, nextAttemptAt, time });
+) => settleCommands(transaction, [id], { state: 'failed', lastError, nextAttemptAt, time });

@@ -11,7 +11,8 @@ import { storeConnection } from './handle';
 import { PlanCommits } from './plan-commits';
 import { createLoadDevelopmentRepository } from './repository';
 import type { PlanBundle } from './save-plan';
-import { ACCOUNT, openPlannedStore, queuedCommands } from './testing/open-store';
+import { ACCOUNT } from './testing/account';
+import { openPlannedStore, queuedCommands } from './testing/open-store';
 
 type Store = Awaited<ReturnType<typeof openPlannedStore>>;
 

@@ -197,7 +197,7 @@ export class PlanCommits {
     const cause =
       writeFailure && readFailure
         ? new Error('Commit-intent write and readback both failed.', { cause: [writeFailure, readFailure] })
-        : (readFailure ?? new Error('Local commit intent was not readable after insertion.'));
+        : (readFailure ?? writeFailure ?? new Error('Local commit intent was not readable after insertion.'));
     throw new LoadDevelopmentCommitOutcomeUnknownError(this.uncertainPlanCommit, undefined, cause);
   }
 

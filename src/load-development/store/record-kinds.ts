@@ -12,9 +12,11 @@ import type { LoadDevelopmentSnapshot } from './record-types';
 //   a snapshot finds what is new (`snapshots.ts`). An UPDATE of one's own would go unseen.
 // - All that belongs together is one transaction (`write` of the repository), with the commands that tell the server
 //   (`outbox.ts`). A function called `…In` works in a transaction that has begun.
-// - What a kind demands beyond this table stands in its save: `save-workspace.ts`, `save-plan.ts`, `save-run.ts`,
-//   `save-evidence.ts` and `save-outcome.ts`. A save that returns false found nothing new to store.
+// - What a kind demands beyond this table stands in its save: `saves.ts` names them all. A save that returns false found
+//   nothing new to store.
 // - A plan's revision is committed so that its outcome is known even if the phone dies meanwhile (`plan-commits.ts`).
+// - `sync/` sends the commands and takes over what the server sends: other phones' records, and this one's own older
+//   versions. `restore/` fills a phone with a whole account, or with a workspace from an archive.
 //
 // `atomicity.test.ts` fails every statement of what it is given: add whatever writes in a way of its own.
 
@@ -117,11 +119,11 @@ export const RECORD_KINDS: { readonly [Name in Collection]: RecordKind<RecordIn<
       ...WORKSPACE,
       plan_id: 'planId',
       branch_id: 'branchId',
+      // Not unique: two phones can make the same next revision of a plan.
       revision_number: 'revisionNumber',
       content_fingerprint: 'contentFingerprint',
       ...CREATED,
     },
-    unique: [['plan_id', 'branch_id', 'revision_number']],
     parents: { profile_id: 'profiles', plan_id: 'plans', branch_id: 'branches' },
     command: { entityType: 'revision', create: 'create_plan_revision' },
     pulledAs: 'plan_revision',

@@ -68,18 +68,19 @@ function columnValues<Name extends Collection>(
   );
 }
 
-export async function insertRecord<Name extends Collection>(
+/** One statement for all of them: each costs a phone several ways to the database and back. */
+export async function insertRecords<Name extends Collection>(
   transaction: StoreHandle,
   name: Name,
-  record: RecordIn<Name>,
-  payload: string,
+  records: readonly StoredRecord<RecordIn<Name>>[],
   savedAt = nowIso(),
 ): Promise<void> {
   const { table, columns } = RECORD_KINDS[name];
   const names = Object.keys(columns);
+  const rows = Array(records.length).fill(`(${'?, '.repeat(names.length)}?)`);
   await transaction.run(
-    `INSERT INTO ${table} (${names.join(', ')}, payload_json) VALUES (${'?, '.repeat(names.length)}?)`,
-    [...columnValues(name, record, names, savedAt), payload],
+    `INSERT INTO ${table} (${names.join(', ')}, payload_json) VALUES ${rows.join(', ')}`,
+    records.flatMap(({ record, payload }) => [...columnValues(name, record, names, savedAt), payload]),
   );
 }
 

@@ -1,13 +1,8 @@
 import { LOCAL_DATABASE_NAME } from '../../document/storage/document-storage';
 import type { DatabaseConnection, Databases } from '../../platform/database';
-import { nowIso } from '../../shared/times';
 import { storageTrace, storageTraceAsync, storageTraceObjectId } from '../../shared/trace';
 import type { DevelopmentRevision } from '../model/plan-types';
-import {
-  deletePlanEditorDraftIn,
-  listPlanEditorDrafts,
-  savePlanEditorDraftIn,
-} from './editor-drafts';
+import { deletePlanEditorDraftIn, listPlanEditorDrafts, savePlanEditorDraftIn } from './editor-drafts';
 import {
   enqueue,
   type StoreConnection,
@@ -179,6 +174,7 @@ export class SQLiteLoadDevelopmentRepository {
     });
   }
 
+  /** A revision from the server is no commit of this phone, so nobody need remember it. */
   async saveRevision(revision: DevelopmentRevision, options?: WriteOptions): Promise<void> {
     if (!enqueue(options)) return this.savePulledRevision(revision, options);
     await this.ready();

@@ -3,6 +3,7 @@ import { hydrateDevelopmentRunFromEvidenceProjection } from '../model/evidence/h
 import {
   appendDevelopmentEvidenceProjectionEvents,
   assertDevelopmentEvidenceProjectionAppendOnly,
+  createDevelopmentEvidenceProjection,
 } from '../model/evidence/projection';
 import { normalizeDevelopmentRunEvidenceCollections } from '../model/evidence/run-collections';
 import type { EvidenceEnvelope, EvidenceProjection } from '../model/evidence-types';
@@ -66,15 +67,24 @@ export async function saveEvidenceProjectionIn(
   const run = (await storedRun(transaction, projection.runId))!.record;
   assertProjectionOf(run, projection, REFUSALS);
   const stored = await storedRecord(transaction, 'evidenceProjections', projection.runId);
-  // Two phones may have added to the same run: the server's version then lacks what only this one holds.
-  const whole =
-    stored && !enqueue(options)
-      ? appendDevelopmentEvidenceProjectionEvents(stored.record, projection.events)
-      : projection;
+  const whole = stored && !enqueue(options) ? joinedProjection(run, projection, stored.record) : projection;
   if (stored) assertDevelopmentEvidenceProjectionAppendOnly(stored.record, whole);
   if (whole.events.length === stored?.record.events.length) return false;
   await completeRun(transaction, run, whole);
   return writeProjection(transaction, whole, stored, savedAt, options);
+}
+
+/** What two phones added to one run. Both come to the same text, whichever hears of the other first. */
+function joinedProjection(
+  run: DevelopmentRun,
+  pulled: EvidenceProjection,
+  stored: EvidenceProjection,
+): EvidenceProjection {
+  const { events } = appendDevelopmentEvidenceProjectionEvents(stored, pulled.events);
+  if (events.length === stored.events.length) return stored;
+  if (events.length === pulled.events.length) return pulled;
+  const inOneOrder = [...events].sort((a, b) => (a.id < b.id ? -1 : 1));
+  return appendDevelopmentEvidenceProjectionEvents(createDevelopmentEvidenceProjection(run), inOneOrder);
 }
 
 const REFUSALS: ProjectionRefusals = {

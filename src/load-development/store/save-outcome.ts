@@ -1,11 +1,11 @@
 import { isSameContent } from '../../shared/same-content';
 import { assertAcceptedLoadIntegrity } from '../model/accepted-load/accepted-load';
-import { canonicalDevelopmentJson, developmentFingerprint } from '../model/fingerprint';
+import { canonicalDevelopmentJson, developmentFingerprint, fingerprinted } from '../model/fingerprint';
 import type { AcceptedLoad } from '../model/outcome-types';
 import type { DevelopmentBatch, DevelopmentBatchAllocation } from '../model/run-types';
 import { enqueue, type StoreHandle, type WriteOptions } from './handle';
 import { queueCommand } from './outbox';
-import { insertRecord, storedPayload, storedRecord } from './record-rows';
+import { insertRecords, storedPayload, storedRecord } from './record-rows';
 import type { WorkflowTemplate } from './record-types';
 import { assertOwner, assertPlace, saveOnce, writeNewest } from './write-rules';
 
@@ -28,7 +28,7 @@ export async function saveAcceptedLoadIn(
   const stored = await storedPayload(transaction, 'acceptedLoads', load.loadVersionId);
   if (stored === payload) return;
   if (stored !== null) throw new Error(`Immutable accepted load ${load.loadVersionId} cannot be changed.`);
-  await insertRecord(transaction, 'acceptedLoads', load, payload);
+  await insertRecords(transaction, 'acceptedLoads', [{ record: load, payload }]);
   await queueCommand(transaction, 'acceptedLoads', load, payload, { ...options, isNew: true });
 }
 
@@ -78,26 +78,40 @@ export async function saveDevelopmentBatchIn(
     if (members.some((member) => stored.record[member] !== batch[member])) {
       throw new Error('A development batch cannot be reassigned.');
     }
-    if (!enqueue(options) && isEarlierBatch(batch, stored.record)) return false;
-    if (!holdsConfirmations(batch, stored.record)) {
-      throw new Error('Development batch confirmations are append-only and immutable.');
-    }
   }
-  const { payload, isChanged } = await writeNewest(transaction, 'developmentBatches', batch, stored);
-  await queueCommand(transaction, 'developmentBatches', batch, payload, { ...options, isNew: !stored });
+  const whole = stored && !enqueue(options) ? joinedBatch(batch, stored.record) : batch;
+  if (stored && !holdsConfirmations(whole, stored.record)) {
+    throw new Error('Development batch confirmations are append-only and immutable.');
+  }
+  const { payload, isChanged } = await writeNewest(transaction, 'developmentBatches', whole, stored);
+  await queueCommand(transaction, 'developmentBatches', whole, payload, { ...options, isNew: !stored });
   return isChanged;
+}
+
+/** The later version, with what was confirmed on either phone. */
+function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch): DevelopmentBatch {
+  const [later, earlier] = isEarlierBatch(pulled, stored) ? [stored, pulled] : [pulled, stored];
+  const others = earlier.confirmations.filter(
+    ({ id }) => !later.confirmations.some((held) => held.id === id),
+  );
+  if (others.length === 0) return later;
+  const { fingerprint, ...content } = later;
+  const confirmations = [...others, ...later.confirmations].sort((a, b) =>
+    a.loadedAt < b.loadedAt ? -1 : 1,
+  );
+  return fingerprinted({ ...content, confirmations });
+}
+
+function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boolean {
+  const holdsMore = (a: DevelopmentBatch, b: DevelopmentBatch) =>
+    a.confirmations.length > b.confirmations.length && holdsConfirmations(a, b);
+  return holdsMore(other, batch) || (!holdsMore(batch, other) && isEarlier(batch.updatedAt, other.updatedAt));
 }
 
 const holdsConfirmations = (batch: DevelopmentBatch, { confirmations }: DevelopmentBatch): boolean =>
   confirmations.every((confirmation) =>
     batch.confirmations.some((held) => isSameContent(held, confirmation)),
   );
-
-/** Whether the phone holds a later version of what the server shows. */
-const isEarlierBatch = (pulled: DevelopmentBatch, stored: DevelopmentBatch): boolean =>
-  holdsConfirmations(stored, pulled) &&
-  (pulled.confirmations.length < stored.confirmations.length ||
-    isEarlier(pulled.updatedAt, stored.updatedAt));
 
 const isEarlier = (time: string, than: string): boolean => Date.parse(time) < Date.parse(than);
 

@@ -138,12 +138,7 @@ const draftedContent = ({ state }: PlanEditorDraft): RevisionContent =>
     steps: state.steps.map((step, order) => normalizedStep({ ...step, order })),
   });
 
-/** A revision from the server is no commit of this phone, so nobody need remember it. */
-export async function saveRevision(
-  commits: PlanCommits,
-  revision: DevelopmentRevision,
-  options?: WriteOptions,
-): Promise<void> {
+export async function saveRevision(commits: PlanCommits, revision: DevelopmentRevision): Promise<void> {
   assertOwner(commits.accountId, revision, 'Plan revision');
   const identity = planCommitIdentity(
     commits.accountId,
@@ -152,6 +147,6 @@ export async function saveRevision(
     { expectRevisionOutbox: true },
   );
   await commits.commitPlanExactly(identity, async (transaction) => {
-    await saveOnce(transaction, 'revisions', revision, options);
+    await saveOnce(transaction, 'revisions', revision);
   });
 }

@@ -1,19 +1,9 @@
 import { expect, test } from 'vitest';
-import type { CanonicalScope } from '../model/plan-types';
 import { createWorkspace } from '../model/testing/plan-fixture';
 import { createLoadDevelopmentRepository } from './repository';
-import { ACCOUNT, emptyDatabase } from './testing/open-store';
-
-const scope: CanonicalScope = {
-  ownerUserId: ACCOUNT,
-  rifleId: 'rifle',
-  projectileDefinitionId: 'projectile',
-  rifleProjectileProfileId: 'profile',
-  workspaceId: 'workspace',
-  projectileDefinitionVersionId: 'projectile-version',
-  rifleSetupVersionId: 'setup',
-  rifleConfigurationEpochId: 'epoch',
-};
+import { ACCOUNT } from './testing/account';
+import { emptyDatabase } from './testing/open-store';
+import { scope } from './testing/whole-workspace';
 
 const at = (seconds: number) => `2026-05-01T10:00:${String(seconds).padStart(2, '0')}.000Z`;
 

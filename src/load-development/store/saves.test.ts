@@ -20,34 +20,15 @@ import { importedVelocity, typedShot } from '../model/testing/shot-fixture';
 import { exclusionOf } from '../model/testing/shot-step';
 import { createRifleProjectileProfile } from '../model/workspace';
 import { queueMediaTransfer } from './media-transfers';
-import type { WorkflowTemplate } from './record-types';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from './repository';
-import { ACCOUNT, openPlannedStore, queuedCommands } from './testing/open-store';
+import { ACCOUNT } from './testing/account';
+import { openPlannedStore, queuedCommands } from './testing/open-store';
+import { template } from './testing/whole-workspace';
 
 const PULLED = { enqueueOutbox: false };
 
 const withShots = (run: DevelopmentRun, ...shots: DevelopmentShot[]) =>
   updateDevelopmentPointResult(run, run.results[0]!.testPointId, { shots });
-
-const template: WorkflowTemplate = {
-  schemaVersion: 1,
-  id: 'template-1',
-  accountId: ACCOUNT,
-  name: 'Ladder',
-  description: '',
-  visibility: 'personal',
-  publicationStatus: 'not_requested',
-  publicationAttestedAt: null,
-  serverTemplateVersionId: null,
-  publicationId: null,
-  serverManaged: false,
-  sanitizationWarnings: [],
-  revision: 2,
-  objective: 'general_precision',
-  steps: [],
-  createdAt: '2026-05-01T06:00:00.000Z',
-  updatedAt: '2026-05-01T06:00:00.000Z',
-};
 
 /** A store with a run, one shot and one batch that was loaded. */
 async function openShotStore() {

@@ -9,7 +9,8 @@ import { exclusionOf } from '../model/testing/shot-step';
 import { createRifleProjectileProfile } from '../model/workspace';
 import { COLLECTIONS, RECORD_KINDS } from './record-kinds';
 import { createLoadDevelopmentRepository } from './repository';
-import { ACCOUNT, openPlannedStore } from './testing/open-store';
+import { ACCOUNT } from './testing/account';
+import { openPlannedStore } from './testing/open-store';
 import { createReadyBundle } from './testing/ready-plan';
 
 test('what nobody changed stays the same object, whoever saved something', async () => {
@@ -109,6 +110,8 @@ test('a thousand and more records come whole', async () => {
 test('nothing changes a record where no snapshot would see it', () => {
   const tables = COLLECTIONS.map((name) => RECORD_KINDS[name].table).join('|');
   const unseen = new RegExp(`UPDATE (${tables}|\\$\\{\\S+\\})\\s+SET (?!rowid = )`);
-  const files = readdirSync(__dirname).filter((name) => !name.endsWith('.test.ts') && name.endsWith('.ts'));
+  const files = readdirSync(__dirname, { recursive: true, encoding: 'utf8' }).filter(
+    (name) => !name.endsWith('.test.ts') && name.endsWith('.ts'),
+  );
   expect(files.filter((name) => unseen.test(readFileSync(join(__dirname, name), 'utf8')))).toEqual([]);
 });

@@ -6,7 +6,7 @@ import { type Collection, RECORD_KINDS, type RecordIn, type RecordKind } from '.
 import {
   changeRecord,
   columnValue,
-  insertRecord,
+  insertRecords,
   keyColumn,
   keyOf,
   type StoredRecord,
@@ -71,12 +71,15 @@ export async function immutableInsert<Name extends Collection>(
   const id = keyOf(name, record);
   const stored = await storedPayload(transaction, name, id);
   if (stored === null) {
-    await insertRecord(transaction, name, record, payload);
+    await insertRecords(transaction, name, [{ record, payload }]);
     return true;
   }
   if (stored === payload) return false;
   // The server shows where the file lay on another phone, or before it was restored.
-  if (!enqueue(options) && portableRecordJson(name, JSON.parse(stored)) === portableRecordJson(name, record)) {
+  if (
+    !enqueue(options) &&
+    portableRecordJson(name, JSON.parse(stored)) === portableRecordJson(name, record)
+  ) {
     return false;
   }
   throw new Error(`Immutable ${RECORD_KINDS[name].table} record ${id} cannot be changed.`);
@@ -106,7 +109,7 @@ export async function writeNewest<Name extends Collection>(
 ): Promise<{ payload: string; isChanged: boolean }> {
   const payload = canonicalDevelopmentJson(record);
   const isChanged = stored?.payload !== payload;
-  if (!stored) await insertRecord(transaction, name, record, payload, savedAt);
+  if (!stored) await insertRecords(transaction, name, [{ record, payload }], savedAt);
   else if (isChanged) await changeRecord(transaction, name, record, payload, savedAt);
   return { payload, isChanged };
 }

@@ -15,7 +15,7 @@ export function validateDevelopmentArchiveSnapshot(
   if (!isRecord(snapshot) || !COLLECTIONS.every((name) => Array.isArray(snapshot[name]))) {
     throw new Error('Portable archive snapshot collections are malformed.');
   }
-  const { profiles, templates, ...others } = snapshot;
+  const { profiles, templates, ...others }: LoadDevelopmentSnapshot = snapshot;
   if (profiles.find((profile) => profile?.id === workspaceId)?.accountId !== accountId) {
     throw new Error('Archive workspace owner is missing or mismatched.');
   }
@@ -149,7 +149,9 @@ class Archived {
     const target = this.find(to, valueAt(record, path));
     // A plan is its own plan.
     const named = { planId: valueAt(record, 'id'), ...record };
-    return target !== undefined && common.every((member) => valueAt(target, member) === valueAt(named, member));
+    return (
+      target !== undefined && common.every((member) => valueAt(target, member) === valueAt(named, member))
+    );
   }
 }
 

@@ -5,9 +5,9 @@ import { storedRecord } from '../record-rows';
 import type { LoadDevelopmentSnapshot } from '../record-types';
 import { completeRun, storedRun } from '../save-evidence';
 import { writeNewest } from '../write-rules';
-import { insertRecords } from './insert-records';
 import { type PortableBinaryEntry, type PortableZipArchive, recordKeyOf } from './portable-archive';
 import { createDevelopmentPortableRestorePlan, type PortableRestorePlan } from './restore-plan';
+import { restoreRecords } from './restore-records';
 
 /** The archive's files, written to the phone. */
 export interface PortableRestoreStaging {
@@ -70,7 +70,10 @@ export async function restorePortableArchive(
   }
 }
 
-function assertStaged({ binaryWrites }: PortableRestorePlan, { uriByRecordKey }: PortableRestoreStaging): void {
+function assertStaged(
+  { binaryWrites }: PortableRestorePlan,
+  { uriByRecordKey }: PortableRestoreStaging,
+): void {
   const isWhole =
     Object.keys(uriByRecordKey).length === binaryWrites.length &&
     binaryWrites.every((entry) => Object.hasOwn(uriByRecordKey, recordKeyOf(entry)));
@@ -92,7 +95,7 @@ async function writePlanIn(
   uriByRecordKey: Readonly<Record<string, string>>,
   exportedAt: string,
 ): Promise<number> {
-  const count = await insertRecords(transaction, insertions, exportedAt);
+  const count = await restoreRecords(transaction, insertions, exportedAt);
   for (const projection of insertions.evidenceProjections ?? []) {
     const run = await storedRun(transaction, projection.runId);
     await completeRun(transaction, run!.record, projection);

@@ -1,6 +1,6 @@
-import { type Collection, COLLECTIONS, type RecordIn } from '../record-kinds';
-import { keyOf } from '../record-rows';
 import { portableRecordJson } from '../portable-content';
+import { COLLECTIONS, type Collection, type RecordIn } from '../record-kinds';
+import { keyOf } from '../record-rows';
 import type { LoadDevelopmentSnapshot } from '../record-types';
 import { validateDevelopmentArchiveSnapshot } from './archive-check';
 import { type PortableBinaryEntry, type PortableZipArchive, recordKeyOf } from './portable-archive';
@@ -68,7 +68,8 @@ function compare<Name extends Collection>(
     const id = keyOf(name, record);
     const present = currentById.get(id);
     if (!present) added.push(record);
-    else if (portableRecordJson(name, present) === portableRecordJson(name, record)) held.push(`${name}:${id}`);
+    else if (portableRecordJson(name, present) === portableRecordJson(name, record))
+      held.push(`${name}:${id}`);
     else throw new Error(`Portable archive conflict: ${name}:${id} already exists with different content.`);
   }
   return { added, held };

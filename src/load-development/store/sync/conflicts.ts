@@ -4,8 +4,8 @@ import { nowIso } from '../../../shared/times';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/fingerprint';
 import type { StoreHandle } from '../handle';
 import { queueCommand } from '../outbox';
-import { outstandingIds, settle } from '../outbox-states';
-import { type Collection, RECORD_KINDS, type RecordIn } from '../record-kinds';
+import { outstandingIds, settleCommands } from '../outbox-states';
+import { RECORD_KINDS, type RecordIn } from '../record-kinds';
 import { changeRecord, storedRecord } from '../record-rows';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import type { ConflictingVersions } from './conflict-error';
@@ -29,6 +29,8 @@ export interface LoadDevelopmentConflictResolutionRequest
   expectedRemoteFingerprint: string;
   choice: 'keep_local' | 'accept_remote';
 }
+
+type MutableRecord = RecordIn<(typeof MUTABLE_PROJECTIONS)[ConflictingVersions['entityType']]>;
 
 function syncConflictRecord(row: SqlRow): LoadDevelopmentSyncConflict {
   const localPayload: Payload = JSON.parse(String(row.local_payload_json));
@@ -131,7 +133,7 @@ export async function resolveSyncConflictIn(
   await assertUnchanged(transaction, conflict);
 
   const resolvedAt = nowIso();
-  await settle(transaction, conflict.pendingCommandIds, {
+  await settleCommands(transaction, conflict.pendingCommandIds, {
     state: 'superseded',
     lastError: `Retained after explicit ${choice} resolution of conflict ${conflictId}.`,
     time: resolvedAt,
@@ -139,7 +141,7 @@ export async function resolveSyncConflictIn(
   const name = MUTABLE_PROJECTIONS[entityType];
   let resolutionCommandId: string | null = null;
   if (isKept) {
-    const record = conflict.localPayload as unknown as RecordIn<typeof name>;
+    const record = conflict.localPayload as unknown as MutableRecord;
     resolutionCommandId = await queueCommand(transaction, name, record, String(row.local_payload_json), {
       isNew: !RECORD_KINDS[name].command.change,
       savedAt: resolvedAt,
@@ -162,7 +164,7 @@ const withColumns = (payload: Payload, updatedAt: string) =>
     activeRevisionId: textOf(payload.activeRevisionId),
     status: textOf(payload.status),
     updatedAt: textOf(payload.updatedAt) || updatedAt,
-  }) as unknown as RecordIn<Collection>;
+  }) as unknown as MutableRecord;
 
 async function assertUnchanged(
   transaction: StoreHandle,

@@ -2,7 +2,7 @@ import { textOf } from '../../../shared/stored-values';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/fingerprint';
 import type { StoreHandle } from '../handle';
 import { outstandingIds } from '../outbox-states';
-import { COLLECTIONS, type Collection, RECORD_KINDS, type RecordIn } from '../record-kinds';
+import { COLLECTIONS, RECORD_KINDS, type RecordIn } from '../record-kinds';
 import { keyOf, storedRecord } from '../record-rows';
 import { saveRecordIn } from '../saves';
 import { assertOwner } from '../write-rules';
@@ -160,7 +160,9 @@ async function wasRestored(
     receipt.entity_id !== remote.entityId ||
     receipt.snapshot_fingerprint !== remote.snapshotFingerprint
   ) {
-    throw new Error('Remote Load Development projection does not match its imported canonical command receipt.');
+    throw new Error(
+      'Remote Load Development projection does not match its imported canonical command receipt.',
+    );
   }
   return true;
 }

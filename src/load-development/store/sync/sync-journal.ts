@@ -1,7 +1,7 @@
 import type { SqlRow } from '../../../platform/database-connection';
 import { type Instant, isoTime } from '../../model/creation';
 import type { StoreHandle } from '../handle';
-import { areAll, markSent, OUTSTANDING, settle } from '../outbox-states';
+import { areInState, markSent, OUTSTANDING, settleCommands } from '../outbox-states';
 
 /** One push to the server, written down before it is sent so that a retry sends the very same. */
 export interface LoadDevelopmentSyncTransaction {
@@ -88,7 +88,8 @@ export async function prepareSyncTransactionIn(
   const { accountId } = transaction;
   const { requestBodyJson } = push;
   const transactionId = requireSyncTransactionId(push.transactionId);
-  if (!requestBodyJson.trim()) throw new Error('A durable sync transaction requires immutable request bytes.');
+  if (!requestBodyJson.trim())
+    throw new Error('A durable sync transaction requires immutable request bytes.');
   const outboxIds = syncTransactionIds(push.outboxIds);
   const pending = await loadPendingSyncTransaction(transaction);
   if (pending && pending.transactionId !== transactionId) {
@@ -101,7 +102,7 @@ export async function prepareSyncTransactionIn(
       'A durable sync transaction ID cannot be reused with different request bytes or outbox IDs.',
     );
   }
-  if (!(await areAll(transaction, outboxIds, OUTSTANDING))) {
+  if (!(await areInState(transaction, outboxIds, OUTSTANDING))) {
     throw new Error('A sync transaction can only capture active outbox IDs belonging to this account.');
   }
   const createdAt = isoTime(push.createdAt);
@@ -133,7 +134,7 @@ const ENDS = {
 };
 
 /** Notes what the server said of a push. Hearing the same again is harmless. */
-async function end(
+async function endPush(
   transaction: StoreHandle,
   state: keyof typeof ENDS,
   push: PushedCommands & { receiptJson?: string; time?: Instant },
@@ -153,9 +154,9 @@ async function end(
     throw new Error(refusals.otherReceipt);
   }
   if (entry.state !== 'pending') throw new Error(refusals.endedOtherwise);
-  if (!(await areAll(transaction, outboxIds, "state = 'in_flight'"))) throw new Error(refusals.changed);
+  if (!(await areInState(transaction, outboxIds, "state = 'in_flight'"))) throw new Error(refusals.changed);
   const time = isoTime(push.time);
-  await settle(
+  await settleCommands(
     transaction,
     outboxIds,
     state === 'confirmed'
@@ -176,10 +177,10 @@ async function end(
 export const confirmSyncTransactionIn = (
   transaction: StoreHandle,
   push: PushedCommands & { receiptJson?: string; confirmedAt?: Instant },
-) => end(transaction, 'confirmed', { ...push, time: push.confirmedAt });
+) => endPush(transaction, 'confirmed', { ...push, time: push.confirmedAt });
 
 /** The server proved that it took nothing of the push, so its commands may go again. */
 export const rejectSyncTransactionIn = (
   transaction: StoreHandle,
   push: PushedCommands & { receiptJson: string; rejectedAt?: Instant },
-) => end(transaction, 'rejected', { ...push, time: push.rejectedAt });
+) => endPush(transaction, 'rejected', { ...push, time: push.rejectedAt });

@@ -7,8 +7,11 @@ import { createDevelopmentSafetyAcknowledgement } from '../../model/safety-notic
 import { ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { typedShot } from '../../model/testing/shot-fixture';
 import { createRifleProjectileProfile } from '../../model/workspace';
+import type { LoadDevelopmentSnapshot } from '../record-types';
 import { rawObservations } from '../save-run';
+import { NOTHING_HELD, snapshotOf } from '../snapshots';
 import { createReadyBundle } from './ready-plan';
+import { scope } from './whole-workspace';
 
 const WORKSPACES = 5;
 const PLANS_EACH = 10;
@@ -19,18 +22,19 @@ const SHOTS_EACH = 67;
 const step = ladder(['41', '41.2', '41.4', '41.6', '41.8', '42']);
 
 /** The records of somebody who has developed loads for years: 50 plans, 500 revisions, 300 runs, 20,100 shots. */
-export function fullAccount(accountId: string) {
+export function fullAccount(accountId: string): LoadDevelopmentSnapshot {
   let nowMs = Date.parse('2026-03-01T08:00:00.000Z');
   const time = () => {
     nowMs += 60_000;
     return { now: nowMs };
   };
-  const profiles = Array.from({ length: WORKSPACES }, (_, i) =>
-    createRifleProjectileProfile(
+  const profiles = Array.from({ length: WORKSPACES }, (_, i) => ({
+    ...createRifleProjectileProfile(
       { accountId, rifle, projectile: { ...projectile, key: `projectile-${i}` } },
       time(),
     ),
-  );
+    canonicalScope: { ...scope, ownerUserId: accountId },
+  }));
   const safetyAcknowledgements = profiles.map((profile) =>
     createDevelopmentSafetyAcknowledgement({ profile }),
   );
@@ -63,7 +67,8 @@ export function fullAccount(accountId: string) {
       evidence.push(...rawObservations(run));
     }
   }
-  return { profiles, plans, branches, revisions, safetyAcknowledgements, runs, evidence };
+  const records = { profiles, plans, branches, revisions, safetyAcknowledgements, runs, evidence };
+  return { ...snapshotOf(NOTHING_HELD), ...records };
 }
 
 /** The run with so many shots, spread over its test points. */

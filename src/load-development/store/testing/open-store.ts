@@ -4,10 +4,9 @@ import type { DevelopmentStep } from '../../model/plan-types';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/safety-notice';
 import { createWorkspace } from '../../model/testing/plan-fixture';
 import { createLoadDevelopmentRepository } from '../repository';
+import { ACCOUNT } from './account';
 import { quickConnection } from './quick-connection';
 import { createReadyBundle } from './ready-plan';
-
-export const ACCOUNT = 'account-1';
 
 let databases = 0;
 

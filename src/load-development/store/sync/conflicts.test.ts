@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import { createRun } from '../../model/testing/plan-fixture';
+import { openPlannedStore } from '../testing/open-store';
+import { LoadDevelopmentSyncConflictError } from './conflict-error';
+import type { LoadDevelopmentConflictResolutionRequest } from './conflicts';
+
+/** A run that was stopped here and renamed elsewhere. */
+async function openConflict() {
+  const store = await openPlannedStore();
+  const { database, repository, revision, acknowledgement } = store;
+  const planned = createRun({ revision, acknowledgement });
+  const local = { ...planned, status: 'stopped' as const };
+  const remote = { ...planned, label: 'Windy', updatedAt: '2026-06-01T00:00:00.000Z' };
+  await repository.saveRun(planned);
+  await repository.saveRun(local);
+  const pull = (version: object = remote) => repository.applyRemoteProjection('test_run', { ...version });
+  const { conflict } = await conflictOf(pull());
+  const choose = (
+    choice: LoadDevelopmentConflictResolutionRequest['choice'],
+    members: Partial<LoadDevelopmentConflictResolutionRequest> = {},
+  ) =>
+    repository.resolveSyncConflict({
+      ...conflict,
+      expectedLocalFingerprint: conflict.localFingerprint,
+      expectedRemoteFingerprint: conflict.remoteFingerprint,
+      choice,
+      ...members,
+    });
+  const commands = () =>
+    database
+      .all("SELECT operation, state FROM ld_outbox WHERE entity_type = 'run' ORDER BY rowid")
+      .map(({ operation, state }) => `${operation} ${state}`);
+  const storedRun = async () => (await repository.loadSnapshot()).runs[0];
+  return { ...store, local, remote, pull, conflict, choose, commands, storedRun };
+}
+
+async function conflictOf(pull: Promise<unknown>): Promise<LoadDevelopmentSyncConflictError> {
+  const error = await pull.catch((failure: unknown) => failure);
+  expect(error).toBeInstanceOf(LoadDevelopmentSyncConflictError);
+  return error as LoadDevelopmentSyncConflictError;
+}
+
+test('a record that was changed here and elsewhere is left to the owner', async () => {
+  const { repository, local, remote, pull, conflict, storedRun } = await openConflict();
+  const again = await conflictOf(pull());
+  expect(again.message).toContain('2 local sync commands are still retained.');
+  expect(again.conflict).toEqual(conflict);
+  expect(conflict.differences.map(({ path }) => path)).toEqual(['label', 'status', 'updatedAt']);
+  expect(await repository.listSyncConflicts()).toMatchObject([
+    { conflictId: conflict.conflictId, localPayload: local, remotePayload: remote, status: 'unresolved' },
+  ]);
+  expect(await storedRun()).toEqual(local);
+});
+
+test("keeping the phone's version sends it once, and settles the matter", async () => {
+  const { repository, local, pull, choose, commands, storedRun } = await openConflict();
+  const resolved = await choose('keep_local');
+  expect(await choose('keep_local')).toEqual(resolved);
+  expect(commands()).toEqual([
+    'create_test_run superseded',
+    'abandon_test_run superseded',
+    'abandon_test_run pending',
+  ]);
+  expect((await repository.listOutbox()).at(-1)?.id).toBe(resolved.resolutionCommandId);
+  expect((await pull()).outcome).toBe('identical');
+  expect(await storedRun()).toEqual(local);
+  await expect(choose('accept_remote')).rejects.toThrow('already resolved with a different choice.');
+  expect(await repository.listSyncConflicts()).toEqual([]);
+  expect(await repository.listSyncConflicts({ includeResolved: true })).toEqual([resolved]);
+});
+
+test("the server's version takes the place of the phone's, and nothing is sent", async () => {
+  const { remote, pull, choose, commands, storedRun } = await openConflict();
+  expect(await choose('accept_remote')).toMatchObject({ resolutionCommandId: null });
+  expect(commands()).toEqual(['create_test_run superseded', 'abandon_test_run superseded']);
+  expect(await storedRun()).toEqual(remote);
+  expect((await pull()).outcome).toBe('identical');
+});
+
+test('a choice counts only for what was shown', async () => {
+  const { repository, local, choose, storedRun } = await openConflict();
+  const refused: [members: Partial<LoadDevelopmentConflictResolutionRequest>, refusal: string][] = [
+    [{ accountId: 'account-2' }, 'Conflict resolution cannot cross an account boundary.'],
+    [{ conflictId: 'other' }, 'This sync conflict does not exist for the authenticated owner.'],
+    [{ expectedRemoteFingerprint: 'older' }, 'is stale or targets a different record.'],
+  ];
+  for (const [members, refusal] of refused) {
+    await expect(choose('accept_remote', members)).rejects.toThrow(refusal);
+  }
+  await repository.saveRun({ ...local, notes: 'Changed meanwhile' });
+  await expect(choose('accept_remote')).rejects.toThrow('The local record changed after this conflict');
+  expect((await storedRun())?.notes).toBe('Changed meanwhile');
+});
+
+test('a run that was saved again unchanged can still be settled, once it was shown again', async () => {
+  const { repository, local, pull, choose } = await openConflict();
+  await repository.saveRun(local);
+  await expect(choose('keep_local')).rejects.toThrow('Pending sync work changed after this conflict');
+  await conflictOf(pull());
+  expect(await choose('keep_local')).toMatchObject({ status: 'resolved_keep_local' });
+});
+
+test('no choice withdraws what is on its way to the server', async () => {
+  const { repository, conflict, choose } = await openConflict();
+  const push = { transactionId: 'push', requestBodyJson: '{}', outboxIds: conflict.pendingCommandIds };
+  await repository.prepareSyncTransaction(push);
+  await expect(choose('accept_remote')).rejects.toThrow('This record is on its way to the server');
+  await repository.rejectSyncTransaction({ ...push, receiptJson: '{}' });
+  await choose('accept_remote');
+});

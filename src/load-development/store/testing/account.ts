@@ -1,0 +1,2 @@
+/** Whose records the tests keep. */
+export const ACCOUNT = 'account-1';
