@@ -1,9 +1,10 @@
 // `npm run soak`: simulates phones and server with ever new seeds until it is stopped, and prints those that fail.
-// `npm run soak -- SEED` tells what happens in one run.
+// `npm run soak -- --cores 2` leaves the other cores alone; `npm run soak -- SEED` tells what happens in one run.
 import { fork } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { parseArgs } from 'node:util';
 import { installPackages, root } from './tools.mjs';
 
 const REPORT_EVERY_MS = 60_000;
@@ -40,7 +41,7 @@ async function runBatch(first) {
   process.exit();
 }
 
-function soak() {
+function soak(cores) {
   let nextSeed = Date.now() % 1_000_000_000;
   let runs = 0;
   let failures = 0;
@@ -55,13 +56,13 @@ function soak() {
       console.log(failure.split('\n', 1)[0]);
     });
   }
-  const cores = availableParallelism();
   console.log(`Simulating on ${cores} cores. Stop with Ctrl+C.`);
   for (let i = 0; i < cores; i += 1) startBatch();
   setInterval(() => console.log(`${runs} runs, ${failures} failed`), REPORT_EVERY_MS);
 }
 
-const [what, seed] = process.argv.slice(2);
+const { values, positionals } = parseArgs({ options: { cores: { type: 'string' } }, allowPositionals: true });
+const [what, seed] = positionals;
 if (what === 'batch') {
   await runBatch(Number(seed));
 } else {
@@ -72,5 +73,5 @@ if (what === 'batch') {
     console.log(story.join('\n'));
     process.exit();
   }
-  soak();
+  soak(Number(values.cores) || availableParallelism());
 }

@@ -3,11 +3,15 @@ import { roundTo } from '../shared/numbers';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 import type { Environment } from './environment/environment';
 
-/** The coefficient a load is calculated with: its own when it has one, else the published one, as stored. */
-export function workingBcG7(load: Pick<LoadProfile, 'bcG7' | 'publishedBcG7'>): unknown {
-  const ownBcG7 = numberOr(load.bcG7, 0);
-  return ownBcG7 > 0 ? ownBcG7 : load.publishedBcG7;
+type Coefficients = Pick<LoadProfile, 'bcG7' | 'publishedBcG7'>;
+
+function storedBcG7({ bcG7, publishedBcG7 }: Coefficients): unknown {
+  const ownBcG7 = numberOr(bcG7, 0);
+  return ownBcG7 > 0 ? ownBcG7 : publishedBcG7;
 }
+
+/** The coefficient a load is calculated with: its own, else the published one; not a number while it has neither. */
+export const workingBcG7 = (load: Coefficients): number => numberOrNull(storedBcG7(load)) ?? Number.NaN;
 
 /** Solutions, shots and planned rows all hold this distance, so that 600 yd (548.64 m) find one another. */
 export function heldDistanceM(distanceM: number): number {
@@ -42,7 +46,7 @@ export function readFiringInputs(
     targetDistanceM: heldDistanceM(within('Target distance (m)', environment.targetDistanceM, 1, 4000)),
     zeroDistanceM: within('Zero distance (m)', rifle.zeroDistanceM, 1, 1000),
     sightHeightMm: within('Sight height (mm)', rifle.sightHeightMm, 0, 200),
-    bcG7: within('G7 BC', workingBcG7(load), 0.000001, 2),
+    bcG7: within('G7 BC', storedBcG7(load), 0.000001, 2),
     muzzleVelocityFps: within('Muzzle velocity (fps)', load.muzzleVelocityFps, 300, 5000),
     bulletWeightGrains: within('Projectile weight (grains)', load.bulletWeightGrains, 1, 2000),
     temperatureC: within('Temperature (C)', environment.temperatureC, -80, 80),

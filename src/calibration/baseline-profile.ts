@@ -1,7 +1,6 @@
-import { workingBcG7 as storedWorkingBcG7 } from '../ballistics/firing-solution-inputs';
+import { workingBcG7 } from '../ballistics/firing-solution-inputs';
 import type { ClickUnit, LoadProfile, RifleProfile } from '../records/record-types';
 import { recordFingerprint } from '../shared/record-integrity';
-import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import type { CalibrationLedger, CalibrationProfileVersion } from './ledger-types';
 import { createCalibrationProfileVersion, currentCalibrationProfileHead } from './profile-versions';
@@ -25,11 +24,6 @@ export function calculatorValuesOf(rifle: RifleProfile, load: LoadProfile): Calc
     clickUnit: rifle.clickUnit,
     clickValue: rifle.clickValue,
   };
-}
-
-/** The coefficient that the load is calculated with; not a number while it has none. */
-export function workingBcG7(load: Pick<LoadProfile, 'bcG7' | 'publishedBcG7'>): number {
-  return numberOrNull(storedWorkingBcG7(load)) ?? Number.NaN;
 }
 
 /**

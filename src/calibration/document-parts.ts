@@ -4,7 +4,7 @@ import { newEntries } from '../document/join/new-entries';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { isRecord } from '../shared/stored-values';
-import { withSessionsDropped } from './dropped-sessions';
+import { droppedSessions } from './dropped-sessions';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
 import { joinCalibrationLedgers } from './ledger-merge';
 import type { CalibrationLedger } from './ledger-types';
@@ -20,7 +20,8 @@ export const calibration: DocumentPart<CalibrationLedger> = {
   repair: (ledger, document, { stored, documentTime }) =>
     normalizeCalibrationLedger(ledger, {
       dopeRecords: document.dopeRecords,
-      chronographSessions: withSessionsDropped(document.chronographSessions, stored.chronographSessions),
+      chronographSessions: document.chronographSessions,
+      droppedSessions: droppedSessions(document.chronographSessions, stored.chronographSessions),
       fallbackCapturedAt: documentTime,
     }),
   join: ({ local, remote }) => joinCalibrationLedgers(local, remote),

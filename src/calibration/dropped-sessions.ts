@@ -1,15 +1,11 @@
 import type { ChronographSession } from '../records/chronograph-session';
 import { isRecord, listOf, textOf } from '../shared/stored-values';
 
-/**
- * The sessions with those that couldn't stay among them: the calibration ledger keeps a copy of every session it
- * was ever shown.
- */
-export function withSessionsDropped(sessions: ChronographSession[], stored: unknown): readonly unknown[] {
+const NONE: readonly unknown[] = [];
+
+/** The stored sessions that couldn't stay among the sound ones. */
+export function droppedSessions(sound: ChronographSession[], stored: unknown): readonly unknown[] {
   const storedSessions = listOf(stored);
-  if (storedSessions.length === sessions.length) return sessions;
-  const dropped = storedSessions.filter(
-    (entry) => isRecord(entry) && !(textOf(entry.id) && textOf(entry.loadId)),
-  );
-  return [...sessions, ...dropped];
+  if (storedSessions.length === sound.length) return NONE;
+  return storedSessions.filter((entry) => isRecord(entry) && !(textOf(entry.id) && textOf(entry.loadId)));
 }

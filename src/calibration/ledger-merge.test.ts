@@ -1,9 +1,11 @@
 import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
-import { mergeCalibrationLedgerStates as merge } from './ledger-merge';
+import { joinCalibrationLedgers, mergeCalibrationLedgerStates as merge } from './ledger-merge';
 import type { CalibrationLedger, CalibrationWorkflowEvent, RangeDayEvent } from './ledger-types';
+import { isContradicted } from './legacy-evidence';
 import {
+  appliedCalibration,
   at,
   observation,
   profileVersion,
@@ -23,29 +25,29 @@ const started: RangeDayEvent = { id: 'started', type: 'started', at: at(1), acto
 const completed: RangeDayEvent = { id: 'completed', type: 'completed', at: at(9), actorId: 'owner' };
 
 /** A calibration that one phone proposed and applied on its own. */
-function appliedAlone(name: string, minute: number, loadId = 'load-1'): CalibrationLedger {
-  const proposed = proposal(`proposal-${name}`, []);
-  const version = profileVersion(`applied-${name}`, { parentVersionId: 'base', loadId });
-  const { reviewFingerprint } = proposed;
-  const step = (type: string, later: number) => ({
-    id: `${type}-${name}`,
-    type,
-    proposalId: proposed.id,
-    at: at(minute + later),
-    actorId: 'owner',
+const appliedAlone = (name: string, minute: number, loadId?: string): CalibrationLedger =>
+  ledgerOf(appliedCalibration(name, [at(minute), at(minute + 1), at(minute + 2)], undefined, loadId));
+
+/** The same proposal, turned down on the other phone. */
+function rejected({ calibrationWorkflowEvents, ...lists }: CalibrationLedger): Partial<CalibrationLedger> {
+  const events = calibrationWorkflowEvents.map((event) => {
+    if (event.type !== 'applied') return event;
+    const { profileVersion: _, ...decision } = event;
+    return { ...decision, id: 'rejected', type: 'rejected' } as CalibrationWorkflowEvent;
   });
-  return ledgerOf({
-    calibrationProposals: [proposed],
-    profileVersions: [profileVersion('base'), version],
-    calibrationWorkflowEvents: [
-      { ...step('proposed', 0), proposalFingerprint: reviewFingerprint },
-      { ...step('review_started', 1), reviewFingerprint },
-      { ...step('applied', 2), reviewFingerprint, profileVersion: version },
-    ] as CalibrationWorkflowEvent[],
-  });
+  return { ...lists, calibrationWorkflowEvents: events };
 }
 
-describe('two phones that tell different stories are refused', () => {
+/** What of a ledger is in another one, as evidence or in its own list. */
+function isKept(ledger: CalibrationLedger, { id }: { id: string }): boolean {
+  const { legacyEvidence, rangeDays, schemaVersion: _, ...lists } = ledger;
+  const steps = rangeDays.flatMap(({ events }) => events);
+  const snapshots = legacyEvidence.map(({ snapshot }) => snapshot);
+  const records: { id?: unknown }[] = [...Object.values(lists).flat(), ...rangeDays, ...steps, ...snapshots];
+  return records.some((record) => record.id === id);
+}
+
+describe('two phones that tell different stories', () => {
   test.each<[message: string, local: Partial<CalibrationLedger>, server: Partial<CalibrationLedger>]>([
     [
       'Shot event a has conflicting immutable content.',
@@ -77,8 +79,42 @@ describe('two phones that tell different stories are refused', () => {
       appliedAlone('later', 10),
       appliedAlone('first', 5),
     ],
-  ])('%s', (message, local, server) => {
-    expect(() => merge(ledgerOf(local), ledgerOf(server))).toThrow(new Error(message));
+    [
+      'Calibration proposal proposal-one cannot be both applied and rejected.',
+      appliedAlone('one', 5),
+      rejected(appliedAlone('one', 5)),
+    ],
+  ])('are refused, or joined with the server’s standing: %s', (message, local, server) => {
+    const [own, others] = [ledgerOf(local), ledgerOf(server)];
+    expect(() => merge(own, others)).toThrow(new Error(message));
+
+    const joined = joinCalibrationLedgers(own, others);
+    expect(merge(joined, others)).toEqual(joined);
+    const steps = own.rangeDays.flatMap(({ events }) => events);
+    for (const record of [
+      own.shotEvents,
+      own.dopeObservations,
+      own.calibrationWorkflowEvents,
+      steps,
+    ].flat()) {
+      expect(isKept(joined, record)).toBe(true);
+    }
+    expect(joined.legacyEvidence.filter(isContradicted).length).toBeGreaterThan(0);
+    // Meeting again adds nothing.
+    expect(joinCalibrationLedgers(joined, others)).toEqual(joined);
+  });
+
+  test('keep all that one contradiction doesn’t touch', () => {
+    const own = ledgerOf({
+      shotEvents: [a, b, c],
+      dopeObservations: [observation('mine', a), observation('of b', b), observation('of c', c)],
+      rangeDays: [rangeDay('day', { events: [started, completed] })],
+    });
+    const others = ledgerOf({ shotEvents: [a], dopeObservations: [observation('yours', a)] });
+    const joined = joinCalibrationLedgers(own, others);
+    expect(joined.dopeObservations.map(({ id }) => id).sort()).toEqual(['of b', 'of c', 'yours']);
+    expect(joined.rangeDays).toEqual(own.rangeDays);
+    expect(joined.legacyEvidence.map(({ snapshot }) => snapshot.id)).toEqual(['mine']);
   });
 });
 

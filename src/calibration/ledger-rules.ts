@@ -18,6 +18,7 @@ import {
   type StoredWorkflowEvent,
 } from './ledger-links';
 import type { CalibrationLedger } from './ledger-types';
+import { followsSource } from './legacy-evidence';
 import { uncorrected } from './shots/shot-results';
 import { checkProfileHeads, checkWorkflow } from './workflow-rules';
 
@@ -84,7 +85,7 @@ const LEGACY_RULES: readonly Rule<StoredLegacyEvidence>[] = [
   ],
   [
     'Legacy evidence <id> source fingerprint failed.',
-    (entry) => recordFingerprint(entry.snapshot) !== entry.sourceFingerprint,
+    (entry) => !followsSource(entry) && recordFingerprint(entry.snapshot) !== entry.sourceFingerprint,
   ],
 ];
 

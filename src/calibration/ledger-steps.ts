@@ -2,9 +2,8 @@ import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import type { Clock } from '../platform/clock';
 import type { Dialogs } from '../platform/dialogs';
-import { nowIso } from '../shared/times';
 import type { CalibrationLedger } from './ledger-types';
-import type { Actor, Attempt, LedgerStep, Question } from './step';
+import { type Actor, type Attempt, actorNow, type LedgerStep, type Question } from './step';
 
 const DOUBLE_TAP_MS = 400;
 
@@ -22,8 +21,7 @@ export function createLedgerSteps({ documents, dialogs, clock }: StepPorts) {
     alsoChange: (document: LocalData, step: Step) => LocalData = (document) => document,
   ): Step | null {
     const before = documents.latest();
-    const { ownerUserId } = before.settings;
-    const taken = step(before.calibration, { at: nowIso(), actorId: ownerUserId || 'local-owner' });
+    const taken = step(before.calibration, actorNow(before));
     if (taken.refusal) {
       dialogs.show(taken.refusal);
       return null;
@@ -49,17 +47,20 @@ export function createLedgerSteps({ documents, dialogs, clock }: StepPorts) {
       };
     },
 
-    ask({ title, message, confirm }: Question, onPress: () => void): void {
-      dialogs.show({
-        title,
-        message,
-        buttons: [
-          { label: 'CANCEL', look: 'cancel' },
-          { label: confirm, onPress },
-        ],
-      });
-    },
+    ask: (question: Question, onPress: () => void) => ask(dialogs, question, onPress),
   };
+}
+
+export function ask(dialogs: Dialogs, question: Question, onPress: () => void): void {
+  const { title, message, confirm, isDestructive } = question;
+  dialogs.show({
+    title,
+    message,
+    buttons: [
+      { label: 'CANCEL', look: 'cancel' },
+      { label: confirm, look: isDestructive ? 'destructive' : undefined, onPress },
+    ],
+  });
 }
 
 export type LedgerSteps = ReturnType<typeof createLedgerSteps>;

@@ -95,7 +95,7 @@ describe('reading a ledger again', () => {
       dopeRecords: [...dopeRecords, record],
     });
     expect(next.legacyEvidence).toHaveLength(5);
-    expect(digest).toHaveBeenCalledTimes(2);
+    expect(digest).toHaveBeenCalledTimes(1);
   });
 });
 

@@ -22,7 +22,7 @@ export function createEmptyCalibrationLedger(): CalibrationLedger {
 const verified = new WeakSet<object>();
 
 /** Refuses a ledger that breaks a rule: its records are evidence, so nothing in them is repaired. */
-export function normalizeCalibrationLedger(value: unknown, sources: LegacySources = {}): CalibrationLedger {
+export function normalizeCalibrationLedger(value: unknown, sources?: LegacySources): CalibrationLedger {
   const stored = isRecord(value) ? value : {};
   const legacyEvidence = normalizeLegacyEvidenceRecords(stored.legacyEvidence, sources);
   if (verified.has(stored) && legacyEvidence === stored.legacyEvidence) return value as CalibrationLedger;

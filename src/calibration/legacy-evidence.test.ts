@@ -1,10 +1,12 @@
 import { describe, expect, test } from 'vitest';
 import { recordFingerprint } from '../shared/record-integrity';
+import type { LegacyEvidenceRecord } from './ledger-types';
 import { type LegacySources, normalizeLegacyEvidenceRecords } from './legacy-evidence';
 import { at } from './testing/ledger-fixture';
 
 const register = (sources: LegacySources, stored?: unknown) =>
   normalizeLegacyEvidenceRecords(stored, sources);
+const asStored = (entries: readonly LegacyEvidenceRecord[]) => JSON.parse(JSON.stringify(entries));
 
 test('holds DOPE records first, then chronograph sessions, each with why it is excluded', () => {
   const shots = [{ shotId: '1', trace: [] }];
@@ -35,7 +37,22 @@ test('follows its source while that exists and keeps the last copy afterwards', 
   const edited = register({ dopeRecords: [{ id: 'a', notes: 'new' }] }, first);
   expect(edited.map(({ snapshot }) => snapshot)).toEqual([{ id: 'a', notes: 'new' }, { id: 'b' }]);
   expect(edited[0]?.sourceFingerprint).toBe(recordFingerprint({ id: 'a', notes: 'new' }));
-  expect(register({ dopeRecords: [] }, edited)).toBe(edited);
+  expect(register({ dopeRecords: [] }, edited)).toEqual(edited);
+});
+
+test('is written without what stands beside it, and whole once that has gone', () => {
+  const dopeRecords = [{ id: 'a', notes: 'Gusts' }, { id: 'b' }];
+  const sources = { dopeRecords, droppedSessions: [{ id: 'c', meanFps: 2700 }], fallbackCapturedAt: at(1) };
+  const written = asStored(register(sources));
+  const readAgain = register({ dopeRecords, fallbackCapturedAt: at(2) }, written);
+  expect(written.map(({ snapshot }: LegacyEvidenceRecord) => snapshot)).toEqual([
+    undefined,
+    undefined,
+    { id: 'c', meanFps: 2700 },
+  ]);
+  expect(readAgain).toEqual(register(sources));
+  const withoutNotes = asStored(register({ dopeRecords: dopeRecords.slice(1) }, readAgain));
+  expect(register({}, withoutNotes)).toEqual([readAgain[0], readAgain[2]]);
 });
 
 test('drops a stored entry that names no source or has no fingerprint, and rebuilds it from its source', () => {
@@ -61,7 +78,7 @@ describe('the time of an entry', () => {
 
   test('stays when the source has none of its own, though the document and the source change', () => {
     const first = register({ dopeRecords: [{ id: 'a' }], fallbackCapturedAt: at(1) });
-    const stored = JSON.parse(JSON.stringify(first));
+    const stored = asStored(first);
     const later = register({ dopeRecords: [{ id: 'a', notes: 'new' }], fallbackCapturedAt: at(2) }, stored);
     expect(later[0]).toMatchObject({ capturedAt: at(1), snapshot: { notes: 'new' } });
   });
@@ -78,6 +95,7 @@ test('ids stay apart and stay the same for sources whose ids read alike', () => 
   const ids = first.map(({ id }) => id);
   expect(ids[0]).toBe('legacy-dope-dope-1-a');
   expect(new Set(ids).size).toBe(4);
-  const readAgain = register({ dopeRecords: dopeRecords.slice(1) }, JSON.parse(JSON.stringify(first)));
+  const others = { dopeRecords: dopeRecords.slice(1) };
+  const readAgain = register(others, asStored(register(others, first)));
   expect(readAgain.map(({ id }) => id)).toEqual(ids);
 });

@@ -1,5 +1,10 @@
 import { preferStored } from '../shared/prefer-stored';
-import { immutableSnapshot, isoTimeOrNull, recordFingerprint } from '../shared/record-integrity';
+import {
+  immutableRecord,
+  immutableSnapshot,
+  isoTimeOrNull,
+  recordFingerprint,
+} from '../shared/record-integrity';
 import { isRecord, listOf, textOf } from '../shared/stored-values';
 import type { LegacyEvidenceRecord } from './ledger-types';
 
@@ -7,6 +12,8 @@ import type { LegacyEvidenceRecord } from './ledger-types';
 export interface LegacySources {
   dopeRecords?: readonly unknown[];
   chronographSessions?: readonly unknown[];
+  /** Sessions that can't stay in the document: what they say lasts in the register alone. */
+  droppedSessions?: readonly unknown[];
   /** Stands in for a record without any time of its own. */
   fallbackCapturedAt?: string;
 }
@@ -18,48 +25,64 @@ interface Source {
   kind: SourceKind;
   recordId: string;
   record: StoredRecord;
+  isInDocument?: boolean;
 }
 
-const NO_RECORDS: readonly unknown[] = [];
+/** What is written of an entry whose source is written beside it: the rest is made out of that again. */
+type Mention = Pick<LegacyEvidenceRecord, 'id' | 'sourceKind' | 'sourceRecordId' | 'capturedAt'>;
+type Entry = LegacyEvidenceRecord | Mention;
+
 const EMPTY_RECORD: StoredRecord = immutableSnapshot({});
 const UNKNOWN_TIME = '1970-01-01T00:00:00.000Z';
 
 /** The lists that a finished register was made from: the same ones again change nothing. */
 const listsOfRegister = new WeakMap<object, [dopeRecords: unknown, chronographSessions: unknown]>();
-/** The entry last made from a source record, so that only new and changed records cost a fingerprint. */
+/** The entry last made from a source record. */
 const entryOfRecord = new WeakMap<StoredRecord, LegacyEvidenceRecord>();
 
-/** Brings the stored register up to date with its sources; an entry whose source is gone stays as it is. */
+/**
+ * Brings the stored register up to date with the document's sources; an entry whose source is gone stays as it is.
+ * Without sources, the register is still on its way to a document.
+ */
 export function normalizeLegacyEvidenceRecords(
   stored: unknown,
-  { dopeRecords = NO_RECORDS, chronographSessions = NO_RECORDS, fallbackCapturedAt }: LegacySources = {},
+  sources?: LegacySources,
 ): readonly LegacyEvidenceRecord[] {
   const storedList = listOf(stored) as LegacyEvidenceRecord[];
-  const [knownDope, knownChronograph] = listsOfRegister.get(storedList) ?? [];
-  if (knownDope === dopeRecords && knownChronograph === chronographSessions) return storedList;
+  const lists = sources && ([sources.dopeRecords, sources.chronographSessions] as const);
+  const known = listsOfRegister.get(storedList);
+  if (lists && known && lists[0] === known[0] && lists[1] === known[1]) return storedList;
 
-  const entries = new Map<string, LegacyEvidenceRecord>();
+  const entries = new Map<string, Entry>();
   const keyOfId = new Map<string, string>();
-  for (const entry of storedList) {
-    const key = keyOfStoredEntry(entry);
-    if (!key) continue;
+  const put = (key: string, entry: Entry) => {
     entries.set(key, entry);
     keyOfId.set(entry.id, key);
+  };
+  for (const entry of storedList) {
+    const key = keyOfStoredEntry(entry);
+    if (key) put(key, entry);
   }
-  for (const [key, source] of indexSources(dopeRecords, chronographSessions)) {
+  const sourceOfKey = indexSources(sources);
+  for (const [key, source] of sourceOfKey) {
     const earlier = entries.get(key);
     if (earlier && earlier === entryOfRecord.get(source.record)) continue;
     const id = entryId(source, (wanted) => (keyOfId.get(wanted) ?? key) === key);
     // The document's own time moves with every change, so an entry keeps the time that it first got.
-    const times = [...ownTimes(source.record), earlier?.capturedAt, fallbackCapturedAt];
+    const times = [...ownTimes(source.record), earlier?.capturedAt, sources?.fallbackCapturedAt];
     const entry = createEntry(source, id, firstTime(times) ?? UNKNOWN_TIME);
-    entries.set(key, entry);
-    keyOfId.set(id, key);
+    put(key, entry);
     entryOfRecord.set(source.record, entry);
   }
+  for (const [key, entry] of entries) {
+    if (sourceOfKey.has(key)) continue;
+    if (sources && followsSource(entry)) entries.set(key, { ...entry });
+    else if (isMention(entry)) entries.delete(key);
+  }
 
-  const register = immutableSnapshot(preferStored(stored, [...entries.values()]), 'Legacy evidence register');
-  listsOfRegister.set(register, [dopeRecords, chronographSessions]);
+  const all = [...entries.values()] as LegacyEvidenceRecord[];
+  const register = immutableSnapshot(preferStored(stored, all), 'Legacy evidence register');
+  if (lists) listsOfRegister.set(register, [...lists]);
   return register;
 }
 
@@ -81,8 +104,14 @@ export function legacyEvidenceFitEligible(_record: LegacyEvidenceRecord): false 
   return false;
 }
 
+/** Whether the entry was made from a record that stands in the document, and so is written as a mention of it. */
+export const followsSource = (entry: object): boolean => 'toJSON' in entry;
+
+const isMention = (entry: object): entry is Mention => !('snapshot' in entry || 'sourceFingerprint' in entry);
+
 function keyOfStoredEntry(entry: unknown): string | null {
-  if (!isRecord(entry) || !entry.sourceFingerprint) return null;
+  if (!isRecord(entry)) return null;
+  if (!(followsSource(entry) || isMention(entry) || entry.sourceFingerprint)) return null;
   const recordId = textOf(entry.sourceRecordId).trim();
   return recordId && sourceKey(entry.sourceKind === 'chronograph' ? 'chronograph' : 'dope', recordId);
 }
@@ -92,30 +121,32 @@ function sourceKey(kind: SourceKind, recordId: string): string {
 }
 
 /** The sources by key, DOPE records first; of two records with one id, the first counts. */
-function indexSources(
-  dopeRecords: readonly unknown[],
-  chronographSessions: readonly unknown[],
-): Map<string, Source> {
+function indexSources({
+  dopeRecords = [],
+  chronographSessions = [],
+  droppedSessions = [],
+}: LegacySources = {}): Map<string, Source> {
   const sources = new Map<string, Source>();
-  const add = (kind: SourceKind, element: unknown) => {
+  const add = (kind: SourceKind, element: unknown, isInDocument = true) => {
     const record = isRecord(element) ? element : EMPTY_RECORD;
     const recordId = textOf(record.id).trim() || recordFingerprint(immutableSnapshot(record));
     const key = sourceKey(kind, recordId);
-    if (!sources.has(key)) sources.set(key, { kind, recordId, record });
+    if (!sources.has(key)) sources.set(key, { kind, recordId, record, isInDocument });
   };
   for (const record of dopeRecords) add('dope', record);
   for (const session of chronographSessions) add('chronograph', session);
+  for (const session of droppedSessions) add('chronograph', session, false);
   return sources;
 }
 
 function createEntry(
-  { kind, recordId, record }: Source,
+  { kind, recordId, record, isInDocument }: Source,
   id: string,
   capturedAt: string,
 ): LegacyEvidenceRecord {
   const snapshot = immutableSnapshot(record);
   const { status, exclusionReason } = kind === 'dope' ? BASIC_DOPE : chronographExclusion(record);
-  return {
+  const entry: LegacyEvidenceRecord = {
     schemaVersion: 1,
     id,
     sourceKind: kind,
@@ -124,9 +155,18 @@ function createEntry(
     status,
     eligibleForCalibrationFit: false,
     exclusionReason,
-    sourceFingerprint: recordFingerprint(snapshot),
+    // Digesting a long session takes a phone a while, and is seldom asked for while the session stands.
+    get sourceFingerprint() {
+      return recordFingerprint(snapshot);
+    },
     snapshot,
   };
+  if (isInDocument) {
+    const mention: Mention = { id, sourceKind: kind, sourceRecordId: recordId, capturedAt };
+    // Not enumerable, so a copy of the entry is written whole.
+    Object.defineProperty(entry, 'toJSON', { value: () => mention });
+  }
+  return immutableRecord(entry);
 }
 
 /** Two source ids can read the same once cleaned; the later one is then told apart by its digest. */

@@ -1,5 +1,7 @@
+import type { LocalData } from '../document/local-data';
 import type { Notice } from '../records/forms/record-form';
 import { errorText } from '../shared/error-text';
+import { nowIso } from '../shared/times';
 import { checkedLedger } from './ledger';
 import type { CalibrationLedger } from './ledger-types';
 
@@ -8,6 +10,15 @@ export interface Actor {
   actorId: string;
   at: string;
 }
+
+/** Whom the events and reports of this record name. */
+export const calibrationActorId = ({ settings }: Pick<LocalData, 'settings'>): string =>
+  settings.ownerUserId || 'local-owner';
+
+export const actorNow = (document: LocalData): Actor => ({
+  actorId: calibrationActorId(document),
+  at: nowIso(),
+});
 
 /** What a step leaves to store, and what is said once it is stored. */
 export interface LedgerStep {
@@ -21,6 +32,7 @@ export type Attempt<Step> = (Step & { refusal?: undefined }) | { refusal: Notice
 /** One question that the user answers with its own button before a step is taken. */
 export interface Question extends Notice {
   confirm: string;
+  isDestructive?: boolean;
 }
 
 /** Takes a step. The ledger never forgets, so all its rules are tested before anybody hears of a success. */

@@ -1,7 +1,8 @@
+import { ask as askFirst } from '../calibration/ledger-steps';
+import { actorNow } from '../calibration/step';
 import type { Core } from '../core/core';
 import { createRetainedPdfs } from '../paper/retained-pdf';
 import { errorText } from '../shared/error-text';
-import { nowIso } from '../shared/times';
 import { applyQuestion } from './import/apply-question';
 import { createChronographImport } from './import/import-file';
 import { type SaveMode, saveImport } from './import/save-import';
@@ -9,13 +10,7 @@ import { createReportFiles } from './report/report-files';
 import type { LabradarReportModel } from './report/report-model';
 import { applyAction } from './session/calibration-actions';
 import type { CalibrationMetric } from './session/evidence-session';
-import {
-  calibrationActorId,
-  type Question,
-  type SessionAction,
-  type SessionAttempt,
-  withSessionStep,
-} from './session/session-step';
+import { type SessionAction, type SessionAttempt, withSessionStep } from './session/session-step';
 
 export type ReportExport = 'print' | 'pdf' | 'xlsx';
 
@@ -40,11 +35,6 @@ export function createChronograph(core: Core) {
     discard();
   });
 
-  const actor = () => ({
-    at: nowIso(),
-    actorId: calibrationActorId(documents.latest()),
-  });
-
   /** True once the phone's storage holds what the action left. */
   function take(attempt: SessionAttempt): boolean {
     if (attempt.refusal) {
@@ -56,23 +46,16 @@ export function createChronograph(core: Core) {
     return isStored;
   }
 
-  function confirm({ title, message, confirm: label, isDestructive }: Question, onPress: () => void): void {
-    dialogs.show({
-      title,
-      message,
-      buttons: [
-        { label: 'CANCEL', look: 'cancel' },
-        { label, look: isDestructive ? 'destructive' : undefined, onPress },
-      ],
-    });
-  }
-
   const ask = ({ question, attempt }: SessionAction) =>
-    confirm(question, () => take(attempt(documents.latest(), actor())));
+    askFirst(dialogs, question, () => {
+      const document = documents.latest();
+      take(attempt(document, actorNow(document)));
+    });
 
   function saveChronographImport(mode: SaveMode): void {
     const { draft } = store.getState();
-    if (draft && take(saveImport(documents.latest(), draft, mode, actor()))) discard();
+    const document = documents.latest();
+    if (draft && take(saveImport(document, draft, mode, actorNow(document)))) discard();
   }
 
   return {
@@ -88,7 +71,7 @@ export function createChronograph(core: Core) {
       const { draft } = store.getState();
       const question = draft && applyQuestion(documents.latest(), draft, mode);
       if (!question) return;
-      confirm(question, () => {
+      askFirst(dialogs, question, () => {
         if (store.getState().draft === draft) saveChronographImport(mode);
       });
     },

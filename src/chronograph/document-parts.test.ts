@@ -1,27 +1,47 @@
 import { expect, test } from 'vitest';
+import { withLifecycleOf } from '../document/items/lifecycle';
+import type { ChangedBy } from '../document/join/sides';
 import type { ChronographSession } from '../records/chronograph-session';
 import { chronographSessions } from './document-parts';
 import { importTab } from './testing/import-tab';
 
-test('a session trashed on one phone and applied on another is trashed, with the apply in its log', async () => {
+const both: ChangedBy = (localMark, remoteMark) => (localMark === remoteMark ? null : 'both');
+const joined = (local: ChronographSession, remote: ChronographSession) =>
+  chronographSessions.join({ local: [local], remote: [remote], changedBy: both })[0];
+
+/** A saved session, and what becomes of it when its mean V0 is applied: on this phone, and on another one. */
+async function appliedTwice() {
   const tab = importTab();
   await tab.choose('labradar-report.csv');
   await tab.importChronograph('labradar');
   tab.saveChronographImport('record_only');
   const saved = tab.sessions()[0]!;
-  tab.confirmApplySavedChronographCalibration(saved.id, 'mean_v0');
-  tab.press('APPLY');
-  const applied = tab.sessions()[0]!;
-  const trashed: ChronographSession = { ...saved, trashedAt: saved.updatedAt };
-  for (const [local, remote] of [
-    [[applied], [trashed]],
-    [[trashed], [applied]],
-  ] as const) {
-    const sides = { local: [...local], remote: [...remote], newer: [...local], ground: null };
-    const [joined] = chronographSessions.join(sides);
-    expect(joined).toMatchObject({
+  const apply = () => {
+    tab.confirmApplySavedChronographCalibration(saved.id, 'mean_v0');
+    tab.press('APPLY');
+    return tab.sessions()[0]!;
+  };
+  const here = apply();
+  tab.documents.update((document) => ({ ...document, chronographSessions: [saved] }));
+  return { saved, here, there: apply() };
+}
+
+test('a session trashed on one phone and applied on another is trashed, with the apply in its log', async () => {
+  const { saved, here } = await appliedTwice();
+  const { updatedAt: trashedAt } = saved;
+  const trashed = withLifecycleOf(saved, { trashedAt });
+  for (const session of [joined(here, trashed), joined(trashed, here)]) {
+    expect(session).toMatchObject({
       lifecycle: { state: 'trashed' },
       calibrationEvents: [{ type: 'applied' }],
     });
   }
+});
+
+test('a value applied on two phones is applied once: the server’s event stands, the other is kept', async () => {
+  const { here, there } = await appliedTwice();
+  const session = joined(here, there)!;
+  expect(session.calibrationEvents).toEqual(there.calibrationEvents);
+  expect(session.contradictedEvents).toEqual(here.calibrationEvents);
+  expect(joined(session, there)).toEqual(session);
 });

@@ -10,10 +10,7 @@ export interface Reading {
   documentTime: string;
 }
 
-/** All that the app needs to know of one part of the document. Each subject describes its own. */
-export interface DocumentPart<Value> {
-  /** Conditions and selections belong to the phone in the hand; everything else is the account's. */
-  belongsTo: 'account' | 'phone';
+interface AnyPart<Value> {
   /** What it is before anybody has entered anything. */
   empty(now: string): Value;
   /**
@@ -21,11 +18,23 @@ export interface DocumentPart<Value> {
    * before this one in the table are sound already.
    */
   repair(stored: unknown, document: LocalData, reading: Reading): Value;
-  /** Makes one value of two phones' that differ. Fails rather than lose either side's. */
-  join(sides: Sides<Value>): Value;
   /**
    * Cuts a long value that has just arrived into values that are quick to repair, leaving out what is held already.
    * Lists need no rule of their own.
    */
   pieces?(stored: unknown, held: Value): Iterable<unknown>;
 }
+
+/** What somebody is about to shoot with, and in which conditions: no other phone changes that. */
+export interface PhonePart<Value> extends AnyPart<Value> {
+  belongsTo: 'phone';
+}
+
+export interface AccountPart<Value> extends AnyPart<Value> {
+  belongsTo: 'account';
+  /** Makes one value of two phones' that differ, and loses nothing that either has entered. */
+  join(sides: Sides<Value>): Value;
+}
+
+/** All that the app needs to know of one part of the document. Each subject describes its own. */
+export type DocumentPart<Value> = PhonePart<Value> | AccountPart<Value>;

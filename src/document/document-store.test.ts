@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { manualTimers } from '../testing/manual-timers';
+import { createDefaultData } from './defaults';
 import { createDocumentStore } from './document-store';
 import type { LocalData } from './local-data';
 
-const blank = { updatedAt: '', pendingSync: false, activeRifleId: '' } as LocalData;
+const blank: LocalData = { ...createDefaultData(), updatedAt: '' };
 
 function openStore() {
   const clock = manualTimers();

@@ -1,7 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { errorText } from '../shared/error-text';
 import type { Timers } from '../shared/timers';
+import { withReplacedMarks } from './join/lineage';
 import type { DocumentSettings, LocalData } from './local-data';
+import { settingsChangedAt } from './settings';
 
 const SAVE_DELAY_MS = 350;
 /** Somebody who never stops typing still gets a save this often. */
@@ -52,8 +54,12 @@ export function createDocumentStore(ports: DocumentPorts) {
   }
 
   function changed(change: DocumentChange, markPending: boolean): LocalData {
-    const next = ports.normalize(change(latest()), accountId);
-    return { ...next, updatedAt: nextStamp(), pendingSync: markPending || next.pendingSync };
+    const before = latest();
+    const next = ports.normalize(change(before), accountId);
+    const updatedAt = nextStamp();
+    const settings = settingsChangedAt(before.settings, next.settings, updatedAt);
+    const pendingSync = markPending || next.pendingSync;
+    return withReplacedMarks({ ...next, settings, updatedAt, pendingSync }, before);
   }
 
   function setSaveProblem(saveProblem: string | null): void {

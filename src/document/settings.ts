@@ -59,7 +59,7 @@ export function settingsChangedAt(
   return { ...after, changedAt: { ...after.changedAt, ...times } };
 }
 
-/** How a setting that both phones have changed becomes one. Without a rule, the later choice counts. */
+/** How two phones' choices become one where nothing tells which replaced the other. Without a rule the later counts. */
 export type SettingJoins = {
   readonly [Name in SettingName]?: (
     local: DocumentSettings,
@@ -72,20 +72,19 @@ const joinSettings =
   (joins: SettingJoins) =>
   ({ local, remote, changedBy }: Sides<DocumentSettings>): DocumentSettings => {
     const sides = { local, remote };
-    const changerOf = (name: SettingName) =>
-      changedBy(markOf(name, timeOf(local, name)), markOf(name, timeOf(remote, name)));
-    const chosenSide = (name: SettingName): Side => {
-      const changer = changerOf(name);
-      if (changer === 'both') return timeOf(remote, name) > timeOf(local, name) ? 'remote' : 'local';
+    const laterSide = (name: SettingName): Side => {
+      const [own, other] = [timeOf(local, name), timeOf(remote, name)];
+      if (own !== other) return other > own ? 'remote' : 'local';
       // Where nobody says when, a default is nobody's choice.
-      return changer ?? (isSameContent(remote[name], DEFAULTS[name]) ? 'local' : 'remote');
+      return isSameContent(remote[name], DEFAULTS[name]) ? 'local' : 'remote';
     };
-
     const joined: Record<string, unknown> = {};
     const changedAt: Record<string, string> = {};
     for (const name of Object.keys({ ...remote, ...local }) as SettingName[]) {
-      const chosen = sides[chosenSide(name)];
-      const together = changerOf(name) === 'both' ? joins[name]?.(local, remote) : undefined;
+      const changer = changedBy(markOf(name, timeOf(local, name)), markOf(name, timeOf(remote, name)));
+      const isClear = changer === 'local' || changer === 'remote';
+      const chosen = sides[isClear ? changer : laterSide(name)];
+      const together = isClear ? undefined : joins[name]?.(local, remote);
       joined[name] = together ?? chosen[name] ?? local[name];
       if (timeOf(chosen, name)) changedAt[name] = timeOf(chosen, name);
     }

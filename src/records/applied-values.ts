@@ -1,4 +1,5 @@
-import { isRecord, textOf } from '../shared/stored-values';
+import { remembered } from '../shared/remembered';
+import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import type { ChronographSession } from './chronograph-session';
 
@@ -39,21 +40,16 @@ function isLater(applied: AppliedValue, other: AppliedValue): boolean {
   return difference ? difference > 0 : compareText(applied.session.id, other.session.id) > 0;
 }
 
-const remembered = new WeakMap<readonly ChronographSession[], Map<string, AppliedValue[]>>();
-
 /** A load form asks at every key, so a list of sessions is gone through only once. */
-function appliedValuesByLoad(sessions: readonly ChronographSession[]): Map<string, AppliedValue[]> {
-  const known = remembered.get(sessions);
-  if (known) return known;
+const appliedValuesByLoad = remembered((sessions: readonly ChronographSession[]) => {
   const byLoad = new Map<string, AppliedValue[]>();
   for (const session of sessions) {
     const values = byLoad.get(session.loadId) ?? [];
     values.push(...appliedValuesOf(session));
     byLoad.set(session.loadId, values);
   }
-  remembered.set(sessions, byLoad);
   return byLoad;
-}
+});
 
 function appliedValuesOf(session: ChronographSession): AppliedValue[] {
   const events = (session.calibrationEvents ?? []).filter(isRecord);
@@ -67,7 +63,7 @@ function activeEventValues(session: ChronographSession, events: Record<string, u
     .filter(({ type, id }) => type === 'applied' && !reverted.has(id))
     .filter(({ sessionId, loadId }) => sessionId === session.id && loadId === session.loadId)
     .map(({ to, at, sequence }) => {
-      const { metric, value } = isRecord(to) ? to : {};
+      const { metric, value } = membersOf(to);
       return {
         session,
         metric: textOf(metric),

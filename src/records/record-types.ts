@@ -103,13 +103,13 @@ export interface LoadProfile extends PersonalRecord {
   catalogReferences?: CatalogReferences;
   componentAttachments: ComponentAttachment[];
   /** Only on a load that came out of load development. */
-  acceptedLoadProvenance?: AcceptedLoadProvenance;
+  acceptedLoadProvenance?: AcceptedLoadOrigin;
   createdAt: string;
   updatedAt: string;
 }
 
 /** Written by load development; the records read its recipe and keep the rest as it is. */
-export interface AcceptedLoadProvenance {
+export interface AcceptedLoadOrigin {
   recipe?: Partial<Record<'coal' | 'cbto' | 'jump', RecipeLength | null>>;
   [member: string]: unknown;
 }

@@ -2,7 +2,7 @@ import { numberOrNull, textOf } from '../shared/stored-values';
 import type { CatalogReference, CatalogReferences, ClickUnit, PublishedFact } from './record-types';
 
 /** How far one click of the turret moves the point of aim. */
-export interface ClickSetting {
+interface ClickSetting {
   clickUnit: ClickUnit;
   clickValue: number;
 }

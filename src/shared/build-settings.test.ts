@@ -7,7 +7,7 @@ afterEach(() => {
 });
 
 test('the page served by a local server decides over the build', async () => {
-  vi.stubEnv('EXPO_PUBLIC_API_URL', 'https://club.example/api/v1');
+  vi.stubEnv('EXPO_PUBLIC_API_URL', 'https://club.example/api/v1/');
   expect((await import('./build-settings')).DEFAULT_SERVER).toBe('https://club.example/api/v1');
   vi.resetModules();
   vi.stubGlobal('__TALLOWVANE_API_URL__', 'http://127.0.0.1:8080/api/v1');

@@ -5,10 +5,11 @@
 const { __TALLOWVANE_API_URL__: pageServer } = globalThis as { __TALLOWVANE_API_URL__?: unknown };
 
 /** The address of the app's server; its path is "/api/v1". */
-export const PRODUCTION_API_URL =
+export const PRODUCTION_API_URL = (
   (typeof pageServer === 'string' && pageServer) ||
   process.env.EXPO_PUBLIC_API_URL ||
-  'https://api.tallowvane.example/api/v1';
+  'https://api.tallowvane.example/api/v1'
+).replace(/\/+$/, '');
 
 /** The server address of a new document. */
 export const DEFAULT_SERVER = PRODUCTION_API_URL;

@@ -46,6 +46,12 @@ export function immutableSnapshot<Value>(value: Value, label = 'Record'): Value 
   return value;
 }
 
+/** The same for a record whose members nothing can change: one that is worked out when asked for stays so. */
+export function immutableRecord<Value extends object>(record: Value): Value {
+  immutable.add(Object.freeze(record));
+  return record;
+}
+
 function makeImmutable(value: unknown, label: string): void {
   if (typeof value !== 'object' || value === null || immutable.has(value)) return;
   if (!isPlain(value)) throw new Error(`${label} holds more than texts, numbers, lists and records.`);

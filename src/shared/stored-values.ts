@@ -8,19 +8,20 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** What a value holds by name; nothing when it is no record. */
+export const membersOf = (value: unknown): Readonly<Record<string, unknown>> =>
+  isRecord(value) ? value : {};
+
 export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** The value as text; the empty text when it is not set. */
+/** The value as text; the empty text when it is not set. An object is none, and a list says what its entries say. */
 export function textOf(value: unknown): string {
   if (typeof value === 'string') return value;
   if (value === undefined || value === null) return '';
-  try {
-    return String(value);
-  } catch {
-    return ''; // a stored object may hold a member named "toString"
-  }
+  if (typeof value === 'object') return Array.isArray(value) ? value.map(textOf).join() : '';
+  return String(value);
 }
 
 const DECIMAL_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;

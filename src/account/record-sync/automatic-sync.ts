@@ -1,62 +1,90 @@
 import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
+import type { AppState } from '../../platform/app-state';
 import type { Timers } from '../../shared/timers';
 import type { RecordSync } from './record-sync';
 
-const DELAY_MS = 1200;
-/** While the server doesn't answer, or the last upload failed. */
-const DELAY_IN_TROUBLE_MS = 15_000;
+/** What was changed goes up once the user pauses. */
+const UPLOAD_AFTER_MS = 1200;
+/** How often a phone that is merely left on asks what others have entered. */
+const LOOK_EVERY_MS = 300_000;
+/** Each failure doubles the wait for the next try. */
+const FIRST_RETRY_MS = 15_000;
+const LONGEST_RETRY_MS = 300_000;
 
 export interface AutomaticSyncPorts {
+  appState: AppState;
   documents: Pick<DocumentStore, 'latest' | 'subscribe'>;
   session: Pick<Session, 'getState' | 'subscribe' | 'token'>;
   timers: Timers;
-  sync: Pick<RecordSync, 'restore' | 'upload' | 'isRefused' | 'serverRevision'>;
+  sync: Pick<RecordSync, 'begin' | 'look' | 'restore' | 'serverRevision' | 'upload'>;
 }
 
-/**
- * Brings the server's record when somebody is signed in, and from then on uploads what was changed a little later.
- * Gives the function that stops it.
- */
-export function startAutomaticSync({ documents, session, timers, sync }: AutomaticSyncPorts): () => void {
-  let cancelTimer = () => {};
-  let isUploading = false;
-  let hasFailed = false;
-  let isStopped = false;
+type Task = 'upload' | 'look' | 'retry';
 
-  function arm(): void {
-    cancelTimer();
-    cancelTimer = () => {};
-    if (isStopped) return;
+/**
+ * Keeps the phone and the server in step while somebody is signed in: uploads what was changed a little later, and
+ * brings what other phones have entered. Gives the function that stops it.
+ */
+export function startAutomaticSync({ appState, documents, session, timers, sync }: AutomaticSyncPorts) {
+  let cancelTimer = () => {};
+  let armedFor: Task | null = null;
+  let isBusy = false;
+  let isStopped = false;
+  let failures = 0;
+
+  const DELAY_MS: Record<Task, () => number> = {
+    upload: () => UPLOAD_AFTER_MS,
+    look: () => LOOK_EVERY_MS,
+    retry: () => Math.min(FIRST_RETRY_MS * 2 ** Math.max(failures - 1, 0), LONGEST_RETRY_MS),
+  };
+
+  function nextTask(): Task | null {
     const { pendingSync, settings } = documents.latest();
     const { authPhase, transportOnline } = session.getState();
-    if (authPhase !== 'signedIn' || !settings.autoSync || !pendingSync) return;
-    if (!session.token() || sync.isRefused()) return;
-    cancelTimer = timers.after(transportOnline && !hasFailed ? DELAY_MS : DELAY_IN_TROUBLE_MS, upload);
+    const isSignedIn = authPhase === 'signedIn' && session.token() !== null;
+    if (isStopped || isBusy || !isSignedIn || !settings.autoSync) return null;
+    if (failures > 0 || !transportOnline) return 'retry';
+    return pendingSync ? 'upload' : 'look';
   }
 
-  async function upload(): Promise<void> {
-    if (isUploading) return;
-    isUploading = true;
+  function arm(): void {
+    const task = nextTask();
+    // Only an upload waits until the user pauses.
+    if (task === armedFor && task !== 'upload') return;
+    cancelTimer();
+    armedFor = task;
+    cancelTimer = task ? timers.after(DELAY_MS[task](), run) : () => {};
+  }
+
+  async function run(): Promise<void> {
+    if (!nextTask()) return;
+    isBusy = true;
+    arm();
     try {
-      await sync.upload();
-      hasFailed = false;
+      if (documents.latest().pendingSync) await sync.upload();
+      else if (appState.current() === 'active') await sync.look();
+      failures = 0;
     } catch {
-      hasFailed = true;
-    } finally {
-      isUploading = false;
-      arm();
+      failures += 1;
     }
+    isBusy = false;
+    arm();
   }
 
   const stops = [
     documents.subscribe(arm),
     session.subscribe((state, before) => {
+      const isBack = state.transportOnline && !before.transportOnline;
       const hasSignedIn = state.authPhase === 'signedIn' && before.authPhase !== 'signedIn';
-      if (state.transportOnline && !before.transportOnline) hasFailed = false;
+      if (hasSignedIn) sync.begin();
       // Signing in has brought the record already; a session kept from the last time has not.
       if (hasSignedIn && state.transportOnline && sync.serverRevision() === 0) sync.restore();
+      else if (isBack) run();
       arm();
+    }),
+    appState.add((state) => {
+      if (state === 'active') run();
     }),
   ];
   arm();

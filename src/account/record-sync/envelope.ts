@@ -42,6 +42,19 @@ function revisionOf(value: unknown): number | null {
 
 const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
+/** The reply to a write with the record that was sent: a server needn't repeat it. */
+export const withSentRecord = (reply: unknown, sent: LocalData): unknown =>
+  isRecord(reply) && !reply.state && !reply.data && revisionOf(reply.revision) !== null
+    ? { ...reply, state: sent }
+    : reply;
+
+/** Names the record in a question whether it has changed. After a backup a revision may be another record's too. */
+export const recordTag = ({ revision, updatedAt }: BetaStateEnvelope): string =>
+  `W/"${revision} ${encodeURIComponent(updatedAt ?? '')}"`;
+
+/** Whether the server answered that the record is still the one that was named. */
+export const isUnchangedReply = (error: unknown): boolean => isRecord(error) && error.status === 304;
+
 interface ConditionalStateWrite {
   revision: number;
   updatedAt?: string;
@@ -60,3 +73,7 @@ export function buildConditionalStateWrite(
 export function isStateConflict(error: unknown): boolean {
   return isRecord(error) && error.code === 'state_conflict' && revisionOf(error.currentRevision) !== null;
 }
+
+/** Whether the server will never take this record as it is: it is too large, say. */
+export const isTurnedDown = (error: unknown): boolean =>
+  isRecord(error) && (error.status === 413 || error.status === 422);

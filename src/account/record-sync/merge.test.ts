@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { personalItemAccountScopeHash, personalItemIdHash } from '../../document/items/tombstones';
-import type { CommonGround } from '../../document/join/sides';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { parseBetaStateEnvelope } from './envelope';
 import { applyRestoredCabinetState } from './merge';
@@ -14,8 +13,8 @@ const record = (id: string, minute: number, members: object = {}) => ({
   ...members,
 });
 const documentOf = (members: object) => normalizePersonalItemData({ updatedAt: at(1), ...members }, context);
-const merge = (local: object, remote: object, ground: CommonGround | null = null) =>
-  applyRestoredCabinetState(documentOf({ pendingSync: true, ...local }), documentOf(remote), ground, context);
+const merge = (local: object, remote: object) =>
+  applyRestoredCabinetState(documentOf({ pendingSync: true, ...local }), documentOf(remote), context);
 
 test('everything that either side has is in the merged record, which waits for its upload', () => {
   const merged = merge(
@@ -30,25 +29,25 @@ test('everything that either side has is in the merged record, which waits for i
   expect(merged).toMatchObject({ pendingSync: true, updatedAt: at(4) });
 });
 
-test('the only side that changed a record keeps its word, whatever the clocks say', () => {
-  const ground = { agreed: new Set([`dope ${at(9)} `]), sent: new Set<string>() };
-  const old = { dopeRecords: [record('dope', 9, { notes: 'old' })] };
-  const late = { dopeRecords: [record('dope', 2, { notes: 'changed by a slow clock' })] };
-  expect(merge(old, late, ground).dopeRecords).toEqual(late.dopeRecords);
-  expect(merge(late, old, ground).dopeRecords).toEqual(late.dopeRecords);
-});
+test('of a reload batch that both phones changed, both accounts are kept, by the same names on each', () => {
+  const batch = (minute: number, rounds: number) =>
+    record('reload-1', minute, {
+      rounds,
+      recordV2: { id: 'reload-1', pages: [{ id: 'reload-1-page-1' }], notes: 'reload-10 was better' },
+    });
+  const [here, there] = [{ reloadBatches: [batch(2, 50)] }, { reloadBatches: [batch(3, 48)] }];
+  const [kept, copy] = merge(here, there).reloadBatches;
+  expect(kept).toMatchObject({ id: 'reload-1', rounds: 48 });
+  expect(copy).toMatchObject({ rounds: 50, copyOf: 'reload-1' });
+  expect(copy).toMatchObject({
+    recordV2: { id: copy!.id, pages: [{ id: `${copy!.id}-page-1` }], notes: 'reload-10 was better' },
+  });
+  expect(merge(there, here).reloadBatches).toEqual([kept, copy]);
+  // Meeting again makes no third one.
+  expect(merge({ reloadBatches: [kept, copy] }, here).reloadBatches).toHaveLength(2);
 
-test('a reload batch that both sides changed stops the merge, unless one of them is in Trash', () => {
-  const here = { reloadBatches: [record('batch', 2, { rounds: 50 })] };
-  const there = { reloadBatches: [record('batch', 3, { rounds: 48 })] };
-  expect(() => merge(here, there)).toThrow('Reload batch batch changed on both sync sides');
-  const trashed = { reloadBatches: [record('batch', 4, { rounds: 50, trashedAt: at(4) })] };
-  expect(merge(trashed, there).reloadBatches).toMatchObject([
-    { rounds: 50, lifecycle: { state: 'trashed' } },
-  ]);
-
-  const twice = { reloadBatches: [record('batch', 1), record('batch', 1)] };
-  expect(() => merge(twice, there)).toThrow('Local reload batches contains duplicate ID batch');
+  const twice = { reloadBatches: [record('reload-1', 1), record('reload-1', 1)] };
+  expect(() => merge(twice, there)).toThrow('Local reload batches contains duplicate ID reload-1');
 });
 
 test('a record deleted on both phones is one deletion, and no copy of it returns', () => {
@@ -80,10 +79,10 @@ test('a decided proposal does not ask again, and the latest captures survive the
   expect(merge(captures(9), captures(2)).deviceCaptures.at(-1)).toMatchObject({ capturedAt: at(9) });
 });
 
-test('a restored record replaces the own one, but loses nothing that nobody deleted', () => {
+test('the server’s record is taken as it is, unless it lacks something that nobody deleted', () => {
   const own = documentOf({ loads: [record('kept', 1)], settings: { windUnit: 'mph', lastSyncAt: at(1) } });
-  const restore = (remote: object) => applyRestoredCabinetState(own, documentOf(remote), null, context);
-  expect(() => restore({ loads: [] })).toThrow('loads would lose a saved record');
+  const restore = (remote: object) => applyRestoredCabinetState(own, documentOf(remote), context);
+  expect(restore({ loads: [] })).toMatchObject({ loads: [{ id: 'kept' }], pendingSync: true });
   const restored = restore({ loads: [record('kept', 2)], settings: { windUnit: 'mps' }, pendingSync: true });
   expect(restored).toMatchObject({
     loads: [{ updatedAt: at(2) }],
@@ -92,8 +91,29 @@ test('a restored record replaces the own one, but loses nothing that nobody dele
   });
 });
 
+test('a rifle that another phone has put in Trash is in use no longer', () => {
+  const rifle = record('r', 1, { name: 'One' });
+  const own = documentOf({ rifles: [rifle], activeRifleId: 'r', lineage: { upload: '', marks: '' } });
+  const trashed = documentOf({ rifles: [{ ...rifle, trashedAt: at(2) }], activeRifleId: '' });
+  expect(applyRestoredCabinetState(own, documentOf({ rifles: [rifle] }), context).activeRifleId).toBe('r');
+  expect(applyRestoredCabinetState(own, trashed, context).activeRifleId).toBe('');
+});
+
 test("a new account's empty record takes no preference away", () => {
   const own = { settings: { distanceUnit: 'yd' }, rifles: [record('a', 1)] };
   const { state } = parseBetaStateEnvelope({ revision: 1, state: { rifles: [], loads: [] } }, context)!;
   expect(merge(own, state).settings.distanceUnit).toBe('yd');
+});
+
+test('worksheets that two phones numbered alike are both kept, because sheets of both were printed', () => {
+  const worksheet = (minute: number, label: string) => ({
+    settings: {
+      reloadWorksheetTemplates: [{ id: 'sheet', revision: 2, fields: [{ key: 'own', label }] }],
+      changedAt: { reloadWorksheetTemplates: at(minute) },
+    },
+  });
+  const { settings } = merge(worksheet(1, 'Primer depth'), worksheet(2, 'Neck tension'));
+  const kept = JSON.stringify(settings.reloadWorksheetTemplates);
+  expect(kept).toContain('Primer depth');
+  expect(kept).toContain('Neck tension');
 });

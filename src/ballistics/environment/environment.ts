@@ -1,4 +1,4 @@
-import { firstSet, isRecord, numberOr } from '../../shared/stored-values';
+import { firstSet, membersOf, numberOr } from '../../shared/stored-values';
 
 /** The conditions at the firing point, always in these units; display units exist on screen only. */
 export interface Environment {
@@ -42,7 +42,7 @@ export function createDefaultEnvironment(): Environment {
 
 /** Fills what a stored environment lacks and leaves the rest as stored; a complete one comes back itself. */
 export function normalizeEnvironment(value: unknown): Environment {
-  const stored = isRecord(value) ? value : {};
+  const stored = membersOf(value);
   const humidityPct = numberOr(
     firstSet(stored.humidityPct, stored.humidityPercent),
     DEFAULT_ENVIRONMENT.humidityPct,

@@ -1,5 +1,5 @@
 import { preferStored } from '../../shared/prefer-stored';
-import { isRecord } from '../../shared/stored-values';
+import { isRecord, membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import type { Environment } from './environment';
 import type { EnvironmentSuggestion, SuggestedConditions } from './suggestion';
@@ -159,7 +159,7 @@ export function normalizeEnvironmentProvenance(
   fallbackAt = nowIso(),
 ): EnvironmentProvenance {
   if (!isRecord(stored)) return createDefaultEnvironmentProvenance(fallbackAt);
-  const fields = isRecord(stored.fields) ? stored.fields : {};
+  const fields = membersOf(stored.fields);
   return preferStored(stored, {
     schemaVersion: 1,
     fields: preferStored(

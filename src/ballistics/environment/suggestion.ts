@@ -1,4 +1,4 @@
-import { isRecord, numberOrNull } from '../../shared/stored-values';
+import { isRecord, membersOf, numberOrNull } from '../../shared/stored-values';
 import { fullCircle } from './environment';
 
 /** One position of the phone, taken because the user asked for it. */
@@ -137,7 +137,7 @@ export function parseServerEnvironmentSuggestion(
       observedAt: observedAt ?? generatedAt,
       generatedAt,
       fetchedAt: timeIn(body.fetchedAt) ?? generatedAt,
-      source: sourceOf(isRecord(body.source) ? body.source : {}, location),
+      source: sourceOf(membersOf(body.source), location),
     },
     editableFields: {
       temperatureC: weather.temperatureC,

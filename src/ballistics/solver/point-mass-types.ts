@@ -22,7 +22,7 @@ export interface PointMassTarget {
   inclinationDeg: number;
 }
 
-export interface ClickSetting {
+export interface TurretClick {
   angularSizeRad: number;
   rounding: 'nearest' | 'up' | 'down';
 }
@@ -44,7 +44,7 @@ export interface PointMassProblem {
   target: PointMassTarget;
   /** Without a latitude the turning of the Earth is left out. */
   latitudeDeg?: number;
-  click?: ClickSetting;
+  click?: TurretClick;
   integrator?: Partial<IntegratorControls>;
 }
 

@@ -6,7 +6,6 @@ import { type Arrival, type Flight, integrateToPlane, STILL_AIR } from './flight
 import { validReference } from './g7-table';
 import type {
   AngularCorrection,
-  ClickSetting,
   IntegratorControls,
   PointMassProblem,
   PointMassResult,
@@ -14,6 +13,7 @@ import type {
   SolvedPointMass,
   SolverContribution,
   SolverContributions,
+  TurretClick,
 } from './point-mass-types';
 import { baseReproducibility } from './reproducibility';
 import {
@@ -227,7 +227,7 @@ const ROUNDINGS: Partial<Record<string, (clicks: number) => number>> = {
 };
 
 /** The whole clicks nearest to an angle, and what they leave of it. */
-export function correction(rawRad: number, click: ClickSetting | undefined): AngularCorrection {
+export function correction(rawRad: number, click: TurretClick | undefined): AngularCorrection {
   const unrounded = { rawRad, roundedClicks: null, roundedRad: null, residualRad: null };
   if (!click) return unrounded;
   if (!(click.angularSizeRad > 0 && click.angularSizeRad < Number.POSITIVE_INFINITY)) {

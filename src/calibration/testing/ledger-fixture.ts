@@ -6,6 +6,7 @@ import type {
   CalibrationProfileVersion,
   CalibrationProposal,
   CalibrationRangeDay,
+  CalibrationWorkflowEvent,
   DopeObservation,
   EvidenceRole,
   RangeDayRow,
@@ -178,6 +179,34 @@ export function proposal(
     ...members,
   } as CalibrationProposal;
   return seal(record, 'reviewFingerprint');
+}
+
+/** What one phone stores that proposes a calibration and applies it at once. */
+export function appliedCalibration(
+  name: string,
+  times: readonly [proposed: string, reviewed: string, applied: string],
+  baseProfile = profileVersion('base'),
+  loadId = baseProfile.loadId,
+): Pick<CalibrationLedger, 'calibrationProposals' | 'calibrationWorkflowEvents' | 'profileVersions'> {
+  const proposed = proposal(`proposal-${name}`, [], { baseProfile });
+  const version = profileVersion(`applied-${name}`, { parentVersionId: baseProfile.id, loadId });
+  const { reviewFingerprint } = proposed;
+  const step = (type: string, place: 0 | 1 | 2) => ({
+    id: `${type}-${name}`,
+    type,
+    proposalId: proposed.id,
+    at: times[place],
+    actorId: 'owner',
+  });
+  return {
+    calibrationProposals: [proposed],
+    profileVersions: [baseProfile, version],
+    calibrationWorkflowEvents: [
+      { ...step('proposed', 0), proposalFingerprint: reviewFingerprint },
+      { ...step('review_started', 1), reviewFingerprint },
+      { ...step('applied', 2), reviewFingerprint, profileVersion: version },
+    ] as CalibrationWorkflowEvent[],
+  };
 }
 
 /** A Range Day from the plan to a calibration that was applied and reverted, and one free shot, as stored. */

@@ -1,6 +1,6 @@
+import type { Question } from '../../calibration/step';
 import type { LocalData } from '../../document/local-data';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
-import type { Question } from '../session/session-step';
 import { visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
 import type { SaveMode } from './save-import';

@@ -1,4 +1,5 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
+import { calibrationActorId } from '../../calibration/step';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
@@ -10,7 +11,6 @@ import {
   type LabradarReportModel,
   rememberedReport,
 } from '../report/report-model';
-import { calibrationActorId } from '../session/session-step';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
   type GarminRoundLines,

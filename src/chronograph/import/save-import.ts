@@ -8,6 +8,7 @@ import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
+import { withoutTraceRows } from '../labradar/trace-rows';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
 import { createChronographEvidenceScope } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
@@ -129,7 +130,7 @@ function sessionOf(
     ...analysis,
     estimatedBcG7,
     bcDifferencePct: bcDifferencePct(estimatedBcG7, publishedBcG7),
-    ...(draft.labradarImport && { labradarImport: draft.labradarImport }),
+    ...(draft.labradarImport && { labradarImport: withoutTraceRows(draft.labradarImport) }),
     ...(draft.garminShotViewImport && { garminShotViewImport: draft.garminShotViewImport }),
     apparentG7FitEvidence:
       apparentG7Fit && apparentG7Atmosphere

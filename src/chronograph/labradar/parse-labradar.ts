@@ -12,6 +12,7 @@ import type {
   LabradarShot,
   LabradarSourceFile,
 } from './labradar-types';
+import { traceRows } from './trace-rows';
 
 interface Source<Content> {
   content: Content;
@@ -63,18 +64,7 @@ export function parseLabradarEntries(files: readonly InputFile[]): CompleteLabra
     statistics: { minimumV0Fps: v0?.minimum ?? null, maximumV0Fps: v0?.maximum ?? null },
     distanceColumnsM,
     distanceStatistics: statistics,
-    rawTraceRows: measured.flatMap(
-      ({ physicalRoundId, seriesId, shotId, trace, trackFileName, trackSourceSha256 }) =>
-        trace.map((point, tracePointIndex) => ({
-          physicalRoundId,
-          seriesId,
-          shotId,
-          tracePointIndex,
-          ...point,
-          trackFileName,
-          trackSourceSha256,
-        })),
-    ),
+    rawTraceRows: traceRows(measured),
     velocityGraph: velocityGraph(statistics, measured),
   };
   const sourceFiles = [...reports, ...tracks]

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { withoutTraceRows } from '../labradar/trace-rows';
 import { importTab } from '../testing/import-tab';
 import { seriesReport } from '../testing/report-fixture';
 import { labradarReportModelFromSession } from './report-model';
@@ -49,6 +50,7 @@ test('its digest tells any other content apart', () => {
   expect(seriesReport(3).reportModelSha256).toBe(digest);
   expect(seriesReport(3, { context: { loadName: 'Renamed' } }).reportModelSha256).not.toBe(digest);
   expect(seriesReport(3, { context: { loadName: '' } }).reportModelSha256).toBe(digest);
+  expect(seriesReport(3, { importData: withoutTraceRows(importData) }).reportModelSha256).toBe(digest);
   const noted = { ...importData, warnings: ['Other'] };
   expect(seriesReport(3, { importData: noted }).reportModelSha256).not.toBe(digest);
 });

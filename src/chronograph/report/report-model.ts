@@ -7,6 +7,7 @@ import { type LabradarCalibrationEligibility, labradarCalibrationEligibility } f
 import type { ApparentG7FitEvidence } from '../labradar/g7-evidence';
 import type { CompleteLabradarImport, LabradarImport } from '../labradar/labradar-types';
 import { isCompleteLabradarImport } from '../labradar/parse-labradar';
+import { withTraceRows } from '../labradar/trace-rows';
 import { activeChronographEvidenceLinks } from '../session/evidence-links';
 import type {
   ChronographCalibrationEvent,
@@ -45,7 +46,7 @@ export interface LabradarReportModel {
   readonly loadName: string | null;
   readonly cartridgeName: string | null;
   readonly importData: LabradarImport;
-  /** The same import; null for one of an older release, which lacks most of it. */
+  /** The same import with all that its files said; null for one of an older release, which lacks most of it. */
   readonly completeImport: CompleteLabradarImport | null;
   readonly rawVelocitiesFps: readonly number[];
   readonly acceptedVelocitiesFps: readonly number[];
@@ -127,12 +128,15 @@ export function createLabradarReportModel(input: LabradarReportInput): LabradarR
     evidenceScopeIntegrityError: input.evidenceScopeIntegrityError || null,
     calibrationEligibility: labradarCalibrationEligibility({ ...input, fitResult }),
   });
+  const wholeImport = () => (isCompleteLabradarImport(importData) ? withTraceRows(importData) : null);
   let digest: string | undefined;
   return Object.freeze({
     ...content,
-    completeImport: isCompleteLabradarImport(importData) ? importData : null,
+    get completeImport() {
+      return wholeImport();
+    },
     get reportModelSha256() {
-      digest ??= sha256Text(JSON.stringify(content));
+      digest ??= sha256Text(JSON.stringify({ ...content, importData: wholeImport() ?? importData }));
       return digest;
     },
   });

@@ -1,3 +1,4 @@
+import { calibrationActorId } from '../../calibration/step';
 import type { LocalData } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
@@ -13,7 +14,6 @@ import type {
   EvidenceSession,
 } from './evidence-session';
 import { chronographLinkContext, linkCandidatesOf } from './link-actions';
-import { calibrationActorId } from './session-step';
 
 /** What a saved session's card shows; the report is there for structured LabRadar sessions only. */
 export interface SessionCard {

@@ -1,6 +1,6 @@
 import { appendCalibrationProfileVersion } from '../../calibration/ledger';
 import type { CalibrationProfileVersion } from '../../calibration/ledger-types';
-import type { Actor } from '../../calibration/step';
+import type { Actor, Question } from '../../calibration/step';
 import type { LocalData } from '../../document/local-data';
 import type { Notice } from '../../records/forms/record-form';
 import type { LoadProfile } from '../../records/record-types';
@@ -37,12 +37,6 @@ export function withSessionStep(
   };
 }
 
-/** What the user agrees to with a button of its own. */
-export interface Question extends Notice {
-  confirm: string;
-  isDestructive?: boolean;
-}
-
 /** Something done to a saved session once the user has agreed: then the newest document counts, not the drawn one. */
 export interface SessionAction {
   question: Question;
@@ -58,10 +52,6 @@ export const attempted =
       return { refusal: { title, message: errorText(error, fallback) } };
     }
   };
-
-/** Whom the events and reports of this record name. */
-export const calibrationActorId = ({ settings }: Pick<LocalData, 'settings'>): string =>
-  settings.ownerUserId || 'local-owner';
 
 export const findSession = ({ chronographSessions }: LocalData, sessionId: string) =>
   chronographSessions.find(({ id }) => id === sessionId) as EvidenceSession | undefined;

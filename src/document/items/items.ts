@@ -1,7 +1,6 @@
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import type { LocalData } from '../local-data';
-import type { Stored } from '../repair/values';
 import {
   getPersonalItem,
   type PersonalItemKind,
@@ -14,9 +13,6 @@ import {
 export type PersonalItems = readonly PersonalRecord[];
 
 const NO_ITEMS: PersonalItems = [];
-
-/** A record's members, whatever its kind. */
-export const membersOf = (item: PersonalRecord): Stored => item as unknown as Stored;
 
 export class PersonalItemNotFoundError extends Error {
   override readonly name = 'PersonalItemNotFoundError';

@@ -7,6 +7,7 @@ test.each<[PersonalItemKind, object, string]>([
   ['equipmentSetting', { title: '' }, 'Setting x'],
   ['reloadBatch', { lot: '', loadedAt: '2026-05-01' }, '2026-05-01'],
   ['reloadBatch', {}, 'Batch x'],
+  ['reloadBatch', { lot: 'Lot 7', copyOf: 'y' }, 'Lot 7 (copy)'],
   ['reloadPhotoDraft', { name: 'Photo' }, 'Photo review x'],
   ['dopeRecord', { distanceM: 0 }, '0 m DOPE'],
   ['dopeRecord', {}, 'Recorded m DOPE'],

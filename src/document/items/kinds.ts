@@ -31,6 +31,8 @@ export interface PersonalItemLifecycle {
   /** The empty text when no time is known. */
   changedAt: string;
   restoreTo: 'active' | 'archived';
+  /** When somebody last changed what the record says: moving it stamps its `updatedAt` too. */
+  editedAt?: string;
 }
 
 /** What every personal record carries beside its own members. */
@@ -41,6 +43,8 @@ export interface PersonalRecord {
   trashedAt?: string | null;
   createdAt?: string;
   updatedAt?: string;
+  /** The record that two phones changed at the same time: this is what the second one made of it. */
+  copyOf?: string;
 }
 
 export function personalItemKinds(): PersonalItemKind[] {
@@ -56,11 +60,14 @@ export function personalItemCollectionKey(kind: string): PersonalItemCollection 
   return Object.hasOwn(COLLECTION_OF_KIND, kind) ? COLLECTION_OF_KIND[kind as PersonalItemKind] : undefined;
 }
 
+type Members = { readonly [member: string]: unknown };
+
 /** What the cabinet calls a record: its own words for itself, else its kind and id. */
-export function personalItemLabel(
-  kind: PersonalItemKind,
-  item: { readonly [member: string]: unknown },
-): string {
+export function personalItemLabel(kind: PersonalItemKind, item: Members): string {
+  return `${ownLabel(kind, item)}${item.copyOf ? ' (copy)' : ''}`;
+}
+
+function ownLabel(kind: PersonalItemKind, item: Members): string {
   const named = (name: unknown, otherwise: string) => textOf(name) || `${otherwise} ${textOf(item.id)}`;
   switch (kind) {
     case 'equipmentSetting':

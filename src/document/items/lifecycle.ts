@@ -50,6 +50,12 @@ export function isPersonalItemVisible(item: StoredItem): boolean {
   return lifecycleOf(item).state === 'active';
 }
 
+/** When somebody last changed what the record says; the empty text when no time is known. */
+export function editedAtOf({ createdAt, updatedAt, lifecycle }: StoredItem): string {
+  const { changedAt, editedAt } = isRecord(lifecycle) ? lifecycle : {};
+  return firstText(updatedAt === changedAt && editedAt, updatedAt, createdAt);
+}
+
 /** The record with its whole lifecycle, told by `source`; without any word of one there it stays as it is. */
 export function withLifecycleOf<Item extends StoredItem>(item: Item, source: StoredItem): Item {
   if (!(source.lifecycle || source.archivedAt || source.trashedAt || source.deletedAt)) return item;

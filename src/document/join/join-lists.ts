@@ -1,15 +1,18 @@
 import { preferStored } from '../../shared/prefer-stored';
+import { isSameContent } from '../../shared/same-content';
 import { isRecord, textOf } from '../../shared/stored-values';
 import type { PersonalRecord } from '../items/kinds';
-import { mergeRecordCopies } from './record-copies';
-import { type CommonGround, type Sides, versionOf } from './sides';
+import { joinRecordCopies } from './record-copies';
+import type { ChangedBy, Sides } from './sides';
 
-/**
- * Joins two lists of records: the local ones in their order, then what only the server has. Of a record that one side
- * has changed, that side's copy counts; `joinCopies` decides when both have.
- */
-export function joinLists<Item>(joinCopies: (local: Item, remote: Item) => Item = mergeRecordCopies) {
-  return ({ local, remote, ground }: Sides<Item[]>): Item[] => {
+/** Makes one record of two copies that differ. */
+export type JoinCopies<Item> = (local: Item, remote: Item, changedBy: ChangedBy) => Item;
+
+const joinAnyCopies = joinRecordCopies<PersonalRecord> as JoinCopies<unknown>;
+
+/** Joins two lists of records: the local ones in their order, then what only the server has. */
+export function joinLists<Item>(joinCopies: JoinCopies<Item> = joinAnyCopies as JoinCopies<Item>) {
+  return ({ local, remote, changedBy }: Sides<Item[]>): Item[] => {
     const remoteById = new Map(remote.map((item) => [idOf(item), item]));
     const localIds = new Set<string>();
     const joined: Item[] = [];
@@ -18,8 +21,8 @@ export function joinLists<Item>(joinCopies: (local: Item, remote: Item) => Item 
       if (!id) continue;
       localIds.add(id);
       const other = remoteById.get(id);
-      const isSame = other === undefined || other === item;
-      joined.push(isSame ? item : (changedCopy(item, other, ground) ?? joinCopies(item, other)));
+      const isSame = other === undefined || isSameContent(item, other);
+      joined.push(isSame ? item : joinCopies(item, other, changedBy));
     }
     for (const item of remote) {
       const id = idOf(item);
@@ -30,12 +33,3 @@ export function joinLists<Item>(joinCopies: (local: Item, remote: Item) => Item 
 }
 
 const idOf = (item: unknown): string => (isRecord(item) ? textOf(item.id) : '');
-
-/** The copy of the only side that has changed the record, whatever the phones' clocks say. */
-function changedCopy<Item>(local: Item, remote: Item, ground: CommonGround | null): Item | undefined {
-  const localVersion = versionOf(local as PersonalRecord);
-  const remoteVersion = versionOf(remote as PersonalRecord);
-  if (!ground || !localVersion || !remoteVersion) return undefined;
-  if (ground.agreed.has(remoteVersion) || ground.sent.has(remoteVersion)) return local;
-  return ground.agreed.has(localVersion) ? remote : undefined;
-}

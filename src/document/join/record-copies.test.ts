@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import type { LifecycleState, PersonalRecord } from '../items/kinds';
-import { mergeRecordCopies } from './record-copies';
+import { editedAtOf } from '../items/lifecycle';
+import { joinRecordCopies } from './record-copies';
+import type { ChangedBy } from './sides';
 
 const at = (minute: number) => `2026-05-01T08:${String(minute).padStart(2, '0')}:00.000Z`;
 
@@ -11,6 +13,8 @@ function copy(text: string, edited: number, state?: LifecycleState, moved = edit
   const lifecycle = state && { ...times, state, restoredAt, changedAt: at(moved) };
   return { id: 'load-1', text, updatedAt: at(edited), lifecycle } as PersonalRecord & { text: string };
 }
+
+const both: ChangedBy = (localMark, remoteMark) => (localMark === remoteMark ? null : 'both');
 
 test.each([
   ['the later edit wins', copy('here', 1), copy('there', 2), 'there', undefined],
@@ -50,8 +54,22 @@ test.each([
     'here',
     'active',
   ],
-])('%s', (_, local, remote, text, state) => {
-  const merged = mergeRecordCopies(local, remote);
-  expect(merged.text).toBe(text);
-  expect(merged.lifecycle?.state).toBe(state);
+])('of a record that both phones changed, %s', (_, local, remote, text, state) => {
+  const joined = joinRecordCopies(local, remote, both);
+  expect(joined.text).toBe(text);
+  expect(joined.lifecycle?.state).toBe(state);
+});
+
+test('what a record says and where it stands each go by who changed them, whatever the clocks say', () => {
+  const edited = copy('edited by a slow clock', 1);
+  const moved = copy('old', 9, 'archived');
+  for (const [local, remote, sides] of [
+    [edited, moved, ['local', 'remote']],
+    [moved, edited, ['remote', 'local']],
+  ] as const) {
+    const changers = [...sides];
+    const joined = joinRecordCopies(local, remote, () => changers.shift()!);
+    expect(joined).toMatchObject({ text: edited.text, lifecycle: { state: 'archived' }, updatedAt: at(9) });
+    expect(editedAtOf(joined)).toBe(at(1));
+  }
 });

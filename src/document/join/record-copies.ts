@@ -1,5 +1,7 @@
 import type { PersonalRecord } from '../items/kinds';
-import { lifecycleOf, withLifecycleOf } from '../items/lifecycle';
+import { editedAtOf, lifecycleOf, withLifecycleOf } from '../items/lifecycle';
+import { contentMark, placeMark } from './lineage';
+import type { ChangedBy } from './sides';
 
 const timeOf = (value: unknown): number => (typeof value === 'string' && Date.parse(value)) || 0;
 
@@ -23,14 +25,13 @@ function lifecycleTime({ lifecycle, archivedAt, trashedAt, deletedAt }: RecordCo
   );
 }
 
-/** When the record was last edited. */
-const editTime = ({ updatedAt, createdAt }: RecordCopy): number => timeOf(updatedAt) || timeOf(createdAt);
+const editTime = (record: RecordCopy): number => timeOf(editedAtOf(record));
 
 const entityTimestamp = (record: RecordCopy): number => Math.max(editTime(record), lifecycleTime(record));
 
 /**
- * The copy that says whether the record is active, archived or in Trash: the later one, except that Trash holds
- * until somebody restores the record.
+ * Of two copies that were both moved, the one that says whether the record is active, archived or in Trash: the later
+ * one, except that Trash holds until somebody restores the record.
  */
 function preferEntity<Item extends RecordCopy>(local: Item, remote: Item): Item {
   const localState = lifecycleOf(local).state;
@@ -46,10 +47,32 @@ function preferEntity<Item extends RecordCopy>(local: Item, remote: Item): Item 
   return timeInForce(remote) > timeInForce(local) ? remote : local;
 }
 
-/** One record of two copies: a later edit is kept too when the other copy was archived or moved to Trash. */
-export function mergeRecordCopies<Item>(local: Item, remote: Item): Item {
-  const preferred = preferEntity<RecordCopy>(local as RecordCopy, remote as RecordCopy);
-  const other = (preferred === local ? remote : local) as RecordCopy;
-  const isEditLater = editTime(other) > editTime(preferred);
-  return (isEditLater ? withLifecycleOf(other, preferred) : preferred) as Item;
+/**
+ * One record of two copies. What it says and where it stands are two things: each goes by who changed it, and only
+ * when both phones did do the times decide.
+ */
+export function joinRecordCopies<Item extends PersonalRecord>(
+  local: Item,
+  remote: Item,
+  changedBy: ChangedBy,
+): Item {
+  const sides = { local, remote };
+  const editor = changedBy(contentMark(local), contentMark(remote)) ?? 'local';
+  const content = editor === 'both' ? (editTime(remote) > editTime(local) ? remote : local) : sides[editor];
+  const mover = changedBy(placeMark(local), placeMark(remote));
+  if (!mover) return content;
+  return placedLike(content, mover === 'both' ? preferEntity(local, remote) : sides[mover]);
+}
+
+function placedLike<Item extends PersonalRecord>(
+  content: Item,
+  { lifecycle, ...times }: PersonalRecord,
+): Item {
+  if (!lifecycle || lifecycle === content.lifecycle) return content;
+  const editedAt = editedAtOf(content);
+  const moved = withLifecycleOf(content, { ...times, lifecycle: { ...lifecycle, editedAt } });
+  return {
+    ...moved,
+    updatedAt: timeOf(lifecycle.changedAt) > timeOf(editedAt) ? lifecycle.changedAt : editedAt,
+  };
 }

@@ -91,7 +91,7 @@ export interface CatalogFilters {
   model?: string | null;
 }
 
-export interface CatalogSearch extends CatalogFilters {
+export interface CatalogItemRequest extends CatalogFilters {
   limit?: number | null;
   cursor?: string | null;
 }

@@ -1,5 +1,6 @@
 import { errorText } from '../../shared/error-text';
-import { isRecord } from '../../shared/stored-values';
+import type { ServerRequest } from '../../shared/server-request';
+import { isRecord, membersOf } from '../../shared/stored-values';
 import { systemTimers, type Timers } from '../../shared/timers';
 import type {
   CatalogAnswer,
@@ -7,18 +8,15 @@ import type {
   CatalogFilters,
   CatalogItemDetailReply,
   CatalogItemPage,
-  CatalogSearch,
+  CatalogItemRequest,
 } from './catalog-types';
 
 export const CATALOG_READ_TIMEOUT_MS = 15_000;
 
 const DEFAULT_PAGE_SIZE = 30;
 
-/** The app's authenticated server request: resolves with the parsed reply. */
-export type ServerRequest = (path: string, options?: { method?: string }) => Promise<unknown>;
-
 export interface CatalogClient {
-  searchCatalogItems(search: CatalogSearch): Promise<CatalogItemPage>;
+  searchCatalogItems(search: CatalogItemRequest): Promise<CatalogItemPage>;
   listCatalogManufacturers(filters: CatalogFilters): Promise<CatalogFacetValues>;
   listCatalogModels(filters: CatalogFilters): Promise<CatalogFacetValues>;
   getCatalogItemDetail(itemKey: string): Promise<CatalogItemDetailReply>;
@@ -69,9 +67,9 @@ function withinReadTime(request: () => Promise<unknown>, timers: Timers): Promis
   });
 }
 
-const TRIMMED_KEYS: readonly (keyof CatalogSearch)[] = ['query', 'manufacturer', 'model'];
+const TRIMMED_KEYS: readonly (keyof CatalogItemRequest)[] = ['query', 'manufacturer', 'model'];
 
-function queryString(search: CatalogSearch, pageKeys: readonly ('limit' | 'cursor')[] = []): string {
+function queryString(search: CatalogItemRequest, pageKeys: readonly ('limit' | 'cursor')[] = []): string {
   const pairs: string[] = [];
   for (const key of ['category', ...TRIMMED_KEYS, ...pageKeys] as const) {
     const given = String(search[key] ?? '');
@@ -81,8 +79,8 @@ function queryString(search: CatalogSearch, pageKeys: readonly ('limit' | 'curso
   return pairs.length ? `?${pairs.join('&')}` : '';
 }
 
-function itemPage(reply: unknown, search: CatalogSearch): CatalogItemPage {
-  const page = isRecord(reply) ? reply : {};
+function itemPage(reply: unknown, search: CatalogItemRequest): CatalogItemPage {
+  const page = membersOf(reply);
   const { items } = page;
   if (!Array.isArray(items)) refuse('an invalid item list');
   const answer = answerOf(page);
@@ -105,7 +103,7 @@ function pageSizeOf(value: unknown): number | null {
 }
 
 function parseFacetValueResponse(reply: unknown, member: string, list: string): CatalogFacetValues {
-  const page = isRecord(reply) ? reply : {};
+  const page = membersOf(reply);
   const answer = answerOf(page);
   const { totalCount, [member]: facets } = page;
   if (!isCount(totalCount)) refuse('an invalid total count');
@@ -121,7 +119,7 @@ function parseFacetValueResponse(reply: unknown, member: string, list: string): 
 }
 
 function itemDetailReply(reply: unknown): CatalogItemDetailReply {
-  const { detail, ...rest } = isRecord(reply) ? reply : {};
+  const { detail, ...rest } = membersOf(reply);
   if (!isRecord(detail)) refuse('an invalid item detail');
   if (!detail.item || !Array.isArray(detail.facts) || !Array.isArray(detail.relatedItems)) {
     refuse('an incomplete item detail');

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FieldLabel } from '../../ui/FieldLabel';
+import { MakesRoom } from '../../ui/MakesRoom';
 import { StatusDot } from '../../ui/StatusDot';
 import { cardStyles } from '../../ui/styles/card';
 import { pageStyles } from '../../ui/styles/page';
@@ -44,7 +45,9 @@ export function SearchView({ search, title, onDismiss }: SearchViewProps) {
             </Pressable>
           )}
         </View>
-        <ConnectionLine state={state} />
+        <MakesRoom>
+          <ConnectionLine state={state} />
+        </MakesRoom>
         <View style={pickerStyles.searchLabel}>
           <FieldLabel text="SEARCH CATALOG" />
           {(manufacturers.isLoading || models.isLoading) && (
@@ -88,9 +91,11 @@ export function SearchView({ search, title, onDismiss }: SearchViewProps) {
         )}
         style={pickerStyles.list}
       />
-      <View style={pickerStyles.bar}>
-        <Button label="CANCEL" onPress={onDismiss} variant="ghost" />
-      </View>
+      <MakesRoom>
+        <View style={pickerStyles.bar}>
+          <Button label="CANCEL" onPress={onDismiss} variant="ghost" />
+        </View>
+      </MakesRoom>
       {openList && (
         <FacetSheet
           chosen={state[openList]}
@@ -138,12 +143,14 @@ function Filters({ state, onOpen }: FiltersProps) {
           value={model}
         />
       </View>
-      {!manufacturer && (
-        <Text style={pickerStyles.cardLine}>Choose a manufacturer to narrow the available models.</Text>
-      )}
-      <Text style={pickerStyles.cardLine}>
-        Counts describe catalog records; they do not claim component compatibility.
-      </Text>
+      <MakesRoom>
+        {!manufacturer && (
+          <Text style={pickerStyles.cardLine}>Choose a manufacturer to narrow the available models.</Text>
+        )}
+        <Text style={pickerStyles.cardLine}>
+          Counts describe catalog records; they do not claim component compatibility.
+        </Text>
+      </MakesRoom>
       {state.facetMessage !== '' && (
         <Text aria-live="polite" style={cardStyles.rejected}>
           {state.facetMessage}

@@ -1,6 +1,7 @@
 import { personalListNormalizer } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
+import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { localDateOnly } from '../../shared/times';
 import type { EquipmentRecord, EquipmentSettingRecord, LoadProfile, RifleProfile } from '../record-types';
@@ -55,10 +56,4 @@ function linkTo(items: Identified, stored: unknown): string | null {
   return idsOf(items).has(id) ? id : null;
 }
 
-const idsOfLists = new WeakMap<Identified, ReadonlySet<string>>();
-
-function idsOf(items: Identified): ReadonlySet<string> {
-  const ids = idsOfLists.get(items) ?? new Set(items.map(({ id }) => id));
-  idsOfLists.set(items, ids);
-  return ids;
-}
+const idsOf = remembered((items: Identified): ReadonlySet<string> => new Set(items.map(({ id }) => id)));

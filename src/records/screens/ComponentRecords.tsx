@@ -147,7 +147,7 @@ function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEd
       {values.map(({ fieldKey, label, value, unit, origin }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part may publish one field several times
         <View key={index} style={recordStyles.componentValueRow}>
-          <Text style={textStyles.cardBody}>
+          <Text style={[textStyles.cardBody, recordStyles.componentValue]}>
             {label || fieldKey}: {formatCatalogValue(value)}
             {unit ? ` ${unit}` : ''}
           </Text>

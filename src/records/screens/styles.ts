@@ -22,14 +22,9 @@ export const recordStyles = StyleSheet.create({
   provenRow: { alignItems: 'center', flexDirection: 'row', gap: 10 },
   provenValue: { ...strong(13, 0, '700'), color: colors.text, minWidth: 96 },
   provenBadge: { flex: 1 },
-  componentValueRow: {
-    alignItems: 'center',
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    gap: 8,
-    justifyContent: 'space-between',
-  },
-  componentValueOrigin: { ...strong(10, 0.45), color: colors.textMuted },
+  componentValueRow: { alignItems: 'baseline', flexDirection: 'row', gap: 8 },
+  componentValue: { flex: 1 },
+  componentValueOrigin: { ...strong(10, 0.45), color: colors.textMuted, maxWidth: '40%', textAlign: 'right' },
   partSummary: { backgroundColor: colors.surfaceRaised, borderRadius: 10, gap: 4, padding: 12 },
 
   choice: { borderRadius: 10, borderWidth: 2, gap: 2, justifyContent: 'center', minHeight: 52, padding: 12 },

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { Button } from '../../../ui/Button';
+import { EvidenceTable } from '../../../ui/EvidenceTable';
 import type { LabradarReportModel } from '../../report/report-model';
-import { EvidenceTable } from './EvidenceTable';
 import { TRACE_COLUMNS } from './panel-tables';
 import { evidenceStyles as styles } from './styles';
 

@@ -1,9 +1,9 @@
 import type { ComponentType } from 'react';
 import { Text } from 'react-native';
+import { EvidenceTable } from '../../../ui/EvidenceTable';
 import type { LabradarReportModel } from '../../report/report-model';
 import { BarGraph } from './BarGraph';
 import { CalibrationAudit } from './CalibrationAudit';
-import { EvidenceTable } from './EvidenceTable';
 import { FitEvidence } from './FitEvidence';
 import { velocityBars } from './graph-bars';
 import { LinkAudit } from './LinkAudit';

@@ -1,3 +1,4 @@
+import type { EvidenceColumn } from '../../../ui/EvidenceTable';
 import type {
   LabradarDistanceStatistic,
   LabradarRawTraceRow,
@@ -7,7 +8,6 @@ import type {
 import { velocityEntry } from '../../report/report-facts';
 import type { LabradarReportModel } from '../../report/report-model';
 import { SOURCE_CODES } from '../../report/report-tables';
-import type { EvidenceColumn } from './EvidenceTable';
 import { decimals, NONE, shortHash } from './panel-texts';
 
 function velocityCell(shot: LabradarShot, distanceM: number): string {

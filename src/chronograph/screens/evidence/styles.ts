@@ -49,12 +49,6 @@ export const evidenceStyles = StyleSheet.create({
     justifyContent: 'space-between',
   },
 
-  row: { borderBottomColor: colors.surfaceRaised, borderBottomWidth: 1, flexDirection: 'row' },
-  headerRow: { backgroundColor: colors.surfaceRaised },
-  cell: { ...body(13, 18), color: colors.text, paddingHorizontal: 6, paddingVertical: 8 },
-  number: { textAlign: 'right' },
-  headerCell: { ...strong(11, 0.4, '800'), color: colors.textMuted },
-
   graph: { gap: 8 },
   bars: { alignItems: 'flex-end', flexDirection: 'row', gap: 6, paddingBottom: 6 },
   barSlot: { alignItems: 'center', minWidth: 52 },

@@ -1,0 +1,87 @@
+import type { LocalData } from '../../document/local-data';
+import { inSlices, pause, type SlicePorts } from '../../shared/in-slices';
+import { prepareLongJson, readLongJson, writeLongJson } from '../../shared/long-json';
+import type { RequestOptions, ServerRequest } from '../../shared/server-request';
+import { isRecord } from '../../shared/stored-values';
+import {
+  type BetaStateEnvelope,
+  buildConditionalStateWrite,
+  isUnchangedReply,
+  parseBetaStateEnvelope,
+  recordTag,
+  withSentRecord,
+} from './envelope';
+import { introduceRecords } from './introduction';
+import type { StateAccountContext } from './state-owner';
+
+export interface ServerRecordPorts extends SlicePorts {
+  request: ServerRequest;
+  /** The session that every request belongs to. */
+  token: string;
+  /** The phone's own document: what says the same in a reply becomes the very same objects. */
+  held(): LocalData;
+  context(): StateAccountContext;
+  /** Fails once the session is over. */
+  requireCurrent(): void;
+}
+
+/** The account's record on its server, as one session reads and writes it: a little at a time when it is long. */
+export function openServerRecord(ports: ServerRecordPorts) {
+  const { request, token, held, context, requireCurrent } = ports;
+  let baseline: BetaStateEnvelope | null = null;
+
+  async function slowly<Result>(work: Generator<void, Result>): Promise<Result> {
+    await pause(ports);
+    const result = await inSlices(work, ports, () => {
+      requireCurrent();
+      return true;
+    });
+    requireCurrent();
+    return result as Result;
+  }
+
+  async function exchange(options: RequestOptions, sent?: LocalData): Promise<BetaStateEnvelope | null> {
+    requireCurrent();
+    const read = (text: string) =>
+      slowly(readLongJson(text, [{ state: held() }, baseline])).catch((error) => {
+        if (error instanceof SyntaxError) return undefined; // a hotel's sign-in page, say
+        throw error;
+      });
+    const reply = await request('/beta/state', { ...options, read }, token);
+    requireCurrent();
+    const whole = sent ? withSentRecord(reply, sent) : reply;
+    if (isRecord(whole)) await slowly(introduceRecords(whole.state, held()));
+    const envelope = parseBetaStateEnvelope(whole, context());
+    await slowly(prepareLongJson(envelope?.state));
+    return envelope;
+  }
+
+  return {
+    /** What the phone has in common with the server: the record that it last took in or sent. */
+    baseline: () => baseline,
+    setBaseline(envelope: BetaStateEnvelope): void {
+      baseline = envelope;
+    },
+
+    /** The baseline itself when the server has nothing newer; null for a reply without a record. */
+    async read(): Promise<BetaStateEnvelope | null> {
+      const headers = baseline ? { 'If-None-Match': recordTag(baseline) } : undefined;
+      try {
+        return await exchange({ headers });
+      } catch (error) {
+        if (isUnchangedReply(error)) return baseline;
+        throw error;
+      }
+    },
+
+    /** Writes over the baseline, and over nothing else. Gives the record as the server has it then. */
+    async write(base: BetaStateEnvelope, state: LocalData): Promise<BetaStateEnvelope | null> {
+      const body = await slowly(writeLongJson(buildConditionalStateWrite(base, state)));
+      // The phone knows what it has sent; a weak signal needn't carry it back.
+      const headers = { 'If-Match': `W/"${base.revision}"`, Prefer: 'return=minimal' };
+      return exchange({ method: 'PUT', headers, body }, state);
+    },
+  };
+}
+
+export type ServerRecord = ReturnType<typeof openServerRecord>;

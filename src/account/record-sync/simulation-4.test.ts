@@ -1,0 +1,3 @@
+import { testSimulatedHours } from './testing/simulated-hours';
+
+testSimulatedHours(151, 200);

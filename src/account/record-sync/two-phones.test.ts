@@ -1,0 +1,242 @@
+import { expect, test } from 'vitest';
+import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../../calibration/ledger';
+import type { CalibrationLedger } from '../../calibration/ledger-types';
+import { observation, shot } from '../../calibration/testing/ledger-fixture';
+import type { PersonalItemKind } from '../../document/items/kinds';
+import type { LocalData } from '../../document/local-data';
+import { HOUR, household, MINUTE } from './testing/household';
+import { FAIR, OFFLINE } from './testing/network';
+
+const withLedger = (lists: Partial<CalibrationLedger>) => (document: LocalData) => ({
+  ...document,
+  calibration: normalizeCalibrationLedger({ ...createEmptyCalibrationLedger(), ...lists }),
+});
+const withWind = (windSpeedKmh: number) => (document: LocalData) => ({
+  ...document,
+  environment: { ...document.environment, windSpeedKmh },
+});
+const withSettings = (settings: object) => (document: LocalData) => ({
+  ...document,
+  settings: { ...document.settings, ...settings },
+});
+
+/** Two phones that hold the same record. */
+async function pair(kind: PersonalItemKind, id: string, members: object, clockOfB = 0) {
+  const home = household();
+  const [a, b] = [home.buy('a'), home.buy('b', clockOfB)];
+  a.put(kind, id, members);
+  await home.world.pass(3000);
+  await b.sync();
+  /** Both have reception again, and everything has been everywhere. */
+  async function settle() {
+    for (const { phone } of [a, b]) phone.weather = FAIR;
+    await home.world.pass(MINUTE);
+    for (const one of [a, b, a]) await one.sync();
+  }
+  return { ...home, a, b, settle };
+}
+
+test.each([
+  ['archive', 'archived'],
+  ['trash', 'trashed'],
+] as const)('an edit is not undone by another phone’s %s', async (action, state) => {
+  const { world, a, b, settle } = await pair('dopeRecord', 'd', { notes: 'old' });
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('dopeRecord', 'd', { notes: 'edited on a' });
+  await world.pass(MINUTE);
+  b.move('dopeRecord', 'd', action);
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('dopeRecord', 'd')).toMatchObject({ notes: 'edited on a', lifecycle: { state } });
+  }
+});
+
+test.each([
+  ['in use, with unsent changes', true, false],
+  ['started anew, with unsent changes', true, true],
+  ['started anew', false, true],
+])('a phone %s gives a server set up from a backup what that lacks', async (_, isPending, isRestarted) => {
+  const { world, network, buy } = household();
+  const phone = buy('phone');
+  const [first, second] = [shot('s1', 100), shot('s2', 200)];
+  phone.put('dopeRecord', 'd', { notes: 'old' });
+  phone.edit(withLedger({ shotEvents: [first] }));
+  await world.pass(3000);
+  const backup = network.backUp();
+  phone.put('dopeRecord', 'd', { notes: 'new' });
+  phone.edit(withLedger({ shotEvents: [first, second] }));
+  await world.pass(3000);
+  network.putBack(backup);
+  if (isRestarted) phone.restart();
+  if (isPending) phone.put('dopeRecord', 'e', {});
+  expect(await phone.sync()).toMatchObject({ done: true });
+  const { state } = await network.read();
+  for (const { dopeRecords, calibration } of [state, phone.document()] as LocalData[]) {
+    expect(dopeRecords.find(({ id }) => id === 'd')).toMatchObject({ notes: 'new' });
+    expect(calibration.shotEvents.map(({ id }) => id)).toEqual(['s1', 's2']);
+  }
+});
+
+test('the shooter keeps wind and rifle while another phone of the account is used at home', async () => {
+  const { world, buy } = household();
+  const [range, home] = [buy('range'), buy('home')];
+  range.put('rifle', 'r1', { name: 'One', caliber: '308' });
+  range.put('rifle', 'r2', { name: 'Two', caliber: '6.5' });
+  range.edit((document) => ({ ...withWind(31)(document), activeRifleId: 'r1' }));
+  await world.pass(3000);
+  await home.sync();
+  // Until then the phone at home was new, and took what there was.
+  expect(home.document()).toMatchObject({ activeRifleId: 'r1', environment: { windSpeedKmh: 31 } });
+  home.edit((document) => ({ ...withWind(0)(document), activeRifleId: 'r2' }));
+  home.put('dopeRecord', 'd', {});
+  await world.pass(3000);
+  await range.sync();
+  expect(range.find('dopeRecord', 'd')).toBeDefined();
+  expect(range.document()).toMatchObject({ activeRifleId: 'r1', environment: { windSpeedKmh: 31 } });
+});
+
+test('a unit chosen on one phone outlasts what is entered on another, and then goes there too', async () => {
+  const { world, a, b } = await pair('dopeRecord', 'd', {});
+  a.edit(withSettings({ distanceUnit: 'yd' }), false);
+  b.edit(withWind(7), false);
+  b.edit(withSettings({ windUnit: 'mph' }), false);
+  for (const one of [a, b, a]) {
+    one.put('dopeRecord', 'd', { notes: String(world.nowMs()) });
+    await world.pass(3000);
+    await one.sync();
+  }
+  await b.sync();
+  for (const one of [a, b]) {
+    expect(one.document().settings).toMatchObject({ distanceUnit: 'yd', windUnit: 'mph' });
+  }
+});
+
+test.each([0, -HOUR])(
+  'of a batch loaded on two phones both accounts stay, clock %i ms off',
+  async (clock) => {
+    const { world, network, a, b, settle } = await pair(
+      'reloadBatch',
+      'x',
+      { lot: 'Lot 7', rounds: 50 },
+      clock,
+    );
+    b.phone.weather = OFFLINE;
+    b.put('reloadBatch', 'x', { rounds: 49 });
+    b.put('dopeRecord', 'd', {});
+    await world.pass(MINUTE);
+    a.put('reloadBatch', 'x', { rounds: 48 });
+    await settle();
+    const rounds = () => a.document().reloadBatches.map((batch) => batch.rounds);
+    expect(rounds().sort()).toEqual([48, 49]);
+    expect(b.document().reloadBatches).toEqual(a.document().reloadBatches);
+    expect(a.find('dopeRecord', 'd')).toBeDefined();
+    expect(b.app.session.getState().statusLine).toContain('“Lot 7” was changed on two phones');
+
+    const copy = a.document().reloadBatches.find(({ copyOf }) => copyOf === 'x')!;
+    a.move('reloadBatch', copy.id, 'trash');
+    await settle();
+    expect(b.find('reloadBatch', copy.id)).toMatchObject({ lifecycle: { state: 'trashed' } });
+    expect(network.requests.at(-1)).toMatchObject({ method: 'GET', received: 0 });
+  },
+);
+
+test('a first result for one shot on both phones: the server’s counts, the other is kept, the rest goes on', async () => {
+  const { world, a, b, settle } = await pair('dopeRecord', 'd', {});
+  const shotEvents = [shot('s', 100)];
+  a.edit(withLedger({ shotEvents }));
+  await world.pass(3000);
+  await b.sync();
+  b.phone.weather = OFFLINE;
+  a.edit(withLedger({ shotEvents, dopeObservations: [observation('mine', shotEvents[0]!)] }));
+  b.edit(withLedger({ shotEvents, dopeObservations: [observation('yours', shotEvents[0]!)] }));
+  b.put('dopeRecord', 'new', {});
+  await world.pass(3000);
+  await settle();
+  for (const one of [a, b]) {
+    const { dopeObservations, legacyEvidence } = one.document().calibration;
+    expect(dopeObservations.map(({ id }) => id)).toEqual(['mine']);
+    expect(legacyEvidence.map(({ snapshot }) => snapshot.id)).toContain('yours');
+    expect(one.find('dopeRecord', 'new')).toBeDefined();
+  }
+  expect(b.app.session.getState().statusLine).toContain('Two phones recorded 1 calibration step(s)');
+});
+
+test('a phone that is merely left on gets what others enter, and asks for it in few words', async () => {
+  const { world, network, a, b } = await pair('dopeRecord', 'd', { notes: '1' });
+  a.put('dopeRecord', 'd', { notes: '2' });
+  await world.pass(6 * MINUTE);
+  expect(b.find('dopeRecord', 'd')).toMatchObject({ notes: '2' });
+  const before = network.requests.length;
+  await world.pass(HOUR);
+  const asked = network.requests.slice(before);
+  expect(asked.length).toBeGreaterThan(10);
+  expect(asked.filter(({ sent, received }) => sent + received > 0)).toEqual([]);
+});
+
+test('what either phone logged about a chronograph session is in it, though neither changed its time', async () => {
+  const { world, a, b, settle } = await pair('chronographSession', 'c', {
+    loadId: 'l',
+    calibrationEvents: [],
+  });
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  for (const [one, id] of [
+    [a, 'of a'],
+    [b, 'of b'],
+  ] as const) {
+    const event = {
+      id,
+      type: 'reverted',
+      sequence: 1,
+      at: '2026-05-01',
+      sessionId: 'c',
+      loadId: 'l',
+      to: {},
+    };
+    one.edit((document) => ({
+      ...document,
+      chronographSessions: document.chronographSessions.map((session) => ({
+        ...session,
+        calibrationEvents: [event],
+      })),
+    }));
+  }
+  await world.pass(3000);
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('chronographSession', 'c')?.calibrationEvents).toMatchObject([
+      { id: 'of a' },
+      { id: 'of b' },
+    ]);
+  }
+});
+
+test('two phones set up from one copied data set are two phones', async () => {
+  const { world, buy } = household();
+  const a = buy('a');
+  a.put('reloadBatch', 'x', { rounds: 50 });
+  await world.pass(3000);
+  const twin = buy('twin', 0, a.phone.disk);
+  a.put('reloadBatch', 'x', { rounds: 49 });
+  await world.pass(3000);
+  await twin.sync();
+  twin.put('reloadBatch', 'x', { rounds: 48 });
+  await world.pass(3000);
+  await a.sync();
+  expect(a.document().reloadBatches).toMatchObject([{ id: 'x', rounds: 48 }]);
+});
+
+test('a phone set up from a copy gets what has been made since of its unsent batch, and no second one', async () => {
+  const { world, buy } = household();
+  const phone = buy('phone');
+  await world.pass(1000);
+  phone.phone.weather = OFFLINE;
+  phone.put('reloadBatch', 'x', { rounds: 50 });
+  await world.pass(1000);
+  const copy = new Map(phone.phone.disk);
+  phone.put('reloadBatch', 'x', { rounds: 49 });
+  phone.phone.weather = FAIR;
+  await world.pass(MINUTE);
+  const next = buy('next', 0, copy);
+  await next.sync();
+  expect(next.document().reloadBatches).toMatchObject([{ id: 'x', rounds: 49 }]);
+});
