@@ -45,12 +45,13 @@ import { saveRecordIn } from './saves';
 import { NOTHING_HELD, readNewRecords, snapshotOf } from './snapshots';
 import { LoadDevelopmentSyncConflictError } from './sync/conflict-error';
 import { listSyncConflicts, resolveSyncConflictIn } from './sync/conflicts';
+import type { CanonicalProjectionReceipt } from './sync/projection-receipts';
 import {
   applyRemoteProjectionIn,
   type RemoteProjectionMetadata,
   type RemoteProjectionResult,
 } from './sync/remote-projections';
-import type { CanonicalProjectionReceipt, Payload } from './sync/server-versions';
+import type { Payload } from './sync/server-versions';
 import {
   confirmSyncTransactionIn,
   loadPendingSyncTransaction,

@@ -3,7 +3,7 @@ import { fingerprinted } from '../../model/fingerprint';
 import { updateDevelopmentPointResult } from '../../model/runs';
 import type { LoadDevelopmentSnapshot } from '../record-types';
 import { createLoadDevelopmentRepository } from '../repository';
-import type { CanonicalProjectionReceipt } from '../sync/server-versions';
+import type { CanonicalProjectionReceipt } from '../sync/projection-receipts';
 import { ACCOUNT } from '../testing/account';
 import { emptyDatabase } from '../testing/open-store';
 import { template, wholeWorkspace } from '../testing/whole-workspace';

@@ -18,11 +18,12 @@ async function openConflict() {
   const choose = (
     choice: LoadDevelopmentConflictResolutionRequest['choice'],
     members: Partial<LoadDevelopmentConflictResolutionRequest> = {},
+    shown = conflict,
   ) =>
     repository.resolveSyncConflict({
-      ...conflict,
-      expectedLocalFingerprint: conflict.localFingerprint,
-      expectedRemoteFingerprint: conflict.remoteFingerprint,
+      ...shown,
+      expectedLocalFingerprint: shown.localFingerprint,
+      expectedRemoteFingerprint: shown.remoteFingerprint,
       choice,
       ...members,
     });
@@ -75,6 +76,16 @@ test("the server's version takes the place of the phone's, and nothing is sent",
   expect(commands()).toEqual(['create_test_run superseded', 'abandon_test_run superseded']);
   expect(await storedRun()).toEqual(remote);
   expect((await pull()).outcome).toBe('identical');
+});
+
+test('two versions that take turns elsewhere can be settled each time', async () => {
+  const { local, remote, pull, choose, storedRun } = await openConflict();
+  await choose('accept_remote');
+  for (const version of [local, remote]) {
+    const { conflict } = await conflictOf(pull(version));
+    await choose('accept_remote', {}, conflict);
+    expect(await storedRun()).toEqual(version);
+  }
 });
 
 test('a choice counts only for what was shown', async () => {

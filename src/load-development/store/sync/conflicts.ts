@@ -9,7 +9,13 @@ import { RECORD_KINDS, type RecordIn } from '../record-kinds';
 import { changeRecord, storedRecord } from '../record-rows';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import type { ConflictingVersions } from './conflict-error';
-import { assertMutableConflictIdentity, MUTABLE_PROJECTIONS, type Payload } from './server-versions';
+import type { CanonicalProjectionReceipt } from './projection-receipts';
+import {
+  assertMutableConflictIdentity,
+  MUTABLE_PROJECTIONS,
+  type Payload,
+  withOwnShots,
+} from './server-versions';
 import { loadPendingSyncTransaction } from './sync-journal';
 
 // A record that was changed here and elsewhere: the owner chooses one version, and the other one stays on record.
@@ -66,6 +72,10 @@ export async function listSyncConflicts(
   return Object.freeze(rows.map(syncConflictRecord));
 }
 
+/** The open conflicts with one version of the server: the phone's may have changed while the owner was asked. */
+const OPEN_ABOUT =
+  "account_id = ? AND entity_type = ? AND entity_id = ? AND remote_fingerprint = ? AND status = 'unresolved'";
+
 async function storedConflict(handle: StoreHandle, id: string): Promise<SqlRow | null> {
   const sql = 'SELECT * FROM ld_sync_conflicts WHERE id = ? AND account_id = ?';
   return handle.first(sql, [id, handle.accountId]);
@@ -73,7 +83,8 @@ async function storedConflict(handle: StoreHandle, id: string): Promise<SqlRow |
 
 /**
  * Keeps both versions until the owner chooses. Met again, the conflict stays as it was found first, but for the commands:
- * the owner is shown those of today, and a choice must fit what was shown.
+ * the owner is shown those of today, and a choice must fit what was shown. If the server's version was chosen then, the
+ * record has changed back since, and there is a new choice to make.
  */
 export async function noteConflictIn(transaction: StoreHandle, versions: ConflictingVersions): Promise<void> {
   await transaction.run(
@@ -81,8 +92,8 @@ export async function noteConflictIn(transaction: StoreHandle, versions: Conflic
       id, account_id, entity_type, entity_id, local_fingerprint, remote_fingerprint,
       local_payload_json, remote_payload_json, pending_command_ids_json, status, detected_at
     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, 'unresolved', ?)
-    ON CONFLICT DO UPDATE SET pending_command_ids_json = excluded.pending_command_ids_json
-    WHERE status = 'unresolved'`,
+    ON CONFLICT DO UPDATE SET
+      pending_command_ids_json = excluded.pending_command_ids_json, status = 'unresolved', resolved_at = NULL`,
     [
       versions.conflictId,
       versions.accountId,
@@ -101,6 +112,20 @@ export async function noteConflictIn(transaction: StoreHandle, versions: Conflic
 /** Whether the owner has kept the phone's version against this very one of the server. */
 export async function wasKept(handle: StoreHandle, conflictId: string): Promise<boolean> {
   return (await storedConflict(handle, conflictId))?.status === 'resolved_keep_local';
+}
+
+/** Whether the owner still has to choose between this version of the server and one of the phone. */
+export async function awaitsChoice(
+  handle: StoreHandle,
+  { entityType, entityId, snapshotFingerprint }: CanonicalProjectionReceipt,
+): Promise<boolean> {
+  const open = await handle.first(`SELECT 1 FROM ld_sync_conflicts WHERE ${OPEN_ABOUT}`, [
+    handle.accountId,
+    entityType,
+    entityId,
+    snapshotFingerprint,
+  ]);
+  return open !== null;
 }
 
 /** Does what the owner chose, unless something has changed since the versions were shown. */
@@ -147,12 +172,13 @@ export async function resolveSyncConflictIn(
       savedAt: resolvedAt,
     });
   } else {
-    const record = withColumns(conflict.remotePayload, resolvedAt);
-    await changeRecord(transaction, name, record, String(row.remote_payload_json));
+    const payload = await withOwnShots(transaction, entityType, conflict.remotePayload);
+    const record = withColumns(payload, resolvedAt);
+    await changeRecord(transaction, name, record, canonicalDevelopmentJson(payload));
   }
   await transaction.run(
-    'UPDATE ld_sync_conflicts SET status = ?, resolution_command_id = ?, resolved_at = ? WHERE id = ?',
-    [status, resolutionCommandId, resolvedAt, conflictId],
+    `UPDATE ld_sync_conflicts SET status = ?, resolution_command_id = ?, resolved_at = ? WHERE ${OPEN_ABOUT}`,
+    [status, resolutionCommandId, resolvedAt, conflict.accountId, entityType, entityId, remoteFingerprint],
   );
   return Object.freeze({ ...conflict, status, resolutionCommandId, resolvedAt });
 }

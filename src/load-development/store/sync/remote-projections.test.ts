@@ -4,6 +4,7 @@ import {
   createDevelopmentEvidenceProjection,
 } from '../../model/evidence/projection';
 import { developmentFingerprint } from '../../model/fingerprint';
+import { createDevelopmentId } from '../../model/ids';
 import { reviseDevelopmentPlan } from '../../model/plans';
 import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../../model/reload-batches';
 import { updateDevelopmentPointResult } from '../../model/runs';
@@ -15,7 +16,8 @@ import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository }
 import { ACCOUNT } from '../testing/account';
 import { emptyDatabase, openPlannedStore, queuedCommands } from '../testing/open-store';
 import { photoOf, wholeWorkspace } from '../testing/whole-workspace';
-import type { CanonicalProjectionReceipt } from './server-versions';
+import { LoadDevelopmentSyncConflictError } from './conflict-error';
+import type { CanonicalProjectionReceipt } from './projection-receipts';
 
 /** Hands the phone all that the server keeps, as it comes, and tells what became of it. */
 async function pullAll(repository: SQLiteLoadDevelopmentRepository, whole: LoadDevelopmentSnapshot) {
@@ -51,12 +53,19 @@ test("the phone's own older version stops nothing and replaces nothing", async (
   const { repository, plan } = await openPlannedStore();
   const paused = { ...plan, status: 'paused' as const };
   await repository.savePlan(paused);
-  expect(await repository.applyRemoteProjection('development_plan', { ...plan })).toEqual({
-    outcome: 'identical',
-    entityType: 'development_plan',
-    entityId: plan.id,
-    fingerprint: developmentFingerprint(paused),
-  });
+  const pull = (canonicalCommandId?: string) =>
+    repository.applyRemoteProjection('development_plan', { ...plan }, { canonicalCommandId });
+  const [created] = (await repository.listOutbox()).filter(({ entityType }) => entityType === 'plan');
+  for (const id of [undefined, created!.id]) {
+    expect(await pull(id)).toEqual({
+      outcome: 'identical',
+      entityType: 'development_plan',
+      entityId: plan.id,
+      fingerprint: developmentFingerprint(paused),
+    });
+  }
+  // Another phone went back to it.
+  await expect(pull(createDevelopmentId('outbox'))).rejects.toThrow(LoadDevelopmentSyncConflictError);
   expect((await repository.loadSnapshot()).plans).toEqual([paused]);
 });
 

@@ -2,20 +2,21 @@ import { textOf } from '../../../shared/stored-values';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/fingerprint';
 import type { StoreHandle } from '../handle';
 import { outstandingIds } from '../outbox-states';
+import { portableRecordJson } from '../portable-content';
 import { COLLECTIONS, RECORD_KINDS, type RecordIn } from '../record-kinds';
-import { keyOf, storedRecord } from '../record-rows';
+import { keyOf, type StoredRecord, storedRecord } from '../record-rows';
 import { saveRecordIn } from '../saves';
 import { assertOwner } from '../write-rules';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
-import { noteConflictIn, wasKept } from './conflicts';
+import { awaitsChoice, noteConflictIn, wasKept } from './conflicts';
+import { hasReceipt, insertReceipts, pulledCommandId } from './projection-receipts';
 import {
-  CANONICAL_UUID,
-  type CanonicalProjectionReceipt,
   isCanonicalScopeEnrichmentEcho,
   MUTABLE_PROJECTIONS,
   type MutableProjectionType,
   type Payload,
+  withOwnShots,
 } from './server-versions';
 
 const PULLED = { enqueueOutbox: false };
@@ -66,6 +67,10 @@ export async function applyRemoteProjectionIn(
 const isMutable = (entityType: string): entityType is MutableProjectionType =>
   Object.hasOwn(MUTABLE_PROJECTIONS, entityType);
 
+/**
+ * A command that was seen once says nothing new: the server shows it again until a whole sync has succeeded, and an older
+ * version must not become a conflict with what followed it here. Only a conflict that it led to stays until it is settled.
+ */
 async function applyMutable(
   transaction: StoreHandle,
   entityType: MutableProjectionType,
@@ -74,43 +79,71 @@ async function applyMutable(
 ): Promise<RemoteProjectionResult | LoadDevelopmentSyncConflictError> {
   const { accountId } = transaction;
   const name = MUTABLE_PROJECTIONS[entityType];
-  const record = value as unknown as RecordIn<typeof name>;
-  assertOwner(accountId, record, 'Remote Load Development projection');
+  assertOwner(accountId, value as unknown as RecordIn<typeof name>, 'Remote Load Development projection');
   const entityId = textOf(value.id).trim();
   if (!entityId) throw new Error(`Remote ${entityType} projection omitted its entity ID.`);
-  const payload = canonicalDevelopmentJson(value);
-  const remoteFingerprint = developmentFingerprint(value);
   const found = await storedRecord(transaction, name, entityId);
-  // The save refuses an id that another account of this phone holds.
-  const stored = found?.record.accountId === accountId ? found : null;
-  const result = (outcome: RemoteProjectionResult['outcome'], fingerprint: string) => ({
-    outcome,
+  const pulled: PulledVersion = {
     entityType,
     entityId,
-    fingerprint,
-  });
-
-  const remote = { entityType, entityId, snapshotFingerprint: remoteFingerprint };
-  if (canonicalCommandId != null && (await wasRestored(transaction, canonicalCommandId, remote))) {
-    return result('identical', stored ? developmentFingerprint(stored.record) : remoteFingerprint);
+    value,
+    fingerprint: developmentFingerprint(value),
+    commandId: canonicalCommandId == null ? null : pulledCommandId(canonicalCommandId),
+    // The save refuses an id that another account of this phone holds.
+    stored: found?.record.accountId === accountId ? found : null,
+  };
+  const { commandId, fingerprint, stored } = pulled;
+  const receipt = commandId && {
+    accountId,
+    commandId,
+    entityType,
+    entityId,
+    snapshotFingerprint: fingerprint,
+  };
+  const wasSeen = receipt && (await hasReceipt(transaction, receipt));
+  if (wasSeen && !(await awaitsChoice(transaction, receipt))) {
+    const held = stored ? developmentFingerprint(stored.record) : fingerprint;
+    return { outcome: 'identical', entityType, entityId, fingerprint: held };
   }
-  if (stored?.payload === payload) return result('identical', remoteFingerprint);
+  const result = await meetVersion(transaction, pulled);
+  if (receipt && !wasSeen) await insertReceipts(transaction, [receipt]);
+  return result;
+}
+
+interface PulledVersion {
+  entityType: MutableProjectionType;
+  entityId: string;
+  value: Payload;
+  fingerprint: string;
+  commandId: string | null;
+  /** The phone's own version. */
+  stored: StoredRecord<RecordIn<(typeof MUTABLE_PROJECTIONS)[MutableProjectionType]>> | null;
+}
+
+async function meetVersion(
+  transaction: StoreHandle,
+  pulled: PulledVersion,
+): Promise<RemoteProjectionResult | LoadDevelopmentSyncConflictError> {
+  const { accountId } = transaction;
+  const { entityType, entityId, value, fingerprint: remoteFingerprint, stored } = pulled;
+  const name = MUTABLE_PROJECTIONS[entityType];
+  type Version = RecordIn<typeof name>;
   if (!stored) {
-    await saveRecordIn(transaction, name, record, PULLED);
-    return result('applied', remoteFingerprint);
+    await saveRecordIn(transaction, name, value as unknown as Version, PULLED);
+    return { outcome: 'applied', entityType, entityId, fingerprint: remoteFingerprint };
   }
-
+  const remote = (await withOwnShots(transaction, entityType, value)) as unknown as Version;
   const localPayload = stored.record as unknown as Payload;
   const localFingerprint = developmentFingerprint(localPayload);
   const pair = { accountId, entityType, entityId, localFingerprint, remoteFingerprint };
   const conflictId = developmentFingerprint(pair);
-  const { entityType: commandedAs } = RECORD_KINDS[name].command;
   if (
+    portableRecordJson(name, stored.record) === portableRecordJson(name, remote) ||
     isCanonicalScopeEnrichmentEcho(entityType, localPayload, value) ||
-    (await wasSent(transaction, commandedAs, entityId, payload)) ||
+    (await wasSent(transaction, pulled)) ||
     (await wasKept(transaction, conflictId))
   ) {
-    return result('identical', localFingerprint);
+    return { outcome: 'identical', entityType, entityId, fingerprint: localFingerprint };
   }
   const versions: ConflictingVersions = {
     conflictId,
@@ -118,51 +151,25 @@ async function applyMutable(
     localPayload,
     remotePayload: value,
     differences: describeLoadDevelopmentConflictDifferences(localPayload, value),
-    pendingCommandIds: await outstandingIds(transaction, commandedAs, entityId),
+    pendingCommandIds: await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId),
   };
   await noteConflictIn(transaction, versions);
   return new LoadDevelopmentSyncConflictError(versions);
 }
 
-/** Whether the server shows a version that this phone sent or is about to send. */
+/**
+ * Whether the server shows a version that this phone sent or is about to send. Another phone whose owner went back to
+ * that version sends it under a command of its own.
+ */
 async function wasSent(
   transaction: StoreHandle,
-  entityType: string,
-  entityId: string,
-  payload: string,
+  { entityType, entityId, value, commandId }: PulledVersion,
 ): Promise<boolean> {
-  const command = await transaction.first(
+  const { command } = RECORD_KINDS[MUTABLE_PROJECTIONS[entityType]];
+  const sent = await transaction.first(
     `SELECT 1 FROM ld_outbox WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND payload_json = ?
-      AND state <> 'superseded'`,
-    [transaction.accountId, entityType, entityId, payload],
+      AND id = coalesce(?, id) AND state <> 'superseded'`,
+    [transaction.accountId, command.entityType, entityId, canonicalDevelopmentJson(value), commandId],
   );
-  return command !== null;
-}
-
-/** Whether the command is part of the history from which this phone was restored. */
-async function wasRestored(
-  transaction: StoreHandle,
-  givenId: string,
-  remote: Pick<CanonicalProjectionReceipt, 'entityType' | 'entityId' | 'snapshotFingerprint'>,
-): Promise<boolean> {
-  const commandId = givenId.trim().toLowerCase();
-  if (!CANONICAL_UUID.test(commandId)) {
-    throw new Error('Remote Load Development projection command ID is invalid.');
-  }
-  const receipt = await transaction.first(
-    `SELECT entity_type, entity_id, snapshot_fingerprint FROM ld_canonical_projection_receipts
-      WHERE account_id = ? AND command_id = ?`,
-    [transaction.accountId, commandId],
-  );
-  if (!receipt) return false;
-  if (
-    receipt.entity_type !== remote.entityType ||
-    receipt.entity_id !== remote.entityId ||
-    receipt.snapshot_fingerprint !== remote.snapshotFingerprint
-  ) {
-    throw new Error(
-      'Remote Load Development projection does not match its imported canonical command receipt.',
-    );
-  }
-  return true;
+  return sent !== null;
 }

@@ -1,6 +1,10 @@
+import { hydrateDevelopmentRunFromEvidenceProjection } from '../../model/evidence/hydration';
 import { canonicalDevelopmentJson } from '../../model/fingerprint';
+import { isOfRun } from '../../model/run-scope';
+import type { DevelopmentRun } from '../../model/run-types';
+import type { StoreHandle } from '../handle';
 import type { Collection } from '../record-kinds';
-import { valueAt } from '../record-rows';
+import { storedRecord, valueAt } from '../record-rows';
 
 // What the server says of the records that may change in both places: workspaces, plans and runs.
 
@@ -13,36 +17,20 @@ export const MUTABLE_PROJECTIONS = {
 
 export type MutableProjectionType = keyof typeof MUTABLE_PROJECTIONS;
 
-/** Says that a command of the server's history is part of what was restored, so it need not be applied again. */
-export interface CanonicalProjectionReceipt {
-  accountId: string;
-  commandId: string;
-  entityType: MutableProjectionType;
-  entityId: string;
-  snapshotFingerprint: string;
-}
-
-export const CANONICAL_UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
-const FINGERPRINT = /^[0-9a-f]{64}$/;
-
-export function validateCanonicalProjectionReceipt(
-  receipt: CanonicalProjectionReceipt,
-  accountId: string,
-): void {
-  if (receipt.accountId !== accountId) {
-    throw new Error('Canonical projection receipt crossed the authenticated account boundary.');
-  }
-  const members: [isValid: boolean, name: string][] = [
-    [CANONICAL_UUID.test(receipt.commandId), 'command ID'],
-    [Object.hasOwn(MUTABLE_PROJECTIONS, receipt.entityType), 'entity type'],
-    [CANONICAL_UUID.test(receipt.entityId), 'entity ID'],
-    [FINGERPRINT.test(receipt.snapshotFingerprint), 'snapshot fingerprint'],
-  ];
-  const invalid = members.find(([isValid]) => !isValid);
-  if (invalid) throw new Error(`Canonical projection receipt ${invalid[1]} is invalid.`);
-}
-
 export type Payload = Readonly<Record<string, unknown>>;
+
+/** The server's version of a record as this phone would hold it: a run has the shots that only the projection here knows. */
+export async function withOwnShots(
+  handle: StoreHandle,
+  entityType: MutableProjectionType,
+  remote: Payload,
+): Promise<Payload> {
+  if (entityType !== 'test_run') return remote;
+  const run = remote as unknown as DevelopmentRun;
+  const projection = (await storedRecord(handle, 'evidenceProjections', run.id))?.record;
+  if (!projection || !isOfRun(run, projection)) return remote;
+  return { ...hydrateDevelopmentRunFromEvidenceProjection(run, projection) };
+}
 
 /** Whether the server merely hasn't heard yet of the ids that it gave the workspace itself. */
 export function isCanonicalScopeEnrichmentEcho(

@@ -5,6 +5,7 @@ import { confirmDevelopmentReloadBatch } from '../../model/reload-batches';
 import { setDevelopmentRunStatus, updateDevelopmentPointResult } from '../../model/runs';
 import { importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { exclusionOf } from '../../model/testing/shot-step';
+import { portableRecordJson } from '../portable-content';
 import { COLLECTIONS, RECORD_KINDS } from '../record-kinds';
 import type { LoadDevelopmentSnapshot } from '../record-types';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../repository';
@@ -20,8 +21,8 @@ afterEach(() => vi.useRealTimers());
 
 type World = ReturnType<typeof createWorld>;
 
-/** A server that hands every record on to all phones, in the order in which it came. */
-function createServer({ chance }: World) {
+/** A server that hands every record on to all phones, in the order in which it came, and again after a broken sync. */
+function createServer({ chance }: World, keepsOwn: number) {
   const feed: { entityType: string; record: Payload; canonicalCommandId: string }[] = [];
   const serverWords = new Map(
     COLLECTIONS.map((name) => [RECORD_KINDS[name].command.entityType, RECORD_KINDS[name].pulledAs]),
@@ -34,22 +35,29 @@ function createServer({ chance }: World) {
       ...conflict,
       expectedLocalFingerprint: conflict.localFingerprint,
       expectedRemoteFingerprint: conflict.remoteFingerprint,
-      choice: chance(0.5) ? 'keep_local' : 'accept_remote',
+      choice: chance(keepsOwn) ? 'keep_local' : 'accept_remote',
     });
   }
 
   return (repository: SQLiteLoadDevelopmentRepository) => {
     let cursor = 0;
+    let reached = 0;
     let pushes = 0;
-    return async () => {
-      for (; cursor < feed.length; cursor += 1) {
-        const { entityType, record, canonicalCommandId } = feed[cursor]!;
+    return async ({ breaks = false } = {}) => {
+      for (const [i, { entityType, record, canonicalCommandId }] of feed.entries()) {
+        if (i < cursor) continue;
         const pull = () => repository.applyRemoteProjection(entityType, record, { canonicalCommandId });
-        await pull().catch(async (error) => {
-          await settle(repository, error);
-          await pull();
-        });
+        if (i >= reached) {
+          const conflict = await pull().catch((error) => error);
+          reached = i + 1;
+          if (conflict instanceof Error) await settle(repository, conflict);
+          // There is no reception, and the owner goes on.
+          if (conflict instanceof Error && breaks) return;
+        }
+        // What was taken over or settled once is never asked about again.
+        await pull();
       }
+      if (!breaks) cursor = feed.length;
       const { outbox } = await repository.captureSyncSnapshot();
       pushes += 1;
       const push = { transactionId: `push-${pushes}`, outboxIds: outbox.map(({ id }) => id) };
@@ -90,15 +98,30 @@ async function workOn(repository: SQLiteLoadDevelopmentRepository, { between, pi
   await pick(works)!();
 }
 
-/** What the owner never has to choose between. */
+/** What every phone has alike, whichever versions of plans and runs their owner chose. */
 const withoutChoices = ({ plans, runs, ...records }: LoadDevelopmentSnapshot) =>
   Object.values(records).map((list) => list.map((record) => JSON.stringify(record)).sort());
 
-test.each([1, 2, 3])(
-  'whatever two phones do, no sync gets stuck and nothing is lost (seed %i)',
-  async (seed) => {
+const choices = ({ plans, runs }: LoadDevelopmentSnapshot) => [
+  ...plans.map((plan) => portableRecordJson('plans', plan)),
+  ...runs.map((run) => portableRecordJson('runs', run)),
+];
+
+const importedShots = ({ runs }: LoadDevelopmentSnapshot) =>
+  runs
+    .flatMap(({ results }) => results.flatMap(({ shots }) => shots))
+    .filter(({ source }) => source !== 'manual');
+
+test.each([
+  [0.5, 1],
+  [0.5, 2],
+  [0, 3],
+  [0, 4],
+])(
+  'whatever two phones do, no sync gets stuck and nothing is lost (own version kept: %f, seed %i)',
+  async (keepsOwn, seed) => {
     const world = createWorld(seed);
-    const connect = createServer(world);
+    const connect = createServer(world, keepsOwn);
     const workspace = wholeWorkspace();
     const phones = [];
     for (let i = 0; i < 2; i += 1) {
@@ -109,11 +132,15 @@ test.each([1, 2, 3])(
     for (let turn = 10; turn < 40; turn += 1) {
       vi.advanceTimersByTime(60_000);
       const phone = world.pick(phones)!;
-      if (world.chance(0.3)) await phone.sync();
+      if (world.chance(0.3)) await phone.sync({ breaks: world.chance(0.3) });
       else await workOn(phone.repository, world, turn);
     }
     for (const { sync } of [...phones, ...phones, ...phones]) await sync();
     const [here, there] = await Promise.all(phones.map(({ repository }) => repository.loadSnapshot()));
     expect(withoutChoices(here!)).toEqual(withoutChoices(there!));
+    if (keepsOwn === 0) expect(choices(here!)).toEqual(choices(there!));
+    for (const phone of [here!, there!]) {
+      expect(importedShots(phone)).toHaveLength(phone.evidenceProjections[0]!.events.length);
+    }
   },
 );
