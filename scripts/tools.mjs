@@ -42,14 +42,14 @@ export function sourcesDigest(paths) {
   return digest.digest('hex');
 }
 
-/** Does the work unless the stamp says that it was done for these very sources. */
-export function unlessDone(stamp, sources, work) {
+/** Does the work unless the stamp says that it was done for these very sources and settings. */
+export function unlessDone(stamp, sources, work, settings = '') {
   const file = join(root, stamp);
-  const digest = sourcesDigest(sources);
-  if (existsSync(file) && readFileSync(file, 'utf8') === digest) return;
+  const done = sourcesDigest(sources) + settings;
+  if (existsSync(file) && readFileSync(file, 'utf8') === done) return;
   work();
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, digest);
+  writeFileSync(file, done);
 }
 
 export function installPackages() {
@@ -78,10 +78,11 @@ const appSources = [
 
 /** The browser form, in `dist/`. */
 export function buildPage() {
-  unlessDone('dist/.sources', appSources, () => {
+  const build = () => {
     console.log('Building the browser form…');
     run('npx', ['expo', 'export', '--platform', 'web'], { env: expoEnvironment });
-  });
+  };
+  unlessDone('dist/.sources', appSources, build, JSON.stringify(buildSettings));
 }
 
 /** The local server as one program; gives its file. */

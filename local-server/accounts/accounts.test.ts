@@ -30,7 +30,8 @@ test('the first account owns the server, every other one needs the invitation ma
     status: 201,
     body: { user: { email: 'friend@example.com', role: 'member' } },
   });
-  expect(await register('friend@example.com', code)).toMatchObject({ status: 403 });
+  const again = await register('friend@example.com', code);
+  expect(again).toMatchObject({ status: 409, body: { message: expect.stringContaining('Sign in to it.') } });
 
   const member = { Authorization: `Bearer ${friend.body.token}` };
   expect(await ask('POST /invites', { email: 'more@example.com' }, member)).toMatchObject({ status: 403 });

@@ -30,13 +30,15 @@ const TABLE = `CREATE TABLE IF NOT EXISTS accounts (
 export function openAccounts({ database, random }: Store, passwordCost = PASSWORD_COST) {
   database.exec(TABLE);
 
-  function requireFreeEmail(email: string, accountId: string) {
+  function requireFreeEmail(email: string, accountId = '') {
     if (database.first('SELECT 1 FROM accounts WHERE email = ? AND id <> ?', [email, accountId])) {
       throw new Refusal(409, 'This email address already has an account.');
     }
   }
 
   return {
+    requireFreeEmail,
+
     hasOwner(): boolean {
       return database.first(`SELECT 1 FROM accounts WHERE role = 'owner'`) !== null;
     },

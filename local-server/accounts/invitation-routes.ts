@@ -10,15 +10,16 @@ const THIS_MACHINE = /^https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?::|$)/;
 /** Where a friend registers: the owner's own way here, unless that leads nowhere from another machine. */
 const registrationUrl = (address: string) => (THIS_MACHINE.test(address) ? null : address);
 
-export const invitationRoutes: ApiRoutes = ({ invitations }) =>
+export const invitationRoutes: ApiRoutes = ({ accounts, invitations }) =>
   new Hono<ApiEnv>()
     .use('/invites/*', ownerOnly)
 
     .get('/invites', (context) => context.json({ invitations: invitations.list() }))
 
     .post('/invites', async (context) => {
-      const { email } = await readRecord(context.req.raw);
-      const issued = invitations.create(requireEmail(email));
+      const email = requireEmail((await readRecord(context.req.raw)).email);
+      accounts.requireFreeEmail(email);
+      const issued = invitations.create(email);
       return context.json({ ...issued, registrationUrl: registrationUrl(reachedAt(context)) }, 201);
     })
 

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { expect, onTestFinished, test } from 'vitest';
 import { nodeDatabases } from '../../src/platform/database.node';
-import { startServerWithOwner } from '../testing';
+import { OWNER, startServerWithOwner } from '../testing';
 import { openAccounts } from './accounts';
 import { openInvitations } from './invitations';
 
@@ -13,7 +13,9 @@ test('only the owner sees and changes the register', async () => {
   for (const request of ['GET /invites', `POST ${path}/reissue`, `POST ${path}/revoke`]) {
     expect(await ask(request, undefined, member)).toMatchObject({ status: 403 });
   }
-  expect(await ask('POST /invites', { email: 'friend@example.com' }, owner)).toMatchObject({ status: 409 });
+  for (const email of ['friend@example.com', OWNER.email]) {
+    expect(await ask('POST /invites', { email }, owner)).toMatchObject({ status: 409 });
+  }
   expect(await ask('POST /invites/other/reissue', {}, owner)).toMatchObject({ status: 404 });
 });
 

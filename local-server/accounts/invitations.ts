@@ -124,18 +124,28 @@ export function openInvitations({ database, now, random }: Store) {
     },
 
     accept(code: string, email: string, accountId: string) {
-      const time = timeAfter(0);
-      const { changes } = database.run(
-        `UPDATE invitations SET accepted_at = ?, updated_at = ?, accepted_by = ?
-         WHERE email = ? AND code_digest = ? AND accepted_at IS NULL AND revoked_at IS NULL AND expires_at > ?`,
-        [time, time, accountId, email, sha256Text(code.toLowerCase()), time],
-      );
-      if (changes === 0) {
+      const row = database.first(`${SELECT} WHERE invitations.email = ? AND code_digest = ?`, [
+        email,
+        sha256Text(code.toLowerCase()),
+      ]);
+      const invitation = row && invitationOf(row);
+      // The answer to a newcomer's first try may have been lost on its way.
+      if (invitation?.status === 'accepted') {
+        throw new Refusal(409, 'This invitation was accepted already: the account exists. Sign in to it.');
+      }
+      if (invitation?.status !== 'active') {
         throw new Refusal(
           403,
           'This invitation code is not valid for this email address. Ask the owner for a new one.',
         );
       }
+      const time = timeAfter(0);
+      database.run('UPDATE invitations SET accepted_at = ?, updated_at = ?, accepted_by = ? WHERE id = ?', [
+        time,
+        time,
+        accountId,
+        invitation.id,
+      ]);
     },
   };
 }

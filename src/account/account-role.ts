@@ -1,7 +1,7 @@
 import type { Session } from '../core/session';
 import { latestRun } from '../shared/latest-run';
 import type { ServerRequest } from '../shared/server-request';
-import { recordOf } from './sign-in';
+import { membersOf } from '../shared/stored-values';
 
 /**
  * Learns whether the account is the server's owner: after signing in, or once the server can be reached. Gives the
@@ -13,7 +13,7 @@ export function followAccountRole(session: Session, request: ServerRequest): () 
     const run = runs.begin();
     const reply = await request('/me').catch(() => null);
     if (!run.isLatest()) return;
-    const isOwner = recordOf(recordOf(reply).user).role === 'owner';
+    const isOwner = membersOf(membersOf(reply).user).role === 'owner';
     session.happened({ type: 'roleLearned', role: reply === null ? null : isOwner ? 'owner' : 'member' });
   }
   const stop = session.subscribe(({ authPhase, accountRole, transportOnline }, before) => {

@@ -1,7 +1,8 @@
 import { errorText } from '../shared/error-text';
 import type { RequestOptions, ServerRequest } from '../shared/server-request';
+import { membersOf } from '../shared/stored-values';
 import type { Refusal } from './sign-in';
-import { recordOf, SHORTEST_PASSWORD } from './sign-in';
+import { SHORTEST_PASSWORD } from './sign-in';
 
 /** The first path that the server accepts answers; older servers know one request under another path. */
 export async function firstAcceptedRequest(
@@ -47,13 +48,13 @@ export async function updateAccount(
     return { done: false, title: 'Password too short', message: 'Use at least 12 characters.' };
   }
   try {
-    const reply = recordOf(
+    const reply = membersOf(
       await firstAcceptedRequest(request, ['/auth/account'], {
         method: 'PATCH',
         body: JSON.stringify({ email: email || undefined, password: password || undefined }),
       }),
     );
-    const user = recordOf(reply.user);
+    const user = membersOf(reply.user);
     const current = String(user.username || user.email || email)
       .trim()
       .toLowerCase();
@@ -87,7 +88,7 @@ export async function saveAiConfiguration(
       method: 'POST',
       body: JSON.stringify({ apiKey }),
     });
-    const status = recordOf(await request('/beta/status'));
+    const status = membersOf(await request('/beta/status'));
     configured(Boolean(status.aiConfigured ?? true));
     return {
       done: true,

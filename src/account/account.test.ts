@@ -87,16 +87,19 @@ interface Trouble {
   faults: ReturnType<typeof startServer>['server']['faults'];
 }
 
+const OFFLINE = 'Offline account record opened.';
+const SIGNED_OUT = 'Sign in to connect your private record.';
+
 /** What the next start finds, how it ends, and what of the session is there for the one after. */
 test.each<[string, (trouble: Trouble) => void, string, string[]]>([
-  ['no connection', ({ phone }) => Object.assign(phone, { online: false }), 'signedIn', STORED],
+  ['no connection', ({ phone }) => Object.assign(phone, { online: false }), OFFLINE, STORED],
   [
     'no connection and no stored e-mail',
     ({ phone }) => {
       phone.online = false;
       phone.stored.delete('quenlark.auth.account-email');
     },
-    'signedOut',
+    SIGNED_OUT,
     ['account-id'],
   ],
   [
@@ -105,38 +108,39 @@ test.each<[string, (trouble: Trouble) => void, string, string[]]>([
       vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
       faults.next('GET /state', { kind: 'endless-reply' });
     },
-    'signedIn',
+    OFFLINE,
     STORED,
   ],
-  [
-    'a session that was ended',
-    ({ phone }) => phone.stored.set('quenlark.auth.token', 'old'),
-    'signedOut',
-    [],
-  ],
+  ['a session that was ended', ({ phone }) => phone.stored.set('quenlark.auth.token', 'old'), SIGNED_OUT, []],
   [
     'an account that was barred',
     ({ faults }) =>
       faults.next('GET /state', { kind: 'status', status: 403, body: { error: 'This account is barred.' } }),
-    'signedOut',
+    SIGNED_OUT,
     [],
   ],
   ...([500, 502, 503, 404, 429] as const).map(
     (status): [string, (trouble: Trouble) => void, string, string[]] => [
       `a server that answers ${status}`,
       ({ faults }) => faults.next('GET /state', { kind: 'status', status }),
-      'signedIn',
+      OFFLINE,
       STORED,
     ],
   ),
   [
     "a hotel's sign-in page",
     ({ faults }) => faults.next('GET /state', { kind: 'page', status: 403 }),
-    'signedIn',
+    OFFLINE,
     STORED,
   ],
-  ['a secure storage that cannot be read', ({ phone }) => phone.refuse('get'), 'signedOut', STORED],
-])('a start with %s', async (_, prepare, authPhase, kept) => {
+  [
+    'such a page that pretends to be the answer',
+    ({ faults }) => faults.next('GET /state', { kind: 'page', status: 200 }),
+    OFFLINE,
+    STORED,
+  ],
+  ['a secure storage that cannot be read', ({ phone }) => phone.refuse('get'), SIGNED_OUT, STORED],
+])('a start with %s', async (_, prepare, statusLine, kept) => {
   onTestFinished(() => void vi.useRealTimers());
   const { server } = await startServerWithOwner();
   const phone = phoneWith(server);
@@ -148,7 +152,7 @@ test.each<[string, (trouble: Trouble) => void, string, string[]]>([
   const starting = phone.startApp();
   if (vi.isFakeTimers()) await vi.advanceTimersByTimeAsync(5000);
   const again = await starting;
-  expect(again.core.session.getState()).toMatchObject({ authPhase });
+  expect(again.core.session.getState()).toMatchObject({ statusLine });
   expect(STORED.filter((key) => phone.stored.has(`quenlark.auth.${key}`))).toEqual(kept);
   again.close();
 });
@@ -237,28 +241,13 @@ test('a wrong password says so and keeps what was typed', async () => {
   app.close();
 });
 
-test('signing out leaves nothing of the account in memory or in secure storage, even offline', async () => {
+test('signing out without a connection waits for the user’s word, and leaves nothing of the account', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();
   await app.signIn();
+  await vi.waitFor(() => expect(app.core.session.getState().accountRole).toBe('owner'));
   app.core.documents.update((current) => ({ ...current, chatMessages: [MINE] }));
   phone.online = false;
-  await app.account.signOut();
-
-  expect(app.core.documents.latest().chatMessages).toEqual([]);
-  expect([...phone.stored.keys()]).toEqual(['quenlark.server.address']);
-  phone.online = true;
-  await app.signIn();
-  expect(app.core.documents.latest().chatMessages).toEqual([MINE]);
-  app.close();
-});
-
-test('signing out without a connection waits for the user’s word', async () => {
-  const phone = phoneWith((await startServerWithOwner()).server);
-  const app = await phone.startApp();
-  await app.signIn();
-  phone.online = false;
-  await app.account.syncNow();
   await app.account.signOut();
   expect(app.core.session.getState().authPhase).toBe('signedIn');
 
@@ -266,6 +255,12 @@ test('signing out without a connection waits for the user’s word', async () =>
   expect(question?.title).toBe('Sign out without a connection?');
   question?.buttons?.find(({ label }) => label === 'SIGN OUT')?.onPress?.();
   await vi.waitFor(() => expect(app.core.session.getState().authPhase).toBe('signedOut'));
+  expect(app.core.documents.latest().chatMessages).toEqual([]);
+  expect([...phone.stored.keys()]).toEqual(['quenlark.server.address']);
+
+  phone.online = true;
+  await app.signIn();
+  expect(app.core.documents.latest().chatMessages).toEqual([MINE]);
   app.close();
 });
 

@@ -6,6 +6,7 @@ import { withOwnerAddress } from '../document/owner-addresses';
 import { LEGACY_LOCAL_DATA_KEY } from '../document/storage/document-storage';
 import { localDataForVerifiedAccount } from '../document/storage/legacy-migration';
 import { LEGAL_ACCESS_ENABLED } from '../shared/build-settings';
+import { latestRun } from '../shared/latest-run';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
 import { type Outcome, type SignInDetails, saveAiConfiguration, updateAccount } from './account-settings';
@@ -18,6 +19,9 @@ import { startAutomaticSync } from './record-sync/automatic-sync';
 import { createRecordSync } from './record-sync/record-sync';
 import { authenticate, type SignInForm } from './sign-in';
 import { askToSignOut, signOut } from './sign-out';
+
+/** Nobody waits longer than this to sign out. */
+const ANSWER_WITHIN_MS = 3000;
 
 /** The user's way into their record and out of it, and what keeps it in step with the server. */
 export function createAccount(core: Core) {
@@ -79,7 +83,7 @@ export function createAccount(core: Core) {
   const ports: AccountPorts = {
     session,
     credentials,
-    record: {
+    document: {
       open: openDocument,
       save: documents.saveNow,
       close: () => openNoDocument(documents.latest().settings.serverAddress),
@@ -108,6 +112,16 @@ export function createAccount(core: Core) {
     } finally {
       working.setState(false);
     }
+  }
+
+  /** Pressed twice, the button asks or signs out once. */
+  const signOuts = latestRun();
+
+  /** What was heard last may be minutes old, and reception ends on the way to the range. */
+  async function isServerLost(): Promise<boolean> {
+    if (session.token() === null) return false;
+    await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
+    return !session.getState().transportOnline;
   }
 
   async function openAccount(account: AccountSession): Promise<void> {
@@ -145,8 +159,13 @@ export function createAccount(core: Core) {
 
     async signOut(): Promise<void> {
       const leave = () => signOut({ ...ports, request, alert });
-      const isServerLost = session.token() !== null && !session.getState().transportOnline;
-      if (isServerLost) askToSignOut(dialogs, leave);
+      const { isLatest } = signOuts.begin();
+      const asking = isServerLost();
+      // Shown like any other action, but no other one holds it up.
+      void perform(() => asking.then(() => null));
+      const isLost = await asking;
+      if (!isLatest()) return;
+      if (isLost) askToSignOut(dialogs, leave);
       else await leave();
     },
 
@@ -181,14 +200,14 @@ export function createAccount(core: Core) {
       return perform(() => saveAiConfiguration({ request, configured }, key));
     },
 
-    /** Opens the phone's record and finds out who is signed in. */
+    /** Opens the phone's document and finds out who is signed in. */
     async start(): Promise<void> {
       await platform.databases.ready();
       await launchSequence({
         session,
         credentials,
         fetcher: http,
-        record: {
+        document: {
           storedServerAddress: () =>
             (storage.readStoredLocalData(LEGACY_LOCAL_DATA_KEY) ?? documents.latest()).settings.serverAddress,
           openNone: openNoDocument,

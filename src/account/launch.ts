@@ -2,18 +2,19 @@ import type { Session } from '../core/session';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { migrateKnownLegacyApiUrl, normalizeConfiguredApiUrl } from '../shared/server-address';
 import { parseReply, serverSentence } from '../shared/server-request';
+import { membersOf } from '../shared/stored-values';
 import type { AccountSession, Credentials, StoredCredentials } from './credentials';
-import { identifiedAccount, recordOf } from './sign-in';
+import { identifiedAccount } from './sign-in';
 
-/** With a weak signal the record opens without the server rather than keep the shooter waiting. */
+/** With a weak signal the document opens without the server rather than keep the shooter waiting. */
 const LAUNCH_REQUEST_MS = 5000;
 
 export interface LaunchPorts {
   session: Session;
   credentials: Credentials;
   fetcher: Fetcher;
-  record: {
-    /** The address that the phone's record names, for a phone whose secure storage has none. */
+  document: {
+    /** The address that the phone's document names, for a phone whose secure storage has none. */
     storedServerAddress(): string;
     openNone(serverAddress: string): void;
     open(account: Omit<AccountSession, 'token'>): void;
@@ -23,28 +24,28 @@ export interface LaunchPorts {
   admit: ((account: AccountSession) => Promise<void>) | null;
 }
 
-/** Opens the phone's record and finds out who is signed in. Ends signed in, online or offline, or signed out. */
+/** Opens the phone's document and finds out who is signed in. Ends signed in, online or offline, or signed out. */
 export async function launchSequence(ports: LaunchPorts): Promise<void> {
-  const { session, credentials, record, admit } = ports;
+  const { session, credentials, document, admit } = ports;
   const stored = await credentials.read();
-  const serverAddress = migrateKnownLegacyApiUrl(stored.serverAddress || record.storedServerAddress());
+  const serverAddress = migrateKnownLegacyApiUrl(stored.serverAddress || document.storedServerAddress());
   if (stored.serverAddress && serverAddress !== stored.serverAddress) {
     await attempt(credentials.storeServerAddress(serverAddress));
   }
 
   const known = knownAccount(stored, serverAddress);
-  if (known && !admit) record.open(known);
-  else record.openNone(serverAddress);
+  if (known && !admit) document.open(known);
+  else document.openNone(serverAddress);
   if (stored.token) {
     session.holdToken(stored.token, migrateKnownLegacyApiUrl(stored.tokenServer ?? serverAddress));
   }
-  record.ready();
+  document.ready();
 
   const answer = await askWhoIsSignedIn(ports, stored, serverAddress);
   if (admit && typeof answer === 'object') return admit(answer);
   if (typeof answer === 'object') {
     const isOpen = answer.accountId === known?.accountId && answer.accountEmail === known.accountEmail;
-    if (!isOpen) record.open(answer);
+    if (!isOpen) document.open(answer);
     await attempt(credentials.storeSession(answer));
     session.happened({ type: 'serverHeard' });
     session.happened({ type: 'signedIn', accountId: answer.accountId, news: 'Record connected.' });
@@ -71,7 +72,7 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
   session.happened({ type: 'signedOut' });
 }
 
-/** What secure storage refuses now is done at the next start; the record opens all the same. */
+/** What secure storage refuses now is done at the next start; the document opens all the same. */
 const attempt = (storing: Promise<void>) => storing.catch(() => {});
 
 function knownAccount(stored: StoredCredentials, serverAddress: string) {
@@ -97,9 +98,9 @@ async function askWhoIsSignedIn(
     const reply = parseReply(text);
     const isRefused = response.status === 401 || response.status === 403;
     if (isRefused && serverSentence(reply) !== undefined) return 'refused';
-    if (!response.ok) return 'unreachable';
-    const { user } = recordOf(reply);
-    return { ...identifiedAccount(recordOf(user), stored), token, serverAddress };
+    if (!response.ok || reply === undefined) return 'unreachable';
+    const { user } = membersOf(reply);
+    return { ...identifiedAccount(membersOf(user), stored), token, serverAddress };
   } catch {
     return 'unreachable';
   }
@@ -110,7 +111,7 @@ async function chooseSignInMode(ports: LaunchPorts, serverAddress: string): Prom
   try {
     const { response, text } = await ask(ports, serverAddress, '/auth/status');
     const reply = parseReply(text);
-    const bootstrapRequired = Boolean(recordOf(reply).bootstrapRequired);
+    const bootstrapRequired = Boolean(membersOf(reply).bootstrapRequired);
     session.happened({ type: 'entryLearned', bootstrapRequired });
     // A network that wants its own sign-in first answers for every server.
     session.happened({ type: response.ok && reply !== undefined ? 'serverHeard' : 'serverLost' });

@@ -5,11 +5,11 @@ import type { AccountSession, Credentials } from './credentials';
 export interface AccountPorts {
   session: Session;
   credentials: Credentials;
-  record: {
-    /** Puts the account's own record in place. */
+  document: {
+    /** Puts the account's own document in place. */
     open(account: AccountSession): void;
     save(): void;
-    /** Saves what isn't saved yet and puts an empty record in place. */
+    /** Saves what isn't saved yet and puts an empty one in place. */
     close(): void;
   };
   sync: {
@@ -22,12 +22,12 @@ export interface AccountPorts {
   startAfresh(): void;
 }
 
-/** Opens the account that has just signed in: its record first, then the server's copy of it. */
+/** Opens the account that has just signed in: its document first, then the server's copy of it. */
 export async function openVerifiedAccount(ports: AccountPorts, account: AccountSession): Promise<void> {
-  const { session, credentials, record, sync } = ports;
+  const { session, credentials, document, sync } = ports;
   sync.forget('Restoring the signed-in account before opening the workspace.');
   ports.startAfresh();
-  record.open(account);
+  document.open(account);
   session.holdToken(account.token, account.serverAddress);
   await credentials.storeSession(account);
   session.happened({ type: 'identified', accountId: account.accountId });

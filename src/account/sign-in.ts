@@ -3,6 +3,7 @@ import { errorText } from '../shared/error-text';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { normalizeConfiguredApiUrl } from '../shared/server-address';
 import { parseReply, serverSentence } from '../shared/server-request';
+import { membersOf } from '../shared/stored-values';
 import type { AccountSession } from './credentials';
 
 export const SHORTEST_PASSWORD = 12;
@@ -29,7 +30,7 @@ export interface Refusal {
   message: string;
 }
 
-type Reply = Record<string, unknown>;
+type Reply = Readonly<Record<string, unknown>>;
 
 /** What the form still lacks, in the order in which the user would mend it. */
 export function signInRefusal(form: SignInForm, mode: SignInMode): Refusal | null {
@@ -107,7 +108,7 @@ async function obtainSession(
   }
   if (!token) throw new Error('The server did not return a session token.');
 
-  let user = recordOf(reply.user ?? reply.account ?? recordOf(reply.data).user);
+  let user = membersOf(reply.user ?? reply.account ?? membersOf(reply.data).user);
   if (!user.id) {
     const identity = await exchange(
       fetcher,
@@ -115,7 +116,7 @@ async function obtainSession(
       'The account identity could not be verified.',
       { headers: { Accept: 'application/json', Authorization: `Bearer ${token}` } },
     );
-    user = recordOf(identity.user ?? identity.account);
+    user = membersOf(identity.user ?? identity.account);
   }
   return { token, serverAddress, ...identifiedAccount(user, { accountEmail: email }) };
 }
@@ -147,11 +148,11 @@ async function exchange(
   if (!reply)
     throw new Error('This address did not answer as a TallowVane server. Check the server address.');
   if (!response.ok) throw new Error(serverSentence(reply, ['error', 'message', 'detail']) ?? refused);
-  return recordOf(reply);
+  return membersOf(reply);
 }
 
 function tokenOf(reply: Reply): string {
-  const token = reply.token || reply.accessToken || reply.sessionToken || recordOf(reply.data).token;
+  const token = reply.token || reply.accessToken || reply.sessionToken || membersOf(reply.data).token;
   return token ? String(token) : '';
 }
 
@@ -166,8 +167,4 @@ export function identifiedAccount(
     .toLowerCase();
   if (!accountId || !accountEmail) throw new Error('The server did not identify the signed-in account.');
   return { accountId, accountEmail };
-}
-
-export function recordOf(value: unknown): Reply {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Reply) : {};
 }

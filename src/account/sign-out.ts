@@ -22,14 +22,14 @@ export function askToSignOut(dialogs: Dialogs, signOutNow: () => void): void {
   });
 }
 
-/** Leaves the account: the server is told, the record saved, and nothing of the account stays in memory. */
+/** Leaves the account: the server is told, the document saved, and nothing of the account stays in memory. */
 export async function signOut(ports: SignOutPorts): Promise<void> {
-  const { session, credentials, record, sync, request } = ports;
+  const { session, credentials, document, sync, request } = ports;
   const accountId = session.getState().verifiedAccountId;
   // The request carries the token already: nobody at the range waits for a server that doesn't answer.
   request('/auth/logout', { method: 'POST' }).catch(() => {});
 
-  record.save();
+  document.save();
   try {
     await credentials.forgetAccount(accountId);
   } catch (error) {
@@ -38,8 +38,8 @@ export async function signOut(ports: SignOutPorts): Promise<void> {
       `You are signed out, but this phone's secure storage kept the session. Sign in and out once more. ${errorText(error, '')}`.trim(),
     );
   }
-  // All at once, or the screens would show an empty record for a moment.
-  record.close();
+  // All at once, or the screens would show an empty document for a moment.
+  document.close();
   sync.forget();
   session.dropToken();
   ports.startAfresh();

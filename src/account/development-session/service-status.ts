@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../../shared/stored-values';
+import { membersOf, textOf } from '../../shared/stored-values';
 import type { LoadDevelopmentRequest } from './request';
 
 /** What the load-development service says of itself. */
@@ -18,8 +18,6 @@ export const NOT_CONFIRMED: DevelopmentServiceStatus = {
   aiReason:
     'This server could not confirm API/schema compatibility or AI-worker availability. Ordinary local work remains available.',
 };
-
-const membersOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
 
 export async function fetchDevelopmentServiceStatus(
   request: LoadDevelopmentRequest,

@@ -95,13 +95,13 @@ test('a message goes to the app that the phone has, and is noted', async () => {
 });
 
 test('without the server the register stays, and the codes leave with the account', async () => {
-  const { invite, first, reissueInvitation, connection, shown, core, account, getState } = await ownersApp();
+  const { invite, first, reissueInvitation, connection, shown, account, getState } = await ownersApp();
   await invite(FRIEND);
   connection.isLost = true;
   await reissueInvitation(first());
   expect(shown.at(-1)).toMatchObject({ title: 'Reissue failed', message: 'Network request failed' });
   expect(first()).toMatchObject({ email: FRIEND, status: 'active' });
-  core.session.happened({ type: 'serverHeard' });
+  connection.isLost = false;
   await account.signOut();
   expect(getState()).toMatchObject({ register: { invitations: [] }, codes: {} });
 });

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/stored-values';
+import { isRecord, membersOf } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
 import { given, type InvitationRecord, type KnownOfInvitation, parseInvitationRecord } from './invitation';
 
@@ -23,7 +23,7 @@ const inOrder = (records: readonly InvitationRecord[]): InvitationRecord[] =>
   );
 
 export function parseInvitationRegister(reply: unknown, known: KnownOfInvitation): InvitationRegister {
-  const members = isRecord(reply) ? reply : {};
+  const members = membersOf(reply);
   const nested = isRecord(members.data) ? members.data.invitations : undefined;
   const list = Array.isArray(reply) ? reply : (members.invitations ?? members.invites ?? nested);
   if (!Array.isArray(list)) throw new Error('The invitation server returned an invalid invitation list.');

@@ -52,8 +52,9 @@ export function createLegalAccess({ session, platform }: Core) {
 
   async function checkLegalAccess(): Promise<void> {
     session.happened({ type: 'noticeAsked' });
-    if (!waiting) return fail('The authenticated beta session is unavailable. Sign out and sign in again.');
-    const { account } = waiting;
+    const opening = waiting;
+    if (!opening) return fail('The authenticated beta session is unavailable. Sign out and sign in again.');
+    const { account } = opening;
     const message = 'Checking the exact current copyright and IP notice…';
     gate.setState({ phase: 'checking', message }, true);
     try {
@@ -63,16 +64,19 @@ export function createLegalAccess({ session, platform }: Core) {
         expectedOwnerUserId: deriveLoadDevelopmentOwnerId(account.accountId),
         fetcher: http,
       });
-      waiting.transport = createLegalAccessTransport(canonicalSession, http);
-      const { state, notice } = await waiting.transport.current();
+      opening.transport = createLegalAccessTransport(canonicalSession, http);
+      const { state, notice } = await opening.transport.current();
+      // They may have signed out meanwhile, and somebody else may wait here.
+      if (waiting !== opening) return;
       if (!notice) {
         throw new Error(
           'This app asks for a notice, and its server has none. Ask the owner of the server to publish it, then retry.',
         );
       }
-      if (state === 'accepted') await openAccount(waiting);
+      if (state === 'accepted') await openAccount(opening);
       else gate.setState({ phase: 'required', notice, accepting: false }, true);
     } catch (error) {
+      if (waiting !== opening) return;
       fail(errorText(error, 'The authenticated legal-access check could not be completed.'));
     }
   }
@@ -96,14 +100,16 @@ export function createLegalAccess({ session, platform }: Core) {
     },
 
     async acceptLegalNotice(notice: LegalNotice): Promise<void> {
-      if (!waiting?.transport) {
+      const opening = waiting;
+      if (!opening?.transport) {
         return fail('The canonical session expired or was lost. Retry the access check.');
       }
       gate.setState({ phase: 'required', notice, accepting: true }, true);
       try {
-        await waiting.transport.accept(notice.version, notice.textSha256);
-        await openAccount(waiting);
+        await opening.transport.accept(notice.version, notice.textSha256);
+        if (waiting === opening) await openAccount(opening);
       } catch (error) {
+        if (waiting !== opening) return;
         fail(errorText(error, 'The exact acknowledgement could not be recorded. Retry the access check.'));
       }
     },
