@@ -38,6 +38,22 @@ async function placeOnScreen(page: Page, size: { width: number; height: number }
   ] as const;
 }
 
+const SWIPE_PX = 200;
+
+/** Goes up over the photo at once, as a finger does that wants to scroll; gives how far the page went along. */
+async function swipeUpPhoto(page: Page): Promise<number> {
+  const surface = page.getByLabel('Target photo annotation surface');
+  const { x, y, height } = (await surface.boundingBox())!;
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+  const fromY = y + height - 40;
+  await touch('touchStart', { x: x + 60, y: fromY });
+  for (let up = 20; up <= SWIPE_PX; up += 20) await touch('touchMove', { x: x + 60, y: fromY - up });
+  await touch('touchEnd');
+  return y - (await surface.boundingBox())!.y;
+}
+
 test('a shot that was fired as calculated is measured from the photo of its sheet', async () => {
   const { address } = await startServer();
   await storeRecord(address, { rifles: [exampleRifle], loads: [exampleLoad] });
@@ -78,6 +94,8 @@ test('a shot that was fired as calculated is measured from the photo of its shee
   }
   await takeTool(page, '+ SHOTS');
   for (const hole of HOLES) await page.touchscreen.tap(...(await placeOf(hole)));
+  expect(await swipeUpPhoto(page)).toBeGreaterThan(SWIPE_PX / 2);
+  expect(await page.getByText(/^SHOT \d/).count()).toBe(HOLES.length);
   await press(page, 'CONFIRM H + V SCALE');
   const [, high, right] = /(\S+) mm HIGH · (\S+) mm/.exec(await page.getByText(/^Centre:/).innerText()) ?? [];
   expect(Math.abs(Number(high) - HIGH_MM)).toBeLessThan(0.5);

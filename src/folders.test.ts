@@ -35,6 +35,8 @@ const files = readdirSync(__dirname, { recursive: true, encoding: 'utf8' })
 const folderOf = (file: string) => file.split('/')[0]!;
 
 test('folders import one another in one direction only', () => {
+  const unplaced = new Set(files.map(folderOf).filter((folder) => !ORDER.includes(folder)));
+  expect([...unplaced], 'A new folder needs its place in ORDER.').toEqual([]);
   const backwards = files.flatMap((file) => {
     if (TABLES.includes(file)) return [];
     const allowed = ORDER.slice(0, ORDER.indexOf(folderOf(file)) + 1);

@@ -1,5 +1,6 @@
 import { fitLabradarApparentG7 } from '../../src/chronograph/labradar/g7-evidence';
 import { parseLabradarEntries } from '../../src/chronograph/labradar/parse-labradar';
+import { withoutTraceRows } from '../../src/chronograph/labradar/trace-rows';
 import { createLabradarReportHtml } from '../../src/chronograph/report/report-html';
 import { createLabradarReportModel } from '../../src/chronograph/report/report-model';
 import { createLabradarReportXlsxBytes } from '../../src/chronograph/report/report-workbook';
@@ -51,7 +52,7 @@ function savedSeries(count: number): string {
     loadId: 'load',
     source: 'labradar',
     capturedAt: '2026-05-01',
-    labradarImport: importData,
+    labradarImport: withoutTraceRows(importData),
     apparentG7FitEvidence: { id: `g7-fit-${i}`, result: fitResult },
     createdAt: '2026-05-01T10:00:00.000Z',
   }));
@@ -59,6 +60,17 @@ function savedSeries(count: number): string {
 }
 
 const read = (text: string): LocalData => normalizePersonalItemData(JSON.parse(text));
+
+function readingCase(): BenchCase {
+  let text: string | undefined;
+  return {
+    name: 'the record with 30 saved series read at the start',
+    run: () => {
+      text ??= savedSeries(30);
+      return read(text);
+    },
+  };
+}
 
 /** What a confirmed save writes when a session was added to many. */
 function writingCase(): BenchCase {
@@ -76,7 +88,6 @@ function writingCase(): BenchCase {
 }
 
 const series = '20 rounds x 60 points';
-let saved: string | undefined;
 export const cases: BenchCase[] = [
   { name: `LabRadar series read, ${series}`, run: () => parseLabradarEntries(files) },
   { name: `LabRadar drag fit, ${series}`, run: () => fitLabradarApparentG7({ importData, atmosphere }) },
@@ -84,6 +95,6 @@ export const cases: BenchCase[] = [
   { name: 'LabRadar report with its digest', run: () => newReport().reportModelSha256 },
   { name: 'LabRadar report as pages', run: () => createLabradarReportHtml(newReport()) },
   { name: 'LabRadar report as a workbook', run: () => createLabradarReportXlsxBytes(newReport()) },
-  { name: 'the record with 30 saved series read at the start', run: () => read((saved ??= savedSeries(30))) },
+  readingCase(),
   writingCase(),
 ];

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
@@ -10,7 +11,7 @@ import { outdoorColors as colors } from '../ui/theme';
 import { ShortcutButton } from './ShortcutButton';
 
 /** The product's mark with the state of the connection, and the two ways that are always open. */
-export function Header() {
+export function Header({ children }: { children?: ReactNode }) {
   const { navigation, alert } = useCore();
   const tab = useStore(navigation, (state) => state.tab);
   const menuOpen = useStore(navigation, (state) => state.menuOpen);
@@ -27,6 +28,7 @@ export function Header() {
         <AppLogo size="header" />
         {connection.online && <StatusDot status={connection.inStep ? 'online' : 'queued'} />}
       </Pressable>
+      {children && <View style={styles.between}>{children}</View>}
       <View style={styles.headerActions}>
         <ShortcutButton
           accessibilityLabel="Go to Solution"
@@ -45,7 +47,7 @@ export function Header() {
   );
 }
 
-/** What is known of the server and of the record's synchronization, in words. */
+/** What is known of the server and of the document's synchronization, in words. */
 function useConnection() {
   const { session } = useCore();
   const { restoreStatus } = useSubject(createAccount);
@@ -88,5 +90,7 @@ const styles = StyleSheet.create({
     paddingVertical: 4,
   },
   syncHeader: { alignItems: 'center', flexDirection: 'row', gap: 8, minHeight: 48, minWidth: 136 },
+  /** A bar's own rule lies on the header's. */
+  between: { alignSelf: 'stretch', flex: 1, justifyContent: 'flex-end', marginBottom: -5, marginTop: -4 },
   headerActions: { flexDirection: 'row', gap: 8 },
 });

@@ -13,6 +13,7 @@ import { PersistentRecordPane } from '../ui/PersistentRecordPane';
 import { pageStyles } from '../ui/styles/page';
 import { body, strong } from '../ui/styles/type';
 import { outdoorColors as colors } from '../ui/theme';
+import { useLying } from '../ui/use-lying';
 import { AppMenu } from './AppMenu';
 import { Header } from './Header';
 import { SafetyNote } from './SafetyNote';
@@ -21,16 +22,18 @@ import { TAB_NAMES, TABS } from './tabs';
 export function MainScreen() {
   const { navigation } = useCore();
   const current = useStore(navigation, (state) => state.tab);
+  const isLying = useLying();
+  const activeSetup = TABS[current].showsActiveSetup && (
+    <MakesRoom>
+      <ActiveSetupBar />
+    </MakesRoom>
+  );
   return (
     <View style={pageStyles.flex}>
-      <Header />
+      <Header>{isLying && activeSetup}</Header>
       <StatusLine />
       <AppMenu />
-      {TABS[current].showsActiveSetup && (
-        <MakesRoom>
-          <ActiveSetupBar />
-        </MakesRoom>
-      )}
+      {!isLying && activeSetup}
       {TAB_NAMES.map((tab) => (
         <TabBody key={tab} shown={tab === current} tab={tab} />
       ))}

@@ -32,17 +32,9 @@ export const TABS: Readonly<Record<Tab, TabPage>> = {
     label: 'LOAD DEVELOPMENT',
     Body: laterPage('LOAD DEVELOPMENT', 'Load development is not part of this version yet.'),
   },
-  targets: {
-    label: 'TARGET LIBRARY',
-    Body: TargetLibraryTab,
-    scrollsItself: true,
-  },
+  targets: { label: 'TARGET LIBRARY', Body: TargetLibraryTab, scrollsItself: true },
   import: { label: 'IMPORT', Body: ChronographImport, showsActiveSetup: true },
-  devices: {
-    label: 'DEVICES',
-    Body: DevicesPage,
-    showsActiveSetup: true,
-  },
+  devices: { label: 'DEVICES', Body: DevicesPage, showsActiveSetup: true },
   settings: { label: 'SETTINGS', Body: SettingsTab, showsActiveSetup: true },
 };
 

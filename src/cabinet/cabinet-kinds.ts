@@ -1,8 +1,8 @@
-import { findItem, membersOf } from '../document/items/items';
+import { findItem } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import type { Stored } from '../document/repair/values';
-import { textOf } from '../shared/stored-values';
+import { membersOf, textOf } from '../shared/stored-values';
 
 /** One kind of record as the cabinet shows it. */
 export interface CabinetKind {
@@ -16,73 +16,75 @@ export interface CabinetKind {
   facts(item: Stored, data: LocalData): unknown[];
 }
 
-/** The kinds in the order of the chips and sections. */
-export const CABINET_KINDS: readonly CabinetKind[] = [
-  {
-    kind: 'rifle',
+/** A photo review in progress belongs to its own screen. */
+type CabinetItemKind = Exclude<PersonalItemKind, 'reloadPhotoDraft'>;
+
+/** In the order of the chips and sections. */
+const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
+  rifle: {
     title: 'Rifles',
     chip: 'Rifles',
     emptyName: 'rifles',
     createLabel: 'ADD RIFLE',
     facts: ({ make, model, caliber }) => [make, model, caliber],
   },
-  {
-    kind: 'load',
+  load: {
     title: 'Loads',
     chip: 'Loads',
     emptyName: 'loads',
     createLabel: 'ADD LOAD',
     facts: ({ rifleId, cartridge, bullet }, data) => [nameOf(data, 'rifle', rifleId), cartridge, bullet],
   },
-  {
-    kind: 'component',
+  component: {
     title: 'Parts and components',
     chip: 'Parts',
     emptyName: 'parts',
     createLabel: 'ADD PART',
     facts: ({ categoryCode, manufacturer, model }) => [categoryCode, manufacturer, model],
   },
-  {
-    kind: 'equipment',
+  equipment: {
     title: 'Reloading equipment',
     chip: 'Equipment',
     emptyName: 'equipment',
     createLabel: 'ADD EQUIPMENT',
     facts: ({ category, makeModel }) => [category, makeModel],
   },
-  {
-    kind: 'equipmentSetting',
+  equipmentSetting: {
     title: 'Equipment settings',
     chip: 'Settings',
     emptyName: 'settings',
     createLabel: 'ADD SETTING',
     facts: ({ equipmentId, value, unit }, data) => [nameOf(data, 'equipment', equipmentId), value, unit],
   },
-  {
-    kind: 'reloadBatch',
+  reloadBatch: {
     title: 'Reload batches',
     chip: 'Batches',
     emptyName: 'batches',
     createLabel: 'ADD BATCH',
     facts: ({ loadedAt, rounds }) => [loadedAt, rounds && `${rounds} rounds`],
   },
-  {
-    kind: 'dopeRecord',
+  dopeRecord: {
     title: 'DOPE records',
     chip: 'DOPE',
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
     facts: ({ observedAt, loadId }) => [observedAt, loadId],
   },
-  {
-    kind: 'chronographSession',
+  chronographSession: {
     title: 'Chronograph sessions',
     chip: 'Chrono',
     emptyName: 'chronograph sessions',
     createLabel: 'ADD CHRONO',
     facts: ({ capturedAt, source }) => [capturedAt, source],
   },
-];
+};
+
+export const CABINET_KINDS: readonly CabinetKind[] = (Object.keys(KINDS) as CabinetItemKind[]).map(
+  (kind) => ({
+    kind,
+    ...KINDS[kind],
+  }),
+);
 
 /** The name of a linked record, whether it is active or not. */
 function nameOf(data: LocalData, kind: PersonalItemKind, id: unknown): unknown {

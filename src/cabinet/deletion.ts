@@ -1,4 +1,4 @@
-import { findItem, itemsOf, membersOf, requireItem, withItems } from '../document/items/items';
+import { findItem, itemsOf, requireItem, withItems } from '../document/items/items';
 import type { PersonalItemRef } from '../document/items/kinds';
 import { lifecycleOf } from '../document/items/lifecycle';
 import { personalItemAccountScopeHash, personalItemIdHashForScope } from '../document/items/tombstones';
@@ -7,6 +7,7 @@ import { normalizePersonalItemData } from '../document/normalize';
 import { firstText } from '../shared/first-text';
 import { recordFingerprint, requireIso } from '../shared/record-integrity';
 import { sha256Text } from '../shared/sha256';
+import { membersOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { type AccountOptions, documentOfAccount, isOwnedBy } from './account-document';
 import { type AttachmentCleanupEntry, planAppPrivateAttachmentCleanup } from './attachments';

@@ -1,4 +1,4 @@
-import { itemsById, itemsOf, membersOf, type PersonalItems, requireItem } from '../document/items/items';
+import { itemsById, itemsOf, type PersonalItems, requireItem } from '../document/items/items';
 import {
   type LifecycleState,
   type PersonalItemKind,
@@ -10,7 +10,7 @@ import {
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { Stored } from '../document/repair/values';
 import { remembered } from '../shared/remembered';
-import { listOf, textOf } from '../shared/stored-values';
+import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 
 /** A record that would miss the item, because it names it or a record that does. */

@@ -1,4 +1,4 @@
-import { listedItems, membersOf, requireItem } from '../document/items/items';
+import { listedItems, requireItem } from '../document/items/items';
 import {
   CABINET_PERSONAL_ITEM_KINDS,
   type PersonalItemRef,
@@ -9,6 +9,7 @@ import { personalItemAccountScopeHash } from '../document/items/tombstones';
 import type { LocalData } from '../document/local-data';
 import { requireIso } from '../shared/record-integrity';
 import { sha256Text } from '../shared/sha256';
+import { membersOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { documentOfAccount } from './account-document';
 import type { AttachmentCleanupEntry } from './attachments';

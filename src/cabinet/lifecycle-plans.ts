@@ -1,4 +1,4 @@
-import { itemsOf, membersOf, requireItem, withItems } from '../document/items/items';
+import { itemsOf, requireItem, withItems } from '../document/items/items';
 import {
   type LifecycleState,
   type PersonalItemLifecycle,
@@ -7,6 +7,7 @@ import {
 } from '../document/items/kinds';
 import { editedAtOf, lifecycleOf, withLifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
+import { membersOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { sealed } from './confirmed-plan';
 import { dependenciesFor, type PersonalItemDependency } from './dependencies';

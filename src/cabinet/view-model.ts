@@ -1,4 +1,4 @@
-import { listedItems, membersOf } from '../document/items/items';
+import { listedItems } from '../document/items/items';
 import {
   type LifecycleState,
   type PersonalItemKind,
@@ -9,7 +9,7 @@ import {
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { firstText } from '../shared/first-text';
-import { textOf } from '../shared/stored-values';
+import { membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import { CABINET_KINDS } from './cabinet-kinds';
 import { countDependencies } from './dependencies';

@@ -1,4 +1,4 @@
-import { isRecord } from '../shared/stored-values';
+import { membersOf } from '../shared/stored-values';
 import type { Core } from './core';
 
 const KEY_PREFIX = 'quenlark.unsaved-forms.v1.';
@@ -34,7 +34,7 @@ export function createUnsavedForms({ storage, session, platform }: Core): Unsave
   function stored(): Readonly<Record<string, unknown>> {
     try {
       const parsed: unknown = JSON.parse(storage.readRawLocalValue(key()) ?? '{}');
-      return isRecord(parsed) ? parsed : {};
+      return membersOf(parsed);
     } catch (error) {
       log.warn('Unsaved forms not read', error);
       return {};

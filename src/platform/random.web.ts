@@ -1,6 +1,6 @@
-import type { RandomSource } from './random';
+import type { Randomness } from './random';
 
-export const random: RandomSource = {
+export const random: Randomness = {
   fraction: () => Math.random(),
   bytes: (count) => crypto.getRandomValues(new Uint8Array(count)),
 };

@@ -1,7 +1,6 @@
 import { type Environment, fullCircle } from '../ballistics/environment/environment';
-import { heldDistanceM } from '../ballistics/firing-solution-inputs';
+import { heldDistanceM, workingBcG7 } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution, SolutionInputs } from '../ballistics/firing-solution-types';
-import { workingBcG7 } from '../calibration/baseline-profile';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { scopeAdjustmentBasisLabel } from '../records/scope-click';
 import { numberOr, numberOrNull } from '../shared/stored-values';

@@ -10,7 +10,7 @@ export const targetPhotoWorkspace: DocumentPart<TargetPhotoWorkspace> = {
   belongsTo: 'account',
   empty: () => normalizeTargetPhotoWorkspaceState(null),
   repair: (stored) => normalizeTargetPhotoWorkspaceState(stored),
-  join: ({ local, remote }) => mergeTargetPhotoWorkspaceStates(local, remote),
+  join: ({ local, remote, changedBy }) => mergeTargetPhotoWorkspaceStates(local, remote, changedBy),
   *pieces(stored, held) {
     if (!isRecord(stored)) return;
     const { schemaVersion, originals } = stored;

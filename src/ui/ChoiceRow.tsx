@@ -1,4 +1,5 @@
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useRef } from 'react';
+import { type LayoutChangeEvent, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { FieldLabel } from './FieldLabel';
 import { strong } from './styles/type';
 import { outdoorColors as colors, outdoorLayout } from './theme';
@@ -16,7 +17,17 @@ interface ChoiceRowProps<Value extends string> {
   onChange: (value: Value) => void;
 }
 
+/** What can be seen of the choice before the one that is scrolled into view. */
+const PEEK = 40;
+
 export function ChoiceRow<Value extends string>({ label, value, choices, onChange }: ChoiceRowProps<Value>) {
+  const row = useRef<ScrollView>(null);
+  const isPlaced = useRef(value === '');
+  /** What is chosen from the start may stand far along the row. */
+  function show({ nativeEvent: { layout } }: LayoutChangeEvent) {
+    if (!isPlaced.current) row.current?.scrollTo({ x: layout.x - PEEK, animated: false });
+    isPlaced.current = true;
+  }
   return (
     <View style={styles.choiceBlock}>
       <FieldLabel text={label} />
@@ -24,6 +35,7 @@ export function ChoiceRow<Value extends string>({ label, value, choices, onChang
         contentContainerStyle={styles.choiceRow}
         horizontal
         keyboardShouldPersistTaps="handled"
+        ref={row}
         showsHorizontalScrollIndicator={false}
       >
         {choices.map((choice) => {
@@ -34,6 +46,7 @@ export function ChoiceRow<Value extends string>({ label, value, choices, onChang
               accessibilityRole="radio"
               aria-checked={checked}
               key={choice.value}
+              onLayout={checked ? show : undefined}
               onPress={() => onChange(choice.value)}
               style={[styles.choice, checked && styles.choiceActive]}
             >

@@ -13,6 +13,8 @@ export interface FieldProps {
   value: string;
   onChangeText: (text: string) => void;
   keyboardType?: KeyboardTypeOptions;
+  /** The keyboard writes capitals. */
+  inCapitals?: boolean;
   placeholder?: string;
   multiline?: boolean;
   secureTextEntry?: boolean;
@@ -63,6 +65,7 @@ export function Field({
   value,
   onChangeText,
   keyboardType = 'default',
+  inCapitals = false,
   placeholder,
   multiline = false,
   secureTextEntry = false,
@@ -105,7 +108,7 @@ export function Field({
         <TextInput
           accessibilityHint={hint}
           accessibilityLabel={accessibilityLabel}
-          autoCapitalize={keyboardType === 'default' ? 'sentences' : 'none'}
+          autoCapitalize={inCapitals ? 'characters' : keyboardType === 'default' ? 'sentences' : 'none'}
           autoCorrect={false}
           editable={!readOnly}
           keyboardType={keyboardType}

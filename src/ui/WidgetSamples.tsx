@@ -31,7 +31,7 @@ import { pageStyles } from './styles/page';
 import { ToggleLine } from './ToggleLine';
 import { outdoorColors as colors } from './theme';
 
-const variants: ButtonVariant[] = ['primary', 'secondary', 'danger', 'ghost'];
+const variants: ButtonVariant[] = ['primary', 'secondary', 'success', 'danger', 'ghost'];
 const units = [
   { value: 'moa', label: 'MOA' },
   { value: 'mil', label: 'MRAD' },

@@ -9,6 +9,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import type { RecordTab } from '../../core/navigation';
+import { useLying } from '../../ui/use-lying';
 import { PAGE_NAMES, PAGES } from './pages';
 import { workspaceStyles as styles } from './styles';
 
@@ -38,7 +39,7 @@ export function RecordTypeRibbon({ value, onChange, style }: RecordTypeRibbonPro
 
   return (
     <View style={[styles.ribbon, style]} testID="record-type-ribbon">
-      <Text style={styles.ribbonLabel}>RECORD TYPE</Text>
+      {!useLying() && <Text style={styles.ribbonLabel}>RECORD TYPE</Text>}
       <ScrollView
         accessibilityLabel="My Workspace record types"
         contentContainerStyle={styles.ribbonTabs}

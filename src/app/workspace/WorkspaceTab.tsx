@@ -78,7 +78,7 @@ function ScrolledPages({ shown, children }: { shown: boolean; children: ReactNod
       fill
       renderContent={() => (
         <FormPage ref={page}>
-          {current !== 'chronograph' && (
+          {!PAGES[current].hasOwnTitle && (
             <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>PERSONAL DATA VAULT</Text>
           )}
           {children}

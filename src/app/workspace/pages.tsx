@@ -20,6 +20,8 @@ export interface WorkspacePage {
   label: string;
   Body: ComponentType<PageProps>;
   scrollsItself?: boolean;
+  /** Begins with a title of its own; the others stand under the vault's. */
+  hasOwnTitle?: boolean;
   /** The proposals that wait above these records. */
   proposals?: ProposalDestination;
 }
@@ -32,15 +34,8 @@ export const PAGES: Readonly<Record<RecordTab, WorkspacePage>> = {
   components: { label: 'Parts', Body: recordPage(ComponentRecords) },
   equipment: { label: 'Equipment', Body: recordPage(EquipmentRecords) },
   reloading: { label: 'Reloading', Body: ReloadingPage, proposals: 'reloading' },
-  dope: {
-    label: 'DOPE',
-    Body: DopeRecords,
-    proposals: 'dope',
-  },
-  chronograph: {
-    label: 'Chronograph',
-    Body: ChronographImport,
-  },
+  dope: { label: 'DOPE', Body: DopeRecords, proposals: 'dope' },
+  chronograph: { label: 'Chronograph', Body: ChronographImport, hasOwnTitle: true },
 };
 
 export const PAGE_NAMES = Object.keys(PAGES) as RecordTab[];

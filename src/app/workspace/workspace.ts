@@ -10,7 +10,7 @@ import type { LocalData } from '../../document/local-data';
 import { createRemoteCatalogClient } from '../../records/catalog/client';
 import { createFormRequests } from '../../records/form-requests';
 import { errorText } from '../../shared/error-text';
-import { KINDS_WITH_FORM, placeOfKind } from './places';
+import { PLACE_OF_KIND } from './places';
 
 interface WorkspaceState {
   /** The item that is open in the editor. */
@@ -51,8 +51,9 @@ export function createWorkspace(core: Core) {
     catalogClient: createRemoteCatalogClient(request, platform.timers),
 
     openRecordKind(kind: PersonalItemKind): void {
-      const request = KINDS_WITH_FORM.includes(kind) ? { kind } : null;
-      if (navigation.goTo(placeOfKind(kind))) core.subject(createFormRequests).setState({ request });
+      const { place, hasForm } = PLACE_OF_KIND[kind];
+      const request = hasForm ? { kind } : null;
+      if (navigation.goTo(place)) core.subject(createFormRequests).setState({ request });
     },
 
     editPersonalItem: (editorTarget: PersonalItemRef) => state.setState({ editorTarget }),

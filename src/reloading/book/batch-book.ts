@@ -1,4 +1,3 @@
-import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
@@ -25,8 +24,7 @@ import { newWorksheetBatch } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
 import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
 
-export type BatchBookPorts = ExportPorts &
-  PhotoDeskPorts & { documents: DocumentStore; timers: Timers; unsavedForms: UnsavedForms };
+export type BatchBookPorts = ExportPorts & PhotoDeskPorts & { documents: DocumentStore; timers: Timers };
 
 /** Values that came from a photo are reviewed, all others are typed. */
 const problemsOf: BatchProblems = (state) =>
@@ -109,7 +107,7 @@ export function createBatchBook(ports: BatchBookPorts) {
     },
 
     /** The next photo is for a batch that doesn't exist yet. */
-    chooseNewBatch: () => desk.setState({ photoTargetBatchId: null }),
+    chooseNewBatch: () => photo.chooseBatch(null),
 
     /** The next photo shows this batch's form and goes into it. */
     choosePhotoTarget(batchId: string): void {
@@ -119,7 +117,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       if (!isSameReloadWorksheet(currentWorksheet(document), batch.template)) {
         documents.update((current) => withCurrentWorksheet(current, batch.template));
       }
-      desk.setState({ photoTargetBatchId: batchId });
+      photo.chooseBatch(batch);
     },
 
     printWorksheet: (result: WorksheetBuilderResult, share: boolean): Promise<void> =>

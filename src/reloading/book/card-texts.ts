@@ -1,5 +1,6 @@
 import { remembered } from '../../shared/remembered';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { reloadBatchDisplayNumber } from '../batch/create-batch';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { shortDecimal } from '../batch/statistics-table';
 import { recordBatchOf } from '../batch/stored-batches';
@@ -13,9 +14,12 @@ export const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
 export const formLine = ({ name, revision, layout }: ReloadWorksheetTemplate): string =>
   `${name} · R${revision} · ${LAYOUT_NAMES[layout]}`;
 
-/** What a batch is called in lists: its number, or its lot when it has no worksheet. */
-export const batchName = (row: ReloadBatchRow): string =>
-  (recordBatchOf(row)?.displayNumber || row.lot) + (row.copyOf ? ' (copy)' : '');
+/** What a batch is called in lists: its number, or its lot when it has no worksheet; a copy has its original's. */
+export function batchName(row: ReloadBatchRow): string {
+  const batch = recordBatchOf(row);
+  const name = batch ? reloadBatchDisplayNumber(batch.loadedAt, row.copyOf ?? batch.id) : row.lot;
+  return row.copyOf ? `${name} (copy)` : name;
+}
 
 export interface BatchCardTexts {
   title: string;

@@ -8,6 +8,7 @@ import {
   applyReloadWorksheetPhotoExtraction,
   countReplacedValues,
   type ImportOptions,
+  withBlankSheetNumbered,
 } from '../photo/import-reading';
 import { withDraftChanged } from '../photo/stored-drafts';
 import { isSameReloadWorksheet } from '../worksheet/template';
@@ -17,6 +18,8 @@ export interface WorksheetImport {
   batch: ReloadRecordBatch;
   /** How many values that counted give way to the photo's. */
   replaced: number;
+  /** The batch's number in handwriting, when another one stands on the sheet. */
+  otherNumber: string | null;
 }
 
 /** What a read worksheet makes of its batch; "other form" when that batch was recorded on another one. */
@@ -31,13 +34,18 @@ export function planWorksheetImport(
   const stored = findActiveBatch(document, draft.targetBatchId);
   if (stored && !isSameReloadWorksheet(stored.template, worksheetTemplate)) return 'other form';
 
-  const before = stored ?? newWorksheetBatch(load, worksheetTemplate);
+  const before = withBlankSheetNumbered(
+    stored ?? newWorksheetBatch(load, worksheetTemplate),
+    worksheetExtraction.handwrittenPageNumber,
+  );
   const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);
   const photo = photoReference(draft, 'Original reusable worksheet photo');
   const isLinked = before.artifactRefs.some(({ id }) => id === draft.id);
   return {
     batch: isLinked ? after : { ...after, artifactRefs: [...after.artifactRefs, photo] },
     replaced: countReplacedValues(before, after),
+    otherNumber:
+      before.handwrittenBatchNumber === after.handwrittenBatchNumber ? null : before.handwrittenBatchNumber,
   };
 }
 

@@ -26,19 +26,6 @@ export function activeBatches(document: LocalData): ReloadBatchRow[] {
   return batchRows(document).filter((row) => row.loadId === load?.id && isPersonalItemVisible(row));
 }
 
-/** Those that a photo of the current form can be imported into. */
-export function matchingBatches(document: LocalData): ReloadBatchRow[] {
-  const current = currentWorksheet(document);
-  return activeBatches(document).filter((row) => {
-    const template = worksheetOf(row);
-    return template && isSameReloadWorksheet(template, current);
-  });
-}
-
-/** The batch that the next photo is for; none when it doesn't show the current form. */
-export const photoDestination = (document: LocalData, batchId: string | null): ReloadBatchRow | undefined =>
-  matchingBatches(document).find(({ id }) => id === batchId);
-
 /** Of the active load, or of all loads when none is active. */
 export function trashedBatches(document: LocalData): ReloadBatchRow[] {
   const load = activeLoad(document);
@@ -64,18 +51,20 @@ export const trashedPhotoDrafts = (document: LocalData): ReloadPhotoDraft[] =>
 export const queuedPhotoDrafts = (document: LocalData): ReloadPhotoDraft[] =>
   ownDrafts(document).filter((draft) => draft.status === 'queued' && isPersonalItemVisible(draft));
 
-/** The photo to work on: the selected one, else the newest of the active load that isn't in a batch yet. */
-export function currentReloadPhotoDraft(
-  document: LocalData,
-  {
-    selectedPhotoDraftId,
-    extractingDraftIds,
-  }: Pick<DeskState, 'selectedPhotoDraftId' | 'extractingDraftIds'>,
-): ReloadPhotoDraft | undefined {
+/** Those of the active load that aren't in a batch yet. */
+export function openPhotoDrafts(document: LocalData): ReloadPhotoDraft[] {
   const load = activeLoad(document);
-  const open = ownDrafts(document).filter(
+  return ownDrafts(document).filter(
     (draft) => draft.loadId === load?.id && draft.status !== 'committed' && isPersonalItemVisible(draft),
   );
+}
+
+/** The photo to work on: the selected one, else the newest. */
+export function currentReloadPhotoDraft(
+  document: LocalData,
+  { selectedPhotoDraftId, extractingDraftIds }: DeskState,
+): ReloadPhotoDraft | undefined {
+  const open = openPhotoDrafts(document);
   const draft = open.find(({ id }) => id === selectedPhotoDraftId) ?? open[0];
   const isUnfinished = draft?.status === 'captured' || draft?.status === 'extracting';
   return isUnfinished && !extractingDraftIds.includes(draft.id) ? interrupted(draft) : draft;
@@ -85,3 +74,15 @@ export function currentReloadPhotoDraft(
 const interrupted = remembered(
   (draft: ReloadPhotoDraft): ReloadPhotoDraft => ({ ...draft, status: 'failed' }),
 );
+
+/** The batches that a photo can go into, and the chosen one: for the photo at hand, else for the next one. */
+export function photoDestinations(document: LocalData, desk: DeskState) {
+  const draft = currentReloadPhotoDraft(document, desk);
+  const form = draft?.worksheetTemplate ?? currentWorksheet(document);
+  const chosenId = draft?.worksheetTemplate ? draft.targetBatchId : desk.photoTargetBatchId;
+  const batches = activeBatches(document).filter((row) => {
+    const template = worksheetOf(row);
+    return template && isSameReloadWorksheet(template, form);
+  });
+  return { batches, chosen: batches.find(({ id }) => id === chosenId) };
+}

@@ -1,3 +1,4 @@
+import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import type { Files } from '../../platform/files';
@@ -5,12 +6,13 @@ import type { PhotoSource } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
+import type { ReloadRecordBatch } from '../batch/batch-types';
 import { withNewRow } from '../batch/stored-batches';
+import { hasKeptEdits } from '../editor/batch-editor';
 import { type CapturePorts, captureFormPhoto } from '../photo/capture';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../photo/draft';
 import { type ExtractionPorts, requestPhotoExtraction } from '../photo/extract';
 import { UNMATCHED_FORM } from '../photo/extraction-outcome';
-import type { ImportOptions } from '../photo/import-reading';
 import { findPhotoDraft, withDraftChanged } from '../photo/stored-drafts';
 import { batchOfPhotoTable } from '../photo/table-batch';
 import { cellEdited, photoTableRefusal, rowsChanged } from '../photo/table-edits';
@@ -22,23 +24,25 @@ import {
 import { knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet } from '../worksheet/template';
 import type { Desk } from './desk';
+import { type ImportAnswers, importQuestion } from './import-question';
 import { planWorksheetImport, withWorksheetImported } from './import-worksheet';
-import { currentReloadPhotoDraft, photoDestination, queuedPhotoDrafts } from './lists';
+import { currentReloadPhotoDraft, photoDestinations, queuedPhotoDrafts } from './lists';
 
 export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'files'> {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   files: CapturePorts['files'] & ExtractionPorts['files'] & Pick<Files, 'info'>;
   dialogs: Dialogs;
+  unsavedForms: UnsavedForms;
 }
 
 const ELSEWHERE = 'This photo is on the phone that took it. Have it read there.';
 
 /** What can be done with the photo of a form, from taking it to the batch that its values go into. */
 export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
-  const { documents, dialogs, files } = ports;
+  const { documents, dialogs, files, unsavedForms } = ports;
   const currentDraft = () => currentReloadPhotoDraft(documents.latest(), desk.getState());
 
-  function change(changes: (draft: ReloadPhotoDraft) => Partial<ReloadPhotoDraft>): void {
+  function change(changes: (draft: ReloadPhotoDraft) => Partial<ReloadPhotoDraft> | null): void {
     const id = currentDraft()?.id;
     if (id) documents.update((document) => withDraftChanged(document, id, changes));
   }
@@ -70,12 +74,21 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     });
   };
 
-  /** Asks first when values that were confirmed would give way to the photo's. */
-  function importWorksheet(options?: ImportOptions): void {
+  /** The next photo is for this batch, and so is the one at hand when it shows the batch's form. */
+  function chooseBatch(batch: ReloadRecordBatch | null): void {
+    desk.setState({ photoTargetBatchId: batch?.id ?? null });
+    change(({ worksheetTemplate: form }) =>
+      !batch || (form && isSameReloadWorksheet(form, batch.template))
+        ? { targetBatchId: batch?.id ?? null }
+        : null,
+    );
+  }
+
+  function importWorksheet(answers: ImportAnswers = {}): void {
     const document = documents.latest();
     const draft = currentDraft();
     const load = activeLoad(document);
-    const plan = draft && load && planWorksheetImport(document, draft, load, options);
+    const plan = draft && load && planWorksheetImport(document, draft, load, answers);
     if (!plan) return;
     if (plan === 'other form') {
       dialogs.show({
@@ -85,23 +98,24 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       });
       return;
     }
-    if (plan.replaced > 0 && !options) {
-      dialogs.show({
-        title: 'Replace reviewed values?',
-        message: `The photo gives other readings for ${plan.replaced} value(s) that you typed or confirmed. Those that are replaced wait for your review again.`,
-        buttons: [
-          { label: 'CANCEL', look: 'cancel' },
-          { label: 'KEEP MINE', onPress: () => importWorksheet({ keepCounted: true }) },
-          { label: 'REPLACE', look: 'destructive', onPress: () => importWorksheet({ keepCounted: false }) },
-        ],
-      });
+    const { batch } = plan;
+    const question = importQuestion(plan, {
+      isEdited: hasKeptEdits(unsavedForms, batch.id),
+      answers,
+      importWith: importWorksheet,
+      importIntoNewBatch() {
+        chooseBatch(null);
+        importWorksheet();
+      },
+    });
+    if (question) {
+      dialogs.show(question);
       return;
     }
     documents.update((current) => withWorksheetImported(current, draft, plan));
-    const batchId = plan.batch.id;
     desk.setState({
-      photoTargetBatchId: batchId,
-      reviewBatchId: batchId,
+      photoTargetBatchId: batch.id,
+      reviewBatchId: batch.id,
       entryBatchId: null,
       selectedPhotoDraftId: null,
     });
@@ -109,6 +123,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
 
   return {
     currentDraft,
+    chooseBatch,
     importWorksheet: () => importWorksheet(),
 
     /** Takes or chooses a photo of the current form and has it read. */
@@ -120,8 +135,8 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
           otherwise: 'The reloading image could not be stored.',
         },
         async () => {
-          const target = photoDestination(documents.latest(), desk.getState().photoTargetBatchId);
-          const draftId = await captureFormPhoto(ports, source, target?.id ?? null);
+          const { chosen } = photoDestinations(documents.latest(), desk.getState());
+          const draftId = await captureFormPhoto(ports, source, chosen?.id ?? null);
           if (!draftId) return;
           desk.setState({ selectedPhotoDraftId: draftId });
           await extract(draftId);

@@ -34,8 +34,8 @@ const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look
 });
 
 const FIELDS = [
-  textField('date', 'Date loaded'),
-  textField('lot', 'Lot / batch'),
+  textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }),
+  textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
   number('rounds', 'Rounds', { whole: true, min: 0 }),
   number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
   number('coal', 'COAL', { suffix: 'mm', fieldKey: 'coal' }),
@@ -70,14 +70,13 @@ export function quickBatchRefusal(form: QuickForm, load: LoadProfile | undefined
       message: 'Create or select a load profile before logging a reloading batch.',
     };
   }
-  if (!form.lot.trim()) {
-    return { title: 'Lot required', message: 'Give this reloading batch a lot or batch name.' };
-  }
-  if (!form.date.trim()) return { title: 'Date required', message: 'Enter the date on which you loaded it.' };
-  const [unreadable] = formProblems(FIELDS, form);
-  const field = FIELDS.find(({ key }) => key === unreadable?.key);
-  return field && { title: `Check ${field.label}`, message: unreadable!.message };
+  const [problem] = formProblems(FIELDS, form);
+  const field = FIELDS.find(({ key }) => key === problem?.key);
+  return field && { title: MISSING[field.key] ?? `Check ${field.label}`, message: problem!.message };
 }
+
+/** What the refusal of an empty field is called. */
+const MISSING: Partial<QuickForm> = { date: 'Date required', lot: 'Lot required' };
 
 /** The batch of a form that nothing refuses. */
 export function quickBatch(

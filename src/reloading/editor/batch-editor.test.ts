@@ -64,7 +64,7 @@ test.each([
   [quantity, '4O', 'Quantity must be a whole number'],
   [headerInput(ENTRY_HEADER, 'powderChargeGrains'), '-1', 'powder charge must be a valid'],
   [headerInput(ENTRY_HEADER, 'loadedAt'), ' ', 'Enter the date'],
-  [coal, '7l', 'Enter a valid number in each highlighted field'],
+  [coal, '7l', 'highlighted field before saving this batch.\nRound 1, COAL (mm): “7l”'],
 ])('%o with "%s" keeps the batch from being saved', async (input, typed, problem) => {
   const { editor, stored, text } = open();
   const before = stored();
@@ -136,6 +136,17 @@ test('a file is added once, to the batch as it is stored by now', () => {
   recordBatchArtifact(documents, 'reload-1', report);
   recordBatchArtifact(documents, 'reload-1', { ...report, id: 'again' });
   expect(stored()).toMatchObject({ notes: 'newer', artifactRefs: [report] });
+});
+
+test.each([
+  ['entry', entryProblems, headerInput(ENTRY_HEADER, 'powderChargeGrains')],
+  ['review', reviewProblems, reviewValueInputs(coalField, FIRST).value],
+])('a number that can’t be read outlives the app’s end at the %s', async (_, problems, input) => {
+  const { editor, reopen } = open(problems);
+  editor.type(input, '41.5g');
+  const reopened = reopen();
+  expect(inputText(reopened.getState(), input)).toBe('41.5g');
+  expect(await reopened.save()).toBe(false);
 });
 
 test('edits that the app’s end cut off are back, and give way to nothing that came meanwhile', async () => {

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
-import { isRecord, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
@@ -10,10 +10,13 @@ import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
 import type { BatchInput } from './inputs';
 
 interface TypedText {
-  input: BatchInput;
+  /** The input's key. */
+  key: string;
   text: string;
   /** What the batch said there once the text was read. */
   read: string;
+  /** What the text was to give, when it gave nothing that can be saved. */
+  unreadable?: string;
 }
 
 export interface BatchEditorState {
@@ -47,10 +50,14 @@ const keptName = (batchId: string): string => `reload-batch ${batchId}`;
 export const hasKeptEdits = (unsavedForms: UnsavedForms, batchId: string): boolean =>
   unsavedForms.read(keptName(batchId)) !== undefined;
 
-function keptEdits(kept: unknown): { basedOn: string; batch: ReloadRecordBatch } | null {
-  const batch = isRecord(kept) ? normalizeReloadRecordBatch(kept.batch) : null;
-  return batch && { basedOn: textOf((kept as { basedOn?: unknown }).basedOn), batch };
+function keptEdits(kept: unknown) {
+  if (!isRecord(kept)) return null;
+  const batch = normalizeReloadRecordBatch(kept.batch);
+  const typed = listOf(kept.typed) as TypedText[];
+  return batch && { basedOn: textOf(kept.basedOn), batch, typed: byKey(typed) };
 }
+
+const byKey = (typed: readonly TypedText[]) => new Map(typed.map((entry) => [entry.key, entry]));
 
 /**
  * The editor of one batch, for entry as for review: it holds the working copy, saves it, takes in what arrives from
@@ -71,10 +78,14 @@ export function createBatchEditor(
   const store = createStore<BatchEditorState>(() => ({
     batch: kept?.batch ?? opened,
     save: controller.snapshot,
-    typed: new Map(),
+    typed: kept?.typed ?? new Map(),
   }));
-  store.subscribe(({ batch, save }) =>
-    unsavedForms.keep(name, save.dirty ? { basedOn: controller.basedOn, batch } : null),
+  // A text that is no number gave the batch none: without it, what stood there before would be gone.
+  store.subscribe(({ batch, save, typed }) =>
+    unsavedForms.keep(
+      name,
+      save.dirty ? { basedOn: controller.basedOn, batch, typed: [...typed.values()] } : null,
+    ),
   );
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
@@ -121,10 +132,12 @@ export function createBatchEditor(
 
     type(input: BatchInput, text: string): void {
       const { batch, typed } = store.getState();
+      const { key, label, fullName = label } = input;
       const edited = input.enter(batch, text);
       const read = input.text(edited);
-      const others = [...typed].filter(([key]) => key !== input.key);
-      edit(edited, new Map(read === text ? others : [...others, [input.key, { input, text, read }]]));
+      const unreadable = input.problem?.(text, edited) ? fullName : undefined;
+      const others = [...typed.values()].filter((entry) => entry.key !== key);
+      edit(edited, byKey(read === text ? others : [...others, { key, text, read, unreadable }]));
     },
 
     save: async (): Promise<boolean> => !isBlocked() && finish(controller.save(copyToSave(), persist)),

@@ -76,23 +76,28 @@ export const roundNumber = ({ pageIndex, rowIndex }: RoundPlace): number =>
   (pageIndex - 1) * RELOAD_WORKSHEET_ROWS_PER_PAGE + rowIndex + 1;
 
 export function entryProblems(state: BatchEditorState): string[] {
+  const unreadable = firstUnreadable(state.batch);
   const checks: [sound: boolean, problem: string][] = [
     [inputText(state, DATE).trim() !== '', 'Enter the date on which you loaded the batch.'],
     [
       !inputProblem(state, QUANTITY) && !inputProblem(state, CHARGE),
       'Quantity must be a whole number and powder charge must be a valid non-negative number.',
     ],
-    [
-      !hasUnreadableCell(state.batch),
-      'Enter a valid number in each highlighted field before saving this batch.',
-    ],
+    [!unreadable, `Enter a valid number in each highlighted field before saving this batch.\n${unreadable}`],
   ];
   return checks.filter(([sound]) => !sound).map(([, problem]) => problem);
 }
 
-function hasUnreadableCell({ cells, pages }: ReloadRecordBatch): boolean {
-  const isUnreadable = ({ review, warnings }: ReloadCell) => review === 'manual' && warnings.length > 0;
-  return (
-    cells.some(isUnreadable) || pages.some(({ rows }) => rows.some((row) => row.cells.some(isUnreadable)))
-  );
+/** Names a value that is no number: it may stand far away, on a page that is closed. */
+function firstUnreadable({ template, cells, pages }: ReloadRecordBatch): string | undefined {
+  const nameIn = (holder: readonly ReloadCell[], place = ''): string | undefined => {
+    const cell = holder.find(({ review, warnings }) => review === 'manual' && warnings.length > 0);
+    const field = cell && template.fields.find(({ key }) => key === cell.fieldKey);
+    return field && `${place}${labelWithUnit(field)}: “${cell.raw}”`;
+  };
+  for (const row of pages.flatMap(({ rows }) => rows)) {
+    const name = nameIn(row.cells, `Round ${roundNumber(row)}, `);
+    if (name) return name;
+  }
+  return nameIn(cells);
 }

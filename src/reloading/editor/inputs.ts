@@ -13,7 +13,11 @@ export interface BatchInput {
   /** What it is called away from its place, in a sentence or read aloud; else its label. */
   fullName?: string;
   keyboard?: 'decimal' | 'digits';
+  /** The keyboard writes capitals, as most people do by hand. */
+  inCapitals?: boolean;
   multiline?: boolean;
+  /** What an empty one shows, where it isn't what its whole form does. */
+  placeholder?: string;
   text(batch: ReloadRecordBatch): string;
   /** What is wrong with the text that stands there, to be told beneath it. */
   problem?(typed: string, batch: ReloadRecordBatch): string | undefined;
@@ -77,14 +81,9 @@ export const pageReferenceInput = (
     withPage(batch, pageIndex, (page) => ({ ...page, handwrittenPageNumber: readTextOrNull(typed) })),
 });
 
-export const roundReferenceInput = (
-  { pageIndex, rowIndex }: RoundPlace,
-  label: string,
-  fullName?: string,
-): BatchInput => ({
+export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: string): BatchInput => ({
   key: `round ${pageIndex}.${rowIndex}`,
   label,
-  fullName,
   text: (batch) => rowAt(batch, pageIndex, rowIndex)?.handwrittenRoundNumber ?? '',
   enter: (batch, typed) =>
     withPage(batch, pageIndex, (page) => ({

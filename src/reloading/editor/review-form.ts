@@ -4,7 +4,7 @@ import type { ReloadRecordBatch, ReloadWorksheetPage } from '../batch/batch-type
 import type { ReloadCell, ReloadCellPatch, ReloadReview } from '../batch/cell';
 import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-cells';
 import type { ReloadWorksheetField } from '../worksheet/fields';
-import { type BatchEditorState, inputProblem } from './batch-editor';
+import type { BatchEditorState } from './batch-editor';
 import {
   type BatchInput,
   batchReferenceInput,
@@ -20,11 +20,13 @@ import {
   textInput,
 } from './inputs';
 
+const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
+
 /** What was read or is known of the batch as a whole, from the top of the screen down. */
 export const REVIEW_HEADER: readonly BatchInput[] = [
-  batchReferenceInput('Handwritten batch number'),
-  textInput('lot', 'Lot / batch name'),
-  dateInput('Date loaded'),
+  handwritten(batchReferenceInput('Handwritten batch number')),
+  handwritten(textInput('lot', 'Lot / batch name')),
+  handwritten(dateInput('Date loaded')),
   { ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', 'digits'), fullName: 'Number of rounds' },
   {
     ...numberInput('powderChargeGrains', 'BATCH POWDER CHARGE (GR)', 'decimal'),
@@ -34,14 +36,13 @@ export const REVIEW_HEADER: readonly BatchInput[] = [
 ];
 
 export const reviewPageInput = (page: Pick<ReloadWorksheetPage, 'pageIndex'>): BatchInput =>
-  pageReferenceInput(page, `Handwritten page number - sheet ${page.pageIndex}`);
+  handwritten(pageReferenceInput(page, `Handwritten page number - sheet ${page.pageIndex}`));
 
-export const reviewRoundInput = (row: RoundPlace): BatchInput =>
-  roundReferenceInput(
-    row,
-    'HANDWRITTEN ROUND NO.',
-    `Handwritten round number on sheet ${row.pageIndex} row ${row.rowIndex + 1}`,
-  );
+export const reviewRoundInput = (row: RoundPlace): BatchInput => ({
+  ...handwritten(roundReferenceInput(row, 'HANDWRITTEN ROUND NO.')),
+  fullName: `Handwritten round number on sheet ${row.pageIndex} row ${row.rowIndex + 1}`,
+  placeholder: '#',
+});
 
 export const patchCellAt = (
   batch: ReloadRecordBatch,
@@ -65,6 +66,7 @@ export function reviewValueInputs(
       key: `${key} raw`,
       label: place ? 'RAW OCR / NOTE' : 'RAW NOTE',
       fullName: place ? `Raw source for ${label}${round}` : `Raw batch note for ${label}`,
+      placeholder: place ? 'What the sheet says' : undefined,
       text: (batch) => cellAt(batch, place, fieldKey)?.raw ?? '',
       enter: (batch, raw) => patchCellAt(batch, place, fieldKey, { raw }),
     },
@@ -72,16 +74,19 @@ export function reviewValueInputs(
       key,
       label: 'VALUE TO USE',
       fullName: place ? `Value to use for ${label}${round}` : `Batch value for ${label}`,
-      ...(kind === 'number' && { keyboard: 'decimal', problem: numberProblem('Enter a valid number.') }),
+      ...(kind === 'number'
+        ? {
+            keyboard: 'decimal',
+            placeholder: 'Numeric value',
+            problem: numberProblem('Enter a valid number.'),
+          }
+        : { placeholder: 'Text value' }),
       text: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>
         patchCellAt(batch, place, fieldKey, { proposed: kind === 'number' ? readNumber(typed) : typed }),
     },
   };
 }
-
-/** "CLEAR" on a value of the whole batch; its raw note stays. */
-export const CLEARED_VALUE: ReloadCellPatch = { proposed: null, review: 'unreviewed' };
 
 const BADGES: Readonly<Record<ReloadReview, string>> = {
   approved: 'Approved',
@@ -100,7 +105,7 @@ export const confidenceText = ({ confidence }: ReloadCell): string =>
 /** A typed number that can't be read would be gone after saving, so it is named first. */
 export const reviewProblems = (state: BatchEditorState): string[] => [
   ...(state.batch.loadedAt.trim() ? [] : ['Enter the date on which you loaded the batch.']),
-  ...[...state.typed.values()]
-    .filter(({ input }) => inputProblem(state, input))
-    .map(({ input }) => `${input.fullName} must be a valid number.`),
+  ...[...state.typed.values()].flatMap(({ unreadable }) =>
+    unreadable ? `${unreadable} must be a valid number.` : [],
+  ),
 ];

@@ -80,7 +80,7 @@ async function readPhoto(
   const ownTemplate = draft.worksheetTemplate;
   const reply = await ask(ownTemplate);
   if (!ownTemplate) return tableOutcome(reply);
-  if (skipQrResolution) return worksheetOutcome(documents.latest(), draft, ownTemplate, reply);
+  if (skipQrResolution) return worksheetOutcome(documents.latest(), draft.id, ownTemplate, reply);
 
   const document = documents.latest();
   const printed = resolveReloadWorksheetFromQr(
@@ -90,5 +90,5 @@ async function readPhoto(
   );
   if (!printed) return unmatchedOutcome(reply);
   const printedReply = isSameReloadWorksheet(printed, ownTemplate) ? reply : await ask(printed);
-  return worksheetOutcome(documents.latest(), draft, printed, printedReply);
+  return worksheetOutcome(documents.latest(), draft.id, printed, printedReply);
 }

@@ -7,6 +7,7 @@ import { readReplyConfidence, readTextOrNull } from '../reading';
 import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';
 import { readCandidateConfidence } from './candidate';
 import { RELOAD_PHOTO_SCHEMA_VERSION, type ReloadPhotoDraft } from './draft';
+import { findPhotoDraft } from './stored-drafts';
 import { normalizeReloadPhotoTableRows, primaryReloadPhotoCandidate } from './table-rows';
 import {
   normalizeReloadWorksheetPhotoExtraction,
@@ -38,11 +39,11 @@ export const unmatchedOutcome = (reply: Stored): Outcome => ({
 
 export function worksheetOutcome(
   document: LocalData,
-  { targetBatchId }: ReloadPhotoDraft,
+  draftId: string,
   template: ReloadWorksheetTemplate,
   reply: Stored,
 ): Outcome {
-  const target = findActiveBatch(document, targetBatchId);
+  const target = findActiveBatch(document, findPhotoDraft(document, draftId)?.targetBatchId ?? null);
   const batchId = target && isSameReloadWorksheet(target.template, template) ? target.id : null;
   const reference = compactTemplatePayload(template.id, template.revision);
   const extraction = normalizeReloadWorksheetPhotoExtraction(reply, template, batchId, reference);

@@ -2,7 +2,11 @@ import { expect, test } from 'vitest';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { cellOfRound, formOf, newBatch } from '../testing/batches';
-import { applyReloadWorksheetPhotoExtraction as apply, countReplacedValues } from './import-reading';
+import {
+  applyReloadWorksheetPhotoExtraction as apply,
+  countReplacedValues,
+  withBlankSheetNumbered,
+} from './import-reading';
 import { normalizeReloadWorksheetPhotoExtraction } from './worksheet-reading';
 
 const FIRST = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
@@ -55,7 +59,8 @@ test('values fill the first blank page and count only after their review', () =>
 });
 
 test('a page with a number goes to that page, or to a new one', () => {
-  expect(apply(newBatch(), reading(['71'], { handwrittenPageNumber: '1' })).pages).toHaveLength(1);
+  const begun = withBlankSheetNumbered(newBatch(), '1');
+  expect(apply(begun, reading(['71'], { handwrittenPageNumber: '1' })).pages).toHaveLength(1);
   const second = apply(newBatch(), reading(['71'], { handwrittenPageNumber: '2' }));
   expect(second.pages.map(({ handwrittenPageNumber }) => handwrittenPageNumber)).toEqual([null, '2']);
   expect(apply(second, reading(['72'], { handwrittenPageNumber: '2' })).pages).toHaveLength(2);
@@ -63,7 +68,7 @@ test('a page with a number goes to that page, or to a new one', () => {
 
 test('a second photo leaves alone what it couldn’t read, and what it confirms', () => {
   const page = { handwrittenPageNumber: '1' };
-  const first = apply(newBatch(), reading(['71', '72', '73'], page));
+  const first = apply(withBlankSheetNumbered(newBatch(), '1'), reading(['71', '72', '73'], page));
   const reviewed = [0, 1, 2].reduce(
     (batch, rowIndex) => updateReloadRecordCell(batch, { ...FIRST, rowIndex }, { review: 'approved' }),
     first,

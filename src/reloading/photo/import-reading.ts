@@ -50,14 +50,22 @@ function withPageFilled(
   return { ...withRoom, pages: withRoom.pages.map((page) => (page === target ? fill(page) : page)) };
 }
 
-/** The sheet of that number, else a blank page that could be it: a new batch begins with a blank sheet 1. */
-function pageFor({ pages }: ReloadRecordBatch, sheetNumber: string | null): ReloadWorksheetPage | undefined {
-  const blank = pages.filter(isPageBlank);
-  if (!sheetNumber) return blank[0];
-  return (
-    pages.find((page) => page.handwrittenPageNumber === sheetNumber) ??
-    blank.find((page) => !page.handwrittenPageNumber && String(page.pageIndex) === sheetNumber)
+/** The sheet of that number; one without a number is the first blank page. */
+const pageFor = ({ pages }: ReloadRecordBatch, sheetNumber: string | null): ReloadWorksheetPage | undefined =>
+  pages.find((page) => (sheetNumber ? page.handwrittenPageNumber === sheetNumber : isPageBlank(page)));
+
+/** A batch begins with a blank first page: the sheet that says "1" is that one, and needs no further page. */
+export function withBlankSheetNumbered(
+  batch: ReloadRecordBatch,
+  sheetNumber: string | null,
+): ReloadRecordBatch {
+  if (!sheetNumber || pageFor(batch, sheetNumber)) return batch;
+  const isMeant = (page: ReloadWorksheetPage) =>
+    String(page.pageIndex) === sheetNumber && !page.handwrittenPageNumber && isPageBlank(page);
+  const pages = batch.pages.map((page) =>
+    isMeant(page) ? { ...page, handwrittenPageNumber: sheetNumber } : page,
   );
+  return { ...batch, pages };
 }
 
 const isPageBlank = ({ rows }: ReloadWorksheetPage): boolean =>

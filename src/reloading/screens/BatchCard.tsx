@@ -11,9 +11,10 @@ import { reloadingStyles as styles } from './styles';
 
 interface BatchCardProps extends ItemActions {
   row: ReloadBatchRow;
+  isPhotoTarget: boolean;
 }
 
-export function BatchCard({ row, onLifecycle }: BatchCardProps) {
+export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
   const { openBatch, choosePhotoTarget, hasUnsavedEdits } = useSubject(createReloading);
   const { title, lines, notes, opensFor } = batchCardTexts(row);
   return (
@@ -26,9 +27,16 @@ export function BatchCard({ row, onLifecycle }: BatchCardProps) {
           {line}
         </Text>
       ))}
-      {notes !== '' && <Text style={textStyles.smallMuted}>{notes}</Text>}
+      {notes !== '' && (
+        <Text numberOfLines={3} style={textStyles.smallMuted}>
+          {notes}
+        </Text>
+      )}
       {hasUnsavedEdits(row.id) && (
         <Text style={styles.unsaved}>UNSAVED CHANGES · Open the batch to save them.</Text>
+      )}
+      {isPhotoTarget && (
+        <Text style={styles.saved}>PHOTO TARGET · The photo’s values go into this batch.</Text>
       )}
       {opensFor && (
         <View style={buttonStyles.buttonRow}>

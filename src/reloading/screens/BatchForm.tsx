@@ -26,12 +26,14 @@ interface BatchFormProps {
   editor: BatchEditor;
   /** What is typed for the batch as a whole. */
   header: readonly BatchInput[];
+  /** What empty inputs show. */
+  placeholder: string;
   texts: BatchFormTexts;
   onClose: () => void;
   children: ReactNode;
 }
 
-type EditedBatch = Pick<BatchFormProps, 'editor' | 'header'>;
+type EditedBatch = Pick<BatchFormProps, 'editor' | 'header' | 'placeholder'>;
 
 const BatchContext = createContext<EditedBatch | null>(null);
 
@@ -48,12 +50,12 @@ export function useIsLocked(): boolean {
 }
 
 /** One batch on the screen, with its save button docked beneath it. */
-export function BatchForm({ editor, header, children, ...bar }: BatchFormProps) {
+export function BatchForm({ editor, header, placeholder, children, ...bar }: BatchFormProps) {
   useEffect(() => editor.open(), [editor]);
   // Its inputs know their own texts.
   const form = useForm({ name: 'reload-batch', lines: [], texts: {}, onEnter() {} });
   const [steadyForm] = useState(form);
-  const edited = useMemo(() => ({ editor, header }), [editor, header]);
+  const edited = useMemo(() => ({ editor, header, placeholder }), [editor, header, placeholder]);
   return (
     <BatchContext value={edited}>
       <Docked editor={editor} form={steadyForm} {...bar}>
@@ -63,7 +65,7 @@ export function BatchForm({ editor, header, children, ...bar }: BatchFormProps) 
   );
 }
 
-interface DockedProps extends Omit<BatchFormProps, 'header'> {
+interface DockedProps extends Omit<BatchFormProps, 'header' | 'placeholder'> {
   form: FormState;
 }
 

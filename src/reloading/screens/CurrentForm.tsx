@@ -1,11 +1,12 @@
 import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { Button, buttonStyles } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { batchName, formLine } from '../book/card-texts';
-import { matchingBatches } from '../book/lists';
+import { photoDestinations } from '../book/lists';
 import { createReloading } from '../reloading';
 import type { ReloadWorksheetTemplate } from '../worksheet/template';
 
@@ -27,16 +28,10 @@ export const CurrentForm = ({ template }: { template: ReloadWorksheetTemplate })
 
 const MOST_OFFERED = 4;
 
-interface PhotoDestinationProps {
-  document: LocalData;
-  batchId: string | null;
-}
-
-/** The batch that the next photo's values go into. */
-export function PhotoDestination({ document, batchId }: PhotoDestinationProps) {
-  const { chooseNewBatch, choosePhotoTarget } = useSubject(createReloading);
-  const matching = matchingBatches(document);
-  const chosen = matching.find(({ id }) => id === batchId);
+/** The batch that the values of a photo go into. */
+export function PhotoDestination({ document }: { document: LocalData }) {
+  const book = useSubject(createReloading);
+  const { batches, chosen } = photoDestinations(document, useStore(book));
   return (
     <View style={cardStyles.recordCard}>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -48,12 +43,12 @@ export function PhotoDestination({ document, batchId }: PhotoDestinationProps) {
           : 'No batch selected. TallowVane will create one batch when you import the worksheet.'}
       </Text>
       <View style={buttonStyles.buttonRow}>
-        <Button label="NEW BATCH" onPress={chooseNewBatch} variant={chosen ? 'ghost' : 'secondary'} />
-        {matching.slice(0, MOST_OFFERED).map((row) => (
+        <Button label="NEW BATCH" onPress={book.chooseNewBatch} variant={chosen ? 'ghost' : 'secondary'} />
+        {batches.slice(0, MOST_OFFERED).map((row) => (
           <Button
             key={row.id}
             label={batchName(row)}
-            onPress={() => choosePhotoTarget(row.id)}
+            onPress={() => book.choosePhotoTarget(row.id)}
             variant={row === chosen ? 'secondary' : 'ghost'}
           />
         ))}

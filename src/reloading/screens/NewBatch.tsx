@@ -1,8 +1,10 @@
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
-import { currentReloadPhotoDraft } from '../book/lists';
+import { textStyles } from '../../ui/styles/text';
+import { currentReloadPhotoDraft, openPhotoDrafts } from '../book/lists';
 import { createReloading } from '../reloading';
 import { currentWorksheet } from '../worksheet/settings';
 import { CurrentForm, PhotoDestination } from './CurrentForm';
@@ -11,6 +13,8 @@ import { PhotoDraft } from './PhotoDraft';
 import { PhotoImport } from './PhotoImport';
 import { QuickBatchForm } from './QuickBatchForm';
 import { ReloadWorksheetBuilder } from './ReloadWorksheetBuilder';
+import { reloadingStyles as styles } from './styles';
+import { useScrolledTo } from './use-scrolled-to';
 
 interface NewBatchProps extends ItemActions {
   document: LocalData;
@@ -23,6 +27,10 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   const desk = useStore(book);
   const template = currentWorksheet(document);
   const draft = currentReloadPhotoDraft(document, desk);
+  const more = openPhotoDrafts(document).length - 1;
+  const photo = useScrolledTo(desk.selectedPhotoDraftId);
+  // A photo that waits for the server holds up nobody: at a bench without reception there are more sheets.
+  const isFree = !draft || draft.status === 'queued';
   return (
     <>
       <ReloadWorksheetBuilder
@@ -34,10 +42,14 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
         onSharePdf={(result) => void book.printWorksheet(result, true)}
       />
       <CurrentForm template={template} />
-      <PhotoDestination batchId={desk.photoTargetBatchId} document={document} />
-      {draft ? (
-        <PhotoDraft document={document} draft={draft} {...actions} />
-      ) : (
+      <PhotoDestination document={document} />
+      {draft && (
+        <View ref={photo} style={styles.page}>
+          <PhotoDraft document={document} draft={draft} {...actions} />
+          {more > 0 && <Text style={textStyles.smallMuted}>More photos after this one: {more}</Text>}
+        </View>
+      )}
+      {isFree && (
         <>
           <QuickBatchForm load={load} />
           <PhotoImport />

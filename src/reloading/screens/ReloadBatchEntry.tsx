@@ -35,16 +35,14 @@ const LAYOUTS: Readonly<Record<ReloadWorksheetLayout, { name: string; title: str
   basic_summary: {
     name: 'BASIC BATCH',
     title: 'Fill in one batch',
-    note: 'Typed values are recorded as manual evidence and feed this batch’s reports.',
+    note: "Typed values are recorded as manual evidence and feed this batch's reports.",
   },
   individual_rounds: {
     name: 'INDIVIDUAL ROUNDS',
     title: 'Fill in each round',
-    note: 'Typed values are recorded as manual evidence and feed this batch’s reports and statistics.',
+    note: "Typed values are recorded as manual evidence and feed this batch's reports and statistics.",
   },
 };
-
-const PLACEHOLDER = 'Enter in app';
 
 interface ReloadBatchEntryProps {
   editor: BatchEditor;
@@ -56,7 +54,13 @@ export function ReloadBatchEntry({ editor, onClose }: ReloadBatchEntryProps) {
   const { layout } = useStore(editor, ({ batch }) => batch.template);
   const { name, title, note } = LAYOUTS[layout];
   return (
-    <BatchForm editor={editor} header={ENTRY_HEADER} onClose={onClose} texts={TEXTS}>
+    <BatchForm
+      editor={editor}
+      header={ENTRY_HEADER}
+      onClose={onClose}
+      placeholder="Enter in app"
+      texts={TEXTS}
+    >
       <View style={styles.stack}>
         <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>ENTER IN APP / {name}</Text>
         <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -66,7 +70,7 @@ export function ReloadBatchEntry({ editor, onClose }: ReloadBatchEntryProps) {
           Fill the list, then use SAVE BATCH OFFLINE. {note} Printing or scanning a form is optional.
         </Text>
         <SaveState />
-        <BatchFields inputs={ENTRY_HEADER} placeholder={PLACEHOLDER} />
+        <BatchFields inputs={ENTRY_HEADER} />
         {layout === 'basic_summary' ? <BatchValues /> : <RoundValues />}
         <Exports />
       </View>
@@ -96,7 +100,7 @@ function BatchValues() {
       <Text style={textStyles.smallMuted}>
         Every field selected on the previous screen is directly fillable here.
       </Text>
-      <BatchFields inputs={inputs} placeholder={PLACEHOLDER} />
+      <BatchFields inputs={inputs} />
     </>
   );
 }
@@ -146,7 +150,7 @@ function EntryRound({ place, fields }: RoundProps) {
       <Text accessibilityRole="header" style={styles.roundTitle}>
         ROUND {roundNumber(place)}
       </Text>
-      <BatchFields inputs={inputs} placeholder={PLACEHOLDER} />
+      <BatchFields inputs={inputs} />
     </View>
   );
 }

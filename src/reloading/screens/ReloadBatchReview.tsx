@@ -35,7 +35,13 @@ interface ReloadBatchReviewProps {
 export function ReloadBatchReview({ editor, onClose }: ReloadBatchReviewProps) {
   const { layout } = useStore(editor, ({ batch }) => batch.template);
   return (
-    <BatchForm editor={editor} header={REVIEW_HEADER} onClose={onClose} texts={TEXTS}>
+    <BatchForm
+      editor={editor}
+      header={REVIEW_HEADER}
+      onClose={onClose}
+      placeholder="Handwritten value"
+      texts={TEXTS}
+    >
       <View style={styles.stack}>
         <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>PHOTO / HANDWRITING REVIEW</Text>
         <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -46,7 +52,7 @@ export function ReloadBatchReview({ editor, onClose }: ReloadBatchReviewProps) {
           Nothing here automatically changes the ballistic calculator.
         </Text>
         <Summary />
-        <BatchFields inputs={REVIEW_HEADER} placeholder="Handwritten value" />
+        <BatchFields inputs={REVIEW_HEADER} />
         {layout === 'basic_summary' ? (
           <BatchCells />
         ) : (
@@ -130,7 +136,7 @@ function ReviewRound({ place, fields }: RoundProps) {
       </Text>
       {isOpen ? (
         <>
-          <BatchField input={input} placeholder="#" />
+          <BatchField input={input} />
           {fields.map((field) => (
             <ReviewCell field={field} key={field.key} place={place} />
           ))}

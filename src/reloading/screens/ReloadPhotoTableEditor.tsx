@@ -1,6 +1,7 @@
 import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { textOf } from '../../shared/stored-values';
 import { Button } from '../../ui/Button';
+import { selectWhole } from '../../ui/select-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';
@@ -92,18 +93,20 @@ function Cell(cell: CellProps) {
   if (column === 'rowWarning' || RELOAD_PHOTO_DERIVED_LENGTH_FIELDS.has(column)) {
     return <Text style={styles.tableText}>{textOf(row[column]) || '—'}</Text>;
   }
+  const isText = TEXT_COLUMNS.has(column);
   return (
     <View style={fieldStyles.inputFrame}>
       <TextInput
         accessibilityLabel={name}
         autoCorrect={false}
         editable={!disabled}
-        keyboardType={TEXT_COLUMNS.has(column) ? 'default' : 'numeric'}
+        keyboardType={isText ? 'default' : 'numeric'}
         onChangeText={(typed) => onChange(row.id, column, typed)}
         placeholder="—"
         placeholderTextColor={outdoorColors.placeholderText}
         style={fieldStyles.input}
         value={photoCellText(draft, row, column)}
+        {...(!isText && selectWhole(() => {}))}
       />
     </View>
   );

@@ -92,7 +92,7 @@ test('rounds are typed in, counted at once, and saved when all of them can be re
   expect(figuresOf('COAL')).toBe('171.2-071.271.2');
   type('COAL (mm)', '7l');
   expect(isDisabled('SAVE BATCH OFFLINE')).toBe(true);
-  screen.getByText('Enter a valid number in each highlighted field before saving this batch.');
+  screen.getByText(/Enter a valid number in each highlighted field before saving this batch\.\s+Round/);
   type('COAL (mm)', '71.3');
   await press('ADD ANOTHER 12 ROUNDS');
   screen.getByText('ROUND 24');

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
@@ -6,20 +6,21 @@ import { useDocumentWhile } from '../../core/use-document-while';
 import { activeLoad } from '../../records/active-pair';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
+import { FewAtFirst } from '../../ui/FewAtFirst';
 import { useFormPage } from '../../ui/form/FormPage';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
-import { activeBatches } from '../book/lists';
+import { activeBatches, photoDestinations } from '../book/lists';
 import type { BatchEditor } from '../editor/batch-editor';
 import { createReloading } from '../reloading';
 import { BatchCard } from './BatchCard';
-import { FewAtFirst } from './FewAtFirst';
 import type { ItemActions } from './item-actions';
 import { NewBatch } from './NewBatch';
 import { ReloadBatchEntry } from './ReloadBatchEntry';
 import { ReloadBatchReview } from './ReloadBatchReview';
 import { reloadingStyles as styles } from './styles';
 import { TrashedBatches, TrashedPhotoReviews } from './Trash';
+import { useScrolledTo } from './use-scrolled-to';
 
 interface ReloadingRecordsProps extends ItemActions {
   shown: boolean;
@@ -29,13 +30,15 @@ interface ReloadingRecordsProps extends ItemActions {
 export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
   const document = useDocumentWhile(shown);
   const book = useSubject(createReloading);
-  const { entryBatchId, reviewBatchId } = useStore(book);
+  const desk = useStore(book);
+  const { entryBatchId, reviewBatchId } = desk;
   const load = activeLoad(document);
   const ofLoad = (batchId: string | null) => {
     const editor = book.editorOf(batchId);
     return editor?.getState().batch.loadId === load?.id ? editor : undefined;
   };
-  const top = useTopOf(entryBatchId);
+  const top = useScrolledTo(entryBatchId);
+  const reviewAndList = useScrolledTo(reviewBatchId);
   const list = useRef<View>(null);
   const page = useFormPage();
   const entered = ofLoad(entryBatchId);
@@ -47,6 +50,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
     );
   }
   const batches = activeBatches(document);
+  const { chosen: photoTarget } = photoDestinations(document, desk);
   return (
     <View ref={top} style={styles.page}>
       {!load && <Empty text="Create or select a load profile before recording a reloading batch." />}
@@ -57,12 +61,16 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
             onShowBatches={() => list.current && page?.scrollTo(list.current)}
           />
           <NewBatch document={document} load={load} {...actions} />
-          <Review editor={ofLoad(reviewBatchId)} key={reviewBatchId} />
-          <View ref={list} style={styles.page}>
-            {batches.length === 0 && <Empty text="No reloading batches for this load yet." />}
-            <FewAtFirst items={batches}>
-              {(row) => <BatchCard key={row.id} row={row} {...actions} />}
-            </FewAtFirst>
+          <View ref={reviewAndList} style={styles.page}>
+            <Review editor={ofLoad(reviewBatchId)} key={reviewBatchId} />
+            <View ref={list} style={styles.page}>
+              {batches.length === 0 && <Empty text="No reloading batches for this load yet." />}
+              <FewAtFirst items={batches}>
+                {(row) => (
+                  <BatchCard isPhotoTarget={row === photoTarget} key={row.id} row={row} {...actions} />
+                )}
+              </FewAtFirst>
+            </View>
           </View>
         </>
       )}
@@ -70,18 +78,6 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
       <TrashedPhotoReviews document={document} {...actions} />
     </View>
   );
-}
-
-/** Opening a batch, and closing it, begins at the top of the page. */
-function useTopOf(batchId: string | null) {
-  const top = useRef<View>(null);
-  const page = useFormPage();
-  const shownBefore = useRef(batchId);
-  useEffect(() => {
-    if (shownBefore.current !== batchId && top.current) page?.scrollTo(top.current, false);
-    shownBefore.current = batchId;
-  }, [batchId, page]);
-  return top;
 }
 
 interface HeadingProps {
@@ -121,20 +117,9 @@ function DirectEntry({ editor }: { editor: BatchEditor }) {
 
 function Review({ editor }: { editor: BatchEditor | undefined }) {
   const { closeBatch } = useSubject(createReloading);
-  const section = useRef<View>(null);
-  const page = useFormPage();
-  // It begins far from the card or photo that it was opened from.
-  useEffect(() => {
-    if (section.current) page?.scrollTo(section.current, false);
-  }, [page]);
   if (!editor) return null;
   return (
-    <Section
-      accent="orange"
-      anchorRef={section}
-      eyebrow="ONE BATCH"
-      title={`Review ${editor.getState().batch.displayNumber}`}
-    >
+    <Section accent="orange" eyebrow="ONE BATCH" title={`Review ${editor.getState().batch.displayNumber}`}>
       <ReloadBatchReview editor={editor} onClose={closeBatch} />
     </Section>
   );

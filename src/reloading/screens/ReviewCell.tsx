@@ -5,13 +5,7 @@ import { Button, type ButtonVariant, buttonStyles } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import { isCounted, isValueGiven, type ReloadCellPatch } from '../batch/cell';
 import { type CellPlace, cellAt } from '../editor/inputs';
-import {
-  CLEARED_VALUE,
-  confidenceText,
-  patchCellAt,
-  reviewBadge,
-  reviewValueInputs,
-} from '../editor/review-form';
+import { confidenceText, patchCellAt, reviewBadge, reviewValueInputs } from '../editor/review-form';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 import { BatchFields } from './BatchField';
 import { useEditedBatch, useIsLocked } from './BatchForm';
@@ -23,6 +17,8 @@ interface Judgement {
   patch: ReloadCellPatch;
   /** Only for a value that is there. */
   needsValue?: boolean;
+  /** Takes the value away; its raw note stays. */
+  empties?: boolean;
 }
 
 const OF_ROUND: readonly Judgement[] = [
@@ -33,7 +29,7 @@ const OF_ROUND: readonly Judgement[] = [
 
 const OF_BATCH: readonly Judgement[] = [
   { label: 'MARK MANUAL', look: 'success', patch: { review: 'manual' }, needsValue: true },
-  { label: 'CLEAR', look: 'danger', patch: CLEARED_VALUE },
+  { label: 'CLEAR', look: 'danger', patch: { review: 'unreviewed' }, empties: true },
 ];
 
 interface ReviewCellProps {
@@ -46,11 +42,13 @@ export function ReviewCell({ field, place }: ReviewCellProps) {
   const { editor } = useEditedBatch();
   const isLocked = useIsLocked();
   const cell = useStore(editor, ({ batch }) => cellAt(batch, place, field.key));
-  const inputs = useMemo(() => {
-    const { raw, value } = reviewValueInputs(field, place);
-    return [raw, value];
-  }, [field, place]);
+  const { raw, value } = useMemo(() => reviewValueInputs(field, place), [field, place]);
+  const inputs = useMemo(() => [raw, value], [raw, value]);
   if (!cell) return null;
+  function judge({ patch, empties }: Judgement) {
+    if (empties) editor.type(value, '');
+    editor.change((batch) => patchCellAt(batch, place, field.key, patch));
+  }
   const isRejected = place !== null && cell.review === 'rejected';
   const name = labelWithUnit(field);
   return (
@@ -65,15 +63,15 @@ export function ReviewCell({ field, place }: ReviewCellProps) {
       {cell.warnings.length > 0 && <Text style={styles.cellWarning}>{cell.warnings.join(' ')}</Text>}
       <BatchFields inputs={inputs} />
       <View style={buttonStyles.buttonRow}>
-        {(place ? OF_ROUND : OF_BATCH).map(({ label, look, patch, needsValue = false }) => (
+        {(place ? OF_ROUND : OF_BATCH).map((judgement) => (
           <Button
-            accessibilityLabel={`${label}, ${field.label}${place ? `, round ${place.rowIndex + 1}` : ''}`}
-            disabled={isLocked || (needsValue && !isValueGiven(cell.proposed))}
-            key={label}
-            label={label}
-            onPress={() => editor.change((batch) => patchCellAt(batch, place, field.key, patch))}
+            accessibilityLabel={`${judgement.label}, ${field.label}${place ? `, round ${place.rowIndex + 1}` : ''}`}
+            disabled={isLocked || (judgement.needsValue && !isValueGiven(cell.proposed))}
+            key={judgement.label}
+            label={judgement.label}
+            onPress={() => judge(judgement)}
             style={styles.judge}
-            variant={look}
+            variant={judgement.look}
           />
         ))}
       </View>

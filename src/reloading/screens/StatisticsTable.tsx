@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
-import { type EvidenceColumn, EvidenceTable } from '../../chronograph/screens/evidence/EvidenceTable';
+import { type EvidenceColumn, EvidenceTable } from '../../ui/EvidenceTable';
 import { textStyles } from '../../ui/styles/text';
 import { statisticsTable } from '../batch/statistics-table';
 import type { ReloadWorksheetField } from '../worksheet/fields';

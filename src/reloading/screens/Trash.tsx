@@ -2,12 +2,12 @@ import { Text, View } from 'react-native';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { Button, buttonStyles } from '../../ui/Button';
+import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { batchName } from '../book/card-texts';
 import { trashedBatches, trashedPhotoDrafts } from '../book/lists';
-import { FewAtFirst } from './FewAtFirst';
 import type { ItemActions } from './item-actions';
 
 interface TrashProps extends ItemActions {

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, type RefObject, useRef } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
@@ -27,6 +27,7 @@ export interface VoiceControls {
 /** Conditions in, turret clicks out. Each part follows only what it shows, so that typing stays quick. */
 export function SolutionTab({ voice }: { voice?: VoiceControls }) {
   const { activeRifle, activeLoad } = useFiringContext();
+  const buttons = useRef<View>(null);
   if (!activeRifle || !activeLoad) {
     return (
       <>
@@ -39,8 +40,8 @@ export function SolutionTab({ voice }: { voice?: VoiceControls }) {
     <>
       <ActiveProfile presentation="profile-card" />
       <Conditions />
-      <Calculate voice={voice} />
-      <Solution />
+      <Calculate place={buttons} voice={voice} />
+      <Solution head={buttons} />
       <Suggestion />
       {voice?.rangeMode}
       <Refinements />
@@ -126,14 +127,14 @@ function useCard() {
   return useDocument(cardNow);
 }
 
-function Calculate({ voice }: { voice?: VoiceControls }) {
+function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<View | null> }) {
   const { profileReadiness } = useFiringContext();
   const { calculate } = useSubject(createSolution);
   const { complete } = useSubject(createFormRequests);
   const isReady = profileReadiness.length === 0;
   return (
     <>
-      <View style={buttonStyles.buttonRow}>
+      <View ref={place} style={buttonStyles.buttonRow}>
         <Button
           disabled={!isReady}
           label="CALCULATE + ANNOUNCE"
@@ -153,7 +154,7 @@ function Calculate({ voice }: { voice?: VoiceControls }) {
   );
 }
 
-function Solution() {
+function Solution({ head }: { head?: RefObject<View | null> }) {
   const { platform } = useCore();
   const { speechStatus, toggle, calculate, announce, enterDial, recordUsedSolution } =
     useSubject(createSolution);
@@ -166,6 +167,7 @@ function Solution() {
       detailsOpen={details}
       dial={dial ?? recommendedDial(solution)}
       environment={useDocument((document) => document.environment)}
+      head={head}
       onAnnounce={announce}
       onEnterDial={enterDial}
       onRecalculate={calculate}

@@ -1,3 +1,4 @@
+import type { RefObject } from 'react';
 import { Text, View } from 'react-native';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
@@ -21,6 +22,8 @@ import { useClicksInView } from './use-clicks-in-view';
 
 interface StoredSolutionCardProps extends UsedSolutionProps {
   solution: BallisticSolution | null;
+  /** Where what belongs to a new solution begins: it comes into view together with the clicks. */
+  head?: RefObject<View | null>;
   environment: Environment;
   context: FiringContext;
   settings: DocumentSettings;
@@ -34,9 +37,9 @@ interface StoredSolutionCardProps extends UsedSolutionProps {
 }
 
 /** The saved solution: what to dial, in the largest type of the app, and whether it still holds. */
-export function StoredSolutionCard({ solution, ...props }: StoredSolutionCardProps) {
-  const places = useClicksInView(solution?.calculatedAt);
-  if (solution) return <SavedSolution places={places} solution={solution} {...props} />;
+export function StoredSolutionCard({ solution, head, ...props }: StoredSolutionCardProps) {
+  const clicks = useClicksInView(solution?.calculatedAt, head);
+  if (solution) return <SavedSolution clicks={clicks} solution={solution} {...props} />;
   return (
     <View style={styles.solutionEmpty}>
       <Text style={styles.solutionEmptyText}>
@@ -46,13 +49,13 @@ export function StoredSolutionCard({ solution, ...props }: StoredSolutionCardPro
   );
 }
 
-interface SavedSolutionProps extends StoredSolutionCardProps {
+interface SavedSolutionProps extends Omit<StoredSolutionCardProps, 'head'> {
   solution: BallisticSolution;
-  places: ReturnType<typeof useClicksInView>;
+  clicks: RefObject<View | null>;
 }
 
 function SavedSolution({
-  places,
+  clicks,
   solution,
   environment,
   context,
@@ -80,7 +83,7 @@ function SavedSolution({
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
-    <View ref={places.card} style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
+    <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
       <View style={styles.solutionStatusRow}>
         <Text
           style={[
@@ -103,7 +106,7 @@ function SavedSolution({
         </Text>
         <Text style={textStyles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
       </View>
-      <View ref={places.clicks} style={styles.clickGrid}>
+      <View ref={clicks} style={styles.clickGrid}>
         <View style={[styles.clickCardPrimary, !isCurrent && styles.previousClicks]}>
           <Text style={styles.clickLabel}>ELEVATION CLICKS</Text>
           <Text style={styles.clickNumber}>{solution.elevationClicks}</Text>

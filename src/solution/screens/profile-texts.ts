@@ -1,4 +1,4 @@
-import { workingBcG7 } from '../../calibration/baseline-profile';
+import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
 import type { OverriddenEdit } from '../../calibration/overridden-edits';
 import type { DocumentSettings } from '../../document/local-data';
 import { textOf } from '../../shared/stored-values';

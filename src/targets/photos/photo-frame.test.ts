@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { framePhoto, pixelAt, placeOf, shareOfMovement } from './photo-frame';
+import { framePhoto, pixelAt, placeOf } from './photo-frame';
 
 const photo = framePhoto({ width: 3000, height: 4000 }, { width: 350, height: 400 })!;
 
@@ -14,9 +14,4 @@ test.each([
 
 test('nothing is shown in a frame without a size', () => {
   expect(framePhoto({ width: 3000, height: 4000 }, { width: 0, height: 0 })).toBeNull();
-});
-
-test('a mark follows a quick finger, and a slow one by a fifth', () => {
-  expect(shareOfMovement(20, 16)).toBe(1);
-  expect(shareOfMovement(1, 16)).toBe(0.2);
 });

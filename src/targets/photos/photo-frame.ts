@@ -39,15 +39,3 @@ export const placeOf = ({ left, top, scale }: FramedPhoto, { x, y }: PlanePoint)
   x: left + x * scale,
   y: top + y * scale,
 });
-
-/** In units of the screen a millisecond. */
-const SLOW = 0.1;
-const QUICK = 0.4;
-const FINEST_SHARE = 0.2;
-
-/** How far a mark goes along with the finger: a slow one moves it finely, a quick one takes it along. */
-export function shareOfMovement(distance: number, elapsedMs: number): number {
-  const speed = distance / Math.max(elapsedMs, 1);
-  const quickness = Math.min(1, Math.max(0, (speed - SLOW) / (QUICK - SLOW)));
-  return FINEST_SHARE + (1 - FINEST_SHARE) * quickness;
-}

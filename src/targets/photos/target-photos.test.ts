@@ -8,6 +8,7 @@ import type { PickedPhoto } from '../../platform/photos';
 import { sha256Bytes } from '../../shared/sha256';
 import { testPlatform } from '../../testing/test-platform';
 import { createTargets } from '../targets';
+import { withPrintedTargets } from './printed-targets';
 import { createTargetPhotos } from './target-photos';
 import { REVIEW_STEPS } from './testing/photographed-sheet';
 
@@ -69,6 +70,8 @@ test('a photo becomes the result of the shot that was fired at its sheet', async
   expect(shown).toEqual([]);
 
   photos.reviewAgain(original!.id);
+  photos.reviewAgain(original!.id);
+  expect(document().targetPhotoWorkspace.drafts).toHaveLength(1);
   for (const step of REVIEW_STEPS) photos.review(step);
   const before = document();
   photos.finalize('calibration_candidate', 'high', appendDopeObservation);
@@ -113,6 +116,15 @@ test('a photo that can’t be tied to a sheet waits, with what is wrong', async 
   ]);
   expect(photos.getState().pending).not.toBeNull();
   expect(document().targetPhotoWorkspace.originals).toEqual([]);
+});
+
+test('the sheet of a shot is the one it was fired at, whichever is in use by now', () => {
+  const { photos, inUse, core, shot } = atTheTarget();
+  const link = photos.targetOfShot(shot.targetId);
+  core.documents.update((document) => withPrintedTargets(document, [link]));
+  inUse.setState({ targetId: 'QNT-ZZZZZZZZZZZZ', mode: 'zero-group', paperSize: 'a4' }, true);
+  expect(photos.targetOfShot(shot.targetId)).toEqual(link);
+  expect(photos.targetOfShot('QNT-111111111111').targetId).toBe('QNT-ZZZZZZZZZZZZ');
 });
 
 test('a photo taken for one account never reaches the next one', async () => {

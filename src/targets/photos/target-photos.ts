@@ -19,6 +19,7 @@ import {
   type TargetResolution,
 } from './qr-resolution';
 import { withNewReview, withResolvedPhoto } from './resolve-photo';
+import { isUntouched } from './review/draft';
 import { type ReviewStep, reduceTargetPhotoReview } from './review/reduce';
 import {
   createTargetPhotoTargetLink,
@@ -93,29 +94,31 @@ export function createTargetPhotos({ documents, session, platform, subject }: Co
       targetPhotoWorkspace: changed(document.targetPhotoWorkspace),
     }));
 
+  const targetInUse = () => createTargetPhotoTargetLink(inUse.getState());
+
   /** Every sheet that a photo may show. */
   const knownTargets = () =>
-    withLinks(documents.latest().targetPhotoWorkspace.printedTargets, [
-      createTargetPhotoTargetLink(inUse.getState()),
-    ]);
+    withLinks(documents.latest().targetPhotoWorkspace.printedTargets, [targetInUse()]);
 
   const newestReview = () => documents.latest().targetPhotoWorkspace.drafts.at(-1)?.id ?? '';
 
-  function keepResolved(target: TargetLink, targetResolution: TargetResolution, at: string): void {
+  function keepResolved(target: TargetLink, targetResolution: TargetResolution, at: string): boolean {
     const { pending } = desk.getState();
-    if (!pending) return;
+    if (!pending) return false;
     const isKept = changeWorkspace(
       'Target resolution failed',
       'The target/photo link could not be saved.',
       (workspace) => withResolvedPhoto(workspace, pending, { target, targetResolution, at }),
     );
-    if (!isKept) return;
-    desk.setState({
-      pending: null,
-      tool: 'none',
-      reviewId: newestReview(),
-      status: `Target ${target.targetId} linked to historical shot ${pending.shotEventId}.`,
-    });
+    if (isKept) {
+      desk.setState({
+        pending: null,
+        tool: 'none',
+        reviewId: newestReview(),
+        status: `Target ${target.targetId} linked to historical shot ${pending.shotEventId}.`,
+      });
+    }
+    return isKept;
   }
 
   /** Confirms or corrects something in the open review. */
@@ -135,6 +138,10 @@ export function createTargetPhotos({ documents, session, platform, subject }: Co
     knownTargets,
     review,
 
+    /** The sheet that the shot was fired at; the one in use while that one isn't known. */
+    targetOfShot: (targetId: string): TargetLink =>
+      knownTargets().find((link) => link.targetId === targetId) ?? targetInUse(),
+
     async capture(source: PhotoSource, shot: PhotographedShot | undefined): Promise<void> {
       if (!shot) {
         refuse('Historical solution required', 'Select a pending I USED / SHOT THIS SOLUTION row first.');
@@ -145,8 +152,7 @@ export function createTargetPhotos({ documents, session, platform, subject }: Co
       desk.setState({ isBusy: true });
       try {
         const pending = await capturePhoto(platform, source, shot);
-        const { targetId } = inUse.getState();
-        const status = `Original copied privately and SHA-256 recorded. Resolve target ${targetId}.`;
+        const status = `Original copied privately and SHA-256 recorded. Resolve target ${shot.targetId}.`;
         if (pending && isLatest()) desk.setState({ pending, status });
       } catch (error) {
         if (!isLatest()) return;
@@ -158,33 +164,32 @@ export function createTargetPhotos({ documents, session, platform, subject }: Co
       }
     },
 
-    /** Ties the photo to the sheet whose code was read from it. */
-    resolveQr(payload: string): void {
+    /** Ties the photo to the sheet whose code was read from it; true once its review is open. */
+    resolveQr(payload: string): boolean {
       const lookup = resolveTargetQrPayload(payload, knownTargets());
       if (lookup.status === 'resolved') {
         const at = nowIso();
-        keepResolved(lookup.target, qrResolutionFromLookup(lookup, at), at);
-      } else {
-        refuse('QR not resolved', lookup.status === 'invalid' ? lookup.reason : UNRESOLVED[lookup.status]);
+        return keepResolved(lookup.target, qrResolutionFromLookup(lookup, at), at);
       }
+      refuse('QR not resolved', lookup.status === 'invalid' ? lookup.reason : UNRESOLVED[lookup.status]);
+      return false;
     },
 
-    /** Ties the photo to a sheet whose printed id the user has read on the paper. */
-    confirmTarget(linkKey: string, typedId: string, rawPayload: string): void {
+    /** The same for a sheet whose printed id the user has read on the paper. */
+    confirmTarget(linkKey: string, typedId: string, rawPayload: string): boolean {
       const target = knownTargets().find((link) => targetPhotoTargetLinkKey(link) === linkKey);
       if (!target) {
         refuse('Target required', 'Choose the exact printed target first.');
-      } else if (typedId.trim().toUpperCase() !== target.targetId) {
-        refuse('Target ID does not match', `Enter the printed ID exactly: ${target.targetId}`);
-      } else {
-        const at = nowIso();
-        const reason = 'User inspected the paper and explicitly confirmed the printed TallowVane target ID.';
-        keepResolved(
-          target,
-          createManualTargetResolution(target, { rawPayload, reason, resolvedAt: at }),
-          at,
-        );
+        return false;
       }
+      if (typedId.trim().toUpperCase() !== target.targetId) {
+        refuse('Target ID does not match', `Enter the printed ID exactly: ${target.targetId}`);
+        return false;
+      }
+      const resolvedAt = nowIso();
+      const reason = 'User inspected the paper and explicitly confirmed the printed TallowVane target ID.';
+      const resolution = createManualTargetResolution(target, { rawPayload, reason, resolvedAt });
+      return keepResolved(target, resolution, resolvedAt);
     },
 
     openReview: (reviewId: string) => desk.setState({ reviewId, tool: 'none' }),
@@ -213,12 +218,16 @@ export function createTargetPhotos({ documents, session, platform, subject }: Co
       return isFinished;
     },
 
-    /** Begins anew with a photo; the evidence stays. */
+    /** Begins anew with a photo; the evidence stays. Pressed twice, it is still one new review. */
     reviewAgain(photoId: string): void {
-      changeWorkspace('Photo review not changed', 'The photo could not be opened.', (workspace) =>
-        withNewReview(workspace, photoId, nowIso()),
-      );
-      desk.setState({ reviewId: newestReview(), tool: 'none' });
+      const { drafts } = documents.latest().targetPhotoWorkspace;
+      const begun = drafts.find((draft) => draft.photoId === photoId && isUntouched(draft));
+      if (!begun) {
+        changeWorkspace('Photo review not changed', 'The photo could not be opened.', (workspace) =>
+          withNewReview(workspace, photoId, nowIso()),
+        );
+      }
+      desk.setState({ reviewId: begun?.id ?? newestReview(), tool: 'none' });
     },
   };
 }

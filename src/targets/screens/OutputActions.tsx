@@ -52,9 +52,18 @@ const ACTUAL_SIZE =
 interface OutputActionsProps extends LibraryPartProps {
   action: ReturnType<typeof useOutputAction>;
   output: GenericTargetOutput;
+  /** What is being done, or came of it, stands at the end of the page. */
+  onAnswered: () => void;
 }
 
-export function OutputActions({ choices, disabled, onChange, action, output }: OutputActionsProps) {
+export function OutputActions({
+  choices,
+  disabled,
+  onChange,
+  action,
+  output,
+  onAnswered,
+}: OutputActionsProps) {
   const { busy, result, error, run } = action;
   const { actualSizeAcknowledged } = choices;
   const target = chosenTarget(choices);
@@ -86,7 +95,7 @@ export function OutputActions({ choices, disabled, onChange, action, output }: O
           />
         ))}
       </View>
-      <View aria-live="polite">
+      <View aria-live="polite" onLayout={({ nativeEvent: { layout } }) => layout.height > 0 && onAnswered()}>
         {busy ? (
           <View style={[common.row, { alignItems: 'center' }]}>
             <ActivityIndicator color={outdoorColors.accentOnStrong} />

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { ScrollView, Text } from 'react-native';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
@@ -25,11 +25,13 @@ export function TargetLibraryScreen({ output, onBack, disabled = false }: Target
   const [choices, setChoices] = useState(INITIAL_CHOICES);
   const action = useOutputAction(disabled);
   const isBusy = action.busy !== '';
+  const page = useRef<ScrollView>(null);
   const part = { choices, disabled: disabled || isBusy, onChange: setChoices };
   return (
     <ScrollView
       contentContainerStyle={pageStyles.contentInner}
       keyboardShouldPersistTaps="handled"
+      ref={page}
       style={pageStyles.app}
     >
       {onBack && <LdButton compact disabled={isBusy} label="← BACK" onPress={onBack} />}
@@ -42,7 +44,12 @@ export function TargetLibraryScreen({ output, onBack, disabled = false }: Target
       </LdSection>
       <DesignChoice {...part} />
       <PhysicalOutput {...part} />
-      <OutputActions {...part} action={action} output={output} />
+      <OutputActions
+        {...part}
+        action={action}
+        onAnswered={() => page.current?.scrollToEnd()}
+        output={output}
+      />
     </ScrollView>
   );
 }

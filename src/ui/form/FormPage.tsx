@@ -13,11 +13,13 @@ interface PageState {
   scrollTo(part: View, animated?: boolean): void;
   /**
    * Shows all of a part, and as much of what stands above it, from `head` on, as there is room for. It stays so
-   * until the next press, whatever comes and goes around the page: a keyboard, a message.
+   * until the next press, whatever comes and goes above it and around the page: a keyboard, a message.
    */
   showWhole(part: View, head: View): void;
   /** The same as `scrollTo` for a field, unless it can be seen with what may be said beneath it. */
   reveal(field: View): void;
+  /** For a finger that the page doesn't feel by itself: what this gives takes the page along to the finger's place. */
+  grab(fromY: number): (toY: number) => void;
   /** A form stands here, until the function that this gives is called. */
   addForm(name: string, view: View): () => void;
 }
@@ -69,6 +71,11 @@ export function FormPage({ children, ref }: FormPageProps) {
     dock.seen(Object.fromEntries(heights));
   });
 
+  function settle() {
+    follow();
+    keepWhole.current();
+  }
+
   function scrollTo(part: View, animated = true) {
     if (!content.current) return;
     part.measureLayout(content.current, (_left, top) =>
@@ -91,10 +98,23 @@ export function FormPage({ children, ref }: FormPageProps) {
     scroll.current?.scrollTo({ y: top - all.top, animated: false });
   }
 
+  function grab(fromY: number) {
+    let scrolled: number | null = null;
+    if (frame.current && content.current) {
+      Promise.all([placeOf(frame.current), placeOf(content.current)]).then(([seen, all]) => {
+        scrolled = seen.top - all.top;
+      });
+    }
+    return (toY: number) => {
+      if (scrolled !== null) scroll.current?.scrollTo({ y: scrolled + fromY - toY, animated: false });
+    };
+  }
+
   const [page] = useState<PageState>(() => ({
     dock,
     scrollTo,
     showWhole,
+    grab,
     async reveal(field) {
       if (!frame.current) return;
       const [seen, place] = await Promise.all([placeOf(frame.current), placeOf(field)]);
@@ -116,11 +136,8 @@ export function FormPage({ children, ref }: FormPageProps) {
       <View ref={frame} style={pageStyles.flex}>
         <ScrollView
           keyboardShouldPersistTaps="handled"
-          onContentSizeChange={follow}
-          onLayout={() => {
-            follow();
-            keepWhole.current();
-          }}
+          onContentSizeChange={settle}
+          onLayout={settle}
           onScroll={follow}
           ref={scroll}
           scrollEventThrottle={FOLLOWED_EVERY_MS}

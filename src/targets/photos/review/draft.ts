@@ -1,4 +1,5 @@
 import { immutableSnapshot, requireIso, requireText } from '../../../shared/record-integrity';
+import { isSameContent } from '../../../shared/same-content';
 import type { CornerMark, PhotoRotation, PlanePoint } from '../homography';
 import type { TargetPhotoAiProposal } from './ai-proposal';
 import type { Boundary } from './points';
@@ -94,3 +95,7 @@ export function createTargetPhotoReviewDraft({
     'Target-photo review draft',
   );
 }
+
+/** Nothing is confirmed in it. */
+export const isUntouched = (draft: TargetPhotoReviewDraft): boolean =>
+  isSameContent(draft, createTargetPhotoReviewDraft({ ...draft, createdAt: draft.updatedAt }));

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type Ref, useState } from 'react';
 import {
   type GestureResponderEvent,
   Image,
@@ -8,6 +8,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
+import { useFormPage } from '../../../ui/form/FormPage';
 import { strong } from '../../../ui/styles/type';
 import { outdoorColors as colors } from '../../../ui/theme';
 import type { PlanePoint } from '../homography';
@@ -29,6 +30,7 @@ interface AnnotationSurfaceProps {
   onMark: (marking: Marking) => void;
   /** Somebody tapped beside the photo. */
   onMiss: () => void;
+  ref?: Ref<View>;
 }
 
 /** How far from a mark a finger takes hold of it, and how far it must take it, on the screen. */
@@ -43,11 +45,13 @@ export function AnnotationSurface({
   address,
   onMark,
   onMiss,
+  ref,
 }: AnnotationSurfaceProps) {
   const [frame, setFrame] = useState({ width: 0, height: 0 });
   const size = { width: original.pixelWidth, height: original.pixelHeight };
   const photo = framePhoto(size, frame);
   const marks = marksOf(draft);
+  const page = useFormPage();
 
   function touchedMark({ nativeEvent: { locationX, locationY } }: GestureResponderEvent): Mark | undefined {
     const pixel = photo && pixelAt(photo, locationX, locationY);
@@ -59,7 +63,6 @@ export function AnnotationSurface({
       if (!photo) return null;
       if (tool === 'none') return touchedMark(event) ?? null;
       const pixel = pixelAt(photo, event.nativeEvent.locationX, event.nativeEvent.locationY);
-      if (!pixel) onMiss();
       return pixel && { tool, pixel: withinPhoto(size, pixel) };
     },
     moved: ({ x, y }, dx, dy) => withinPhoto(size, { x: x + dx / photo!.scale, y: y + dy / photo!.scale }),
@@ -68,13 +71,18 @@ export function AnnotationSurface({
       const isLeft = before && distance(before.pixel, marked.pixel) * photo!.scale < LEAST_DRAG;
       if (!isLeft) onMark(marked);
     },
+    miss: onMiss,
+    grabPage: (fromY) => page?.grab(fromY) ?? (() => {}),
   });
 
   return (
     <View
       accessibilityLabel="Target photo annotation surface"
       onLayout={({ nativeEvent }) => setFrame(nativeEvent.layout)}
-      onStartShouldSetResponder={(event) => tool !== 'none' || touchedMark(event) !== undefined}
+      onStartShouldSetResponder={(event) =>
+        photo !== null && (tool !== 'none' || touchedMark(event) !== undefined)
+      }
+      ref={ref}
       style={[styles.frame, tool !== 'none' && keepsPageStill]}
       {...handlers}
     >

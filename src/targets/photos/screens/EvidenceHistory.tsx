@@ -9,9 +9,17 @@ import type { TargetPhotoWorkspace } from '../workspace/workspace';
 
 const SHOWN = 5;
 
+interface EvidenceHistoryProps extends Pick<TargetPhotoWorkspace, 'evidenceRecords'> {
+  onReopened: () => void;
+}
+
 /** The newest evidence, and the way to another look at its photo. */
-export function EvidenceHistory({ evidenceRecords }: TargetPhotoWorkspace) {
-  const { reviewAgain } = useSubject(createTargetPhotos);
+export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistoryProps) {
+  const photos = useSubject(createTargetPhotos);
+  function reviewAgain(photoId: string) {
+    photos.reviewAgain(photoId);
+    onReopened();
+  }
   if (evidenceRecords.length === 0) return null;
   return (
     <>

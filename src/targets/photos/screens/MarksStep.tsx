@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { type Ref, useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useSubject } from '../../../core/core-context';
@@ -20,15 +20,23 @@ type MarkedPhoto = Pick<OpenReview, 'draft' | 'original'>;
 export function MarksStep({ draft, original }: MarkedPhoto) {
   const address = useShownPhoto(original.originalUri);
   const page = useFormPage();
+  const tools = useRef<View>(null);
   const photo = useRef<View>(null);
+  const showPhoto = () => photo.current && tools.current && page?.showWhole(photo.current, tools.current);
   return (
     <Step
       text="Choose a tool, then tap the exact centre on the photo. AI proposals remain separate until explicitly accepted."
       title="2 · MARK FOUR FIDUCIALS, AIM POINT AND SHOTS"
     >
       {address && (
-        <View ref={photo} style={recordStyles.stack}>
-          <MarkedPhoto address={address} draft={draft} original={original} />
+        <View ref={tools} style={recordStyles.stack}>
+          <MarkedPhoto
+            address={address}
+            draft={draft}
+            onToolTaken={showPhoto}
+            original={original}
+            photoRef={photo}
+          />
         </View>
       )}
       {address === null && (
@@ -37,16 +45,18 @@ export function MarksStep({ draft, original }: MarkedPhoto) {
           confirmed here.
         </Text>
       )}
-      <ShotRows
-        draft={draft}
-        isPhotoHere={!!address}
-        showPhoto={() => photo.current && page?.scrollTo(photo.current)}
-      />
+      <ShotRows draft={draft} isPhotoHere={!!address} onToolTaken={showPhoto} />
     </Step>
   );
 }
 
-function MarkedPhoto({ address, draft, original }: MarkedPhoto & { address: string }) {
+interface MarkedPhotoProps extends MarkedPhoto {
+  address: string;
+  photoRef: Ref<View>;
+  onToolTaken: () => void;
+}
+
+function MarkedPhoto({ address, draft, original, photoRef, onToolTaken }: MarkedPhotoProps) {
   const { dialogs } = useCore().platform;
   const photos = useSubject(createTargetPhotos);
   const { tool } = useStore(photos);
@@ -54,7 +64,10 @@ function MarkedPhoto({ address, draft, original }: MarkedPhoto & { address: stri
     <>
       <ChoiceGroup
         label="Tool"
-        onChange={(chosen) => photos.takeTool(chosen as AnnotationTool)}
+        onChange={(chosen) => {
+          photos.takeTool(chosen as AnnotationTool);
+          onToolTaken();
+        }}
         options={TOOL_CHOICES}
         value={tool}
       />
@@ -69,6 +82,7 @@ function MarkedPhoto({ address, draft, original }: MarkedPhoto & { address: stri
           })
         }
         original={original}
+        ref={photoRef}
         tool={tool}
       />
       <Text aria-live="polite" style={textStyles.cardMeta}>
@@ -82,10 +96,10 @@ function MarkedPhoto({ address, draft, original }: MarkedPhoto & { address: stri
 interface ShotRowsProps {
   draft: TargetPhotoReviewDraft;
   isPhotoHere: boolean;
-  showPhoto: () => void;
+  onToolTaken: () => void;
 }
 
-function ShotRows({ draft, isPhotoHere, showPhoto }: ShotRowsProps) {
+function ShotRows({ draft, isPhotoHere, onToolTaken }: ShotRowsProps) {
   const { takeTool, review } = useSubject(createTargetPhotos);
   return draft.confirmedShotMarkers.map(({ id, pixel }, i) => (
     <View key={id} style={styles.row}>
@@ -99,7 +113,7 @@ function ShotRows({ draft, isPhotoHere, showPhoto }: ShotRowsProps) {
         label="MOVE"
         onPress={() => {
           takeTool(`move:${id}`);
-          showPhoto();
+          onToolTaken();
         }}
         variant="ghost"
       />

@@ -10,14 +10,20 @@ import { outdoorColors as colors } from '../../../ui/theme';
 import { createTargets } from '../../targets';
 import type { PendingPhotoCapture } from '../capture';
 import { spelledOut } from '../review-texts';
-import { createTargetPhotoTargetLink, targetPhotoTargetLinkKey } from '../target-link';
+import { targetPhotoTargetLinkKey } from '../target-link';
 import { createTargetPhotos } from '../target-photos';
 import { useShownPhoto } from './use-shown-photo';
 
 const MOST_CHOICES = 12;
 
+interface ResolveTargetProps {
+  pending: PendingPhotoCapture;
+  onResolved: () => void;
+}
+
 /** Ties a photo that has just been taken to the very sheet that it shows. */
-export function ResolveTarget({ pending: { uri, width, height, sha256 } }: { pending: PendingPhotoCapture }) {
+export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
+  const { uri, width, height, sha256, shotTargetId } = pending;
   const { resolveQr } = useSubject(createTargetPhotos);
   const { targetId } = useStore(useSubject(createTargets).inUse);
   const address = useShownPhoto(uri);
@@ -33,25 +39,43 @@ export function ResolveTarget({ pending: { uri, width, height, sha256 } }: { pen
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
         Resolve the exact printed target
       </Text>
+      <Text style={textStyles.smallMuted}>
+        The shot of this photo was fired at {shotTargetId}. If the paper shows another ID, choose the shot of
+        that paper under Pending results, then photograph it again.
+      </Text>
       <Field
+        inCapitals
         label="QR payload (paste if available)"
         onChangeText={setPayload}
         placeholder="QNT1|…"
         value={payload}
       />
-      <Button disabled={!payload.trim()} label="RESOLVE QR" onPress={() => resolveQr(payload)} />
+      <Button
+        disabled={!payload.trim()}
+        label="RESOLVE QR"
+        onPress={() => resolveQr(payload) && onResolved()}
+      />
       <Text style={textStyles.cardMeta}>OR EXPLICIT MANUAL CONFIRMATION</Text>
-      <ManualConfirmation key={targetId} payload={payload} />
+      <ManualConfirmation
+        key={targetId}
+        onResolved={onResolved}
+        payload={payload}
+        shotTargetId={shotTargetId}
+      />
     </>
   );
 }
 
-/** Begins with the sheet in use. */
-function ManualConfirmation({ payload }: { payload: string }) {
-  const { knownTargets, confirmTarget } = useSubject(createTargetPhotos);
-  const inUse = createTargetPhotoTargetLink(useSubject(createTargets).inUse.getState());
-  const [linkKey, setLinkKey] = useState(targetPhotoTargetLinkKey(inUse));
-  const [typedId, setTypedId] = useState(inUse.targetId);
+interface ManualConfirmationProps extends Pick<ResolveTargetProps, 'onResolved'> {
+  payload: string;
+  shotTargetId: string;
+}
+
+function ManualConfirmation({ payload, shotTargetId, onResolved }: ManualConfirmationProps) {
+  const { knownTargets, targetOfShot, confirmTarget } = useSubject(createTargetPhotos);
+  const [proposed] = useState(() => targetOfShot(shotTargetId));
+  const [linkKey, setLinkKey] = useState(targetPhotoTargetLinkKey(proposed));
+  const [typedId, setTypedId] = useState(proposed.targetId);
   const links = knownTargets().slice(-MOST_CHOICES);
   return (
     <>
@@ -68,6 +92,7 @@ function ManualConfirmation({ payload }: { payload: string }) {
         value={linkKey}
       />
       <Field
+        inCapitals
         label="Type the TARGET ID printed on the paper"
         onChangeText={setTypedId}
         placeholder="QNT-XXXXXXXXXXXX"
@@ -75,7 +100,7 @@ function ManualConfirmation({ payload }: { payload: string }) {
       />
       <Button
         label="CONFIRM PRINTED TARGET ID MANUALLY"
-        onPress={() => confirmTarget(linkKey, typedId, payload)}
+        onPress={() => confirmTarget(linkKey, typedId, payload) && onResolved()}
         variant="secondary"
       />
     </>

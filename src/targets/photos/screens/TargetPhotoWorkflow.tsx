@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { type Ref, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
@@ -42,31 +42,31 @@ export function TargetPhotoWorkflow({
   const { targetPhotoWorkspace: workspace } = document;
   const open = openReview(document, reviewId);
   const page = useFormPage();
-  const card = useRef<View>(null);
-  // The steps are gone then, and what came of them stands at the top.
-  const showOutcome = () => card.current && page?.scrollTo(card.current);
+  const status = useRef<View>(null);
+  // What was pressed is gone then. What came of it stands here, with the next step beneath.
+  const showOutcome = () => status.current && page?.scrollTo(status.current);
   return (
-    <Section
-      anchorRef={card}
-      eyebrow="CALIBRATION TARGET PHOTO"
-      title="Photograph, measure and confirm the group"
-    >
+    <Section eyebrow="CALIBRATION TARGET PHOTO" title="Photograph, measure and confirm the group">
       <Text style={textStyles.cardBody}>
         The original stays private and immutable. TallowVane never treats AI suggestions as shot holes until
         you confirm them.
       </Text>
-      <Capture selectedShot={selectedShot} />
-      {pending && <ResolveTarget key={pending.id} pending={pending} />}
+      <Capture selectedShot={selectedShot} statusRef={status} />
+      {pending && <ResolveTarget key={pending.id} onResolved={showOutcome} pending={pending} />}
       {workspace.drafts.length > 1 && (
         <OpenReviews openId={openDraft(document, reviewId)!.id} workspace={workspace} />
       )}
       {open && <Review appendDopeObservation={appendDopeObservation} onFinished={showOutcome} open={open} />}
-      <EvidenceHistory {...workspace} />
+      <EvidenceHistory evidenceRecords={workspace.evidenceRecords} onReopened={showOutcome} />
     </Section>
   );
 }
 
-function Capture({ selectedShot: shot }: Pick<TargetPhotoWorkflowProps, 'selectedShot'>) {
+interface CaptureProps extends Pick<TargetPhotoWorkflowProps, 'selectedShot'> {
+  statusRef: Ref<View>;
+}
+
+function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
   const photos = useSubject(createTargetPhotos);
   const { isBusy, status } = useStore(photos);
   const isDisabled = isBusy || !shot;
@@ -92,9 +92,11 @@ function Capture({ selectedShot: shot }: Pick<TargetPhotoWorkflowProps, 'selecte
           variant="secondary"
         />
       </View>
-      <Text aria-live="polite" style={textStyles.cardMeta}>
-        {status}
-      </Text>
+      <View ref={statusRef}>
+        <Text aria-live="polite" style={textStyles.cardMeta}>
+          {status}
+        </Text>
+      </View>
     </>
   );
 }

@@ -1,3 +1,5 @@
+import { contentMark } from '../../../document/join/lineage';
+import type { ChangedBy } from '../../../document/join/sides';
 import { preferStored } from '../../../shared/prefer-stored';
 import { isSameContent } from '../../../shared/same-content';
 import type { TargetPhotoReviewDraft } from '../review/draft';
@@ -9,6 +11,7 @@ import type { TargetPhotoQuarantineEntry, TargetPhotoWorkspace } from './workspa
 export function mergeTargetPhotoWorkspaceStates(
   local: TargetPhotoWorkspace,
   other: TargetPhotoWorkspace,
+  changedBy: ChangedBy = () => 'both',
 ): TargetPhotoWorkspace {
   const ours = normalizeTargetPhotoWorkspaceState(local);
   const theirs = normalizeTargetPhotoWorkspaceState(other);
@@ -23,7 +26,7 @@ export function mergeTargetPhotoWorkspaceStates(
         withLinks(ours.printedTargets, theirs.printedTargets),
       ),
       originals: originals.records,
-      drafts: preferStored(ours.drafts, joinDrafts(ours, theirs)),
+      drafts: preferStored(ours.drafts, joinDrafts(ours, theirs, changedBy)),
       evidenceRecords: evidence.records,
       legacyUnmigrated: withEntries(ours.legacyUnmigrated, quarantined),
     }),
@@ -52,13 +55,19 @@ function unite<Item extends Sealed>(name: string, ours: readonly Item[], theirs:
 }
 
 /** Each draft as it was changed last, except those that have become evidence on the other side. */
-function joinDrafts(ours: TargetPhotoWorkspace, theirs: TargetPhotoWorkspace): TargetPhotoReviewDraft[] {
+function joinDrafts(
+  ours: TargetPhotoWorkspace,
+  theirs: TargetPhotoWorkspace,
+  changedBy: ChangedBy,
+): TargetPhotoReviewDraft[] {
   const theirDrafts = new Map(theirs.drafts.map((draft) => [draft.id, draft]));
   const ourIds = new Set(ours.drafts.map(({ id }) => id));
   const ownOnes = ours.drafts.flatMap((draft) => {
     const other = theirDrafts.get(draft.id);
     if (!other) return isFinished(draft, ours, theirs) ? [] : [draft];
-    return [Date.parse(other.updatedAt) > Date.parse(draft.updatedAt) ? other : draft];
+    const changer = changedBy(contentMark(draft), contentMark(other));
+    const isLater = Date.parse(other.updatedAt) > Date.parse(draft.updatedAt);
+    return [changer === 'remote' || (changer === 'both' && isLater) ? other : draft];
   });
   const newOnes = theirs.drafts.filter(({ id }) => !ourIds.has(id));
   return [...ownOnes, ...newOnes.filter((draft) => !isFinished(draft, theirs, ours))];

@@ -1,0 +1,58 @@
+import { act, renderHook } from '@testing-library/react';
+import type { GestureResponderEvent } from 'react-native';
+import { expect, test, vi } from 'vitest';
+import { type Marking, useMarking } from './use-marking';
+
+const SHOT: Marking = { tool: 'shot', pixel: { x: 500, y: 500 } };
+
+/** A finger on the photo, at so many milliseconds and so far down the screen. */
+const at = (timestamp: number, pageY: number) =>
+  ({ nativeEvent: { pageX: 100, pageY, timestamp } }) as GestureResponderEvent;
+
+function touchPhoto(begin: Marking | null = SHOT) {
+  const pullPage = vi.fn();
+  const rules = {
+    begin: () => begin,
+    moved: ({ x, y }: Marking['pixel'], dx: number, dy: number) => ({ x: x + dx, y: y + dy }),
+    end: vi.fn(),
+    miss: vi.fn(),
+    grabPage: vi.fn(() => pullPage),
+  };
+  const { result } = renderHook(() => useMarking(rules));
+  const touch = (...places: [atMs: number, y: number][]) =>
+    act(() => {
+      const [first, ...others] = places.map(([atMs, y]) => at(atMs, y));
+      const { onResponderGrant, onResponderMove, onResponderRelease } = result.current.handlers;
+      // Android's page takes the finger away from whoever answers anything else.
+      expect(onResponderGrant!(first!)).toBe(true);
+      for (const event of others) onResponderMove!(event);
+      onResponderRelease!(others.at(-1) ?? first!);
+    });
+  return { ...rules, pullPage, touch };
+}
+
+test('a finger that rests first marks where it is taken to, and once when it bounces', () => {
+  const { end, grabPage, touch } = touchPhoto();
+  touch([0, 300], [400, 300], [440, 260]);
+  touch([500, 260]);
+  expect(end.mock.calls).toEqual([[{ tool: 'shot', pixel: { x: 500, y: 460 } }]]);
+  expect(grabPage).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['on', SHOT],
+  ['beside', null],
+])('a swipe that begins %s the photo scrolls the page and marks nothing', (_, begin) => {
+  const { end, miss, grabPage, pullPage, touch } = touchPhoto(begin);
+  touch([0, 300], [30, 260], [60, 200]);
+  expect(grabPage).toHaveBeenCalledExactlyOnceWith(300);
+  expect(pullPage.mock.calls).toEqual([[200]]);
+  expect(end).not.toHaveBeenCalled();
+  expect(miss).not.toHaveBeenCalled();
+});
+
+test('a tap beside the photo is a miss', () => {
+  const { miss, touch } = touchPhoto(null);
+  touch([0, 300]);
+  expect(miss).toHaveBeenCalledOnce();
+});
