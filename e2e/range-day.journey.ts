@@ -51,10 +51,10 @@ async function fire(page: Page, distanceM: number): Promise<number> {
 }
 
 /** Measures the hole and enters it. */
-async function enterResult(page: Page, targetDistanceM: number, clicks: number) {
+async function enterResult(page: Page, targetDistanceM: number, clicks: number, action = 'ENTER RESULT') {
   const environment = { ...createDefaultEnvironment(), targetDistanceM };
   const heightCm = impactCm(clicks * clickRadians(exampleRifle), TRUE_LOAD, environment);
-  await press(page, `ENTER RESULT, ${targetDistanceM} m`);
+  await press(page, `${action}, ${targetDistanceM} m`);
   await page.getByLabel('Impact vertical').fill(heightCm.toFixed(1));
   await page.getByRole('radio', { name: 'Confidence: HIGH' }).click();
   await press(page, 'SAVE AGAINST THIS HISTORICAL SOLUTION');
@@ -86,7 +86,9 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await press(phone, 'START + FREEZE RANGE DAY');
   await press(phone, 'OK');
   await photograph(phone, 'range-day-running');
-  await enterResult(phone, 300, await fire(phone, 300));
+  const nearClicks = await fire(phone, 300);
+  await enterResult(phone, 300, nearClicks + 10);
+  await enterResult(phone, 300, nearClicks, 'CORRECT RESULT');
 
   // The friend's phone takes part, and enters what the first one has fired.
   const clicks = await fire(phone, 400);

@@ -39,18 +39,40 @@ async function placeOnScreen(page: Page, size: { width: number; height: number }
 }
 
 const SWIPE_PX = 200;
+const FINGER_STEPS = 10;
+const STEP_MS = 16;
+
+/** A finger that has touched the screen; it goes on at its own pace, however busy the computer is. */
+async function putFinger(page: Page, [fromX, fromY]: Point) {
+  const input = await page.context().newCDPSession(page);
+  let atMs = Date.now();
+  const touch = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd',
+    ...touchPoints: { x: number; y: number }[]
+  ) => {
+    atMs += STEP_MS;
+    return input.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: atMs / 1000 });
+  };
+  await touch('touchStart', { x: fromX, y: fromY });
+  return {
+    async moveTo([x, y]: Point) {
+      for (let step = 1; step <= FINGER_STEPS; step += 1) {
+        const share = step / FINGER_STEPS;
+        await touch('touchMove', { x: fromX + (x - fromX) * share, y: fromY + (y - fromY) * share });
+      }
+    },
+    lift: () => touch('touchEnd'),
+  };
+}
 
 /** Goes up over the photo at once, as a finger does that wants to scroll; gives how far the page went along. */
 async function swipeUpPhoto(page: Page): Promise<number> {
   const surface = page.getByLabel('Target photo annotation surface');
   const { x, y, height } = (await surface.boundingBox())!;
-  const finger = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
-  const fromY = y + height - 40;
-  await touch('touchStart', { x: x + 60, y: fromY });
-  for (let up = 20; up <= SWIPE_PX; up += 20) await touch('touchMove', { x: x + 60, y: fromY - up });
-  await touch('touchEnd');
+  const [touchedX, touchedY] = [x + 60, y + height - 40];
+  const finger = await putFinger(page, [touchedX, touchedY]);
+  await finger.moveTo([touchedX, touchedY - SWIPE_PX]);
+  await finger.lift();
   return y - (await surface.boundingBox())!.y;
 }
 
@@ -104,11 +126,10 @@ test('a shot that was fired as calculated is measured from the photo of its shee
   // A corner mark is dragged away, and put back.
   await press(page, 'MOVE SHOT 1');
   await page.touchscreen.tap(...(await placeOf(HOLES[0]!)));
-  await page.mouse.move(...(await placeOf(MARKS['TL ●']!)));
-  await page.mouse.down();
-  await page.mouse.move(...(await placeOf([60, 60])), { steps: 5 });
+  const finger = await putFinger(page, await placeOf(MARKS['TL ●']!));
+  await finger.moveTo(await placeOf([60, 60]));
   await photograph(page, 'photo-loupe');
-  await page.mouse.up();
+  await finger.lift();
   await page.getByText(/^Centre: 5\.23 mm HIGH · 6\.90/).waitFor({ state: 'hidden' });
   await takeTool(page, 'TL ●');
   await page.touchscreen.tap(...(await placeOf(MARKS['TL ●']!)));

@@ -7,7 +7,7 @@ import { decideProposal, type ProposalAction } from './proposals/review';
 import { createRangeDayActions } from './range-day/actions';
 import { createSheetOutput } from './sheet-output';
 import type { ResultEntries } from './shots/result-entries';
-import { saveShotResult } from './shots/save-result';
+import { saveShotResult, withSavedResult } from './shots/save-result';
 
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */
 export function createCalibration(core: Core) {
@@ -30,11 +30,14 @@ export function createCalibration(core: Core) {
     ...createRangeDayActions({ documents, dialogs, navigation, steps, sheet }),
 
     /** True once the result is stored; otherwise the entries are still needed. */
-    savePendingObservation: (shotEventId: string, entries: ResultEntries): boolean =>
+    savePendingObservation: (
+      shotEventId: string,
+      entries: ResultEntries,
+      correctedId: string | null,
+    ): boolean =>
       takeResult(
-        (ledger, { at }) => saveShotResult(ledger, shotEventId, entries, at),
-        (document, { dopeRecord }) =>
-          dopeRecord ? { ...document, dopeRecords: [dopeRecord, ...document.dopeRecords] } : document,
+        (ledger, { at }) => saveShotResult(ledger, shotEventId, entries, at, correctedId),
+        (document, saved) => ({ ...document, dopeRecords: withSavedResult(document.dopeRecords, saved) }),
       ) !== null,
 
     decide: (action: ProposalAction, proposal: CalibrationProposal, note: string) =>

@@ -5,6 +5,7 @@ import { countDistances } from '../distances';
 import { replaceCalibrationRangeDay } from '../ledger';
 import { findRangeDay } from '../ledger-lookup';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
+import { isCorrectable } from '../shots/correction';
 import { type Actor, type Attempt, attempt, type LedgerStep, type Question } from '../step';
 import { inWords, listed } from '../words';
 import {
@@ -15,12 +16,19 @@ import {
 } from './lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow, selectBlindHoldoutEvidence } from './results';
 
+export interface PlannedRowView extends RangeDayResultRow {
+  title: string;
+  detail: string;
+  /** What can be done about the result of its shot. */
+  entry: 'ENTER RESULT' | 'CORRECT RESULT' | null;
+}
+
 /** The Range Day in use, as it is shown and driven. */
 export interface RangeDayView {
   day: CalibrationRangeDay;
   status: RangeDayStatus;
   heading: string;
-  rows: readonly (RangeDayResultRow & { title: string; detail: string })[];
+  rows: readonly PlannedRowView[];
   /** Null once the candidate is frozen. */
   propose: { isEnabled: boolean } | null;
   /** What the frozen candidate waits for. */
@@ -42,7 +50,11 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
     day,
     status,
     heading: `${day.name} · ${inWords(status)}`,
-    rows: rows.map((result) => ({ ...result, ...rowTexts(result) })),
+    rows: rows.map((result) => ({
+      ...result,
+      ...rowTexts(result),
+      entry: entryOf(ledger, result),
+    })),
     propose: isFrozen ? null : { isEnabled: countFitDistances(rows) >= 2 },
     blindNote: isFrozen
       ? `Candidate frozen. Intact blind results reported: ${selectBlindHoldoutEvidence(day, ledger).length}. They are never sent to the fitter.`
@@ -61,6 +73,14 @@ function rowTexts({ row, state }: RangeDayResultRow) {
     title: rowTitle(row),
     detail: `${inWords(row.purpose)} · ${inWords(state)} · ${row.targetId}`,
   };
+}
+
+function entryOf(
+  ledger: CalibrationLedger,
+  { state, observationId }: RangeDayResultRow,
+): PlannedRowView['entry'] {
+  if (state === 'pending_observation') return 'ENTER RESULT';
+  return observationId && isCorrectable(ledger, observationId) ? 'CORRECT RESULT' : null;
 }
 
 const rowTitle = ({ distanceM, evidenceRole }: RangeDayResultRow['row']) =>

@@ -1,6 +1,7 @@
 import { heldDistanceM } from '../../ballistics/firing-solution-inputs';
 import { makeId } from '../../shared/ids';
 import { readNumber } from '../../shared/numbers';
+import { isRecord, listOf } from '../../shared/stored-values';
 import { isSameDistance, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../distances';
 import type { EvidenceRole, RangeDayRow } from '../ledger-types';
 import { calibrationPlanIssues, isCalibrationPlan } from './plan-roles';
@@ -51,6 +52,15 @@ export function createRangeDayDraftRow(
 /** The row that a plan starts from, and the next one added: the distance set now, in whole metres. */
 export function defaultDraftRow(targetDistanceM: number, id = draftId()): RangeDayDraftRow {
   return createRangeDayDraftRow(id, Math.max(1, Math.round(targetDistanceM)));
+}
+
+/** A draft that outlived its screen; null for anything that is none. */
+export function keptRangeDayDraft(kept: unknown): RangeDayDraftRow[] | null {
+  const isRow = (row: unknown) =>
+    isRecord(row) &&
+    [row.id, row.distanceText, row.purpose, row.evidenceRole].every((text) => typeof text === 'string');
+  const rows = listOf(kept);
+  return rows.length > 0 && rows.every(isRow) ? (rows as RangeDayDraftRow[]) : null;
 }
 
 export function standardRangeDayPreset(nextId: () => string = draftId): RangeDayDraftRow[] {

@@ -17,6 +17,7 @@ function openPage() {
   const shooter = createShooter({ trueBcG7: 0.26, now: nowIso });
   const { rifle, load } = shooter;
   const pair = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
+  core.session.happened({ type: 'signedIn', accountId: 'anna', news: '' });
   core.documents.adopt({ ...createDefaultData(), ...pair });
   render(
     <CoreContext value={core}>
@@ -86,6 +87,38 @@ test('a result is entered only as numbers, and makes room for the next shot', as
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');
   expect(screen.getByRole('radio', { name: 'Confidence: HIGH' }).getAttribute('aria-checked')).toBe('true');
   screen.getByText('400 m · Range rifle / Match load');
+});
+
+test('a slip in a result is corrected, while what was begun for another shot waits', () => {
+  const { core, elsewhere, time } = openPage();
+  elsewhere(({ startDay, fire }) => {
+    startDay();
+    fire(400);
+    fire(300);
+  });
+  type('Impact vertical', '25');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  time.pass(1000);
+  type('Impact vertical', '7');
+  press('CORRECT RESULT, 300 m');
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('25');
+  type('Impact vertical', '2.5');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().dopeRecords).toMatchObject([
+    { impactVerticalCm: 2.5 },
+    { impactVerticalCm: 25, lifecycle: { state: 'trashed' } },
+  ]);
+  screen.getByText('Corrected: the later result of this shot counts.');
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
+});
+
+test('a drafted plan is there again when another phone’s day has ended', () => {
+  const { elsewhere } = openPage();
+  type('Row 1 distance in metres', '275');
+  elsewhere(({ startDay }) => startDay());
+  expect(screen.queryByTestId('range-day-planner')).toBeNull();
+  elsewhere(({ completeDay }) => completeDay());
+  expect(screen.getByLabelText<HTMLInputElement>('Row 1 distance in metres').value).toBe('275');
 });
 
 test('what was typed for one shot never ends at another, which a sync has put in its place', () => {

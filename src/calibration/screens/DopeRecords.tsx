@@ -15,7 +15,6 @@ import type { CalibrationLedger } from '../ledger-types';
 import { rangeDayInUse } from '../range-day/lifecycle';
 import type { Pair } from '../range-day/start';
 import { appendDopeObservation } from '../shots/observation';
-import { listPendingObservationShots } from '../shots/shot-results';
 import { dopeHistory, dopeRecordCard, resultCard } from '../shots/shot-texts';
 import { CardList } from './CardList';
 import { LinkedTarget } from './LinkedTarget';
@@ -31,12 +30,11 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   const pair = useMemo(() => rifle && load && { rifle, load }, [rifle, load]);
-  const pending = listPendingObservationShots(calibration);
-  const result = useResultForm(pending);
+  const result = useResultForm(calibration);
   const page = useFormPage();
   const results = useRef<View>(null);
   const enterResult = useEvent((shotEventId: string) => {
-    result.choose(shotEventId);
+    result.open(shotEventId);
     if (results.current) page?.scrollTo(results.current);
   });
   return (
@@ -45,12 +43,12 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       <TargetPhotos
         appendDopeObservation={appendDopeObservation}
         document={document}
-        selectedShot={result.shot}
+        selectedShot={result.correctedId ? undefined : result.shot}
       />
       {pair ? (
         <>
           <RangeDaySection document={document} onEnterResult={enterResult} pair={pair} />
-          <PendingResults pending={pending} place={results} result={result} />
+          <PendingResults place={results} result={result} />
           <ProposalReview ledger={calibration} pair={pair} />
           <History ledger={calibration} pair={pair} records={document.dopeRecords} />
         </>

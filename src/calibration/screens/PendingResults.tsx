@@ -18,20 +18,19 @@ import type { ResultForm } from './use-result-form';
 interface PendingResultsProps {
   /** Where the section begins, for whoever leads there. */
   place: Ref<View>;
-  pending: readonly UsedSolutionShotEvent[];
   result: ResultForm;
 }
 
 /** Adds what the target showed to the solution that was fired. */
-export function PendingResults({ place, pending, result }: PendingResultsProps) {
-  if (pending.length === 0 && !result.isOrphaned) {
+export function PendingResults({ place, result }: PendingResultsProps) {
+  if (!result.shot && !result.isOrphaned) {
     return (
       <ResultSection place={place}>
         <Empty text="No used solutions are waiting. On the Solution tab, calculate and press I USED / SHOT THIS SOLUTION before changing distance." />
       </ResultSection>
     );
   }
-  return <ResultEntry pending={pending} place={place} result={result} />;
+  return <ResultEntry place={place} result={result} />;
 }
 
 const ResultSection = ({ place, children }: Pick<PendingResultsProps, 'place'> & { children: ReactNode }) => (
@@ -45,12 +44,12 @@ const ResultSection = ({ place, children }: Pick<PendingResultsProps, 'place'> &
   </Section>
 );
 
-function ResultEntry({ place, pending, result }: PendingResultsProps) {
+function ResultEntry({ place, result }: PendingResultsProps) {
   const { savePendingObservation } = useSubject(createCalibration);
-  const { shot, entries, isOrphaned } = result;
+  const { shots, shot, entries, isOrphaned, correctedId } = result;
   const choices = useMemo(
-    () => pending.map((other) => ({ value: other.id, label: shotLabel(other) })),
-    [pending],
+    () => shots.map((other) => ({ value: other.id, label: shotLabel(other) })),
+    [shots],
   );
   const blocks = entryBlocks(entries);
   const form = useForm({
@@ -61,14 +60,17 @@ function ResultEntry({ place, pending, result }: PendingResultsProps) {
   });
 
   function save() {
-    if (!shot || !form.check() || !savePendingObservation(shot.id, entries)) return;
+    if (!shot || !form.check() || !savePendingObservation(shot.id, entries, correctedId)) return;
     result.next();
     form.guide.goTo(FORM_TOP);
   }
 
   const bar = {
     save: { label: 'SAVE AGAINST THIS HISTORICAL SOLUTION', disabled: !shot, onPress: save },
-    cancel: isOrphaned ? { label: 'DISCARD', onPress: result.next } : undefined,
+    cancel:
+      isOrphaned || correctedId
+        ? { label: correctedId ? 'CANCEL' : 'DISCARD', onPress: result.next }
+        : undefined,
   };
   return (
     <Form bar={bar} form={form}>
@@ -77,6 +79,11 @@ function ResultEntry({ place, pending, result }: PendingResultsProps) {
           <Text accessibilityRole="alert" style={recordStyles.warning}>
             This shot got its result elsewhere in the meantime. What you typed is still here: choose the shot
             that it belongs to, or discard it.
+          </Text>
+        )}
+        {correctedId && (
+          <Text style={recordStyles.warning}>
+            This takes the place of the result that was saved for this shot. Both stay in the history.
           </Text>
         )}
         <DropdownField

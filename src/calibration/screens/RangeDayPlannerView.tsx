@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { useSubject } from '../../core/core-context';
+import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { TargetPaperSize } from '../../targets/page-specs';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
@@ -10,6 +12,7 @@ import {
   defaultDraftRow,
   draftAdvice,
   draftStatus,
+  keptRangeDayDraft,
   moveRangeDayDraftRow,
   PURPOSE_CHOICES,
   type RangeDayDraftRow,
@@ -26,13 +29,24 @@ interface RangeDayPlannerViewProps {
   /** The paper that the targets will be printed on. */
   paperSize: TargetPaperSize;
   disabled?: boolean;
-  onStart: (rows: readonly RangeDayPlanRow[]) => void;
+  /** True once the day has started. */
+  onStart: (rows: readonly RangeDayPlanRow[]) => boolean;
 }
+
+const FORM = 'range-day-plan';
 
 /** Plans any distances in any order; nothing counts before the start. */
 export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
   const { defaultDistanceM, paperSize, disabled = false, onStart } = props;
-  const [draft, setDraft] = useState(() => [defaultDraftRow(defaultDistanceM)]);
+  const unsavedForms = useSubject(createUnsavedForms);
+  const [draft, showDraft] = useState(
+    () => keptRangeDayDraft(unsavedForms.read(FORM)) ?? [defaultDraftRow(defaultDistanceM)],
+  );
+  // Another phone's day takes the planner's place until it ends.
+  function setDraft(rows: RangeDayDraftRow[]): void {
+    showDraft(rows);
+    unsavedForms.keep(FORM, rows);
+  }
   const validation = validateRangeDayDraft(draft);
   const advice = draftAdvice(validation);
   return (
@@ -78,7 +92,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
       <Button
         disabled={disabled || !validation.valid}
         label="START + FREEZE RANGE DAY"
-        onPress={() => validation.valid && onStart(validation.rows)}
+        onPress={() => validation.valid && onStart(validation.rows) && unsavedForms.keep(FORM, null)}
       />
     </View>
   );

@@ -11,7 +11,7 @@ import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
-import { type RangeDayView, rangeDayView } from '../range-day/controls';
+import { type PlannedRowView, type RangeDayView, rangeDayView } from '../range-day/controls';
 import type { RangeDayPlanRow } from '../range-day/draft';
 import { pairWarning } from '../range-day/pair-warning';
 import type { Outing, Pair } from '../range-day/start';
@@ -37,10 +37,11 @@ export const RangeDaySection = memo(function RangeDaySection({
   const place = useRef<View>(null);
   const page = useFormPage();
 
-  function start(rows: readonly RangeDayPlanRow[]) {
-    if (!startPlannedRangeDay(rows, outing)) return;
+  function start(rows: readonly RangeDayPlanRow[]): boolean {
+    const isStarted = startPlannedRangeDay(rows, outing);
     // The plan was longer than what takes its place.
-    requestAnimationFrame(() => place.current && page?.scrollTo(place.current));
+    if (isStarted) requestAnimationFrame(() => place.current && page?.scrollTo(place.current));
+    return isStarted;
   }
 
   return (
@@ -126,22 +127,23 @@ function RunningDay({ document, outing, onEnterResult, view }: RunningDayProps) 
   );
 }
 
-type PlannedRowProps = RangeDayView['rows'][number] &
-  Pick<RangeDaySectionProps, 'onEnterResult'> & { onPrint: () => void };
+interface PlannedRowProps extends PlannedRowView, Pick<RangeDaySectionProps, 'onEnterResult'> {
+  onPrint: () => void;
+}
 
-function PlannedRow({ row, state, shotEventId, title, detail, onPrint, onEnterResult }: PlannedRowProps) {
+function PlannedRow({ row, entry, shotEventId, title, detail, onPrint, onEnterResult }: PlannedRowProps) {
   const { targetActionBusy } = useStore(useSubject(createCalibration).sheet);
   const isPrinting = useStore(useSubject(createTargets).inUse).targetId === row.targetId && targetActionBusy;
   return (
     <View style={cardStyles.recordCard}>
       <Text style={textStyles.cardTitle}>{title}</Text>
       <Text style={textStyles.cardMeta}>{detail}</Text>
-      {state === 'pending_observation' && shotEventId && (
+      {entry && shotEventId && (
         <Button
-          accessibilityLabel={`ENTER RESULT, ${row.distanceM} m`}
-          label="ENTER RESULT"
+          accessibilityLabel={`${entry}, ${row.distanceM} m`}
+          label={entry}
           onPress={() => onEnterResult(shotEventId)}
-          variant="secondary"
+          variant={entry === 'ENTER RESULT' ? 'secondary' : 'ghost'}
         />
       )}
       <Button

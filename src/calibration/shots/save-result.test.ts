@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { createShooter, taken } from '../testing/outing';
+import { entriesOf } from './correction';
 import { entriesForNextShot, FIRST_ENTRIES, type ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
+import { effectiveObservationForShot } from './shot-results';
 
 const shooter = createShooter();
 const shot = shooter.fire(400);
@@ -48,6 +50,33 @@ describe('entering a result', () => {
   test('a result that came from another phone meanwhile is not overwritten', () => {
     const { ledger } = taken(save({ inspectionState: 'dead_centre' }));
     expect(save({}, ledger).refusal?.message).toMatch(/^Append-only correction must explicitly supersede/);
+  });
+
+  test.each<Partial<ResultEntries>>([
+    { impactVertical: '-2.3', impactHorizontal: '0.7', confidence: 'low', notes: 'Gusty' },
+    { centreVertical: '-4', centreHorizontal: '1.5', extremeSpread: '31', shotCount: '5' },
+    { method: 'dialled', elevationChange: '2', elevationDirection: 'UP', finalWindDial: '-3' },
+    { inspectionState: 'dead_centre', meanRadius: '0' },
+    { inspectionState: 'not_inspected' },
+  ])('%j stands in the form again when it is corrected', (entries) => {
+    const { ledger } = taken(save(entries));
+    const saved = ledger.dopeObservations.at(-1)!;
+    expect(entriesOf(saved)).toEqual({ ...FIRST_ENTRIES, ...entries });
+    const corrected = saveShotResult(ledger, shot.id, FIRST_ENTRIES, shooter.now(), saved.id);
+    expect(effectiveObservationForShot(taken(corrected).ledger, shot.id)?.supersedesObservationId).toBe(
+      saved.id,
+    );
+  });
+
+  test('a result that a candidate rests on stays as it is', () => {
+    const fitting = createShooter();
+    fitting.startDay();
+    for (const distanceM of [300, 400]) fitting.enterResult(fitting.fire(distanceM));
+    fitting.propose();
+    const [fitted] = fitting.ledger.dopeObservations;
+    const { shotEventId, id } = fitted!;
+    const corrected = saveShotResult(fitting.ledger, shotEventId, FIRST_ENTRIES, fitting.now(), id);
+    expect(corrected.refusal?.message).toMatch(/^A calibration candidate rests on this result/);
   });
 
   test('the next shot begins with what is likely to be the same', () => {

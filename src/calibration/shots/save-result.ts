@@ -1,7 +1,10 @@
+import { withLifecycleOf } from '../../document/items/lifecycle';
+import type { StoredRecord } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
 import { findShot, observationsOf } from '../ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger-types';
 import { type Attempt, attempt, type LedgerStep } from '../step';
+import { isCorrectable } from './correction';
 import { appendDopeObservation } from './observation';
 import { type ResultEntries, readResultEntries } from './result-entries';
 
@@ -28,22 +31,34 @@ export type DopeRecord = {
   updatedAt: string;
 };
 
+export interface SavedResult extends LedgerStep {
+  observedAt: string;
+  dopeRecord: DopeRecord | null;
+  /** The result that this one takes the place of. */
+  correctedId: string | null;
+}
+
 /** Saves what was entered for the shot on the screen, which may have got a result elsewhere in the meantime. */
 export function saveShotResult(
   ledger: CalibrationLedger,
   shotEventId: string,
   entries: ResultEntries,
   observedAt: string,
-): Attempt<LedgerStep & { dopeRecord: DopeRecord | null }> {
+  correctedId: string | null = null,
+): Attempt<SavedResult> {
   const failure = { title: 'Cannot save result', message: 'The observation was not saved.' };
   return attempt(failure, () => {
     const shot = findShot(ledger, shotEventId);
     if (!shot) throw new Error(`Historical shot event ${shotEventId} was not found.`);
+    if (correctedId && !isCorrectable(ledger, correctedId)) {
+      throw new Error('A calibration candidate rests on this result by now, so it stays as it is.');
+    }
     const id = makeId('observation');
     const next = appendDopeObservation(ledger, {
       id,
       shotEventId,
       observedAt,
+      supersedesObservationId: correctedId,
       confidence: { level: entries.confidence },
       notes: entries.notes,
       ...readResultEntries(entries, shot),
@@ -51,13 +66,29 @@ export function saveShotResult(
     const observation = observationsOf(next, shotEventId).find((entry) => entry.id === id)!;
     return {
       ledger: next,
+      observedAt,
       dopeRecord: dopeRecordOf(observation, shot),
+      correctedId,
       notice: {
         title: 'Historical result saved',
         message: `${shot.target.distanceM} m was linked to its exact used solution.`,
       },
     };
   });
+}
+
+const dopeRecordId = (observationId: string) => `dope-${observationId}`;
+
+/** The DOPE list after a save: what was corrected goes to the trash. */
+export function withSavedResult(
+  records: readonly StoredRecord[],
+  { dopeRecord, correctedId, observedAt: trashedAt }: SavedResult,
+): StoredRecord[] {
+  const wrongId = correctedId && dopeRecordId(correctedId);
+  const others = records.map((record) =>
+    record.id === wrongId ? withLifecycleOf(record, { trashedAt }) : record,
+  );
+  return dopeRecord ? [dopeRecord, ...others] : others;
 }
 
 function dopeRecordOf(
@@ -67,7 +98,7 @@ function dopeRecordOf(
   if (rawEvidence.method !== 'measured_impact' || !observedCorrection) return null;
   const { temperatureC, pressureHpa, humidityPct, windSpeedKmh, windFromClock } = snapshot.environment;
   return {
-    id: `dope-${id}`,
+    id: dopeRecordId(id),
     rifleId: snapshot.rifle.id,
     loadId: snapshot.load.id,
     observedAt: observedAt.slice(0, 10),

@@ -32,12 +32,19 @@ export function shotCard(shot: UsedSolutionShotEvent): ListCard {
   };
 }
 
+interface HistoryEntry extends ShotResult {
+  isCorrected: boolean;
+}
+
 /** Every result of a rifle and load, corrected ones included, the newest first. */
 export function dopeHistory(
   { shotEvents, dopeObservations }: CalibrationLedger,
   rifleId: string,
   loadId: string,
-): ShotResult[] {
+): HistoryEntry[] {
+  const correctedIds = new Set(
+    dopeObservations.map(({ supersedesObservationId }) => supersedesObservationId),
+  );
   const ofPair = new Map(
     shotEvents
       .filter(({ snapshot }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId)
@@ -46,12 +53,12 @@ export function dopeHistory(
   return dopeObservations
     .flatMap((observation) => {
       const shot = ofPair.get(observation.shotEventId);
-      return shot ? [{ shot, observation }] : [];
+      return shot ? [{ shot, observation, isCorrected: correctedIds.has(observation.id) }] : [];
     })
     .sort((a, b) => (a.observation.observedAt < b.observation.observedAt ? 1 : -1));
 }
 
-export function resultCard({ shot, observation }: ShotResult): ListCard {
+export function resultCard({ shot, observation, isCorrected }: HistoryEntry): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
   const millimetres = (length: number | null) => (length === null ? '—' : `${length.toFixed(1)} mm`);
@@ -64,6 +71,7 @@ export function resultCard({ shot, observation }: ShotResult): ListCard {
     size && `Group size: ES ${millimetres(size.extremeSpreadMm)} · MR ${millimetres(size.meanRadiusMm)}`,
     `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint} · ${new Date(observation.observedAt).toLocaleString()}`,
     notes,
+    isCorrected && 'Corrected: the later result of this shot counts.',
   ];
   return {
     id,

@@ -1,0 +1,66 @@
+import { roundTo } from '../../shared/numbers';
+import type { CalibrationLedger, DialledAxis, DopeObservation, ObservedGroup } from '../ledger-types';
+import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
+
+/** Whether a slip in the result can still be mended: what a candidate was fitted or judged by stays as it was. */
+export function isCorrectable(
+  { calibrationProposals, calibrationWorkflowEvents }: CalibrationLedger,
+  observationId: string,
+): boolean {
+  const isFitted = calibrationProposals.some(({ evidence }) =>
+    evidence.some((link) => link.observationId === observationId),
+  );
+  const isJudgedBy = calibrationWorkflowEvents.some(
+    (event) => event.type === 'holdout_evaluated' && event.evaluation.observationIds.includes(observationId),
+  );
+  return !isFitted && !isJudgedBy;
+}
+
+/** A saved result as it would be entered now, for the one field that was wrong. */
+export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObservation): ResultEntries {
+  const entries = { ...FIRST_ENTRIES, confidence: confidence.level, notes };
+  switch (rawEvidence.method) {
+    case 'not_inspected':
+      return { ...entries, inspectionState: 'not_inspected' };
+    case 'dialled_to_centre': {
+      const { elevation, wind } = rawEvidence;
+      return {
+        ...entries,
+        ...groupEntries(group),
+        method: 'dialled',
+        elevationChange: text(elevation.change?.magnitude),
+        elevationDirection: elevation.change?.direction ?? FIRST_ENTRIES.elevationDirection,
+        finalElevationDial: finalDial(elevation),
+        windChange: text(wind.change?.magnitude),
+        windDirection: wind.change?.direction ?? FIRST_ENTRIES.windDirection,
+        finalWindDial: finalDial(wind),
+      };
+    }
+    case 'measured_impact': {
+      const { inspectionState, canonicalImpact: impact } = rawEvidence;
+      const { centre } = group;
+      const isCentreOfItsOwn =
+        centre?.verticalMm !== impact.verticalMm || centre.horizontalMm !== impact.horizontalMm;
+      return {
+        ...entries,
+        ...groupEntries({ ...group, centre: isCentreOfItsOwn ? centre : null }),
+        inspectionState,
+        impactVertical: text(impact.verticalMm / 10),
+        impactHorizontal: text(impact.horizontalMm / 10),
+      };
+    }
+  }
+}
+
+const text = (value: number | null | undefined): string => (value == null ? '' : String(roundTo(value, 6)));
+
+const finalDial = ({ finalClicks, finalWasEntered }: DialledAxis<unknown>): string =>
+  finalWasEntered ? text(finalClicks) : '';
+
+const groupEntries = ({ shotCount, centre, size }: ObservedGroup) => ({
+  shotCount: text(shotCount),
+  centreVertical: text(centre?.verticalMm),
+  centreHorizontal: text(centre?.horizontalMm),
+  extremeSpread: text(size?.extremeSpreadMm),
+  meanRadius: text(size?.meanRadiusMm),
+});
