@@ -54,7 +54,7 @@ test('a revision is made of exactly the draft that was kept last', async () => {
   await commit(later);
   expect(await repository.listPlanEditorDrafts(plan.id)).toEqual([]);
   expect((await repository.loadSnapshot()).plans).toEqual([later.bundle.plan]);
-  expect(queuedCommands(database).slice(-2)).toEqual(['transition_plan', 'create_plan_revision']);
+  expect(queuedCommands(database).slice(-2)).toEqual(['create_plan_revision', 'transition_plan']);
 });
 
 test('refuses a draft that it can’t trust', async () => {

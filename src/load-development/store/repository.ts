@@ -44,7 +44,8 @@ import { findProfile, reconcileProfileCanonicalScopeIn } from './save-workspace'
 import { saveRecordIn } from './saves';
 import { NOTHING_HELD, readNewRecords, snapshotOf } from './snapshots';
 import { LoadDevelopmentSyncConflictError } from './sync/conflict-error';
-import { listSyncConflicts, resolveSyncConflictIn } from './sync/conflicts';
+import { resolveSyncConflictIn } from './sync/conflict-resolution';
+import { listSyncConflicts } from './sync/conflicts';
 import type { CanonicalProjectionReceipt } from './sync/projection-receipts';
 import {
   applyRemoteProjectionIn,

@@ -8,7 +8,7 @@ import { enqueue, type StoreHandle, type WriteOptions } from './handle';
 import { queueCommand } from './outbox';
 import type { PlanCommits } from './plan-commits';
 import { type PlanEditorDraft, parseDevelopmentPlanEditorDraft } from './plan-editor-draft';
-import { storedRecord } from './record-rows';
+import { storedPayload, storedRecord } from './record-rows';
 import { assertOwner, assertPlace, saveOnce, writeNewest } from './write-rules';
 
 /** A new revision with the plan that points to it and the branch that it stands on. */
@@ -36,14 +36,21 @@ export async function savePlanIn(
   if (isChanged) await queueCommand(transaction, 'plans', plan, payload, { ...options, isNew: !stored });
 }
 
+/**
+ * Another phone hears of the records in this order and may be cut off in between: a plan that it has must not point to a
+ * revision that it hasn't.
+ */
 async function saveBundleIn(
   transaction: StoreHandle,
   { plan, branch, revision }: PlanBundle,
   options?: WriteOptions,
 ): Promise<void> {
-  await savePlanIn(transaction, plan, options);
+  const isNew = (await storedPayload(transaction, 'plans', plan.id)) === null;
+  // A new one has to come first, since the others belong to it.
+  if (isNew) await savePlanIn(transaction, plan, options);
   await saveOnce(transaction, 'branches', branch, options);
   await saveOnce(transaction, 'revisions', revision, options);
+  if (!isNew) await savePlanIn(transaction, plan, options);
 }
 
 const isOnePlan = ({ plan, branch, revision }: PlanBundle): boolean =>

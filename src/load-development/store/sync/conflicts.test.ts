@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import type { DevelopmentPointResult } from '../../model/run-types';
+import { updateDevelopmentPointResult } from '../../model/runs';
 import { createRun } from '../../model/testing/plan-fixture';
+import { importedVelocity } from '../../model/testing/shot-fixture';
 import { openPlannedStore } from '../testing/open-store';
 import { LoadDevelopmentSyncConflictError } from './conflict-error';
-import type { LoadDevelopmentConflictResolutionRequest } from './conflicts';
+import type { LoadDevelopmentConflictResolutionRequest } from './conflict-resolution';
 
 /** A run that was stopped here and renamed elsewhere. */
 async function openConflict() {
@@ -75,6 +78,20 @@ test("the server's version takes the place of the phone's, and nothing is sent",
   expect(await choose('accept_remote')).toMatchObject({ resolutionCommandId: null });
   expect(commands()).toEqual(['create_test_run superseded', 'abandon_test_run superseded']);
   expect(await storedRun()).toEqual(remote);
+  expect((await pull()).outcome).toBe('identical');
+});
+
+test("the server's version of a run keeps the shots that were imported here", async () => {
+  const { repository, local, pull, choose, storedRun } = await openConflict();
+  const [{ testPointId }] = local.results as [DevelopmentPointResult];
+  const shots = [importedVelocity(1, 2700)];
+  await repository.saveRun(updateDevelopmentPointResult(local, testPointId, { shots }));
+  const { conflict } = await conflictOf(pull());
+  await choose('accept_remote', {}, conflict);
+  expect(await storedRun()).toMatchObject({
+    label: 'Windy',
+    results: [{ actualShotsFired: 1, shots: [{ velocityFps: 2700 }] }, ...local.results.slice(1)],
+  });
   expect((await pull()).outcome).toBe('identical');
 });
 

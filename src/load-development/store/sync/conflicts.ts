@@ -1,42 +1,21 @@
 import type { SqlRow } from '../../../platform/database-connection';
-import { textOf } from '../../../shared/stored-values';
 import { nowIso } from '../../../shared/times';
-import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/fingerprint';
+import { canonicalDevelopmentJson } from '../../model/fingerprint';
 import type { StoreHandle } from '../handle';
-import { queueCommand } from '../outbox';
-import { outstandingIds, settleCommands } from '../outbox-states';
-import { RECORD_KINDS, type RecordIn } from '../record-kinds';
-import { changeRecord, storedRecord } from '../record-rows';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import type { ConflictingVersions } from './conflict-error';
 import type { CanonicalProjectionReceipt } from './projection-receipts';
-import {
-  assertMutableConflictIdentity,
-  MUTABLE_PROJECTIONS,
-  type Payload,
-  withOwnShots,
-} from './server-versions';
-import { loadPendingSyncTransaction } from './sync-journal';
+import type { Payload } from './server-versions';
 
 // A record that was changed here and elsewhere: the owner chooses one version, and the other one stays on record.
 
 export interface LoadDevelopmentSyncConflict extends ConflictingVersions {
   status: 'unresolved' | 'resolved_keep_local' | 'resolved_accept_remote';
-  /** The command that tells the server of the phone's version, when that was chosen. */
+  /** The command that tells the server of the choice, unless it holds that version as its newest. */
   resolutionCommandId: string | null;
   detectedAt: string;
   resolvedAt: string | null;
 }
-
-/** What the owner chose, and the versions that were compared. */
-export interface LoadDevelopmentConflictResolutionRequest
-  extends Pick<ConflictingVersions, 'conflictId' | 'accountId' | 'entityType' | 'entityId'> {
-  expectedLocalFingerprint: string;
-  expectedRemoteFingerprint: string;
-  choice: 'keep_local' | 'accept_remote';
-}
-
-type MutableRecord = RecordIn<(typeof MUTABLE_PROJECTIONS)[ConflictingVersions['entityType']]>;
 
 function syncConflictRecord(row: SqlRow): LoadDevelopmentSyncConflict {
   const localPayload: Payload = JSON.parse(String(row.local_payload_json));
@@ -72,13 +51,13 @@ export async function listSyncConflicts(
   return Object.freeze(rows.map(syncConflictRecord));
 }
 
-/** The open conflicts with one version of the server: the phone's may have changed while the owner was asked. */
-const OPEN_ABOUT =
-  "account_id = ? AND entity_type = ? AND entity_id = ? AND remote_fingerprint = ? AND status = 'unresolved'";
-
-async function storedConflict(handle: StoreHandle, id: string): Promise<SqlRow | null> {
+export async function storedConflict(
+  handle: StoreHandle,
+  id: string,
+): Promise<LoadDevelopmentSyncConflict | null> {
   const sql = 'SELECT * FROM ld_sync_conflicts WHERE id = ? AND account_id = ?';
-  return handle.first(sql, [id, handle.accountId]);
+  const row = await handle.first(sql, [id, handle.accountId]);
+  return row && syncConflictRecord(row);
 }
 
 /**
@@ -114,6 +93,10 @@ export async function wasKept(handle: StoreHandle, conflictId: string): Promise<
   return (await storedConflict(handle, conflictId))?.status === 'resolved_keep_local';
 }
 
+/** The open conflicts with one version of the server: the phone's may have changed while the owner was asked. */
+const OPEN_ABOUT =
+  "account_id = ? AND entity_type = ? AND entity_id = ? AND remote_fingerprint = ? AND status = 'unresolved'";
+
 /** Whether the owner still has to choose between this version of the server and one of the phone. */
 export async function awaitsChoice(
   handle: StoreHandle,
@@ -128,98 +111,15 @@ export async function awaitsChoice(
   return open !== null;
 }
 
-/** Does what the owner chose, unless something has changed since the versions were shown. */
-export async function resolveSyncConflictIn(
+/** Keeps what the owner chose, for all that was open about this version of the server. */
+export async function settleConflictIn(
   transaction: StoreHandle,
-  request: LoadDevelopmentConflictResolutionRequest,
-): Promise<LoadDevelopmentSyncConflict> {
-  const { conflictId, choice } = request;
-  if (request.accountId !== transaction.accountId) {
-    throw new Error('Conflict resolution cannot cross an account boundary.');
-  }
-  const row = await storedConflict(transaction, conflictId);
-  if (!row) throw new Error('This sync conflict does not exist for the authenticated owner.');
-  const conflict = syncConflictRecord(row);
-  const { entityType, entityId, localFingerprint, remoteFingerprint } = conflict;
-  if (
-    request.entityType !== entityType ||
-    request.entityId !== entityId ||
-    request.expectedLocalFingerprint !== localFingerprint ||
-    request.expectedRemoteFingerprint !== remoteFingerprint
-  ) {
-    throw new Error('This conflict resolution is stale or targets a different record.');
-  }
-  const isKept = choice === 'keep_local';
-  const status = isKept ? 'resolved_keep_local' : 'resolved_accept_remote';
-  if (conflict.status === status) return conflict;
-  if (conflict.status !== 'unresolved') {
-    throw new Error('This conflict was already resolved with a different choice.');
-  }
-  await assertUnchanged(transaction, conflict);
-
-  const resolvedAt = nowIso();
-  await settleCommands(transaction, conflict.pendingCommandIds, {
-    state: 'superseded',
-    lastError: `Retained after explicit ${choice} resolution of conflict ${conflictId}.`,
-    time: resolvedAt,
-  });
-  const name = MUTABLE_PROJECTIONS[entityType];
-  let resolutionCommandId: string | null = null;
-  if (isKept) {
-    const record = conflict.localPayload as unknown as MutableRecord;
-    resolutionCommandId = await queueCommand(transaction, name, record, String(row.local_payload_json), {
-      isNew: !RECORD_KINDS[name].command.change,
-      savedAt: resolvedAt,
-    });
-  } else {
-    const payload = await withOwnShots(transaction, entityType, conflict.remotePayload);
-    const record = withColumns(payload, resolvedAt);
-    await changeRecord(transaction, name, record, canonicalDevelopmentJson(payload));
-  }
+  settled: LoadDevelopmentSyncConflict,
+): Promise<void> {
+  const { status, resolutionCommandId, resolvedAt, accountId, entityType, entityId, remoteFingerprint } =
+    settled;
   await transaction.run(
     `UPDATE ld_sync_conflicts SET status = ?, resolution_command_id = ?, resolved_at = ? WHERE ${OPEN_ABOUT}`,
-    [status, resolutionCommandId, resolvedAt, conflict.accountId, entityType, entityId, remoteFingerprint],
+    [status, resolutionCommandId, resolvedAt, accountId, entityType, entityId, remoteFingerprint],
   );
-  return Object.freeze({ ...conflict, status, resolutionCommandId, resolvedAt });
-}
-
-/** What the columns repeat must be there, even if the server's version lacks it. */
-const withColumns = (payload: Payload, updatedAt: string) =>
-  ({
-    ...payload,
-    activeRevisionId: textOf(payload.activeRevisionId),
-    status: textOf(payload.status),
-    updatedAt: textOf(payload.updatedAt) || updatedAt,
-  }) as unknown as MutableRecord;
-
-async function assertUnchanged(
-  transaction: StoreHandle,
-  conflict: LoadDevelopmentSyncConflict,
-): Promise<void> {
-  const { accountId, entityType, entityId, localPayload, remotePayload, pendingCommandIds } = conflict;
-  const name = MUTABLE_PROJECTIONS[entityType];
-  const current = (await storedRecord(transaction, name, entityId))?.record;
-  if (current?.accountId !== accountId || developmentFingerprint(current) !== conflict.localFingerprint) {
-    throw new Error(
-      'The local record changed after this conflict was shown; review the current versions again.',
-    );
-  }
-  if (
-    developmentFingerprint(localPayload) !== conflict.localFingerprint ||
-    developmentFingerprint(remotePayload) !== conflict.remoteFingerprint
-  ) {
-    throw new Error('Stored conflict recovery payloads failed their integrity preconditions.');
-  }
-  assertMutableConflictIdentity(entityType, accountId, entityId, localPayload, remotePayload);
-  const outstanding = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
-  if (outstanding.join() !== pendingCommandIds.join()) {
-    throw new Error(
-      'Pending sync work changed after this conflict was shown; review the current versions again.',
-    );
-  }
-  // The server may be taking them at this moment. Withdrawn, they could never be settled, and no other push could begin.
-  const push = await loadPendingSyncTransaction(transaction);
-  if (push?.outboxIds.some((id) => outstanding.includes(id))) {
-    throw new Error('This record is on its way to the server; let that sync finish, then choose again.');
-  }
 }

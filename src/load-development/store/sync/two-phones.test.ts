@@ -43,8 +43,10 @@ function createServer({ chance }: World, keepsOwn: number) {
     let cursor = 0;
     let reached = 0;
     let pushes = 0;
-    return async ({ breaks = false } = {}) => {
-      for (const [i, { entityType, record, canonicalCommandId }] of feed.entries()) {
+    return async ({ breaks = false, isOvertaken = false } = {}) => {
+      // What another phone sends between this one's pull and push is only heard of the next time.
+      const shown = isOvertaken ? cursor : feed.length;
+      for (const [i, { entityType, record, canonicalCommandId }] of feed.slice(0, shown).entries()) {
         if (i < cursor) continue;
         const pull = () => repository.applyRemoteProjection(entityType, record, { canonicalCommandId });
         if (i >= reached) {
@@ -57,7 +59,7 @@ function createServer({ chance }: World, keepsOwn: number) {
         // What was taken over or settled once is never asked about again.
         await pull();
       }
-      if (!breaks) cursor = feed.length;
+      if (!breaks) cursor = shown;
       const { outbox } = await repository.captureSyncSnapshot();
       pushes += 1;
       const push = { transactionId: `push-${pushes}`, outboxIds: outbox.map(({ id }) => id) };
@@ -115,8 +117,8 @@ const importedShots = ({ runs }: LoadDevelopmentSnapshot) =>
 test.each([
   [0.5, 1],
   [0.5, 2],
-  [0, 3],
-  [0, 4],
+  [0, 112],
+  [0, 163],
 ])(
   'whatever two phones do, no sync gets stuck and nothing is lost (own version kept: %f, seed %i)',
   async (keepsOwn, seed) => {
@@ -132,7 +134,7 @@ test.each([
     for (let turn = 10; turn < 40; turn += 1) {
       vi.advanceTimersByTime(60_000);
       const phone = world.pick(phones)!;
-      if (world.chance(0.3)) await phone.sync({ breaks: world.chance(0.3) });
+      if (world.chance(0.3)) await phone.sync({ breaks: world.chance(0.3), isOvertaken: world.chance(0.3) });
       else await workOn(phone.repository, world, turn);
     }
     for (const { sync } of [...phones, ...phones, ...phones]) await sync();

@@ -1,0 +1,138 @@
+import { textOf } from '../../../shared/stored-values';
+import { nowIso } from '../../../shared/times';
+import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/fingerprint';
+import type { StoreHandle } from '../handle';
+import { queueCommand } from '../outbox';
+import { outstandingIds, settleCommands } from '../outbox-states';
+import { RECORD_KINDS, type RecordIn } from '../record-kinds';
+import { changeRecord, storedRecord } from '../record-rows';
+import type { ConflictingVersions } from './conflict-error';
+import { type LoadDevelopmentSyncConflict, settleConflictIn, storedConflict } from './conflicts';
+import {
+  assertMutableConflictIdentity,
+  MUTABLE_PROJECTIONS,
+  type Payload,
+  withOwnShots,
+} from './server-versions';
+import { loadPendingSyncTransaction } from './sync-journal';
+
+/** What the owner chose, and the versions that were compared. */
+export interface LoadDevelopmentConflictResolutionRequest
+  extends Pick<ConflictingVersions, 'conflictId' | 'accountId' | 'entityType' | 'entityId'> {
+  expectedLocalFingerprint: string;
+  expectedRemoteFingerprint: string;
+  choice: 'keep_local' | 'accept_remote';
+}
+
+type MutableRecord = RecordIn<(typeof MUTABLE_PROJECTIONS)[ConflictingVersions['entityType']]>;
+
+/** Does what the owner chose, unless something has changed since the versions were shown. */
+export async function resolveSyncConflictIn(
+  transaction: StoreHandle,
+  request: LoadDevelopmentConflictResolutionRequest,
+): Promise<LoadDevelopmentSyncConflict> {
+  const { conflictId, choice } = request;
+  if (request.accountId !== transaction.accountId) {
+    throw new Error('Conflict resolution cannot cross an account boundary.');
+  }
+  const conflict = await storedConflict(transaction, conflictId);
+  if (!conflict) throw new Error('This sync conflict does not exist for the authenticated owner.');
+  const { entityType, entityId, localFingerprint, remoteFingerprint } = conflict;
+  if (
+    request.entityType !== entityType ||
+    request.entityId !== entityId ||
+    request.expectedLocalFingerprint !== localFingerprint ||
+    request.expectedRemoteFingerprint !== remoteFingerprint
+  ) {
+    throw new Error('This conflict resolution is stale or targets a different record.');
+  }
+  const isKept = choice === 'keep_local';
+  const status = isKept ? 'resolved_keep_local' : 'resolved_accept_remote';
+  if (conflict.status === status) return conflict;
+  if (conflict.status !== 'unresolved') {
+    throw new Error('This conflict was already resolved with a different choice.');
+  }
+  await assertUnchanged(transaction, conflict);
+
+  const resolvedAt = nowIso();
+  await settleCommands(transaction, conflict.pendingCommandIds, {
+    state: 'superseded',
+    lastError: `Retained after explicit ${choice} resolution of conflict ${conflictId}.`,
+    time: resolvedAt,
+  });
+  const name = MUTABLE_PROJECTIONS[entityType];
+  const chosen = isKept
+    ? conflict.localPayload
+    : await withOwnShots(transaction, entityType, conflict.remotePayload);
+  const record = withColumns(chosen, resolvedAt);
+  const payload = canonicalDevelopmentJson(chosen);
+  if (!isKept) await changeRecord(transaction, name, record, payload);
+  const isNewsThere = isKept || (await wasOvertaken(transaction, conflict));
+  const resolutionCommandId = isNewsThere
+    ? await queueCommand(transaction, name, record, payload, {
+        isNew: !RECORD_KINDS[name].command.change,
+        savedAt: resolvedAt,
+      })
+    : null;
+  const settled = Object.freeze({ ...conflict, status, resolutionCommandId, resolvedAt } as const);
+  await settleConflictIn(transaction, settled);
+  return settled;
+}
+
+/**
+ * Whether the server has taken a version of this phone since: one that it was sent but hasn't shown yet. Two phones that
+ * sync at once would otherwise each end with the other's.
+ */
+async function wasOvertaken(
+  transaction: StoreHandle,
+  { accountId, entityType, entityId }: LoadDevelopmentSyncConflict,
+): Promise<boolean> {
+  const { command } = RECORD_KINDS[MUTABLE_PROJECTIONS[entityType]];
+  const unseen = await transaction.first(
+    `SELECT 1 FROM ld_outbox WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered'
+      AND id NOT IN (SELECT command_id FROM ld_canonical_projection_receipts WHERE account_id = ?)`,
+    [accountId, command.entityType, entityId, accountId],
+  );
+  return unseen !== null;
+}
+
+/** What the columns repeat must be there, even if the server's version lacks it. */
+const withColumns = (payload: Payload, updatedAt: string) =>
+  ({
+    ...payload,
+    activeRevisionId: textOf(payload.activeRevisionId),
+    status: textOf(payload.status),
+    updatedAt: textOf(payload.updatedAt) || updatedAt,
+  }) as unknown as MutableRecord;
+
+async function assertUnchanged(
+  transaction: StoreHandle,
+  conflict: LoadDevelopmentSyncConflict,
+): Promise<void> {
+  const { accountId, entityType, entityId, localPayload, remotePayload, pendingCommandIds } = conflict;
+  const name = MUTABLE_PROJECTIONS[entityType];
+  const current = (await storedRecord(transaction, name, entityId))?.record;
+  if (current?.accountId !== accountId || developmentFingerprint(current) !== conflict.localFingerprint) {
+    throw new Error(
+      'The local record changed after this conflict was shown; review the current versions again.',
+    );
+  }
+  if (
+    developmentFingerprint(localPayload) !== conflict.localFingerprint ||
+    developmentFingerprint(remotePayload) !== conflict.remoteFingerprint
+  ) {
+    throw new Error('Stored conflict recovery payloads failed their integrity preconditions.');
+  }
+  assertMutableConflictIdentity(entityType, accountId, entityId, localPayload, remotePayload);
+  const outstanding = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
+  if (outstanding.join() !== pendingCommandIds.join()) {
+    throw new Error(
+      'Pending sync work changed after this conflict was shown; review the current versions again.',
+    );
+  }
+  // The server may be taking them at this moment. Withdrawn, they could never be settled, and no other push could begin.
+  const push = await loadPendingSyncTransaction(transaction);
+  if (push?.outboxIds.some((id) => outstanding.includes(id))) {
+    throw new Error('This record is on its way to the server; let that sync finish, then choose again.');
+  }
+}
