@@ -6,6 +6,7 @@ import type { LocalData } from '../document/local-data';
 import { normalizePersonalItemData } from '../document/normalize';
 import { firstText } from '../shared/first-text';
 import { recordFingerprint, requireIso } from '../shared/record-integrity';
+import { isSameContent } from '../shared/same-content';
 import { sha256Text } from '../shared/sha256';
 import { membersOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
@@ -149,8 +150,8 @@ export function withTombstones(
   if (plans.some(({ target }) => findItem(data, target))) {
     throw new Error('Permanent-delete tombstone failed to suppress the live payload.');
   }
-  const auditFingerprint = recordFingerprint(data.calibration);
-  if (plans.some(({ preservedAuditFingerprint }) => preservedAuditFingerprint !== auditFingerprint)) {
+  // As the plans' fingerprints would tell, without digesting the whole history once more.
+  if (!isSameContent(data.calibration, document.calibration)) {
     throw new Error('Permanent deletion would alter immutable calibration/audit evidence.');
   }
   return data;

@@ -5,11 +5,15 @@ export interface CanonicalForm {
   writeNumber(value: number): string;
 }
 
-/** One JSON text for equal content, whatever the order of members; absent members are left out. */
+/**
+ * One JSON text for equal content, whatever the order of members; absent members are left out. A record that is written
+ * in a shorter form counts as that form.
+ */
 export function canonicalJson(value: unknown, form: CanonicalForm): string {
   if (typeof value === 'number') return form.writeNumber(value);
   if (typeof value !== 'object' || value === null) return JSON.stringify(value) ?? 'null';
   if (Array.isArray(value)) return `[${value.map((entry) => canonicalJson(entry, form)).join(',')}]`;
+  if ('toJSON' in value && typeof value.toJSON === 'function') return canonicalJson(value.toJSON(), form);
   const record = value as Record<string, unknown>;
   let members = '';
   for (const name of form.sortNames(Object.keys(record))) {

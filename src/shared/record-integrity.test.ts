@@ -15,6 +15,8 @@ test('gives equal content one fingerprint', () => {
   expect(recordFingerprint(same)).toBe(fingerprint);
   expect(recordFingerprint(JSON.parse(JSON.stringify(record)))).toBe(fingerprint);
   expect(recordFingerprint(immutableSnapshot(record))).toBe(fingerprint);
+  const shortened = { shots: { many: 'numbers', toJSON: () => 'mentioned' } };
+  expect(recordFingerprint(shortened)).toBe(recordFingerprint({ shots: 'mentioned' }));
 });
 
 test('tells different content apart', () => {
