@@ -22,7 +22,7 @@ export const reloadPhotoDrafts = listPart<StoredRecord>(
 
 /** Sheets of every revision that either phone made may have been printed. */
 export const worksheetSettings: SettingJoins = {
-  reloadWorksheetTemplates: (local, remote) => mergeWorksheetTemplateHistory(remote, local),
+  reloadWorksheetTemplates: mergeWorksheetTemplateHistory,
 };
 
 /** The account's settings with the reloading forms, which stand among them. */

@@ -120,7 +120,10 @@ test('two sheets photographed without reception go into one batch', async () => 
   await book.photo.capture('camera');
   await book.photo.capture('camera');
   server.read = () => readings('71');
+  book.reset();
+  const { id } = book.photo.currentDraft()!;
   await book.photo.readQueued();
+  expect(book.photo.currentDraft()!.id).toBe(id);
   book.photo.importWorksheet();
   book.choosePhotoTarget(book.getState().reviewBatchId!);
   book.photo.importWorksheet();

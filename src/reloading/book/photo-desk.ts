@@ -13,7 +13,7 @@ import { type CapturePorts, captureFormPhoto } from '../photo/capture';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../photo/draft';
 import { type ExtractionPorts, requestPhotoExtraction } from '../photo/extract';
 import { UNMATCHED_FORM } from '../photo/extraction-outcome';
-import { findPhotoDraft, withDraftChanged } from '../photo/stored-drafts';
+import { findPhotoDraft, withDraftChanged, withNewDraft } from '../photo/stored-drafts';
 import { batchOfPhotoTable } from '../photo/table-batch';
 import { cellEdited, photoTableRefusal, rowsChanged } from '../photo/table-edits';
 import {
@@ -136,10 +136,11 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
         },
         async () => {
           const { chosen } = photoDestinations(documents.latest(), desk.getState());
-          const draftId = await captureFormPhoto(ports, source, chosen?.id ?? null);
-          if (!draftId) return;
-          desk.setState({ selectedPhotoDraftId: draftId });
-          await extract(draftId);
+          const draft = await captureFormPhoto(ports, source, chosen?.id ?? null);
+          if (!draft) return;
+          desk.setState({ selectedPhotoDraftId: draft.id });
+          documents.update((document) => withNewDraft(document, draft));
+          await extract(draft.id);
         },
       ),
 
@@ -148,6 +149,8 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       if (desk.getState().extractingDraftIds.length > 0) return;
       for (const draft of queuedPhotoDrafts(documents.latest())) {
         if (!(await isHere(draft))) continue;
+        // Its reading makes a photo the newest, and it would take the place of the one on the screen.
+        desk.setState({ selectedPhotoDraftId: currentDraft()?.id ?? null });
         await extract(draft.id);
         if (findPhotoDraft(documents.latest(), draft.id)?.status === 'queued') return;
       }

@@ -4,12 +4,11 @@ import type { PhotoSource, Photos } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
 import { currentWorksheet } from '../worksheet/settings';
-import { createReloadPhotoDraft } from './draft';
+import { createReloadPhotoDraft, type ReloadPhotoDraft } from './draft';
 import { imageExtension } from './image-type';
-import { withNewDraft } from './stored-drafts';
 
 export interface CapturePorts {
-  documents: Pick<DocumentStore, 'latest' | 'update'>;
+  documents: Pick<DocumentStore, 'latest'>;
   files: Pick<Files, 'documents' | 'makeFolder' | 'copy'>;
   photos: Pick<Photos, 'pick'>;
 }
@@ -19,12 +18,12 @@ const READABLE_QUALITY = 0.75;
 
 const NO_LOAD = 'Select an active load before capturing a reloading batch.';
 
-/** Takes or chooses the photo of a form and keeps it as a new draft, whose id it gives; null when cancelled. */
+/** Takes or chooses the photo of a form and keeps its file; gives the draft that it begins, null when cancelled. */
 export async function captureFormPhoto(
   { documents, files, photos }: CapturePorts,
   source: PhotoSource,
   targetBatchId: string | null,
-): Promise<string | null> {
+): Promise<ReloadPhotoDraft | null> {
   // Before the camera opens: a photo that is for no load couldn't be kept.
   const load = activeLoad(documents.latest());
   if (!load) throw new Error(NO_LOAD);
@@ -40,7 +39,7 @@ export async function captureFormPhoto(
   await files.makeFolder(folder);
   await files.copy(photo.uri, localImageUri);
   const { ownerUserId = 'local-owner' } = documents.latest().settings;
-  const draft = createReloadPhotoDraft({
+  return createReloadPhotoDraft({
     id,
     ownerUserId,
     loadId: load.id,
@@ -48,6 +47,4 @@ export async function captureFormPhoto(
     targetBatchId,
     worksheetTemplate,
   });
-  documents.update((current) => withNewDraft(current, draft));
-  return id;
 }

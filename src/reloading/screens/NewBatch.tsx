@@ -28,7 +28,7 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   const template = currentWorksheet(document);
   const draft = currentReloadPhotoDraft(document, desk);
   const more = openPhotoDrafts(document).length - 1;
-  const photo = useScrolledTo(desk.selectedPhotoDraftId);
+  const photo = useScrolledTo(draft?.id ?? null, draft?.id === desk.selectedPhotoDraftId);
   // A photo that waits for the server holds up nobody: at a bench without reception there are more sheets.
   const isFree = !draft || draft.status === 'queued';
   return (
