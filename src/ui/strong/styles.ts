@@ -39,6 +39,7 @@ export const widgetStyles = StyleSheet.create({
     ...panel,
     borderRadius: 24,
     justifyContent: 'center',
+    maxWidth: '100%',
     minHeight: outdoorLayout.minimumTouchTarget,
     paddingHorizontal: 16,
     paddingVertical: 8,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../plan-types';
-import { ladder } from '../testing/plan-fixture';
-import { exclusionOf, group, judgedBy, shootStep, velocities } from '../testing/shot-step';
+import { ladder, quantity } from '../testing/plan-fixture';
+import { exclusionOf, group, holes, judgedBy, shootStep, velocities } from '../testing/shot-step';
 import { runDevelopmentAnalysis } from './run-analysis';
 
 const PRECISE: Partial<DevelopmentAnalysisRule> = {
@@ -105,6 +105,42 @@ test.each([
   ]);
   const [candidate] = runDevelopmentAnalysis(shot).candidates;
   expect(candidate?.centreTestPointId).toBe(centre);
+});
+
+test('of windows that are equal by hand, the first one counts', () => {
+  const step = judgedBy(ladder(['41', '41.2', '41.4', '41.6', '41.8'], { kind: 'audette_ladder' }), {
+    strategy: 'audette_vertical_window',
+    adjacentPointCount: 2,
+    maximumVerticalSpreadMm: 4,
+  });
+  // As binary fractions, 10.3 - 10 is more than 5.3 - 5.
+  const run = [10, 10.3, 20, 5, 5.3].map((heightMm) => holes(heightMm));
+  const [candidate] = runDevelopmentAnalysis(shootStep(step, [run, run])).candidates;
+  expect(candidate?.centreTestPointId).toBe('point-2');
+});
+
+test.each([
+  [
+    ['32 °F', '50 °F', '68 °F'],
+    [2700, 2710, 2720],
+  ],
+  [
+    ['50 °F', '0 °C', '20 °C'],
+    [2710, 2700, 2720],
+  ],
+])('a trend is per °C, also over %j', (temperatures, fps) => {
+  const step = judgedBy(ladder(temperatures, { kind: 'temperature', variable: 'temperature_c' }), {
+    strategy: 'temperature_trend',
+    maximumAbsoluteVelocitySlopeFpsPerC: 1,
+    minimumVelocitySamplesPerPoint: 1,
+  });
+  const testPoints = step.testPoints.map((point, i) => {
+    const [entered, unit] = temperatures[i]!.split(' ');
+    return { ...point, quantity: quantity(entered!, unit!, 'temperature_c') };
+  });
+  const run = fps.map((velocity) => velocities(velocity));
+  const { candidates } = runDevelopmentAnalysis(shootStep({ ...step, testPoints }, [run, run]));
+  expect(candidates).toMatchObject([{ score: 1 }]);
 });
 
 test('a single temperature has no trend', () => {

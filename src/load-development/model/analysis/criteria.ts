@@ -1,6 +1,13 @@
 import type { DevelopmentNumericSummary, DevelopmentPointAnalysis, EvidenceLevel } from '../outcome-types';
 import type { DevelopmentAnalysisRule } from '../plan-types';
-import { confirmedLevel, isAtMost, type Pattern, repeatedLevel, type Strategy } from './strategy';
+import {
+  confirmedLevel,
+  isAtMost,
+  type Pattern,
+  repeatedLevel,
+  type Strategy,
+  withoutTraces,
+} from './strategy';
 
 // Test points that meet the owner's limits each by itself, whatever their neighbours do.
 
@@ -22,7 +29,8 @@ const pointsThatMeet = (
     (point) => criterion(point.rawGroupSizeMm, rule) && criterion(point.curatedGroupSizeMm, rule),
   );
 
-const groupMean = (point: DevelopmentPointAnalysis): number => point.curatedGroupSizeMm.mean ?? 0;
+const meanOfGroups = ({ mean }: DevelopmentNumericSummary): number => withoutTraces(mean ?? 0);
+const groupMean = (point: DevelopmentPointAnalysis): number => meanOfGroups(point.curatedGroupSizeMm);
 
 function groupPattern(
   points: readonly DevelopmentPointAnalysis[],
@@ -33,7 +41,7 @@ function groupPattern(
     points,
     centre: onlyOneOf(points),
     evidenceLevel,
-    exclusionSensitive: points.some((point) => point.rawGroupSizeMm.mean !== point.curatedGroupSizeMm.mean),
+    exclusionSensitive: points.some((point) => meanOfGroups(point.rawGroupSizeMm) !== groupMean(point)),
     score: Math.min(...points.map(groupMean)),
   };
 }

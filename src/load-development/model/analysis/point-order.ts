@@ -1,3 +1,4 @@
+import { METRES_PER_FOOT, storeTemperature } from '../../../shared/units';
 import type { DevelopmentPointAnalysis } from '../outcome-types';
 import { developmentQuantityNumber } from '../quantity';
 
@@ -7,12 +8,26 @@ export interface PlacedPoint {
   key: number;
 }
 
+const celsius = (fahrenheit: number) => storeTemperature(fahrenheit, 'f');
+
+/** The points of a step may differ in their units. Their order and distances are told in common ones: gr, mm, °C, fps. */
+const IN_COMMON_UNIT: ReadonlyMap<string, (value: number) => number> = new Map([
+  ['g', (value) => value * 15.4323584],
+  ['in', (value) => value * 25.4],
+  ['thou', (value) => value * 0.0254],
+  ['°f', celsius],
+  ['f', celsius],
+  ['m/s', (value) => value / METRES_PER_FOOT],
+]);
+
 /** From the smallest setting to the greatest. One that is no number, such as a primer, has no place among them. */
 export function pointsInKeyOrder(points: readonly DevelopmentPointAnalysis[]): PlacedPoint[] {
   return points
     .flatMap((point) => {
-      const key = developmentQuantityNumber(point.quantity) ?? point.value;
-      return typeof key === 'number' && Number.isFinite(key) ? { point, key } : [];
+      const value = developmentQuantityNumber(point.quantity) ?? point.value;
+      if (typeof value !== 'number' || !Number.isFinite(value)) return [];
+      const unit = (point.quantity?.unit ?? point.unit ?? '').trim().toLowerCase();
+      return { point, key: IN_COMMON_UNIT.get(unit)?.(value) ?? value };
     })
     .sort((a, b) => a.key - b.key);
 }

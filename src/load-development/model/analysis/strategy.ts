@@ -34,10 +34,12 @@ export function confirmedLevel(runCount: number): EvidenceLevel {
   return runCount >= 3 ? 'confirmed_selected_runs' : repeatedLevel(runCount);
 }
 
-/** Binary fractions leave traces: 10.3 - 10 comes to 0.3000000000000007, and is at most 0.3 all the same. */
-const TRACES = 1e-9;
+/** What a person would get: binary fractions leave traces, so that 10.3 - 10 comes to 0.3000000000000007. */
+export function withoutTraces(value: number): number {
+  return Number(value.toFixed(11));
+}
 
 /** Neither a missing value nor one without a limit is. */
 export function isAtMost(value: number | null, limit: number | null): value is number {
-  return value !== null && limit !== null && value <= limit + TRACES;
+  return value !== null && limit !== null && withoutTraces(value) <= limit;
 }

@@ -2,7 +2,7 @@ import type { DevelopmentPointAnalysis } from '../outcome-types';
 import type { DevelopmentAnalysisRule } from '../plan-types';
 import { meanOf } from './numeric-summary';
 import { pointsInKeyOrder } from './point-order';
-import { type EvidenceView, isAtMost, repeatedLevel, type Strategy } from './strategy';
+import { type EvidenceView, isAtMost, repeatedLevel, type Strategy, withoutTraces } from './strategy';
 
 interface VelocitySlope {
   points: readonly DevelopmentPointAnalysis[];
@@ -47,5 +47,5 @@ function slopeThrough(
     sumXX += (x - meanX) ** 2;
     sumXY += (x - meanX) * (y - meanY);
   }
-  return { points: measured.map(({ point }) => point), fpsPerC: sumXY / sumXX };
+  return { points: measured.map(({ point }) => point), fpsPerC: withoutTraces(sumXY / sumXX) };
 }

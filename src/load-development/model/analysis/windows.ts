@@ -4,7 +4,14 @@ import type { DevelopmentNumericSummary, DevelopmentPointAnalysis, EvidenceLevel
 import type { DevelopmentAnalysisRule } from '../plan-types';
 import { meanOf, spreadOf } from './numeric-summary';
 import { type PlacedPoint, pointsInKeyOrder } from './point-order';
-import { confirmedLevel, type EvidenceView, isAtMost, repeatedLevel, type Strategy } from './strategy';
+import {
+  confirmedLevel,
+  type EvidenceView,
+  isAtMost,
+  repeatedLevel,
+  type Strategy,
+  withoutTraces,
+} from './strategy';
 
 // Neighbouring settings between which little changes: there, a small error at the bench does no harm.
 
@@ -33,7 +40,8 @@ function bestWindow(
     const neighbours = placed.slice(first, first + adjacentPointCount);
     const score = scoreOf(neighbours);
     const middle = neighbours[adjacentPointCount >> 1]!.point;
-    if (score !== null) windows.push({ points: neighbours.map(({ point }) => point), middle, score });
+    if (score === null) continue;
+    windows.push({ points: neighbours.map(({ point }) => point), middle, score: withoutTraces(score) });
   }
   const [best] = windows.sort((a, b) => a.score - b.score || compareEqual(a, b));
   return best ?? null;
