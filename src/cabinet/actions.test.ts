@@ -77,7 +77,7 @@ describe('one item', () => {
     expect(shown).toEqual([]);
     expect(status).toEqual([
       expect.stringMatching(/is archived now\.$/),
-      expect.stringMatching(/is active again\.$/),
+      expect.stringMatching(/is restored\.$/),
     ]);
     expect(() => actions.applyLifecycleChange({ kind: 'load', id: 'lost' }, 'trash')).toThrow('not found');
   });

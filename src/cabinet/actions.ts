@@ -58,7 +58,7 @@ interface ReviewedChange<Plan> {
 const NOW: Record<LifecycleAction, string> = {
   archive: 'is archived now.',
   trash: 'is in Trash now. It can be restored.',
-  restore: 'is active again.',
+  restore: 'is restored.',
 };
 
 /** What the cabinet and the item editor can do to the records. Nothing happens that the user didn't confirm. */

@@ -27,13 +27,15 @@ test('gives the very record that deleting one after the other gives', () => {
   const plan = planEmptyCabinetTrash(document, OPTIONS);
   const oneByOne = plan.items.reduce((data, { target }, i) => {
     const single = planPermanentPersonalItemDeletion(data, target, { ...OPTIONS, revision: 5 + i });
-    expect(single).toEqual(plan.items[i]);
+    // What the calibration history kept of a deleted record is written whole from then on: that digest differs.
+    const { token: _, preservedAuditFingerprint: __, ...step } = single;
+    expect(plan.items[i]).toMatchObject(step);
     const confirmed = { ...ACCOUNT, confirmedPlanToken: single.token };
     return permanentlyDeletePersonalItem(data, single, confirmed).data;
   }, document);
   const { data } = carriedOut(document, plan);
   expect(data).toEqual(oneByOne);
-  expect(data.personalItemTombstones).toHaveLength(8);
+  expect(data.personalItemTombstones).toHaveLength(CABINET_PERSONAL_ITEM_KINDS.length);
   expect(data.reloadPhotoDrafts).toBe(document.reloadPhotoDrafts);
 });
 

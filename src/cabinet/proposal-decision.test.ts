@@ -116,7 +116,7 @@ test.each([
   [false, true, ['/beta/proposals/p/reject']],
   [true, false, []],
 ])('approve %s, online %s: the server is told %j, whatever it answers', async (approve, online, paths) => {
-  let { document, proposal } = proposed('note', {});
+  let { document, proposal } = proposed('dope', { voiceDraft: {} });
   const request = vi.fn(async (_path: string) => {
     throw new Error('No answer.');
   });
@@ -126,7 +126,11 @@ test.each([
       document = change(document);
     },
   };
-  await reviewProposal({ documents, isOnline: () => online, request }, proposal, approve);
+  const alert = vi.fn();
+  await reviewProposal({ documents, alert, isOnline: () => online, request }, proposal, approve);
   expect(document.proposals[0]?.status).toBe(approve ? 'approved' : 'rejected');
+  expect(alert.mock.calls.map(([title]) => title)).toEqual(
+    approve ? ['DOPE saved without its correction'] : [],
+  );
   expect(request.mock.calls.map(([path]) => path)).toEqual(paths);
 });

@@ -133,21 +133,38 @@ export function withDecision(document: LocalData, proposal: ProposalRecord, appr
   };
 }
 
+/** A spoken command names distance and weather; every other value is left to the user. */
+const LEFT_TO_ENTER: Readonly<Partial<Record<ProposalKind, [title: string, message: string]>>> = {
+  reload: [
+    'Batch saved without its values',
+    'It holds only your words. Open it in My Workspace and enter its rounds, charge and measurements.',
+  ],
+  dope: [
+    'DOPE saved without its correction',
+    'Elevation, wind and impact stand at 0. Open the record in My Workspace and enter them before you rely on it.',
+  ],
+  profile: ['Load not changed', 'The new value could not be taken from your words. Enter it in the load.'],
+};
+
 export interface ProposalPorts {
   documents: { latest(): LocalData; update(change: (current: LocalData) => LocalData): void };
+  alert(title: string, message: string): void;
   isOnline(): boolean;
   request: ServerRequest;
 }
 
 /** Decides on this phone at once. The server also learns of it with the document, so its answer doesn't matter. */
 export async function reviewProposal(
-  { documents, isOnline, request }: ProposalPorts,
+  { documents, alert, isOnline, request }: ProposalPorts,
   proposal: ProposalRecord,
   approve: boolean,
 ): Promise<void> {
   documents.update((current) => withDecision(current, proposal, approve));
   const decided = documents.latest().proposals.find(({ id }) => id === proposal.id);
-  if (decided?.status !== (approve ? 'approved' : 'rejected') || !isOnline()) return;
+  if (decided?.status !== (approve ? 'approved' : 'rejected')) return;
+  const toEnter = LEFT_TO_ENTER[proposal.kind];
+  if (approve && toEnter && isRecord(proposal.payload.voiceDraft)) alert(...toEnter);
+  if (!isOnline()) return;
   const path = `/beta/proposals/${encodeURIComponent(proposal.id)}/${approve ? 'approve' : 'reject'}`;
   await request(path, { method: 'POST' }).catch(() => {});
 }

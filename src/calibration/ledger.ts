@@ -1,5 +1,5 @@
 import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
-import { isRecord, listOf } from '../shared/stored-values';
+import { listOf, membersOf } from '../shared/stored-values';
 import { assertCalibrationLedgerIntegrity } from './ledger-rules';
 import type { CalibrationLedger, CalibrationProfileVersion, CalibrationRangeDay } from './ledger-types';
 import { type LegacySources, normalizeLegacyEvidenceRecords } from './legacy-evidence';
@@ -23,7 +23,7 @@ const verified = new WeakSet<object>();
 
 /** Refuses a ledger that breaks a rule: its records are evidence, so nothing in them is repaired. */
 export function normalizeCalibrationLedger(value: unknown, sources?: LegacySources): CalibrationLedger {
-  const stored = isRecord(value) ? value : {};
+  const stored = membersOf(value);
   const legacyEvidence = normalizeLegacyEvidenceRecords(stored.legacyEvidence, sources);
   if (verified.has(stored) && legacyEvidence === stored.legacyEvidence) return value as CalibrationLedger;
   const ledger = {

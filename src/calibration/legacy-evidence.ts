@@ -5,7 +5,7 @@ import {
   isoTimeOrNull,
   recordFingerprint,
 } from '../shared/record-integrity';
-import { isRecord, listOf, textOf } from '../shared/stored-values';
+import { isRecord, listOf, type Stored, textOf } from '../shared/stored-values';
 import type { LegacyEvidenceRecord } from './ledger-types';
 
 /** The document's older evidence, of which the register keeps a copy. */
@@ -18,13 +18,12 @@ export interface LegacySources {
   fallbackCapturedAt?: string;
 }
 
-type StoredRecord = Readonly<Record<string, unknown>>;
 type SourceKind = LegacyEvidenceRecord['sourceKind'];
 
 interface Source {
   kind: SourceKind;
   recordId: string;
-  record: StoredRecord;
+  record: Stored;
   isInDocument?: boolean;
 }
 
@@ -32,13 +31,13 @@ interface Source {
 type Mention = Pick<LegacyEvidenceRecord, 'id' | 'sourceKind' | 'sourceRecordId' | 'capturedAt'>;
 type Entry = LegacyEvidenceRecord | Mention;
 
-const EMPTY_RECORD: StoredRecord = immutableSnapshot({});
+const EMPTY_RECORD: Stored = immutableSnapshot({});
 const UNKNOWN_TIME = '1970-01-01T00:00:00.000Z';
 
 /** The lists that a finished register was made from: the same ones again change nothing. */
 const listsOfRegister = new WeakMap<object, [dopeRecords: unknown, chronographSessions: unknown]>();
 /** The entry last made from a source record. */
-const entryOfRecord = new WeakMap<StoredRecord, LegacyEvidenceRecord>();
+const entryOfRecord = new WeakMap<Stored, LegacyEvidenceRecord>();
 
 /**
  * Brings the stored register up to date with the document's sources; an entry whose source is gone stays as it is.
@@ -89,7 +88,7 @@ export function normalizeLegacyEvidenceRecords(
 /** A record that another phone's contradicted, as the register keeps it. */
 export function contradictedEvidence(record: object & { id: string }): LegacyEvidenceRecord {
   const recordId = `${record.id}-${recordFingerprint(record).slice(-8)}`;
-  const source: Source = { kind: 'dope', recordId, record: record as unknown as StoredRecord };
+  const source: Source = { kind: 'dope', recordId, record: record as unknown as Stored };
   const { usedAt, at } = source.record;
   const capturedAt = firstTime([usedAt, at, ...ownTimes(source.record)]) ?? UNKNOWN_TIME;
   return { ...createEntry(source, `legacy-contradicted-${recordId}`, capturedAt), ...CONTRADICTED };
@@ -175,7 +174,7 @@ function entryId({ kind, recordId }: Source, isFree: (id: string) => boolean): s
   return isFree(id) ? id : `${id}-${recordFingerprint(recordId).slice(-8)}`;
 }
 
-function ownTimes({ observedAt, capturedAt, updatedAt, createdAt }: StoredRecord): unknown[] {
+function ownTimes({ observedAt, capturedAt, updatedAt, createdAt }: Stored): unknown[] {
   return [observedAt, capturedAt, updatedAt, createdAt];
 }
 
@@ -215,7 +214,7 @@ const FLAT_LABRADAR: Exclusion = {
     'Legacy LabRadar values do not contain the structured one-Report-row-per-round plus Track trace model. Re-import the original files before any fitting use.',
 };
 
-function chronographExclusion({ source, labradarImport }: StoredRecord): Exclusion {
+function chronographExclusion({ source, labradarImport }: Stored): Exclusion {
   if (source !== 'labradar') return CHRONOGRAPH_SUMMARY;
   const shots = isRecord(labradarImport) ? listOf(labradarImport.shots) : [];
   const isStructured = shots.length > 0 && shots.every(isStructuredShot);

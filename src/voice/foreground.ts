@@ -134,7 +134,9 @@ export function createForegroundVoice(ports: ForegroundPorts) {
     return transcript;
   }
 
-  async function reportFailure(text: string): Promise<void> {
+  async function reportFailure(reason: string): Promise<void> {
+    // It is read aloud between two other sentences.
+    const text = /[.!?]$/.test(reason) ? reason : `${reason}.`;
     const { language, audibleFeedback } = documents.latest().settings;
     const [title, message] =
       language === 'af'
@@ -147,7 +149,7 @@ export function createForegroundVoice(ports: ForegroundPorts) {
             `Voice command is unavailable. ${text} Manual calculation remains available.`,
           ];
     state.set({ voicePhase: 'errorPrompt', voiceProcessing: false });
-    state.show('error', text);
+    state.show('error', reason);
     dialogs.show({ title, message });
     if (audibleFeedback) await speaker.speakText(message);
   }

@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { exampleLoad } from '../ballistics/firing-solution-examples';
 import { createDefaultData } from '../document/defaults';
+import { createSolution } from '../solution/solution';
 import { atTheRange, settled } from './testing/voice-range';
 
 const { settings, environment } = createDefaultData();
@@ -79,6 +80,31 @@ test('what was said but not understood is shown and read out, and the old value 
     windFromClock: 9,
     windSpeedKmh: 14,
   });
+});
+
+test('a failed command is told until the shooter has calculated by hand', async () => {
+  const shooter = atTheRange();
+  onTestFinished(shooter.voice.watch());
+  await say(shooter, ' ');
+  expect(shooter.state().voiceStage).toBe('error');
+  void shooter.core.subject(createSolution).calculate();
+  await settled();
+  expect(shooter.state().voiceStage).toBe('idle');
+});
+
+test('a proposal is told until it is decided', async () => {
+  const shooter = atTheRange();
+  onTestFinished(shooter.voice.watch());
+  await say(shooter, 'impact 5 cm high');
+  const decide = (status: 'pending' | 'approved') =>
+    shooter.core.documents.update((current) => ({
+      ...current,
+      proposals: current.proposals.map((proposal) => ({ ...proposal, status })),
+    }));
+  decide('pending');
+  expect(shooter.state().voiceStage).toBe('review');
+  decide('approved');
+  expect(shooter.state().voiceStage).toBe('idle');
 });
 
 test.each([

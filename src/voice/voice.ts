@@ -1,6 +1,7 @@
 import type { Core } from '../core/core';
 import type { Session } from '../core/session';
 import type { DocumentStore } from '../document/document-store';
+import type { LocalData } from '../document/local-data';
 import type { Platform } from '../platform/platform';
 import type { RangeMedia } from '../platform/range-media';
 import type { Recorder } from '../platform/recorder';
@@ -15,7 +16,7 @@ import { createRangeMode } from './range-mode/range-mode';
 import { createVoiceState, isBusy } from './voice-state';
 
 export interface VoicePorts {
-  documents: Pick<DocumentStore, 'latest' | 'update' | 'changeSettings'>;
+  documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'update' | 'changeSettings'>;
   session: Pick<Session, 'getState' | 'subscribe' | 'happened' | 'report' | 'token'>;
   request: ServerRequest;
   speaker: Speaker;
@@ -26,6 +27,10 @@ export interface VoicePorts {
     rangeMedia: RangeMedia;
   };
 }
+
+/** The newest record change that was spoken and still waits for a decision. */
+export const pendingVoiceProposal = ({ proposals }: Pick<LocalData, 'proposals'>) =>
+  proposals.find(({ source, status }) => source === 'voice' && status === 'pending');
 
 /** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
 export function createVoice({ documents, session, request, speaker, notes, platform }: VoicePorts) {
@@ -94,6 +99,13 @@ export function createVoice({ documents, session, request, speaker, notes, platf
           if (next !== 'active') return;
           state.set({ rangeMediaState: media.refresh() });
           void queue.drainRangeModeQueue();
+        }),
+        documents.subscribe(({ document }, before) => {
+          const { voiceStage } = state.getState();
+          // Whoever has calculated by hand since is done with the command that failed.
+          const isAnswered = voiceStage === 'error' && document.lastSolution !== before.document.lastSolution;
+          const isDecided = voiceStage === 'review' && !pendingVoiceProposal(document);
+          if (isAnswered || isDecided) state.show('idle');
         }),
         // A moment later: the next command may begin where this one ends.
         state.subscribe((now, before) => {

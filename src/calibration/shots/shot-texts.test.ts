@@ -25,6 +25,8 @@ test('the history tells the results of one pair, the newest first', () => {
 
 test('a record of an older release shows what it has', () => {
   const record = { id: 'dope-1', distanceM: 300, elevationMoa: 'high', windMoa: 0.5, temperatureC: 24 };
+  expect(dopeRecordCard(record).title).toBe('300 m confirmed');
+  expect(dopeRecordCard({ ...record, confirmed: false }).title).toBe('300 m not confirmed');
   expect(dopeRecordCard(record).lines).toEqual([
     '— MOA elevation | 0.500 MOA wind',
     '24 C | — hPa | impact V — cm / H — cm',

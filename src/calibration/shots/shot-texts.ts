@@ -86,7 +86,8 @@ export function dopeRecordCard(record: StoredRecord): ListCard {
   const shown = (value: unknown) => textOf(value) || '—';
   return {
     id: record.id,
-    title: `${shown(record.distanceM)} m confirmed`,
+    // One that came from a spoken note holds 0 for a correction that nobody has measured.
+    title: `${shown(record.distanceM)} m ${record.confirmed === false ? 'not confirmed' : 'confirmed'}`,
     lines: [
       `${moa(record.elevationMoa)} MOA elevation | ${moa(record.windMoa)} MOA wind`,
       `${shown(record.temperatureC)} C | ${shown(record.pressureHpa)} hPa | impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,

@@ -2,9 +2,12 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import { useDocumentWhile } from '../../core/use-document-while';
+import { personalItemLabel } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
 import { Empty } from '../../ui/Empty';
 import { PageIntro } from '../../ui/PageIntro';
+import { RecordBoundary } from '../../ui/RecordBoundary';
 import { Section } from '../../ui/Section';
 import { createChronograph } from '../chronograph';
 import type { EvidenceSession } from '../session/evidence-session';
@@ -30,10 +33,16 @@ export function ChronographImport({ shown }: { shown: boolean }) {
       {draft && <ImportReview document={document} draft={draft} key={draft.importedAt} />}
       <Section accent="blue" eyebrow="SESSION HISTORY" title="Chronograph records">
         {sessions.map((session) => (
-          <SessionCard card={sessionCard(session, document)} key={session.id} sessionId={session.id} />
+          <RecordBoundary key={session.id} name={personalItemLabel('chronographSession', session)}>
+            <SavedSession document={document} session={session} />
+          </RecordBoundary>
         ))}
         {sessions.length === 0 && <Empty text="No chronograph sessions have been accepted yet." />}
       </Section>
     </View>
   );
 }
+
+const SavedSession = ({ session, document }: { session: EvidenceSession; document: LocalData }) => (
+  <SessionCard card={sessionCard(session, document)} sessionId={session.id} />
+);

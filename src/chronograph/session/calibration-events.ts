@@ -1,3 +1,4 @@
+import { loggedAt } from '../../document/items/lifecycle';
 import type { LoadProfile } from '../../records/record-types';
 import { requireIso, requireText } from '../../shared/record-integrity';
 import { type Eligibility, labradarCalibrationEligibility } from '../labradar/eligibility';
@@ -167,7 +168,11 @@ function withEvent(change: Change, outcome: Outcome): Changed {
   );
   const { metric, value } = event.to;
   return {
-    session: { ...session, calibrationEvents: [...session.calibrationEvents, event], updatedAt: at },
+    session: {
+      ...session,
+      calibrationEvents: [...session.calibrationEvents, event],
+      ...loggedAt(session, at),
+    },
     load: { ...load, [METRICS[metric].loadMember]: value, updatedAt: at },
   };
 }

@@ -1,6 +1,7 @@
 import { findShot, observationsOf } from '../../calibration/ledger-lookup';
 import type { CalibrationLedger, EvidenceRole, UsedSolutionShotEvent } from '../../calibration/ledger-types';
 import { uncorrected } from '../../calibration/shots/shot-results';
+import { loggedAt } from '../../document/items/lifecycle';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
 import { immutableSnapshot } from '../../shared/record-integrity';
 import { isRecord, listOf, textOf } from '../../shared/stored-values';
@@ -229,7 +230,7 @@ function withLinkEvent(
   );
   return {
     event: immutableSnapshot(event, LINK_EVENT),
-    session: { ...session, evidenceLinkEvents: [...events, event], updatedAt: event.at },
+    session: { ...session, evidenceLinkEvents: [...events, event], ...loggedAt(session, event.at) },
   };
 }
 

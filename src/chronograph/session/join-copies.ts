@@ -1,3 +1,4 @@
+import { loggedAt } from '../../document/items/lifecycle';
 import { addAgreeing } from '../../document/join/add-agreeing';
 import type { JoinCopies } from '../../document/join/join-lists';
 import { joinRecordCopies } from '../../document/join/record-copies';
@@ -26,14 +27,17 @@ function withEntries(session: JoinedSession, entries: readonly Entry[]): JoinedS
 export const joinSessionCopies: JoinCopies<ChronographSession> = (local, remote, changedBy) => {
   const [own, others] = [local as JoinedSession, remote as JoinedSession];
   const { calibrationEvents, evidenceLinkEvents, contradictedEvents = [] } = others;
+  const said = joinRecordCopies(own, others, changedBy);
   const known = new Set(entriesOf(others).map(([, { id }]) => id));
   const { history, contradicting } = addAgreeing(
-    { ...joinRecordCopies(own, others, changedBy), calibrationEvents, evidenceLinkEvents },
+    { ...said, calibrationEvents, evidenceLinkEvents },
     entriesOf(own).filter(([, { id }]) => !known.has(id)),
     withEntries,
   );
   const apart = [...(own.contradictedEvents ?? []), ...contradicting.map(([, event]) => event)];
   const newlyApart = apart.filter(({ id }) => !contradictedEvents.some((event) => event.id === id));
-  if (newlyApart.length === 0) return history;
-  return { ...history, contradictedEvents: [...contradictedEvents, ...newlyApart] };
+  const session =
+    history.updatedAt === said.updatedAt ? history : { ...history, ...loggedAt(said, history.updatedAt) };
+  if (newlyApart.length === 0) return session;
+  return { ...session, contradictedEvents: [...contradictedEvents, ...newlyApart] };
 };

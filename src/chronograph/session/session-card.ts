@@ -1,6 +1,7 @@
 import { calibrationActorId } from '../../calibration/step';
 import type { LocalData } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
+import { listOf, textOf } from '../../shared/stored-values';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
@@ -45,15 +46,16 @@ export function sessionCard(session: EvidenceSession, document: LocalData): Sess
 }
 
 function createCard(session: EvidenceSession, document: LocalData, generatedBy: string): SessionCard {
-  const { source = '', meanFps, acceptedVelocitiesFps = [], rejectedVelocitiesFps = [] } = session;
-  const { garminShotViewImport: garmin } = session;
+  const { source, garminShotViewImport: garmin } = session;
   const { load, rifle } = chronographLinkContext(session, document) ?? {};
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
+  const said = (member: keyof EvidenceSession) => textOf(session[member]);
+  const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
-    title: `${source.toUpperCase()} | ${meanFps} fps`,
-    meta: `${session.fileName} | ${acceptedVelocitiesFps.length} accepted | ${rejectedVelocitiesFps.length} ignored`,
+    title: `${said('source').toUpperCase()} | ${said('meanFps')} fps`,
+    meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
     figures: muted(
-      `SD ${session.standardDeviationFps} fps | ES ${session.extremeSpreadFps} fps | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
+      `SD ${said('standardDeviationFps')} fps | ES ${said('extremeSpreadFps')} fps | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
     ),
     status: [scopeLine(session), ...appliedLines(session)],
     garmin: garmin

@@ -65,12 +65,8 @@ const styles = StyleSheet.create({
     minHeight: outdoorLayout.minimumTouchTarget,
   },
   activeProfileGarageCopy: { flex: 1 },
-  activeProfileGarageLabel: {
-    color: colors.readySignal,
-    fontSize: 10,
-    fontWeight: '900',
-    letterSpacing: 1,
-  },
+  // These texts keep the phone's own typeface.
+  activeProfileGarageLabel: { color: colors.readySignal, fontSize: 10, fontWeight: '900', letterSpacing: 1 },
   activeProfileGarageSummary: { color: colors.textOnStrong, fontSize: 13 },
   activeProfileGarageAction: {
     color: colors.readySignal,

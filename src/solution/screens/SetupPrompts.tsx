@@ -7,8 +7,14 @@ import { textStyles } from '../../ui/styles/text';
 import type { FiringContext } from '../firing-context';
 import { solutionTabStyles as styles } from './styles';
 
-/** The way to a first solution: there is no rifle yet. */
-export function CreateRiflePrompt({ onCreateRifle }: { onCreateRifle: () => void }) {
+interface ChooseRiflePromptProps {
+  rifles: readonly RifleProfile[];
+  onSelectRifle: (rifleId: string) => void;
+  onCreateRifle: () => void;
+}
+
+/** No rifle is active: there is none yet, or the active one was put away. */
+export function ChooseRiflePrompt({ rifles, onSelectRifle, onCreateRifle }: ChooseRiflePromptProps) {
   return (
     <>
       <Hero text="No active rifle is selected." title="Create or restore a rifle" />
@@ -17,6 +23,9 @@ export function CreateRiflePrompt({ onCreateRifle }: { onCreateRifle: () => void
           Create a rifle manually or select a published rifle from the connected server. Your completed setup
           remains available offline.
         </Text>
+        {rifles.length > 0 && (
+          <ChoiceRow choices={rifles.map(choiceOf)} label="Rifle" onChange={onSelectRifle} value="" />
+        )}
         <Button label="CREATE RIFLE PROFILE" onPress={onCreateRifle} />
       </Section>
     </>

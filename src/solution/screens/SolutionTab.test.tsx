@@ -202,6 +202,10 @@ test('card and profile name each edit that the applied calibration overrides, wi
   await press('CALCULATE + ANNOUNCE');
   const edits = 'Muzzle velocity 2700 (record: 2700.4) · Click value 0.1 (record: 0.05)';
   expect(screen.getAllByText(`The applied calibration overrides your edits: ${edits}`)).toHaveLength(2);
+
+  await press(/Show active firing profile details/);
+  screen.getByText('0.290');
+  screen.getByText('APPLIED CALIBRATION · RECORD 0.300');
 });
 
 test('says what is missing, and leads there', async () => {
@@ -209,6 +213,11 @@ test('says what is missing, and leads there', async () => {
   await press('CREATE RIFLE PROFILE');
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'rifles' });
   tab.unmount();
+
+  const unchosen = openTab({ ...PAIR, activeRifleId: '' });
+  fireEvent.click(screen.getByRole('radio', { name: 'Rifle: Old rifle' }));
+  screen.getByText('Select a load profile');
+  unchosen.tab.unmount();
 
   openTab({ ...PAIR, rifles: [{ ...exampleRifle, barrelLengthMm: 0 }] });
   screen.getByText('COMPLETE PROFILE: Barrel length');

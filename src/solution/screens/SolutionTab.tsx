@@ -14,7 +14,7 @@ import type { ConditionsProps } from './ConditionFields';
 import { EnvironmentSuggestionCard } from './EnvironmentSuggestionCard';
 import { overriddenEditTexts, profileDetailValues } from './profile-texts';
 import { RangeConditions, TrajectoryRefinements } from './RangeConditions';
-import { ChooseLoadPrompt, CreateRiflePrompt } from './SetupPrompts';
+import { ChooseLoadPrompt, ChooseRiflePrompt } from './SetupPrompts';
 import { StoredSolutionCard } from './StoredSolutionCard';
 
 /** The same by voice; they come from a subject that stands on this one. */
@@ -88,7 +88,15 @@ function Setup() {
   const context = useFiringContext();
   const { selectRifle, selectLoad } = useSubject(createSolution);
   const openRecords = useOpenRecords();
-  if (!context.activeRifle) return <CreateRiflePrompt onCreateRifle={() => openRecords('rifles')} />;
+  if (!context.activeRifle) {
+    return (
+      <ChooseRiflePrompt
+        onCreateRifle={() => openRecords('rifles')}
+        onSelectRifle={selectRifle}
+        rifles={context.visibleRifles}
+      />
+    );
+  }
   return (
     <ChooseLoadPrompt
       context={context}

@@ -1,6 +1,7 @@
 import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
 import type { OverriddenEdit } from '../../calibration/overridden-edits';
 import type { DocumentSettings } from '../../document/local-data';
+import type { LoadProfile } from '../../records/record-types';
 import { textOf } from '../../shared/stored-values';
 import { displayDistance, displayVelocity } from '../../shared/units';
 import type { FiringContext } from '../firing-context';
@@ -8,18 +9,29 @@ import type { ProfileDetailValues } from './ActiveProfileBar';
 
 type Units = Pick<DocumentSettings, 'distanceUnit' | 'velocityUnit'>;
 
-/** What the active pair gives the solution, as the profile card shows it; undefined without a complete pair. */
+/** What the solution is calculated with, as the profile card shows it; undefined without a complete pair. */
 export function profileDetailValues(
-  { activeRifle, activeLoad, activeLoadProvenance }: FiringContext,
+  {
+    activeRifle,
+    activeLoad,
+    activeLoadProvenance,
+    calibratedRifle = activeRifle,
+    calibratedLoad = activeLoad,
+  }: FiringContext,
   units: Units,
 ): ProfileDetailValues | undefined {
-  if (!activeRifle || !activeLoad) return undefined;
+  if (!activeRifle || !activeLoad || !calibratedRifle || !calibratedLoad) return undefined;
+  const velocity = (load: LoadProfile) => velocityText(load.muzzleVelocityFps, units);
+  const g7Bc = (load: LoadProfile) => workingBcG7(load).toFixed(3);
+  /** The record's own source, unless the applied calibration gives another value than the record. */
+  const source = (text: typeof g7Bc, badge?: string) =>
+    text(calibratedLoad) === text(activeLoad) ? badge : `APPLIED CALIBRATION · RECORD ${text(activeLoad)}`;
   return {
-    muzzleVelocity: velocityText(activeLoad.muzzleVelocityFps, units),
-    muzzleVelocityProvenance: activeLoadProvenance?.muzzleVelocity.badge,
-    g7Bc: workingBcG7(activeLoad).toFixed(3),
-    g7BcProvenance: activeLoadProvenance?.workingG7.badge,
-    zeroDistance: distanceText(activeRifle.zeroDistanceM, units),
+    muzzleVelocity: velocity(calibratedLoad),
+    muzzleVelocityProvenance: source(velocity, activeLoadProvenance?.muzzleVelocity.badge),
+    g7Bc: g7Bc(calibratedLoad),
+    g7BcProvenance: source(g7Bc, activeLoadProvenance?.workingG7.badge),
+    zeroDistance: distanceText(calibratedRifle.zeroDistanceM, units),
   };
 }
 

@@ -24,27 +24,33 @@ interface Journal {
 
 /** What the app knows of the recordings that wait, also after a restart: none is carried out twice, or too late. */
 export function createCaptureJournal(notes: Notes) {
-  let journal = readJournal(notes);
+  let held: Journal | undefined;
+
+  /** Read at its first use: the storage opens later than the app makes its subjects. */
+  function journal(): Journal {
+    held ??= readJournal(notes);
+    return held;
+  }
 
   function keep(change: Partial<Journal>): void {
-    journal = { ...journal, ...change };
+    held = { ...journal(), ...change };
     try {
-      notes.write(KEY, JSON.stringify(journal));
+      notes.write(KEY, JSON.stringify(held));
     } catch {
       // In memory it still holds until the app ends.
     }
   }
 
   const entryOf = (jobId: string): Entry =>
-    journal.waiting.find((entry) => entry.jobId === jobId) ?? { jobId, seenAt: nowIso(), isDone: false };
+    journal().waiting.find((entry) => entry.jobId === jobId) ?? { jobId, seenAt: nowIso(), isDone: false };
 
   return {
     /** Takes up new recordings and forgets those that no longer wait. */
     follow(jobIds: string[]): void {
       const waiting = jobIds.map(entryOf);
       const isKnown =
-        waiting.length === journal.waiting.length &&
-        waiting.every((entry) => journal.waiting.includes(entry));
+        waiting.length === journal().waiting.length &&
+        waiting.every((entry) => journal().waiting.includes(entry));
       if (!isKnown) keep({ waiting });
     },
 
@@ -53,7 +59,7 @@ export function createCaptureJournal(notes: Notes) {
     done(jobId: string): void {
       const entry = entryOf(jobId);
       keep({
-        waiting: journal.waiting.map((other) => (other === entry ? { ...entry, isDone: true } : other)),
+        waiting: journal().waiting.map((other) => (other === entry ? { ...entry, isDone: true } : other)),
       });
     },
 
@@ -64,7 +70,7 @@ export function createCaptureJournal(notes: Notes) {
     /** Whether a solution answers something newer than this recording: a later one, or the shooter's own entry. */
     isOutdated(jobId: string, solution: { calculatedAt: string } | null): boolean {
       if (!solution) return false;
-      const { answered } = journal;
+      const { answered } = journal();
       const isOwn = answered?.calculatedAt === solution.calculatedAt;
       return entryOf(jobId).seenAt < (isOwn ? answered.seenAt : solution.calculatedAt);
     },

@@ -1,12 +1,19 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import type { Voice } from '../voice';
 import { VOICE_STAGE_LABELS } from '../voice-state';
 import { voiceStyles } from './styles';
 
+interface VoicePanelProps {
+  voice: Pick<Voice, 'state'>;
+  /** Leads to the proposal that a command has become. */
+  onReview: () => void;
+}
+
 /** What becomes of the spoken command, from the first word to the clicks. */
-export function VoicePanel({ voice }: { voice: Pick<Voice, 'state'> }) {
+export function VoicePanel({ voice, onReview }: VoicePanelProps) {
   const { voiceStage, voiceMessage, listening, voiceElapsedMs, voiceMeterDb } = useStore(voice.state);
   if (voiceStage === 'idle') return null;
   const level = voiceMeterDb === null ? 'Mic checking…' : `Mic ${voiceMeterDb.toFixed(1)} dB`;
@@ -19,6 +26,7 @@ export function VoicePanel({ voice }: { voice: Pick<Voice, 'state'> }) {
           {(voiceElapsedMs / 1000).toFixed(1)} s · {level}
         </Text>
       )}
+      {voiceStage === 'review' && <Button label="REVIEW PROPOSAL" onPress={onReview} variant="secondary" />}
     </View>
   );
 }

@@ -34,13 +34,17 @@ test.each<[Partial<VoiceState>, label: string, presses: number]>([
 test('the panel follows the command and hides when all is said', () => {
   const voice = voiceIn({ listening: true, voiceElapsedMs: 2400 });
   voice.state.show('listening', 'Listening now.');
-  render(<VoicePanel voice={voice} />);
+  const openProposal = vi.fn();
+  render(<VoicePanel onReview={openProposal} voice={voice} />);
   screen.getByText('LISTENING');
   screen.getByText('2.4 s · Mic checking…');
   act(() => voice.state.set({ voiceMeterDb: -38 }));
   screen.getByText('2.4 s · Mic -38.0 dB');
+  act(() => voice.state.show('review'));
+  fireEvent.click(screen.getByRole('button', { name: 'REVIEW PROPOSAL' }));
+  expect(openProposal).toHaveBeenCalledOnce();
   act(() => voice.state.show('idle'));
-  expect(screen.queryByText('Listening now.')).toBeNull();
+  expect(screen.queryByRole('button')).toBeNull();
 });
 
 test('Range Mode says what it is, and both its buttons work', () => {
