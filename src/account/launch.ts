@@ -1,4 +1,4 @@
-import type { Session } from '../core/session';
+import { RECORD_CONNECTED, type Session } from '../core/session';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { migrateKnownLegacyApiUrl, normalizeConfiguredApiUrl } from '../shared/server-address';
 import { parseReply, serverSentence } from '../shared/server-request';
@@ -48,7 +48,7 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
     if (!isOpen) document.open(answer);
     await attempt(credentials.storeSession(answer));
     session.happened({ type: 'serverHeard' });
-    session.happened({ type: 'signedIn', accountId: answer.accountId, news: 'Record connected.' });
+    session.happened({ type: 'signedIn', accountId: answer.accountId, news: RECORD_CONNECTED });
     return;
   }
   if (answer === 'unreachable' && known?.accountEmail) {

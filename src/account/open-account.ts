@@ -1,4 +1,4 @@
-import type { Session } from '../core/session';
+import { RECORD_CONNECTED, type Session } from '../core/session';
 import type { AccountSession, Credentials } from './credentials';
 
 /** What the account's life asks of the rest of the app. */
@@ -36,6 +36,6 @@ export async function openVerifiedAccount(ports: AccountPorts, account: AccountS
   session.happened({
     type: 'signedIn',
     accountId: account.accountId,
-    news: restored ? 'Record connected.' : 'Signed in. Server record will load when the connection resumes.',
+    news: restored ? RECORD_CONNECTED : 'Signed in. Server record will load when the connection resumes.',
   });
 }

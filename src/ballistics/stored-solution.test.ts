@@ -17,6 +17,7 @@ test.each<[string, unknown]>([
   ['an older form', { ...solution, outputSchemaVersion: 1 }],
   ['no inputs', { ...solution, inputs: undefined }],
   ['no zero atmosphere', { ...solution, inputs: { ...solution.inputs, zeroAtmosphere: null } }],
+  ['odd clicks', { ...solution, windClicks: { a: 1 } }],
   ['no energy', { ...solution, impactEnergyJ: null }],
   ['another breakdown', { ...solution, contributions: { decomposition: 'v2' } }],
   ['no solver', { ...solution, solver: undefined }],

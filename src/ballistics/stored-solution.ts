@@ -1,4 +1,5 @@
-import { isRecord, listOf, textOf } from '../shared/stored-values';
+import { preferStored } from '../shared/prefer-stored';
+import { isRecord, listOf, membersOf, textOf } from '../shared/stored-values';
 import { normalizeEnvironment } from './environment/environment';
 import type { BallisticSolution } from './firing-solution-types';
 import { standardG7DragModel } from './solver/drag';
@@ -9,17 +10,29 @@ const SPIN_DRIFT = /\bspin[ -]?drift\b/i;
 
 /** A saved solution as long as this solver could have made it, else null; one without a fault comes back itself. */
 export function normalizeStoredSolution(value: unknown): BallisticSolution | null {
-  if (!isRecord(value) || !isOfThisSolver(value)) return null;
+  if (!isRecord(value) || !isOfThisSolver(value) || !saysWhatToDial(value)) return null;
   const solution = value as unknown as BallisticSolution;
   // Earlier releases warned of a spin drift that no solution has.
-  const stored = listOf(solution.warnings);
-  const warnings = stored.filter((warning) => !SPIN_DRIFT.test(textOf(warning))) as string[];
+  const warnings = listOf(solution.warnings)
+    .map(textOf)
+    .filter((warning) => !SPIN_DRIFT.test(warning));
   const environment = normalizeEnvironment(solution.inputs.environment);
-  const isSound =
-    solution.warnings === stored &&
-    warnings.length === stored.length &&
-    environment === solution.inputs.environment;
-  return isSound ? solution : { ...solution, warnings, inputs: { ...solution.inputs, environment } };
+  return preferStored(value, {
+    ...solution,
+    warnings: preferStored(solution.warnings, warnings),
+    inputs: preferStored(solution.inputs, { ...solution.inputs, environment }),
+  });
+}
+
+/** Whether everything that the card shows first can be shown. */
+function saysWhatToDial({ inputs, ...solution }: Record<string, unknown>): boolean {
+  const { distanceM, elevationClicks, windClicks, calculatedAt, elevationDirection, windDirection } =
+    solution;
+  const { label = '' } = membersOf(membersOf(inputs).scopeAdjustment);
+  return (
+    [distanceM, elevationClicks, windClicks].every(Number.isFinite) &&
+    [calculatedAt, elevationDirection, windDirection, label].every((text) => typeof text === 'string')
+  );
 }
 
 function isOfThisSolver({

@@ -1,5 +1,5 @@
 import { preferStored } from '../shared/prefer-stored';
-import { isRecord, textOf } from '../shared/stored-values';
+import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { createDefaultData } from './defaults';
 import { COLLECTION_OF_KIND, type PersonalItemKind, personalItemKinds } from './items/kinds';
@@ -60,6 +60,8 @@ export function normalizeData(value: unknown): LocalData {
   if (!isRecord(value)) return empty;
   const document: LocalData = { ...empty, ...value };
   const reading = { stored: value, documentTime: canonicalTime(document.updatedAt) ?? nowIso() };
+  // A damaged lineage tells nothing: the copy counts as one that never had any.
+  if (typeof membersOf(value.lineage).marks !== 'string') document.lineage = undefined;
   const parts = document as unknown as Record<string, unknown>;
   for (const name of PART_NAMES) parts[name] = partOf(name).repair(value[name], document, reading);
   return preferStored(value, document);

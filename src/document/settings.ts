@@ -1,7 +1,7 @@
 import { DEFAULT_SERVER } from '../shared/build-settings';
 import { preferStored } from '../shared/prefer-stored';
 import { isSameContent } from '../shared/same-content';
-import { isRecord, textOf } from '../shared/stored-values';
+import { membersOf, overDefaults } from '../shared/stored-values';
 import type { AccountPart } from './document-part';
 import { markOf } from './join/lineage';
 import type { Side, Sides } from './join/sides';
@@ -29,8 +29,8 @@ export const createDefaultSettings = (): DocumentSettings => ({
 const DEFAULTS = createDefaultSettings();
 
 function normalizeSettings(stored: unknown): DocumentSettings {
-  const repaired = { ...DEFAULTS, ...(isRecord(stored) ? stored : {}) };
-  const button = textOf(repaired.earbudButtonAction);
+  const repaired = overDefaults(membersOf(stored), DEFAULTS);
+  const button = repaired.earbudButtonAction;
   // Earbuds send either, depending on what they believe is playing.
   const isHalfOfToggle = button === 'PLAY' || button === 'PAUSE';
   return preferStored(stored, {
@@ -59,11 +59,11 @@ export function settingsChangedAt(
   return { ...after, changedAt: { ...after.changedAt, ...times } };
 }
 
-/** How two phones' choices become one where nothing tells which replaced the other. Without a rule the later counts. */
+/** Settings that only ever grow, so that two phones' are united. For the others one side's choice counts. */
 export type SettingJoins = {
   readonly [Name in SettingName]?: (
-    local: DocumentSettings,
-    remote: DocumentSettings,
+    earlier: DocumentSettings,
+    later: DocumentSettings,
   ) => DocumentSettings[Name];
 };
 
@@ -71,7 +71,6 @@ export type SettingJoins = {
 const joinSettings =
   (joins: SettingJoins) =>
   ({ local, remote, changedBy }: Sides<DocumentSettings>): DocumentSettings => {
-    const sides = { local, remote };
     const laterSide = (name: SettingName): Side => {
       const [own, other] = [timeOf(local, name), timeOf(remote, name)];
       if (own !== other) return other > own ? 'remote' : 'local';
@@ -82,10 +81,9 @@ const joinSettings =
     const changedAt: Record<string, string> = {};
     for (const name of Object.keys({ ...remote, ...local }) as SettingName[]) {
       const changer = changedBy(markOf(name, timeOf(local, name)), markOf(name, timeOf(remote, name)));
-      const isClear = changer === 'local' || changer === 'remote';
-      const chosen = sides[isClear ? changer : laterSide(name)];
-      const together = isClear ? undefined : joins[name]?.(local, remote);
-      joined[name] = together ?? chosen[name] ?? local[name];
+      const side = changer === 'local' || changer === 'remote' ? changer : laterSide(name);
+      const [chosen, other] = side === 'local' ? [local, remote] : [remote, local];
+      joined[name] = joins[name]?.(other, chosen) ?? chosen[name] ?? local[name];
       if (timeOf(chosen, name)) changedAt[name] = timeOf(chosen, name);
     }
     const { serverAddress, lastSyncAt } = local;

@@ -17,8 +17,15 @@ test.each([
   expect(numberOrNull(stored)).toBe(number);
 });
 
-test('reads any stored value as text without failing', () => {
-  expect([0, false, null, undefined, { toString: 'x' }].map(textOf)).toEqual(['0', 'false', '', '', '']);
+test.each<[unknown, string]>([
+  [0, '0'],
+  [false, 'false'],
+  [null, ''],
+  [undefined, ''],
+  [['a', { b: 1 }], 'a,{"b":1}'],
+  [{ toString: 'x' }, '{"toString":"x"}'],
+])('reads the stored %j as the text %j', (stored, text) => {
+  expect(textOf(stored)).toBe(text);
 });
 
 test('passes over absent values only', () => {

@@ -8,9 +8,9 @@ test.each([
   ['a list', [1], defaults],
   ['a missing member', { ...defaults, latitudeDeg: undefined }, defaults],
   [
-    'stored values of any kind',
-    { temperatureC: 'warm', gusts: 3 },
-    { ...defaults, temperatureC: 'warm', gusts: 3 },
+    'values of another kind',
+    { temperatureC: { a: 1 }, windFromClock: null, shotAngleDeg: '-5', coriolisEnabled: 'no', gusts: 3 },
+    { ...defaults, shotAngleDeg: -5, gusts: 3 },
   ],
   ['the old humidity', { humidityPercent: '40' }, { ...defaults, humidityPercent: '40', humidityPct: 40 }],
   ['a humidity that is none', { humidityPct: 'abc' }, defaults],

@@ -1,4 +1,5 @@
-import { firstSet, membersOf, numberOr } from '../../shared/stored-values';
+import { preferStored } from '../../shared/prefer-stored';
+import { firstSet, membersOf, overDefaults } from '../../shared/stored-values';
 
 /** The conditions at the firing point, always in these units; display units exist on screen only. */
 export interface Environment {
@@ -34,25 +35,13 @@ const DEFAULT_ENVIRONMENT: Readonly<Environment> = {
   coriolisEnabled: false,
 };
 
-const MEMBERS = Object.keys(DEFAULT_ENVIRONMENT) as (keyof Environment)[];
-
 export function createDefaultEnvironment(): Environment {
   return { ...DEFAULT_ENVIRONMENT };
 }
 
-/** Fills what a stored environment lacks and leaves the rest as stored; a complete one comes back itself. */
+/** Fills what a stored environment lacks and leaves what it doesn't know; a sound one comes back itself. */
 export function normalizeEnvironment(value: unknown): Environment {
-  const stored = membersOf(value);
-  const humidityPct = numberOr(
-    firstSet(stored.humidityPct, stored.humidityPercent),
-    DEFAULT_ENVIRONMENT.humidityPct,
-  );
-  const missing = MEMBERS.filter((member) => stored[member] === undefined);
-  if (missing.length === 0 && stored.humidityPct === humidityPct && !('spinDriftEnabled' in stored)) {
-    return value as Environment;
-  }
-  const { spinDriftEnabled: _, ...kept } = stored;
-  const repaired: Record<string, unknown> = { ...DEFAULT_ENVIRONMENT, ...kept };
-  for (const member of missing) repaired[member] = DEFAULT_ENVIRONMENT[member];
-  return { ...(repaired as unknown as Environment), humidityPct };
+  const { spinDriftEnabled: _, ...stored } = membersOf(value);
+  const humidityPct = firstSet(stored.humidityPct, stored.humidityPercent);
+  return preferStored(value, overDefaults({ ...stored, humidityPct }, DEFAULT_ENVIRONMENT));
 }

@@ -8,6 +8,7 @@ import {
   type PersonalItemRef,
   type PersonalRecord,
   personalItemCollectionKey,
+  personalItemKinds,
 } from './kinds';
 
 export type PersonalItems = readonly PersonalRecord[];
@@ -31,6 +32,9 @@ export function itemsOf(data: PersonalItemLists, kind: PersonalItemKind): Person
 export function listedItems(data: PersonalItemLists, kind: PersonalItemKind): PersonalItems {
   return itemsOf(data, kind).filter(({ id }) => textOf(id).trim() !== '');
 }
+
+export const holdsItems = (data: PersonalItemLists): boolean =>
+  personalItemKinds().some((kind) => itemsOf(data, kind).length > 0);
 
 /** Of two records with one id, the first counts. */
 export const itemsById = remembered((items: PersonalItems): ReadonlyMap<string, PersonalRecord> => {

@@ -35,6 +35,9 @@ export interface PersonalItemLifecycle {
   editedAt?: string;
 }
 
+/** The same for a record that keeps a log: an entry in it stamps `updatedAt`, and changes nothing that was said. */
+export type LogTime = Required<Pick<PersonalItemLifecycle, 'changedAt' | 'editedAt'>>;
+
 /** What every personal record carries beside its own members. */
 export interface PersonalRecord {
   id: string;
@@ -43,6 +46,7 @@ export interface PersonalRecord {
   trashedAt?: string | null;
   createdAt?: string;
   updatedAt?: string;
+  logged?: LogTime;
   /** The record that two phones changed at the same time: this is what the second one made of it. */
   copyOf?: string;
 }
@@ -64,7 +68,8 @@ type Members = { readonly [member: string]: unknown };
 
 /** What the cabinet calls a record: its own words for itself, else its kind and id. */
 export function personalItemLabel(kind: PersonalItemKind, item: Members): string {
-  return `${ownLabel(kind, item)}${item.copyOf ? ' (copy)' : ''}`;
+  const label = ownLabel(kind, item);
+  return item.copyOf ? `${label} (copy)` : label;
 }
 
 function ownLabel(kind: PersonalItemKind, item: Members): string {

@@ -1,7 +1,7 @@
 import { firstText } from '../../shared/first-text';
 import { preferStored } from '../../shared/prefer-stored';
 import { isRecord, textOf } from '../../shared/stored-values';
-import type { LifecycleState, PersonalItemLifecycle, PersonalRecord } from './kinds';
+import type { LifecycleState, LogTime, PersonalItemLifecycle, PersonalRecord } from './kinds';
 
 /** A record as some release stored it. */
 type StoredItem = { readonly [Member in keyof PersonalRecord]?: unknown } & { readonly deletedAt?: unknown };
@@ -51,10 +51,16 @@ export function isPersonalItemVisible(item: StoredItem): boolean {
 }
 
 /** When somebody last changed what the record says; the empty text when no time is known. */
-export function editedAtOf({ createdAt, updatedAt, lifecycle }: StoredItem): string {
-  const { changedAt, editedAt } = isRecord(lifecycle) ? lifecycle : {};
-  return firstText(updatedAt === changedAt && editedAt, updatedAt, createdAt);
+export function editedAtOf({ createdAt, updatedAt, lifecycle, logged }: StoredItem): string {
+  const stamp = [lifecycle, logged].filter(isRecord).find(({ changedAt }) => changedAt === updatedAt);
+  return firstText(stamp?.editedAt, updatedAt, createdAt);
 }
+
+/** The times of a record to whose log something is added. */
+export const loggedAt = (item: StoredItem, at: string): { updatedAt: string; logged: LogTime } => ({
+  updatedAt: at,
+  logged: { changedAt: at, editedAt: editedAtOf(item) },
+});
 
 /** The record with its whole lifecycle, told by `source`; without any word of one there it stays as it is. */
 export function withLifecycleOf<Item extends StoredItem>(item: Item, source: StoredItem): Item {

@@ -1,3 +1,4 @@
+import { textOf } from '../../shared/stored-values';
 import { mayBeBlank, numberField, textField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
@@ -62,8 +63,8 @@ export function loadFormOf(load: LoadProfile): LoadForm {
     cartridge: load.cartridge,
     bullet: load.bullet,
     weight: String(load.bulletWeightGrains),
-    length: String(load.bulletLengthInches ?? ''),
-    diameter: String(load.bulletDiameterInches ?? ''),
+    length: textOf(load.bulletLengthInches),
+    diameter: textOf(load.bulletDiameterInches),
     bc: String(load.bcG7),
     publishedBc: String(load.publishedBcG7),
     publishedG7FactKey: load.publishedG7FactKey ?? '',

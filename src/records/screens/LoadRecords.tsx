@@ -1,6 +1,7 @@
 import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { membersOf, textOf } from '../../shared/stored-values';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
@@ -197,8 +198,8 @@ function AcceptedRecipe({ load }: { load: LoadProfile }) {
   const recipe = load.acceptedLoadProvenance?.recipe;
   if (!recipe) return null;
   const lengths = RECIPE_LENGTHS.map((key) => {
-    const length = recipe[key];
-    return `${key.toUpperCase()} ${length ? `${length.enteredText} ${length.unit}` : 'not recorded'}`;
+    const { enteredText, unit } = membersOf(recipe[key]);
+    return `${key.toUpperCase()} ${enteredText ? `${textOf(enteredText)} ${textOf(unit)}` : 'not recorded'}`;
   });
   return (
     <Text style={textStyles.smallMuted}>

@@ -1,0 +1,51 @@
+import { act, render, screen } from '@testing-library/react';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { workspace } from '../cabinet/testing/workspace';
+import { createCore } from '../core/core';
+import { CoreContext } from '../core/core-context';
+import { COLLECTION_OF_KIND } from '../document/items/kinds';
+import { normalizePersonalItemData } from '../document/normalize';
+import type { Databases } from '../platform/database';
+import { testPlatform } from '../testing/test-platform';
+import { MainScreen } from './MainScreen';
+import { TAB_NAMES } from './tabs';
+import { PAGE_NAMES } from './workspace/pages';
+
+/** What names another record, or says what the record is for, must be right for it to mean anything. */
+const KEPT = /id$|^capturePurpose$/i;
+
+const oddly = (members: object) =>
+  Object.fromEntries(
+    Object.entries(members).map(([name, value]) => [name, KEPT.test(name) ? value : { odd: 1 }]),
+  );
+
+test('objects where texts and numbers belong lose no record and keep no page from opening', () => {
+  const session = { id: 'session', loadId: 'load', fileName: 'May.csv', garminShotViewImport: {} };
+  const sound = workspace({ chronographSessions: [session] });
+  const lists = Object.values(COLLECTION_OF_KIND);
+  const odd = {
+    ...sound,
+    ...Object.fromEntries(lists.map((list) => [list, sound[list].map(oddly)])),
+    settings: oddly(sound.settings),
+    environment: oddly(sound.environment),
+  };
+  const document = normalizePersonalItemData(JSON.parse(JSON.stringify(odd)));
+  for (const list of lists) expect([list, document[list].length]).toEqual([list, sound[list].length]);
+
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { platform } = testPlatform({ databases: {} as Databases, http: async () => new Response('{}') });
+  const core = createCore(platform);
+  core.documents.adopt(document);
+  const { container } = render(
+    <CoreContext value={core}>
+      <MainScreen />
+    </CoreContext>,
+  );
+  const places = [...TAB_NAMES.map((tab) => ({ tab })), ...PAGE_NAMES.map((recordTab) => ({ recordTab }))];
+  for (const place of [...places, { tab: 'records' as const }]) {
+    act(() => void core.navigation.goTo(place));
+    expect(container.textContent).not.toContain('[object');
+  }
+  screen.getByText(/is damaged and can’t be shown/);
+});
