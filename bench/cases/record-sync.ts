@@ -2,7 +2,7 @@ import { buildConditionalStateWrite, parseBetaStateEnvelope } from '../../src/ac
 import { applyRestoredCabinetState } from '../../src/account/record-sync/merge';
 import { load, profileVersion, rifle, shot } from '../../src/calibration/testing/ledger-fixture';
 import { createDefaultData } from '../../src/document/defaults';
-import { asUpload, withMarks } from '../../src/document/join/lineage';
+import { asUpload, withMarks, withReplacedMarks } from '../../src/document/join/lineage';
 import type { LocalData } from '../../src/document/local-data';
 import { longJson, readLongJson } from '../../src/shared/long-json';
 import type { BenchCase } from '../harness';
@@ -96,6 +96,10 @@ export const cases: BenchCase[] = [
       const merged = applyRestoredCabinetState(local, server.state, ACCOUNT);
       return longJson(buildConditionalStateWrite(server, asUpload(withMarks(merged, server.state), 'third')));
     },
+  },
+  {
+    name: 'one edit of a 10 MB record, remembered for the next meeting',
+    run: () => withReplacedMarks(withNote(baseline.state, 'dope-1999'), baseline.state),
   },
   { name: 'a 10 MB record on a new phone', run: () => received(firstReply, []) },
 ];

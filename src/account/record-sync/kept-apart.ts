@@ -7,17 +7,35 @@ import {
   personalItemLabel,
 } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
-import type { LocalData } from '../../document/local-data';
+import type { DocumentSettings, LocalData } from '../../document/local-data';
+import { repairWorksheetSettings } from '../../reloading/worksheet/settings';
 import { remembered } from '../../shared/remembered';
-import { listOf } from '../../shared/stored-values';
+import { listOf, membersOf } from '../../shared/stored-values';
 
 const copiesIn = remembered((items: readonly PersonalRecord[]) => items.filter(({ copyOf }) => copyOf));
-const contradictedIn = remembered(
-  (evidence: LocalData['calibration']['legacyEvidence']) => evidence.filter(isContradicted).length,
-);
+/** The records of calibration that another phone's contradicted, as the shooter knows them. */
+const contradictedIn = remembered(({ legacyEvidence, shotEvents }: LocalData['calibration']) => {
+  const shots: readonly { id: string; target?: unknown }[] = shotEvents;
+  return legacyEvidence.filter(isContradicted).map(({ snapshot, capturedAt }) => {
+    const shot = shots.find(({ id }) => id === snapshot.shotEventId) ?? snapshot;
+    const { distanceM } = membersOf(shot.target);
+    const what = snapshot.shotEventId ? 'the result of a shot' : 'a shot';
+    return `${distanceM ? `${what} at ${distanceM} m` : 'a calibration step'} (${capturedAt.slice(0, 10)})`;
+  });
+});
 const contradictedEventsIn = remembered((sessions: LocalData['chronographSessions']) =>
-  sessions.reduce((count, { contradictedEvents }) => count + listOf(contradictedEvents).length, 0),
+  sessions
+    .filter(({ contradictedEvents }) => listOf(contradictedEvents).length > 0)
+    .map((session) => `the use of ${personalItemLabel('chronographSession', session)}`),
 );
+
+/** Worksheets with the number that another form of theirs has too. */
+const designedTwiceIn = remembered((settings: DocumentSettings) => {
+  const { reloadWorksheetTemplates: known } = repairWorksheetSettings(settings);
+  return known.filter((form, i) =>
+    known.slice(0, i).some(({ id, revision }) => id === form.id && revision === form.revision),
+  );
+});
 
 /** What two phones entered so that it can't stand as one, each in a sentence that says what to do. */
 export function keptApart(document: LocalData): string[] {
@@ -33,11 +51,19 @@ export function keptApart(document: LocalData): string[] {
       );
     }
   }
-  const count =
-    contradictedIn(document.calibration.legacyEvidence) + contradictedEventsIn(document.chronographSessions);
-  if (count > 0) {
+  for (const { name, revision } of designedTwiceIn(document.settings)) {
     sentences.push(
-      `Two phones recorded ${count} calibration step(s) differently. What reached the server first counts; the rest is kept and changes no calculation. There is nothing to do.`,
+      `Revision ${revision} of the worksheet “${name}” was designed on two phones, and both forms are kept. The app asks which one it is when you photograph a printed sheet. There is nothing to do.`,
+    );
+  }
+  const contradicted = [
+    ...contradictedIn(document.calibration),
+    ...contradictedEventsIn(document.chronographSessions),
+  ];
+  if (contradicted.length > 0) {
+    const names = [...new Set(contradicted)].join(', ');
+    sentences.push(
+      `Two phones recorded ${names} differently. What reached the server first counts; the rest is kept and changes no calculation. There is nothing to do.`,
     );
   }
   return sentences;

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { personalItemAccountScopeHash, personalItemIdHash } from '../../document/items/tombstones';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { settingsPart } from '../../document/settings';
+import { worksheetSettings } from '../../reloading/document-parts';
 import { parseBetaStateEnvelope } from './envelope';
+import { keptApart } from './kept-apart';
 import { applyRestoredCabinetState } from './merge';
 
 const context = { accountId: 'account-1' };
@@ -105,15 +108,24 @@ test("a new account's empty record takes no preference away", () => {
   expect(merge(own, state).settings.distanceUnit).toBe('yd');
 });
 
-test('worksheets that two phones numbered alike are both kept, because sheets of both were printed', () => {
-  const worksheet = (minute: number, label: string) => ({
-    settings: {
-      reloadWorksheetTemplates: [{ id: 'sheet', revision: 2, fields: [{ key: 'own', label }] }],
-      changedAt: { reloadWorksheetTemplates: at(minute) },
-    },
-  });
-  const { settings } = merge(worksheet(1, 'Primer depth'), worksheet(2, 'Neck tension'));
-  const kept = JSON.stringify(settings.reloadWorksheetTemplates);
-  expect(kept).toContain('Primer depth');
-  expect(kept).toContain('Neck tension');
-});
+test.each(['local', 'remote', 'both'] as const)(
+  'worksheets that two phones numbered alike are both kept, because sheets of both were printed: %s',
+  (changer) => {
+    const worksheet = (label: string) =>
+      documentOf({
+        settings: {
+          reloadWorksheetTemplates: [{ id: 'sheet', revision: 2, fields: [{ key: 'own', label }] }],
+        },
+      });
+    const [local, remote] = [worksheet('Primer depth'), worksheet('Neck tension')];
+    // Whoever designed the next one may have known only half of what was united before.
+    const sides = { local: local.settings, remote: remote.settings, changedBy: () => changer };
+    const settings = settingsPart(worksheetSettings).join(sides);
+    expect(keptApart({ ...local, settings })).toEqual([
+      expect.stringContaining('Revision 2 of the worksheet'),
+    ]);
+    const kept = JSON.stringify(settings);
+    expect(kept).toContain('Primer depth');
+    expect(kept).toContain('Neck tension');
+  },
+);

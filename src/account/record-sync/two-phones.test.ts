@@ -3,6 +3,7 @@ import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../../
 import type { CalibrationLedger } from '../../calibration/ledger-types';
 import { observation, shot } from '../../calibration/testing/ledger-fixture';
 import type { PersonalItemKind } from '../../document/items/kinds';
+import { loggedAt } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { HOUR, household, MINUTE } from './testing/household';
 import { FAIR, OFFLINE } from './testing/network';
@@ -158,7 +159,7 @@ test('a first result for one shot on both phones: the server’s counts, the oth
     expect(legacyEvidence.map(({ snapshot }) => snapshot.id)).toContain('yours');
     expect(one.find('dopeRecord', 'new')).toBeDefined();
   }
-  expect(b.app.session.getState().statusLine).toContain('Two phones recorded 1 calibration step(s)');
+  expect(b.app.session.getState().statusLine).toContain('Two phones recorded the result of a shot at 100 m');
 });
 
 test('a phone that is merely left on gets what others enter, and asks for it in few words', async () => {
@@ -173,40 +174,49 @@ test('a phone that is merely left on gets what others enter, and asks for it in 
   expect(asked.filter(({ sent, received }) => sent + received > 0)).toEqual([]);
 });
 
-test('what either phone logged about a chronograph session is in it, though neither changed its time', async () => {
-  const { world, a, b, settle } = await pair('chronographSession', 'c', {
-    loadId: 'l',
-    calibrationEvents: [],
-  });
+test('a phone that comes to the front or finds reception again needn’t be edited to get what others enter', async () => {
+  const { world, a, b } = await pair('dopeRecord', 'd', { notes: '1' });
+  a.put('dopeRecord', 'd', { notes: '2' });
+  await world.pass(3000);
+  b.app.comeToFront();
+  await world.pass(1000);
+  expect(b.find('dopeRecord', 'd')).toMatchObject({ notes: '2' });
+
+  b.phone.weather = OFFLINE;
+  b.app.comeToFront();
+  a.put('dopeRecord', 'd', { notes: '3' });
+  await world.pass(HOUR);
+  b.phone.weather = FAIR;
+  await world.pass(5 * MINUTE);
+  expect(b.find('dopeRecord', 'd')).toMatchObject({ notes: '3' });
+});
+
+test('what either phone logged about a chronograph session is in it, and undoes no edit', async () => {
+  const { world, a, b, settle } = await pair('chronographSession', 'c', { loadId: 'l', notes: 'old' });
   for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('chronographSession', 'c', { notes: 'edited on a' });
   for (const [one, id] of [
     [a, 'of a'],
     [b, 'of b'],
   ] as const) {
-    const event = {
-      id,
-      type: 'reverted',
-      sequence: 1,
-      at: '2026-05-01',
-      sessionId: 'c',
-      loadId: 'l',
-      to: {},
-    };
+    await world.pass(MINUTE);
+    const at = world.nowIso();
+    const event = { id, type: 'reverted', sequence: 1, at, sessionId: 'c', loadId: 'l', to: {} };
     one.edit((document) => ({
       ...document,
       chronographSessions: document.chronographSessions.map((session) => ({
         ...session,
+        ...loggedAt(session, at),
         calibrationEvents: [event],
       })),
     }));
   }
-  await world.pass(3000);
   await settle();
   for (const one of [a, b]) {
-    expect(one.find('chronographSession', 'c')?.calibrationEvents).toMatchObject([
-      { id: 'of a' },
-      { id: 'of b' },
-    ]);
+    expect(one.find('chronographSession', 'c')).toMatchObject({
+      notes: 'edited on a',
+      calibrationEvents: [{ id: 'of a' }, { id: 'of b' }],
+    });
   }
 });
 

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useDocument, useSubject } from '../../core/core-context';
+import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createAccount } from '../account';
@@ -8,18 +8,11 @@ import { keptApart } from '../record-sync/kept-apart';
 
 /** Why changes still wait for the server, and what two phones have entered differently. */
 export function SyncNotes() {
-  const { uploadProblem } = useSubject(createAccount);
-  const { sentence } = useStore(uploadProblem);
   const isWaiting = useDocument(({ pendingSync }) => pendingSync);
   const apart = useDocument((document) => keptApart(document).join('\n'));
   return (
     <>
-      {isWaiting && sentence !== '' && (
-        <Text aria-live="polite" style={cardStyles.rejected}>
-          Your changes are safe on this phone, but the server doesn’t have them yet: {sentence} The app tries
-          again by itself.
-        </Text>
-      )}
+      {isWaiting && <Waiting />}
       {apart !== '' && (
         <View aria-live="polite" style={cardStyles.recordCard}>
           <Text style={textStyles.cardTitle}>Changed on two phones</Text>
@@ -31,5 +24,31 @@ export function SyncNotes() {
         </View>
       )}
     </>
+  );
+}
+
+/** Being out of reach is ordinary at a range; a server that refuses is not. */
+function Waiting() {
+  const { session } = useCore();
+  const { uploadProblem } = useSubject(createAccount);
+  const { sentence } = useStore(uploadProblem);
+  const isOnline = useStore(session, ({ transportOnline }) => transportOnline);
+  const isAutomatic = useDocument(({ settings }) => settings.autoSync);
+  if (isOnline && sentence) {
+    return (
+      <Text aria-live="polite" style={cardStyles.rejected}>
+        Your changes are safe on this phone, but the server doesn’t have them yet.{' '}
+        {isAutomatic && 'The app tries again by itself. '}The reason: {sentence}
+      </Text>
+    );
+  }
+  if (isOnline && isAutomatic) return null;
+  return (
+    <Text aria-live="polite" style={cardStyles.accepted}>
+      Your changes are safe on this phone. They go to the server{' '}
+      {isAutomatic
+        ? 'by themselves as soon as it can be reached.'
+        : 'when you press SYNC QUEUED CHANGES NOW.'}
+    </Text>
   );
 }

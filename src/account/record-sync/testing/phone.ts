@@ -18,8 +18,6 @@ import type { World } from './world';
 /** Long enough for an edit to fall between two slices of a sync. */
 const SHORTEST_WAIT_MS = 30;
 
-const ALWAYS_IN_FRONT: AppState = { current: () => 'active', add: () => () => {} };
-
 export type Disk = Map<string, string>;
 
 /** What outlives the app. */
@@ -109,6 +107,15 @@ export function startApp(world: World, network: Network, phone: Phone) {
     nowIso,
   });
 
+  let tellAppState: Parameters<AppState['add']>[0] = () => {};
+  const appState: AppState = {
+    current: () => 'active',
+    add(listener) {
+      tellAppState = listener;
+      return () => {};
+    },
+  };
+
   const found = decodeRawLocalData(disk.get(key) ?? null) ?? {
     ...createDefaultData(),
     updatedAt: world.nowIso(),
@@ -118,11 +125,12 @@ export function startApp(world: World, network: Network, phone: Phone) {
   documents.open({ document: { ...found, settings }, recordKey: key, accountId: network.accountId });
   documents.setReady();
   session.holdToken(`session of ${phone.name}`, network.address);
-  startAutomaticSync({ appState: ALWAYS_IN_FRONT, documents, session, timers, sync });
+  startAutomaticSync({ appState, documents, session, timers, sync });
   session.happened({ type: 'serverHeard' });
   session.happened({ type: 'signedIn', accountId: network.accountId, news: 'Record connected.' });
 
-  return { documents, session, sync, nowIso, kill, isRunning: () => isRunning };
+  const comeToFront = () => tellAppState('active');
+  return { documents, session, sync, nowIso, kill, comeToFront, isRunning: () => isRunning };
 }
 
 export type App = ReturnType<typeof startApp>;

@@ -36,6 +36,7 @@ export function createWorld(seed: number) {
   };
 
   async function pass(ms: number): Promise<void> {
+    await settle();
     const endMs = nowMs + ms;
     for (;;) {
       let next: Event | undefined;

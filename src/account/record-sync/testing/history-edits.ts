@@ -1,0 +1,140 @@
+import { baselineCalibrationProfileVersion } from '../../../calibration/baseline-profile';
+import { appendCalibrationProfileVersion, normalizeCalibrationLedger } from '../../../calibration/ledger';
+import type { CalibrationLedger } from '../../../calibration/ledger-types';
+import { currentCalibrationProfileHead } from '../../../calibration/profile-versions';
+import {
+  appliedCalibration,
+  observation,
+  profileVersion,
+  rangeDay,
+  shot,
+} from '../../../calibration/testing/ledger-fixture';
+import { loggedAt } from '../../../document/items/lifecycle';
+import type { LocalData } from '../../../document/local-data';
+import { resolveReloadWorksheetRevision } from '../../../reloading/worksheet/revisions';
+import {
+  currentWorksheet,
+  knownWorksheets,
+  withCurrentWorksheet,
+} from '../../../reloading/worksheet/settings';
+import { createTargetPhotoReviewDraft } from '../../../targets/photos/review/draft';
+import { reduceTargetPhotoReview } from '../../../targets/photos/review/reduce';
+import { mm, photoOf } from '../../../targets/photos/testing/photographed-sheet';
+import type { Edit } from './hand';
+
+/** Calculating keeps the profile that it stood on; two phones may well do that for the same rifle and load. */
+export const calculate: Edit = (document, { world, now }) => {
+  const load = world.pick(document.loads);
+  const rifle = document.rifles.find(({ id }) => id === load?.rifleId);
+  if (!load || !rifle) return document;
+  const version = baselineCalibrationProfileVersion(document.calibration, rifle, load, now);
+  return { ...document, calibration: appendCalibrationProfileVersion(document.calibration, version) };
+};
+
+/** The app refuses steps that a wrong clock would put before those they follow. */
+function withLedger(document: LocalData, lists: Partial<CalibrationLedger>): LocalData {
+  try {
+    return { ...document, calibration: normalizeCalibrationLedger({ ...document.calibration, ...lists }) };
+  } catch {
+    return document;
+  }
+}
+
+export const fire: Edit = (document, { name }) =>
+  withLedger(document, { shotEvents: [...document.calibration.shotEvents, shot(`shot-${name}`, 100)] });
+
+/** The first result of a shot that has none yet here: another phone may be recording the same. */
+export const observe: Edit = (document, { world, name }) => {
+  const { shotEvents, dopeObservations } = document.calibration;
+  const seen = new Set(dopeObservations.map(({ shotEventId }) => shotEventId));
+  const fired = world.pick(shotEvents.filter(({ id }) => !seen.has(id)));
+  if (!fired) return document;
+  return withLedger(document, {
+    dopeObservations: [...dopeObservations, observation(`result-${name}`, fired)],
+  });
+};
+
+/** Puts new values in force for the same rifle and load, whatever another phone does with them. */
+export const applyCalibration: Edit = (document, { name, now }) => {
+  const { calibrationProposals, calibrationWorkflowEvents, profileVersions } = document.calibration;
+  const [proposed, reviewed] = [2, 1].map((ms) => new Date(Date.parse(now) - ms).toISOString());
+  const first = profileVersion('base');
+  const head = currentCalibrationProfileHead(document.calibration, first.rifleId, first.loadId);
+  const applied = appliedCalibration(name, [proposed!, reviewed!, now], head ?? first);
+  const newVersions = applied.profileVersions.filter(
+    ({ id }) => !profileVersions.some((old) => old.id === id),
+  );
+  return withLedger(document, {
+    calibrationProposals: [...calibrationProposals, ...applied.calibrationProposals],
+    calibrationWorkflowEvents: [...calibrationWorkflowEvents, ...applied.calibrationWorkflowEvents],
+    profileVersions: [...profileVersions, ...newVersions],
+  });
+};
+
+/** Plans a range day, or takes one that is planned a step further. */
+export const goToTheRange: Edit = (document, { world, name, now }) => {
+  const { rangeDays } = document.calibration;
+  const chosen = world.pick(rangeDays.filter(({ events }) => events.length < 2));
+  if (!chosen || world.chance(0.3)) {
+    const planned = rangeDay(`day-${name}`, { events: [], createdAt: now });
+    return withLedger(document, { rangeDays: [...rangeDays, planned] });
+  }
+  const type = chosen.events.length === 0 ? 'started' : 'completed';
+  const step = { id: `${type}-${name}`, type, at: now, actorId: 'owner' } as const;
+  const further = { ...chosen, events: [...chosen.events, step] };
+  return withLedger(document, { rangeDays: rangeDays.map((day) => (day === chosen ? further : day)) });
+};
+
+export const logMeasurement: Edit = (document, { world, name, now }) => {
+  const chosen = world.pick(document.chronographSessions);
+  if (!chosen) return document;
+  const { id: sessionId, loadId, calibrationEvents = [] } = chosen;
+  const event = { id: `event-${name}`, type: 'reverted', sequence: 1, at: now, sessionId, loadId, to: {} };
+  const logged = { ...chosen, ...loggedAt(chosen, now), calibrationEvents: [...calibrationEvents, event] };
+  return {
+    ...document,
+    chronographSessions: document.chronographSessions.map((session) =>
+      session === chosen ? logged : session,
+    ),
+  } as LocalData;
+};
+
+/** Another column makes another revision of the worksheet; two phones may give both the same number. */
+export const designWorksheet: Edit = (document, { name }) => {
+  const current = currentWorksheet(document);
+  const fields = [
+    current.fields[0]!,
+    { key: 'own', label: name, unit: null, kind: 'text', source: 'custom' },
+  ];
+  const revision = resolveReloadWorksheetRevision(current, knownWorksheets(document), { ...current, fields });
+  return withCurrentWorksheet(document, revision);
+};
+
+export const photographTarget: Edit = (document, { name, now }) => {
+  const original = photoOf(undefined, `photo-${name}`);
+  const draft = createTargetPhotoReviewDraft({ id: `review-${name}`, photoId: original.id, createdAt: now });
+  const { originals, drafts, ...others } = document.targetPhotoWorkspace;
+  return {
+    ...document,
+    targetPhotoWorkspace: { ...others, originals: [...originals, original], drafts: [...drafts, draft] },
+  };
+};
+
+export const markHole: Edit = (document, { world, name, now }) => {
+  const { drafts } = document.targetPhotoWorkspace;
+  const chosen = world.pick(drafts);
+  if (!chosen) return document;
+  const marked = reduceTargetPhotoReview(chosen, {
+    type: 'add_shot_marker',
+    id: `hole-${name}`,
+    pixel: mm(100, 100),
+    at: now,
+  });
+  return {
+    ...document,
+    targetPhotoWorkspace: {
+      ...document.targetPhotoWorkspace,
+      drafts: drafts.map((draft) => (draft === chosen ? marked : draft)),
+    },
+  };
+};
