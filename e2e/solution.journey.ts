@@ -74,6 +74,15 @@ test('the clicks for another distance are three touches and its digits away, on 
   await page.getByLabel('Go to Solution').tap();
   await solveFor(page, '720');
   await photograph(page, 'small-clicks-on-side');
+
+  // Whoever scrolls on isn't brought back when something happens around the page.
+  const clicks = page.getByText('ELEVATION CLICKS');
+  await page.mouse.move(320, 250);
+  await page.mouse.wheel(0, 600);
+  await expect.poll(() => seenShare(clicks)).toBe(0);
+  await page.setViewportSize(SMALL);
+  await page.waitForTimeout(300);
+  expect(await seenShare(clicks)).toBe(0);
 });
 
 test('while the keyboard is up, only the header stays above the form', async () => {

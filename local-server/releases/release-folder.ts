@@ -3,7 +3,7 @@ import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type AndroidAppFacts, readAndroidApp } from '../../src/shared/android-app';
 import { errorText } from '../../src/shared/error-text';
-import { isRecord, listOf } from '../../src/shared/stored-values';
+import { listOf, membersOf } from '../../src/shared/stored-values';
 
 export interface Release extends AndroidAppFacts {
   path: string;
@@ -56,6 +56,6 @@ export function createReleaseFolder(folder: string | undefined) {
 export async function readReleaseNotes({ path }: Release) {
   const text = await readFile(path.replace(/\.apk$/, '.json'), 'utf8').catch(() => '{}');
   const told: unknown = JSON.parse(text);
-  const { required, releaseNotes } = isRecord(told) ? told : {};
+  const { required, releaseNotes } = membersOf(told);
   return { required: required === true, releaseNotes: listOf(releaseNotes) };
 }

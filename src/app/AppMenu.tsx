@@ -69,6 +69,7 @@ const styles = StyleSheet.create({
     width: '100%',
   },
   navigationHeading: { alignItems: 'center', flexDirection: 'row', justifyContent: 'space-between' },
+  // It keeps the phone's own typeface.
   navigationTitle: { color: colors.textOnStrong, fontSize: 20, fontWeight: '800' },
   navContent: { gap: 4 },
   navItem: {

@@ -28,7 +28,7 @@ async function openApp() {
     rmSync(folder, { recursive: true });
   });
   await screen.findByText('Create the owner account');
-  return { ...device, database: () => open.mock.results[0]?.value as DatabaseConnection };
+  return { ...device, app, database: () => open.mock.results[0]?.value as DatabaseConnection };
 }
 
 const button = (name: string | RegExp) => screen.getByRole('button', { name });
@@ -75,6 +75,24 @@ test('the way through the tabs, and back again with the back button', async () =
   expect(toasts).toEqual([]);
   expect(pressBack()).toBe(true);
   expect(toasts).toHaveLength(1);
+});
+
+test('whatever answers in place of the server, the phone opens what it holds', async () => {
+  const { platform, time, app } = await openApp();
+  await signIn();
+  await openTab('MY WORKSPACE');
+  fireEvent.click(screen.getByRole('tab', { name: 'Show Equipment' }));
+  type('Name', 'Old press');
+  await press('ADD EQUIPMENT');
+  act(() => time.pass(10_000));
+  await screen.findByRole('button', { name: /no local edits queued/ });
+  act(() => time.pass(350));
+  app.unmount();
+
+  platform.http = async () => new Response('<h1>Bad gateway</h1>', { status: 502 });
+  render(<QuenlarkApp platform={platform} />);
+  await screen.findByText('Offline account record opened.');
+  button('Open app menu');
 });
 
 test('says that changes are not saved until they are', async () => {

@@ -9,6 +9,7 @@ import { RestoreRequired } from '../account/screens/RestoreRequired';
 import { SignInScreen } from '../account/screens/SignInScreen';
 import { createCore } from '../core/core';
 import { CoreContext, useCore, useDocument, useSubject } from '../core/core-context';
+import { holdsItems } from '../document/items/items';
 import type { Platform } from '../platform/platform';
 import { errorText } from '../shared/error-text';
 import { DialogHost } from '../ui/DialogHost';
@@ -76,9 +77,7 @@ function CurrentScreen() {
   const accountId = useStore(session, (state) => state.verifiedAccountId);
   // A later check of the server's record takes no screen away, with what was typed there.
   const restored = useStore(restoreStatus, ({ phase }) => phase === 'ready' || serverRevision() > 0);
-  const empty = useDocument(
-    ({ pendingSync, rifles, loads }) => !pendingSync && rifles.length === 0 && loads.length === 0,
-  );
+  const empty = useDocument((document) => !document.pendingSync && !holdsItems(document));
   useEffect(() => {
     if (phase !== 'signedIn') return;
     return platform.backButton.add(() => {

@@ -1,18 +1,30 @@
-import { useSubject } from '../core/core-context';
+import { proposalDestination } from '../cabinet/proposals';
+import { useCore, useSubject } from '../core/core-context';
 import { SolutionTab } from '../solution/screens/SolutionTab';
 import { buttonStyles } from '../ui/Button';
 import { RangeModeSection } from '../voice/screens/RangeModeSection';
 import { VoiceButton } from '../voice/screens/VoiceButton';
 import { VoicePanel } from '../voice/screens/VoicePanel';
-import { createAppVoice } from '../voice/voice';
+import { createAppVoice, pendingVoiceProposal } from '../voice/voice';
+import { PAGE_NAMES, PAGES } from './workspace/pages';
 
 export function SolutionPage() {
+  const { documents, navigation } = useCore();
   const voice = useSubject(createAppVoice);
+
+  function openProposal() {
+    const proposal = pendingVoiceProposal(documents.latest());
+    const destination = proposal && proposalDestination(proposal);
+    // Rifles and loads share their proposals, and those change a load.
+    const recordTab = PAGE_NAMES.filter((name) => PAGES[name].proposals === destination).at(-1);
+    if (destination && recordTab) navigation.goTo({ tab: 'records', recordTab });
+  }
+
   return (
     <SolutionTab
       voice={{
         button: <VoiceButton style={buttonStyles.buttonGrow} voice={voice} />,
-        status: <VoicePanel voice={voice} />,
+        status: <VoicePanel onReview={openProposal} voice={voice} />,
         rangeMode: <RangeModeSection voice={voice} />,
       }}
     />

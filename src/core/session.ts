@@ -35,6 +35,9 @@ export type SessionEvent =
   | { type: 'roleLearned'; role: AccountRole | null }
   | { type: 'told'; news: string };
 
+/** News that holds only as long as the server answers. */
+export const RECORD_CONNECTED = 'Record connected.';
+
 const BEFORE_THE_START: SessionState = {
   authPhase: 'loading',
   statusLine: 'Opening your field record...',
@@ -52,8 +55,10 @@ export function sessionAfter(state: SessionState, event: SessionEvent): SessionS
   switch (event.type) {
     case 'serverHeard':
       return { ...state, transportOnline: true };
-    case 'serverLost':
-      return { ...state, transportOnline: false };
+    case 'serverLost': {
+      const statusLine = state.statusLine === RECORD_CONNECTED ? '' : state.statusLine;
+      return { ...state, transportOnline: false, statusLine };
+    }
     case 'entryLearned': {
       const { bootstrapRequired } = event;
       return { ...state, bootstrapRequired, signInMode: bootstrapRequired ? 'bootstrap' : 'login' };

@@ -66,7 +66,7 @@ export function createWorkspace(core: Core) {
 
     reviewProposal: (proposal: ProposalRecord, approve: boolean) =>
       reviewProposal(
-        { documents, request, isOnline: () => session.getState().transportOnline },
+        { documents, alert, request, isOnline: () => session.getState().transportOnline },
         proposal,
         approve,
       ),

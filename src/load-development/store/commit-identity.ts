@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/stored-values';
+import { isRecord, membersOf } from '../../shared/stored-values';
 import { canonicalDevelopmentJson, immutableDevelopmentSnapshot } from '../model/fingerprint';
 
 const COMMITTED_TABLES = ['ld_revisions', 'ld_plans', 'ld_branches'] as const;
@@ -157,7 +157,7 @@ function revisionCommand(stored: unknown, revision: CommittedRecord) {
 }
 
 function deletedDraft(stored: unknown, records: readonly CommittedRecord[]) {
-  const { planId, baseRevisionId, sequence } = isRecord(stored) ? stored : {};
+  const { planId, baseRevisionId, sequence } = membersOf(stored);
   if (!isName(planId) || !isName(baseRevisionId) || !Number.isSafeInteger(sequence) || Number(sequence) < 1) {
     throw new Error('Stored local commit draft identity is invalid.');
   }

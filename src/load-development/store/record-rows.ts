@@ -40,7 +40,7 @@ export async function storedPayload(
   return row && String(row.payload_json);
 }
 
-export interface StoredRecord<Item> {
+export interface RecordRow<Item> {
   record: Item;
   /** The text as which it is stored. */
   payload: string;
@@ -50,7 +50,7 @@ export async function storedRecord<Name extends Collection>(
   handle: StoreHandle,
   name: Name,
   id: string,
-): Promise<StoredRecord<RecordIn<Name>> | null> {
+): Promise<RecordRow<RecordIn<Name>> | null> {
   const payload = await storedPayload(handle, name, id);
   return payload === null ? null : { record: JSON.parse(payload), payload };
 }
@@ -72,7 +72,7 @@ function columnValues<Name extends Collection>(
 export async function insertRecords<Name extends Collection>(
   transaction: StoreHandle,
   name: Name,
-  records: readonly StoredRecord<RecordIn<Name>>[],
+  records: readonly RecordRow<RecordIn<Name>>[],
   savedAt = nowIso(),
 ): Promise<void> {
   const { table, columns } = RECORD_KINDS[name];

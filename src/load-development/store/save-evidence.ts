@@ -13,14 +13,14 @@ import { enqueue, type StoreHandle, type WriteOptions } from './handle';
 import { artifactFile, evidenceFile, queueMediaTransfer } from './media-transfers';
 import { queueCommand } from './outbox';
 import { assertProjectionOf, type ProjectionRefusals } from './projection-check';
-import { changeRecord, type StoredRecord, storedRecord } from './record-rows';
+import { changeRecord, type RecordRow, storedRecord } from './record-rows';
 import type { DevelopmentArtifact } from './record-types';
 import { assertPlace, saveOnce, writeNewest } from './write-rules';
 
 export async function storedRun(
   transaction: StoreHandle,
   id: string,
-): Promise<StoredRecord<DevelopmentRun> | null> {
+): Promise<RecordRow<DevelopmentRun> | null> {
   const stored = await storedRecord(transaction, 'runs', id);
   return stored && { ...stored, record: normalizeDevelopmentRunEvidenceCollections(stored.record) };
 }
@@ -29,7 +29,7 @@ export async function storedRun(
 export async function writeProjection(
   transaction: StoreHandle,
   projection: EvidenceProjection,
-  stored: StoredRecord<EvidenceProjection> | null,
+  stored: RecordRow<EvidenceProjection> | null,
   savedAt: string,
   options?: WriteOptions,
 ): Promise<boolean> {

@@ -9,7 +9,7 @@ import {
   insertRecords,
   keyColumn,
   keyOf,
-  type StoredRecord,
+  type RecordRow,
   storedPayload,
 } from './record-rows';
 
@@ -104,7 +104,7 @@ export async function writeNewest<Name extends Collection>(
   transaction: StoreHandle,
   name: Name,
   record: RecordIn<Name>,
-  stored: StoredRecord<RecordIn<Name>> | null,
+  stored: RecordRow<RecordIn<Name>> | null,
   savedAt?: string,
 ): Promise<{ payload: string; isChanged: boolean }> {
   const payload = canonicalDevelopmentJson(record);

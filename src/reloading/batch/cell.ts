@@ -1,5 +1,5 @@
 import type { Stored } from '../../document/repair/values';
-import { isRecord } from '../../shared/stored-values';
+import { membersOf } from '../../shared/stored-values';
 import { readConfidence, readText, readTextOrNull, readTexts } from '../reading';
 import { reloadFieldKey } from '../worksheet/fields';
 
@@ -66,7 +66,7 @@ export function patchReloadCell(cell: ReloadCell, patch: ReloadCellPatch): Reloa
 
 /** The sound cell that any value gives. */
 export function normalizeReloadCell(value: unknown, fallbackKey: string): ReloadCell {
-  const stored = isRecord(value) ? value : {};
+  const stored = membersOf(value);
   return {
     fieldKey: reloadFieldKey(readText(stored.fieldKey) || fallbackKey),
     raw: readTextOrNull(stored.raw),

@@ -1,6 +1,6 @@
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
-import { isRecord, listOf } from '../../shared/stored-values';
+import { isRecord, listOf, type Stored } from '../../shared/stored-values';
 import { readNumberOrNull, readText, readTextOrNull } from '../reading';
 import {
   normalizeReloadWorksheetTemplate,
@@ -20,7 +20,6 @@ import { emptyReloadCell, isSoundCell, normalizeReloadCell, type ReloadCell } fr
 import { emptyReloadPage, reloadBatchDisplayNumber, reloadPageId, reloadRowId } from './create-batch';
 import { reloadRecordBatchFromLegacy } from './legacy-batch';
 
-type Stored = Readonly<Record<string, unknown>>;
 const NOTHING: Stored = {};
 const recordOr = (value: unknown): Stored => (isRecord(value) ? value : NOTHING);
 

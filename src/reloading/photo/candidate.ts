@@ -1,4 +1,4 @@
-import { firstSet, isRecord } from '../../shared/stored-values';
+import { firstSet, membersOf } from '../../shared/stored-values';
 import { readConfidence, readNumberOrNull, readTextOrNull } from '../reading';
 
 /** One set of a batch's values as a photographed table gives them. */
@@ -42,7 +42,7 @@ const forEachField = <Value>(read: (field: CandidateField) => Value): Record<Can
   Object.fromEntries(CANDIDATE_FIELDS.map((field) => [field, read(field)])) as Record<CandidateField, Value>;
 
 export function normalizeReloadPhotoCandidate(value: unknown): ReloadPhotoCandidate {
-  const stored = isRecord(value) ? value : {};
+  const stored = membersOf(value);
   return forEachField((field) => {
     const [read, ...names] = READINGS[field];
     return read(firstSet(...names.map((name) => stored[name])));
@@ -52,7 +52,7 @@ export function normalizeReloadPhotoCandidate(value: unknown): ReloadPhotoCandid
 export const emptyReloadPhotoCandidate = (): ReloadPhotoCandidate => normalizeReloadPhotoCandidate(null);
 
 export function readCandidateConfidence(value: unknown, read = readConfidence): ReloadPhotoConfidence {
-  const stored = isRecord(value) ? value : {};
+  const stored = membersOf(value);
   return forEachField((field) => read(stored[field]));
 }
 

@@ -3,7 +3,7 @@ import type { Stored } from '../../document/repair/values';
 import type { Files } from '../../platform/files';
 import { errorText } from '../../shared/error-text';
 import type { ServerRequest } from '../../shared/server-request';
-import { isRecord } from '../../shared/stored-values';
+import { membersOf } from '../../shared/stored-values';
 import { resolveReloadWorksheetFromQr } from '../worksheet/scanned-code';
 import { currentWorksheet, knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';
@@ -74,7 +74,7 @@ async function readPhoto(
       method: 'POST',
       body: JSON.stringify(question),
     });
-    return isRecord(reply) ? reply : {};
+    return membersOf(reply);
   };
 
   const ownTemplate = draft.worksheetTemplate;

@@ -1,6 +1,6 @@
 import { roundTo } from '../../shared/numbers';
 import { preferStored } from '../../shared/prefer-stored';
-import { firstSet, isRecord } from '../../shared/stored-values';
+import { firstSet, membersOf } from '../../shared/stored-values';
 import { readNumberOrNull, readText, readTextOrNull } from '../reading';
 import {
   CANDIDATE_FIELDS,
@@ -124,7 +124,7 @@ const rowId = (part: number): string =>
 /** The rows that any value gives; sound ones come back as the same objects, and those without a value are dropped. */
 export function normalizeReloadPhotoTableRows(value: unknown): ReloadPhotoTableRow[] {
   if (!Array.isArray(value)) return [];
-  const rows = value.map((entry, position) => normalRow(isRecord(entry) ? entry : {}, position));
+  const rows = value.map((entry, position) => normalRow(membersOf(entry), position));
   return preferStored(
     value,
     rows.filter((row) => !isRowEmpty(row)),

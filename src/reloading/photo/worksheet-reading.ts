@@ -1,5 +1,5 @@
 import { preferStored } from '../../shared/prefer-stored';
-import { firstSet, isRecord, listOf, textOf } from '../../shared/stored-values';
+import { firstSet, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import type { ReloadCell } from '../batch/cell';
 import { readNumberOrNull, readReplyConfidence, readText, readTextOrNull, readTexts } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
@@ -45,8 +45,6 @@ export interface ReloadWorksheetPhotoExtraction {
   warnings: readonly string[];
 }
 
-type Stored = Readonly<Record<string, unknown>>;
-const recordOf = (value: unknown): Stored => (isRecord(value) ? value : {});
 const textsOf = (stored: unknown): readonly string[] => preferStored(stored, readTexts(stored));
 
 /** Reads a reply of the server as well as what was stored of an earlier one. */
@@ -56,8 +54,8 @@ export function normalizeReloadWorksheetPhotoExtraction(
   targetBatchId: string | null,
   templateReference: string,
 ): ReloadWorksheetPhotoExtraction {
-  const stored = recordOf(value);
-  const identifiers = recordOf(firstSet(stored.handwrittenIdentifiers, stored.identifiers));
+  const stored = membersOf(value);
+  const identifiers = membersOf(firstSet(stored.handwrittenIdentifiers, stored.identifiers));
   const rows = listOf(stored.rows).slice(0, RELOAD_WORKSHEET_ROWS_PER_PAGE);
   return preferStored(value, {
     schemaVersion: RELOAD_WORKSHEET_PHOTO_SCHEMA_VERSION,
@@ -74,7 +72,7 @@ export function normalizeReloadWorksheetPhotoExtraction(
     ),
     rows: preferStored(
       stored.rows,
-      rows.map((row, rowIndex) => normalRow(recordOf(row), rowIndex, template)),
+      rows.map((row, rowIndex) => normalRow(membersOf(row), rowIndex, template)),
     ),
     warnings: textsOf(stored.warnings),
   });
@@ -85,7 +83,7 @@ function normalRow(
   rowIndex: number,
   { fields }: ReloadWorksheetTemplate,
 ): ReloadWorksheetPhotoRow {
-  const cells = listOf(stored.cells).map(recordOf);
+  const cells = listOf(stored.cells).map(membersOf);
   const cellOf = ({ key }: ReloadWorksheetField) =>
     cells.find(({ fieldKey, columnId, id }) => textOf(firstSet(fieldKey, columnId, id)) === key) ?? {};
   return preferStored(stored, {

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { LoadProfile } from '../../records/record-types';
-import { isRecord } from '../../shared/stored-values';
+import { membersOf } from '../../shared/stored-values';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { cardStyles } from '../../ui/styles/card';
@@ -19,7 +19,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
   const unsaved = useSubject(createUnsavedForms);
   const [typed, setTyped] = useState<Partial<QuickForm>>(() => {
     const kept = unsaved.read(NAME);
-    return isRecord(kept) ? kept : {};
+    return membersOf(kept);
   });
   const texts = { ...emptyForm(load), ...typed };
   const form = useForm({

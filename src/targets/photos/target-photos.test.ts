@@ -48,7 +48,8 @@ function atTheTarget(pick: () => Promise<PickedPhoto | null> = async () => PICKE
 }
 
 test('a photo becomes the result of the shot that was fired at its sheet', async () => {
-  const { photos, capture, resolve, document, shot, shown, platform } = atTheTarget();
+  const { core, photos, capture, resolve, document, shot, shown, platform } = atTheTarget();
+  const invitation = photos.getState().status;
   await capture();
   const { pending } = photos.getState();
   expect(pending).toMatchObject({ sha256: sha256Bytes(BYTES), shotEventId: shot.id });
@@ -68,6 +69,9 @@ test('a photo becomes the result of the shot that was fired at its sheet', async
   ]);
   expect(pendingSync).toBe(true);
   expect(shown).toEqual([]);
+  expect(photos.getState().status).toContain('saved');
+  core.navigation.goTo({ tab: 'records', recordTab: 'dope' });
+  expect(photos.getState().status).toBe(invitation);
 
   photos.reviewAgain(original!.id);
   photos.reviewAgain(original!.id);

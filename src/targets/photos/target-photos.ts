@@ -59,7 +59,7 @@ const FINISHED: Readonly<Record<EvidenceUse, string>> = {
 };
 
 /** What becomes of a photo, from the camera to the evidence. */
-export function createTargetPhotos({ documents, session, platform, subject }: Core) {
+export function createTargetPhotos({ documents, navigation, session, platform, subject }: Core) {
   const { dialogs } = platform;
   const { inUse } = subject(createTargets);
   const desk = createStore<PhotoDesk>(() => CLEAR_DESK);
@@ -68,6 +68,13 @@ export function createTargetPhotos({ documents, session, platform, subject }: Co
     if (verifiedAccountId === before.verifiedAccountId) return;
     captures.cancel();
     desk.setState(CLEAR_DESK);
+  });
+  // Whoever comes back has the next shot to photograph, and must not read that it is saved already.
+  navigation.subscribe(({ tab }, before) => {
+    const { status } = desk.getState();
+    if (tab !== before.tab && Object.values(FINISHED).includes(status)) {
+      desk.setState({ status: CLEAR_DESK.status });
+    }
   });
 
   const refuse = (title: string, message: string) => dialogs.show({ title, message });

@@ -13,7 +13,7 @@ interface PageState {
   scrollTo(part: View, animated?: boolean): void;
   /**
    * Shows all of a part, and as much of what stands above it, from `head` on, as there is room for. It stays so
-   * until the next press, whatever comes and goes above it and around the page: a keyboard, a message.
+   * until the user's next move, whatever comes and goes above it and around the page: a keyboard, a message.
    */
   showWhole(part: View, head: View): void;
   /** The same as `scrollTo` for a field, unless it can be seen with what may be said beneath it. */
@@ -54,6 +54,14 @@ export function FormPage({ children, ref }: FormPageProps) {
   const keepWhole = useRef(() => {});
   const letGo = () => {
     keepWhole.current = () => {};
+  };
+  const scrolledByHand = {
+    onStartShouldSetResponderCapture() {
+      letGo();
+      return false;
+    },
+    /** In a browser: a mouse scrolls without a press. */
+    onWheel: letGo,
   };
   useImperativeHandle(ref, () => ({
     scrollToTop() {
@@ -143,14 +151,7 @@ export function FormPage({ children, ref }: FormPageProps) {
           scrollEventThrottle={FOLLOWED_EVERY_MS}
           style={pageStyles.content}
         >
-          <View
-            onStartShouldSetResponderCapture={() => {
-              letGo();
-              return false;
-            }}
-            ref={content}
-            style={pageStyles.contentInner}
-          >
+          <View ref={content} style={pageStyles.contentInner} {...scrolledByHand}>
             {children}
           </View>
         </ScrollView>

@@ -4,7 +4,7 @@ import type { StoreHandle } from '../handle';
 import { outstandingIds } from '../outbox-states';
 import { portableRecordJson } from '../portable-content';
 import { COLLECTIONS, RECORD_KINDS, type RecordIn } from '../record-kinds';
-import { keyOf, type StoredRecord, storedRecord } from '../record-rows';
+import { keyOf, type RecordRow, storedRecord } from '../record-rows';
 import { saveRecordIn } from '../saves';
 import { assertOwner } from '../write-rules';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
@@ -117,7 +117,7 @@ interface PulledVersion {
   fingerprint: string;
   commandId: string | null;
   /** The phone's own version. */
-  stored: StoredRecord<RecordIn<(typeof MUTABLE_PROJECTIONS)[MutableProjectionType]>> | null;
+  stored: RecordRow<RecordIn<(typeof MUTABLE_PROJECTIONS)[MutableProjectionType]>> | null;
 }
 
 async function meetVersion(

@@ -5,10 +5,10 @@ import {
   requireText,
 } from '../../../shared/record-integrity';
 import { isSameContent } from '../../../shared/same-content';
-import { isRecord, textOf } from '../../../shared/stored-values';
+import { isRecord, type Stored, textOf } from '../../../shared/stored-values';
 import type { TargetPhotoEvidence } from '../evidence/evidence';
 import type { TargetPhotoOriginal } from '../photo-original';
-import { restoring, type Stored } from './restoring';
+import { restoring } from './restoring';
 
 /** `<photo>` stands for the photo's id; the checks after that of the photo itself may rely on it. */
 type Check = readonly [message: string, isBroken: (stored: Stored, original: TargetPhotoOriginal) => boolean];

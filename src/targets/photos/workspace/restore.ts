@@ -1,12 +1,12 @@
 import { errorText } from '../../../shared/error-text';
 import { preferStored } from '../../../shared/prefer-stored';
 import { immutableSnapshot, requireText } from '../../../shared/record-integrity';
-import { isRecord, listOf } from '../../../shared/stored-values';
+import { isRecord, listOf, type Stored } from '../../../shared/stored-values';
 import { withLinks } from '../target-link';
 import { restoreDraft } from './restore-draft';
 import { restoreEvidence } from './restore-evidence';
 import { restoreOriginal, restorePrintedTarget } from './restore-records';
-import type { Restored, Stored } from './restoring';
+import type { Restored } from './restoring';
 import type { TargetPhotoQuarantineEntry, TargetPhotoWorkspace } from './workspace';
 
 const EMPTY: TargetPhotoWorkspace = immutableSnapshot(

@@ -1,7 +1,5 @@
 import { errorText } from '../../../shared/error-text';
-import { isRecord } from '../../../shared/stored-values';
-
-export type Stored = Readonly<Record<string, unknown>>;
+import { isRecord, type Stored } from '../../../shared/stored-values';
 
 /** The sound record that a stored value gives, or why there is none. */
 export type Restored<Item> = { item: Item } | { reason: string };
