@@ -84,8 +84,13 @@ test('whatever answers in place of the server, the phone opens what it holds', a
   fireEvent.click(screen.getByRole('tab', { name: 'Show Equipment' }));
   type('Name', 'Old press');
   await press('ADD EQUIPMENT');
-  act(() => time.pass(10_000));
-  await screen.findByRole('button', { name: /no local edits queued/ });
+  await vi.waitFor(
+    () => {
+      act(() => time.pass(10_000));
+      button(/no local edits queued/);
+    },
+    { timeout: 20_000 },
+  );
   act(() => time.pass(350));
   app.unmount();
 

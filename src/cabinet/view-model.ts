@@ -59,7 +59,7 @@ export function buildPersonalItemCabinet(
         if (!states.includes(lifecycleOf(item).state)) continue;
         const members = membersOf(item);
         const label = personalItemLabel(kind, members);
-        const detail = facts(members, data).filter(Boolean).join(' · ');
+        const detail = facts(members, data).filter(Boolean).map(textOf).join(' · ');
         const searchText = `${label} ${detail} ${textOf(members.notes)}`.toLowerCase();
         if (searchText.includes(searched)) {
           items.push(cabinetItem(data, kind, item, { label, detail, searchText }));

@@ -49,3 +49,7 @@ test('records that are built anew keep their lifecycle', () => {
     },
   ]);
 });
+
+test('a damaged lineage counts as none, and so keeps no phone from synchronising', () => {
+  expect(normalizePersonalItemData({ lineage: { marks: 7 } }).lineage).toBeUndefined();
+});
