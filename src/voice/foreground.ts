@@ -18,7 +18,7 @@ export interface ForegroundPorts extends CommandPorts {
 
 /** The VOICE button: one press records, the next one stops and sends. */
 export function createForegroundVoice(ports: ForegroundPorts) {
-  const { state, runs, recorder, files, clock, timers, dialogs, speaker, documents } = ports;
+  const { state, runs, recorder, files, clock, timers, dialogs, session, speaker, documents } = ports;
   let current: { run: Run; startedMs: number } | null = null;
   let isStarting = false;
 
@@ -30,6 +30,8 @@ export function createForegroundVoice(ports: ForegroundPorts) {
     isStarting = true;
     const run = runs.begin();
     state.set({ voiceProcessing: false, voicePhase: 'listening' });
+    // News is about the command before.
+    session.report('');
     try {
       await speaker.stop();
       if (!(await recorder.requestPermission())) throw new Error('Microphone permission was not granted.');
