@@ -136,6 +136,7 @@ export function createAccount(core: Core) {
     perform,
     restoreStatus,
     uploadProblem: sync.uploadProblem,
+    overruledEdits: sync.overruledEdits,
     serverRevision: sync.serverRevision,
 
     async signIn(): Promise<void> {

@@ -5,6 +5,7 @@ import type { LocalData } from '../document/local-data';
 import { ownerName, ownerNames, withOwnerAddress } from '../document/owner-addresses';
 import type { DocumentStorage } from '../document/storage/document-storage';
 import type { Dialogs } from '../platform/dialogs';
+import { withOwnerAccount } from './record-sync/state-owner';
 
 const countOf = (document: LocalData): number =>
   personalItemKinds().reduce((count, kind) => count + listedItems(document, kind).length, 0);
@@ -32,7 +33,7 @@ export function takenOver(former: LocalData, current: LocalData): LocalData {
     { ...former.settings, serverAddress, lastSyncAt: null },
     ownerUserId ?? '',
   );
-  return { ...former, settings, personalItemTombstones: [] };
+  return withOwnerAccount({ ...former, settings, personalItemTombstones: [] }, undefined);
 }
 
 interface OfferPorts {

@@ -55,8 +55,7 @@ test('takes only what lies in Trash, and nothing that changed since the review',
 });
 
 test('a Trash without anything to delete says so', () => {
-  const nameless = { deletedAt: LATER, distanceM: 300 };
-  const document = trashed(workspace({ dopeRecords: [nameless] }), 'reloadPhotoDraft');
+  const document = trashed(workspace(), 'reloadPhotoDraft');
   expect(() => planEmptyCabinetTrash(document, OPTIONS)).toThrow(
     'Trash contains no supported cabinet records.',
   );

@@ -3,6 +3,7 @@ import { listPart } from '../document/items/item-part';
 import { newEntries } from '../document/join/new-entries';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
+import { withId } from '../document/repair/values';
 import { isRecord } from '../shared/stored-values';
 import { droppedSessions } from './dropped-sessions';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
@@ -10,7 +11,7 @@ import { joinCalibrationLedgers } from './ledger-merge';
 import type { CalibrationLedger } from './ledger-types';
 
 /** DOPE of older releases, as it is stored; only what isn't a record at all goes. */
-const normalizeDopeRecords = personalListNormalizer((stored) => stored as StoredRecord);
+const normalizeDopeRecords = personalListNormalizer((stored) => withId(stored, 'dope') as StoredRecord);
 export const dopeRecords = listPart((stored) => normalizeDopeRecords(stored));
 
 /** Its history is never repaired by guessing: a ledger that breaks one of its rules is refused. */

@@ -30,6 +30,12 @@ test('a row that makes no batch stays as it is', () => {
   expect(repairReloadBatches(rows)).toBe(rows);
 });
 
+test('a batch without an id gets one, the same on every phone', () => {
+  const [row] = repairReloadBatches([{ lot: 'A', rounds: 50, id: ' ' }]);
+  expect(row!.id).toMatch(/^reload-\w{8}$/);
+  expect(repairReloadBatches([{ rounds: 50, id: ' ', lot: 'A' }])).toEqual([row]);
+});
+
 test('a draft without a load takes the active one as soon as there is one', () => {
   const draft = createReloadPhotoDraft({
     id: 'a',

@@ -1,5 +1,5 @@
 import { personalListNormalizer } from '../document/repair/item-list';
-import type { Stored } from '../document/repair/values';
+import { type Stored, withId } from '../document/repair/values';
 import { firstText } from '../shared/first-text';
 import { isRecord } from '../shared/stored-values';
 import type { ReloadBatchRow } from './batch/batch-row';
@@ -12,7 +12,8 @@ import { readText } from './reading';
  * Every row with its batch; one that gives none stays as it is stored. Whoever opens a batch repairs its values: to look
  * through those of years would hold up every start.
  */
-export const repairReloadBatches = personalListNormalizer((stored): ReloadBatchRow => {
+export const repairReloadBatches = personalListNormalizer((entry): ReloadBatchRow => {
+  const stored = withId(entry, 'reload');
   if (isWholeBatch(stored.recordV2)) return stored as ReloadBatchRow;
   const recordV2 =
     normalizeReloadRecordBatch(stored.recordV2 ?? stored) ?? normalizeReloadRecordBatch(dated(stored));

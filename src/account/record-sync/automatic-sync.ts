@@ -77,7 +77,10 @@ export function startAutomaticSync({ appState, documents, session, timers, sync 
     session.subscribe((state, before) => {
       const isBack = state.transportOnline && !before.transportOnline;
       const hasSignedIn = state.authPhase === 'signedIn' && before.authPhase !== 'signedIn';
-      if (hasSignedIn) sync.begin();
+      if (hasSignedIn) {
+        failures = 0;
+        sync.begin();
+      }
       // Signing in has brought the record already; a session kept from the last time has not.
       if (hasSignedIn && state.transportOnline && sync.serverRevision() === 0) sync.restore();
       else if (isBack) run();

@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { serverSentence } from '../../shared/server-request';
 import { isRecord, numberOrNull } from '../../shared/stored-values';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
 
@@ -77,3 +78,7 @@ export function isStateConflict(error: unknown): boolean {
 /** Whether the server will never take this record as it is: it is too large, say. */
 export const isTurnedDown = (error: unknown): boolean =>
   isRecord(error) && (error.status === 413 || error.status === 422);
+
+/** Whether the server itself, and no network on the way to it, asks for a new sign-in. */
+export const isSessionOver = (error: unknown): boolean =>
+  isRecord(error) && error.status === 401 && serverSentence(error.responseBody) !== undefined;

@@ -32,6 +32,11 @@ test('everything that either side has is in the merged record, which waits for i
   expect(merged).toMatchObject({ pendingSync: true, updatedAt: at(4) });
 });
 
+test('the server’s order stands, or two phones would correct each other for ever', () => {
+  const [a, b] = [record('a', 1), record('b', 1)];
+  expect(merge({ dopeRecords: [a, b] }, { dopeRecords: [b, a] }).dopeRecords).toEqual([b, a]);
+});
+
 test('of a reload batch that both phones changed, both accounts are kept, by the same names on each', () => {
   const batch = (minute: number, rounds: number) =>
     record('reload-1', minute, {

@@ -5,10 +5,12 @@ import {
 } from '../../document/items/tombstones';
 import { compareLineages, goesOnFrom, hasMetServer, lineageAfterMeeting } from '../../document/join/lineage';
 import { newestTimestamp } from '../../document/join/record-copies';
+import type { ChangedBy } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { PART_NAMES, type PartName, partOf } from '../../document/parts';
 import { isSameContent } from '../../shared/same-content';
+import { isRecord, membersOf } from '../../shared/stored-values';
 import { lostCollection } from './retention';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
 
@@ -58,10 +60,11 @@ export function mergeConflictState(
 
 /** The server's document, with the named parts joined. */
 function joined(local: LocalData, server: LocalData, names: readonly PartName[]): LocalData {
+  const changedBy = compareLineages(local, server);
   return {
     ...local,
     ...server,
-    ...Object.fromEntries(names.map((name) => [name, joinedPart(name, local, server)])),
+    ...Object.fromEntries(names.map((name) => [name, joinedPart(name, local, server, changedBy)])),
     updatedAt: timeOf(server) > timeOf(local) ? server.updatedAt : local.updatedAt,
     lineage: lineageAfterMeeting(local, server),
   };
@@ -69,7 +72,7 @@ function joined(local: LocalData, server: LocalData, names: readonly PartName[])
 
 const timeOf = ({ updatedAt }: LocalData): number => newestTimestamp(updatedAt);
 
-function joinedPart(name: PartName, local: LocalData, server: LocalData): unknown {
+function joinedPart(name: PartName, local: LocalData, server: LocalData, changedBy: ChangedBy): unknown {
   const [own, others] = [local[name], server[name]];
   const part = partOf(name);
   if (own === others) return own;
@@ -77,7 +80,22 @@ function joinedPart(name: PartName, local: LocalData, server: LocalData): unknow
     const isNewPhone = !hasMetServer(local) && !local.pendingSync;
     return isNewPhone ? others : own;
   }
-  return part.join({ local: own, remote: others, changedBy: compareLineages(local, server) });
+  const united = part.join({ local: own, remote: others, changedBy });
+  return holdsTheSame(united, others) ? others : united;
+}
+
+/** The same records in any order: two phones that each kept their own would correct each other for ever. */
+function holdsTheSame(own: unknown, others: unknown): boolean {
+  if (isSameContent(own, others)) return true;
+  if (Array.isArray(own) && Array.isArray(others)) {
+    const byId = new Map(others.map((item) => [membersOf(item).id, item]));
+    return (
+      own.length === others.length && own.every((item) => isSameContent(item, byId.get(membersOf(item).id)))
+    );
+  }
+  if (!isRecord(own) || !isRecord(others)) return false;
+  const names = new Set([...Object.keys(own), ...Object.keys(others)]);
+  return [...names].every((name) => holdsTheSame(own[name], others[name]));
 }
 
 /** The document after an upload: whatever was changed in the meantime stays queued. */

@@ -14,6 +14,7 @@ import type { Outcome } from '../account-settings';
 import { type BetaStateEnvelope, isStateConflict, isTurnedDown, recordTag } from './envelope';
 import { keptApart } from './kept-apart';
 import { applyRestoredCabinetState, applySnapshotAcknowledgement, saysNothingNew } from './merge';
+import { overruled } from './overruled';
 import { assertCabinetSnapshotRetainsRecords } from './retention';
 import { openServerRecord, type ServerRecord } from './server-record';
 import { type StateAccountContext, withOwnerAccount } from './state-owner';
@@ -63,6 +64,8 @@ export function createRecordSync(ports: RecordSyncPorts) {
   const report = (phase: RestoreStatus['phase'], detail: string) => restoreStatus.setState({ phase, detail });
   /** Why what waits is still waiting. */
   const uploadProblem = createStore<{ sentence: string }>(() => ({ sentence: '' }));
+  /** What had to give way to another phone's change since the user signed in. */
+  const overruledEdits = createStore<{ sentences: readonly string[] }>(() => ({ sentences: [] }));
   let period: Period | null = null;
 
   function currentPeriod(): Period | null {
@@ -117,8 +120,12 @@ export function createRecordSync(ports: RecordSyncPorts) {
     const next = preferStored(current, joined);
     if (next !== current) documents.keep(next);
     const known = keptApart(current);
-    const news = keptApart(next).find((sentence) => !known.includes(sentence));
-    if (news) session.report(news);
+    const gaveWay = overruled(current, received.state, next);
+    if (gaveWay.length > 0) {
+      overruledEdits.setState(({ sentences }) => ({ sentences: [...new Set([...sentences, ...gaveWay])] }));
+    }
+    const news = [...gaveWay, ...keptApart(next).filter((sentence) => !known.includes(sentence))];
+    if (news.length > 0) session.report(news.join(' '));
     own.server.setBaseline(received);
   }
 
@@ -278,6 +285,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
   return {
     restoreStatus,
     uploadProblem,
+    overruledEdits,
 
     /** From now on the phone knows again what it holds: another one may have been set up with the same data. */
     begin(): void {
@@ -323,6 +331,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     forget(next = 'Sign in to restore your saved server record.'): void {
       period = null;
       uploadProblem.setState({ sentence: '' });
+      overruledEdits.setState({ sentences: [] });
       report('pending', next);
     },
   };

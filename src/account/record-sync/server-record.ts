@@ -6,6 +6,7 @@ import { isRecord } from '../../shared/stored-values';
 import {
   type BetaStateEnvelope,
   buildConditionalStateWrite,
+  isSessionOver,
   isUnchangedReply,
   parseBetaStateEnvelope,
   recordTag,
@@ -24,6 +25,10 @@ export interface ServerRecordPorts extends SlicePorts {
   /** Fails once the session is over. */
   requireCurrent(): void;
 }
+
+/** A server set up again from a backup doesn't know those who have signed in since. */
+const SESSION_OVER =
+  'The server has ended this phone’s sign-in. Sign out, then sign in again: nothing on this phone is lost.';
 
 /** The account's record on its server, as one session reads and writes it: a little at a time when it is long. */
 export function openServerRecord(ports: ServerRecordPorts) {
@@ -47,7 +52,9 @@ export function openServerRecord(ports: ServerRecordPorts) {
         if (error instanceof SyntaxError) return undefined; // a hotel's sign-in page, say
         throw error;
       });
-    const reply = await request('/beta/state', { ...options, read }, token);
+    const reply = await request('/beta/state', { ...options, read }, token).catch((error) => {
+      throw isSessionOver(error) ? new Error(SESSION_OVER) : error;
+    });
     requireCurrent();
     const whole = sent ? withSentRecord(reply, sent) : reply;
     if (isRecord(whole)) await slowly(introduceRecords(whole.state, held()));

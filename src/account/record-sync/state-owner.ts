@@ -12,7 +12,7 @@ export interface StateAccountContext {
 }
 
 /** The record as the server gets it: with the account's id, which outlasts every address. */
-export const withOwnerAccount = (state: LocalData, ownerAccountId: string): LocalData =>
+export const withOwnerAccount = (state: LocalData, ownerAccountId: string | undefined): LocalData =>
   ({ ...state, ownerAccountId }) as LocalData;
 
 function namesOfOwner(state: LocalData): string[] {

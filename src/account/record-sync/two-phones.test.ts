@@ -5,8 +5,11 @@ import { observation, shot } from '../../calibration/testing/ledger-fixture';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import { loggedAt } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { HOUR, household, MINUTE } from './testing/household';
+import type { Hand } from './testing/hand';
+import { HOUR, household, MINUTE, type Owned } from './testing/household';
 import { FAIR, OFFLINE } from './testing/network';
+import { deleteForGood } from './testing/record-edits';
+import type { World } from './testing/world';
 
 const withLedger = (lists: Partial<CalibrationLedger>) => (document: LocalData) => ({
   ...document,
@@ -249,4 +252,32 @@ test('a phone set up from a copy gets what has been made since of its unsent bat
   const next = buy('next', 0, copy);
   await next.sync();
   expect(next.document().reloadBatches).toMatchObject([{ id: 'x', rounds: 49 }]);
+});
+
+test.each([
+  [
+    'changed there too',
+    (one: Owned) => one.put('dopeRecord', 'd', { distanceM: 300 }),
+    '“300 m DOPE” was changed on two phones, and the later change counts.',
+  ],
+  [
+    'deleted for good there',
+    (one: Owned, world: World) => {
+      const hand = { world, now: one.app.nowIso(), accountId: 'account-1', serverRevision: 2 };
+      one.move('dopeRecord', 'd', 'trash');
+      one.edit((document) => deleteForGood(document, hand as Hand));
+    },
+    '“200 m DOPE” was deleted for good on another phone',
+  ],
+])('who changed a record that was %s is told', async (_, change, sentence) => {
+  const { world, a, b } = await pair('dopeRecord', 'd', { distanceM: 100 });
+  a.phone.weather = OFFLINE;
+  a.put('dopeRecord', 'd', { distanceM: 200 });
+  await world.pass(MINUTE);
+  change(b, world);
+  await b.sync();
+  expect(b.app.session.getState().statusLine).not.toContain('phone');
+  a.phone.weather = FAIR;
+  await a.sync();
+  expect(a.app.session.getState().statusLine).toContain(sentence);
 });

@@ -44,6 +44,10 @@ test('with releases that keep no lineage, what the phone had in common with the 
   const written = { ...saying(phone, '2'), lineage: undefined };
   expect(compareLineages(phone, written)(mark('1'), mark('2'))).toBe('remote');
   expect(compareLineages(saying(phone, '3'), written)(mark('3'), mark('1'))).toBe('local');
+  const tried = withMarks(saying(phone, '3'));
+  expect(compareLineages(tried, written)(mark('3'), mark('2'))).toBe('both');
+  const again = { ...saying(phone, '4'), updatedAt: '2026-05-01T06:00:00.000Z', lineage: undefined };
+  expect(compareLineages(taken(tried, written), again)(mark('2'), mark('4'))).toBe('remote');
 });
 
 test('a long history forgets its beginning, and nothing that the record still holds', () => {

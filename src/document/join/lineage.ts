@@ -18,6 +18,8 @@ export interface Lineage {
   marks: string;
 }
 
+const NOTHING: Lineage = { upload: null, marks: '' };
+
 /** Room for 20,000 marks: of records long replaced, only the oldest backups would still know. */
 const LONGEST_MARKS = 160_000;
 
@@ -48,11 +50,18 @@ const knownTo = remembered(({ marks }: Lineage) => {
   };
 });
 
+/** The marks that the phone had in common with the server when they last met, and those that it has added since. */
+function atLastMeeting({ upload, marks }: Lineage): [common: string, added: string] {
+  const end = upload ? Math.max(marks.indexOf(upload), 0) : 0;
+  return [marks.slice(0, end).trim(), marks.slice(end)];
+}
+
 /** The one that knows all that the other does, if there is one; else a third. */
 function united(own: Lineage, others: Lineage): Lineage {
   if (others.marks.startsWith(own.marks)) return others;
   if (own.marks.startsWith(others.marks)) return own;
-  return { ...others, marks: [...new Set(`${own.marks} ${others.marks}`.split(' '))].join(' ') };
+  const [common, added] = atLastMeeting(own);
+  return { ...others, marks: [...new Set(`${common} ${others.marks} ${added}`.trim().split(' '))].join(' ') };
 }
 
 /** Every list whose records people go on editing. */
@@ -87,7 +96,19 @@ function changedItems(items: readonly PersonalRecord[], before: readonly Persona
   return items.filter((item, i) => item !== before[i] && item !== before[i + shift]);
 }
 
-const NOTHING: Lineage = { upload: null, marks: '' };
+/**
+ * The lineage of the server's record. Releases that keep none write to it too: then it has been through what this phone
+ * had in common with it, and through what it says.
+ */
+function lineageOfServer(server: LocalData, own: Lineage): Lineage {
+  if (server.lineage) return server.lineage;
+  const isWritten = Date.parse(server.updatedAt) > 0;
+  if (!isWritten) return NOTHING;
+  const [common] = atLastMeeting(own);
+  const said = extended({ upload: null, marks: common }, server);
+  const upload = markOf('written', server.updatedAt);
+  return { upload, marks: `${said.marks} ${upload}` };
+}
 
 export const hasMetServer = ({ lineage = NOTHING }: LocalData): boolean => lineage.upload !== null;
 
@@ -97,9 +118,9 @@ export const goesOnFrom = (server: LocalData, { lineage }: LocalData): boolean =
 
 /** Tells of two copies of a record which side has changed it. */
 export function compareLineages(local: LocalData, remote: LocalData): ChangedBy {
-  const isKnownHere = knownTo(local.lineage ?? NOTHING);
-  // Releases that keep no lineage write to the server too: then what this phone had in common with it counts.
-  const isKnownThere = knownTo(remote.lineage ?? local.lineage ?? NOTHING);
+  const own = local.lineage ?? NOTHING;
+  const isKnownHere = knownTo(own);
+  const isKnownThere = knownTo(lineageOfServer(remote, own));
   return (localMark, remoteMark) => {
     if (localMark === remoteMark) return null;
     const isLocalReplaced = isKnownThere(localMark);
@@ -111,10 +132,8 @@ export function compareLineages(local: LocalData, remote: LocalData): ChangedBy 
 /** The lineage of a document that has just taken in the server's. */
 export function lineageAfterMeeting(local: LocalData, server: LocalData): Lineage {
   const own = local.lineage ?? NOTHING;
-  const others = server.lineage ?? NOTHING;
-  // A record that nobody has written yet has nothing to tell a new phone.
-  const upload = others.upload ?? (Date.parse(server.updatedAt) > 0 ? '' : null);
-  const lineage = { ...extended(united(own, others), server, local), upload };
+  const others = lineageOfServer(server, own);
+  const lineage = { ...extended(united(own, others), server, local), upload: others.upload };
   return [own, others].find((known) => isSameContent(known, lineage)) ?? lineage;
 }
 

@@ -1,5 +1,6 @@
 import { firstText } from '../../shared/first-text';
 import { makeId } from '../../shared/ids';
+import { recordFingerprint } from '../../shared/record-integrity';
 import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 
@@ -29,3 +30,10 @@ export function idOf(stored: Stored, prefix: string): string {
   idsGiven.set(stored, id);
   return id;
 }
+
+/**
+ * A record that is kept as it is stored, with an id if it has none: without one it could neither be synchronised nor
+ * deleted. Every phone that holds it gives it the same.
+ */
+export const withId = (stored: Stored, prefix: string): Stored =>
+  textOf(stored.id).trim() ? stored : { ...stored, id: `${prefix}-${recordFingerprint(stored).slice(-8)}` };
