@@ -1,8 +1,7 @@
 import { findItem } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import type { Stored } from '../document/repair/values';
-import { membersOf, textOf } from '../shared/stored-values';
+import { membersOf, type Stored, textOf } from '../shared/stored-values';
 
 /** One kind of record as the cabinet shows it. */
 export interface CabinetKind {

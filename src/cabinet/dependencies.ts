@@ -8,9 +8,8 @@ import {
   personalItemLabel,
 } from '../document/items/kinds';
 import { lifecycleOf } from '../document/items/lifecycle';
-import type { Stored } from '../document/repair/values';
 import { remembered } from '../shared/remembered';
-import { listOf, membersOf, textOf } from '../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 
 /** A record that would miss the item, because it names it or a record that does. */

@@ -1,7 +1,7 @@
 import { listNormalizer } from '../document/repair/item-list';
-import { canonicalTime, type Stored } from '../document/repair/values';
+import { canonicalTime } from '../document/repair/values';
 import { firstText } from '../shared/first-text';
-import { isRecord, listOf, textOf } from '../shared/stored-values';
+import { isRecord, listOf, type Stored, textOf } from '../shared/stored-values';
 import type { ProposalRecord } from './proposal-types';
 
 const KINDS: readonly ProposalRecord['kind'][] = ['reload', 'dope', 'profile', 'note'];

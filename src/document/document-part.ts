@@ -1,6 +1,6 @@
+import type { Stored } from '../shared/stored-values';
 import type { Sides } from './join/sides';
 import type { LocalData } from './local-data';
-import type { Stored } from './repair/values';
 
 /** What a part's repair may need to know beside the part itself. */
 export interface Reading {

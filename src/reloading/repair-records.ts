@@ -1,7 +1,7 @@
 import { personalListNormalizer } from '../document/repair/item-list';
-import { type Stored, withId } from '../document/repair/values';
+import { withId } from '../document/repair/values';
 import { firstText } from '../shared/first-text';
-import { isRecord } from '../shared/stored-values';
+import { isRecord, type Stored } from '../shared/stored-values';
 import type { ReloadBatchRow } from './batch/batch-row';
 import { RELOAD_RECORD_SCHEMA_VERSION } from './batch/batch-types';
 import { normalizeReloadRecordBatch } from './batch/repair-batch';

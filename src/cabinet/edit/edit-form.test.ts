@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { getPersonalItem, type PersonalItemKind, personalItemKinds } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import type { Stored } from '../../document/repair/values';
+import type { Stored } from '../../shared/stored-values';
 import { own, trashed, workspace } from '../testing/workspace';
 import { baselineOf, editFor, editForm, editorFieldsChanged, withEntry } from './edit-form';
 import type { Draft } from './fields';

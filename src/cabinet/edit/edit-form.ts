@@ -1,7 +1,7 @@
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import type { Stored } from '../../document/repair/values';
+import type { Stored } from '../../shared/stored-values';
 import type { FormField, FormLine } from '../../ui/form/fields';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';

@@ -1,7 +1,6 @@
 import type { LocalData } from '../../document/local-data';
-import type { Stored } from '../../document/repair/values';
 import { isoTimeOrNull } from '../../shared/record-integrity';
-import { listOf, textOf } from '../../shared/stored-values';
+import { listOf, type Stored, textOf } from '../../shared/stored-values';
 import {
   type FormField,
   type FormOption,

@@ -1,10 +1,9 @@
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import type { Stored } from '../../document/repair/values';
 import { parseTwist } from '../../records/twist';
 import { firstText } from '../../shared/first-text';
-import { textOf } from '../../shared/stored-values';
+import { type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
 import {
   choice,

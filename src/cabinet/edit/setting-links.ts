@@ -1,8 +1,7 @@
 import { findItem } from '../../document/items/items';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import type { Stored } from '../../document/repair/values';
-import { textOf } from '../../shared/stored-values';
+import { type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
 import { choice, type Draft, type EditField } from './fields';
 

@@ -1,6 +1,5 @@
-import type { Stored } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
-import { isRecord, listOf, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
 import { numberProblem } from '../../ui/form/fields';
 import { parseEditorNumber } from '../../ui/form/typed-number';
 import { type EditField, text } from './fields';

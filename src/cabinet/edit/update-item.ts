@@ -1,9 +1,8 @@
 import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import type { Stored } from '../../document/repair/values';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
-import { listOf, numberOrNull } from '../../shared/stored-values';
+import { listOf, numberOrNull, type Stored } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { baselineOf, editFor, fieldsInOrder, type PersonalItemEdit } from './edit-form';
 import type { Draft } from './fields';

@@ -1,7 +1,6 @@
 import { preferStored } from '../../shared/prefer-stored';
-import { isRecord } from '../../shared/stored-values';
+import { isRecord, type Stored } from '../../shared/stored-values';
 import { withLifecycleOf } from '../items/lifecycle';
-import type { Stored } from './values';
 
 /** Brings one stored record into its normal form; null when it can't stand. */
 type Normalize<Item, Context> = (stored: Stored, position: number, context: Context) => Item | null;

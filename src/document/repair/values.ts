@@ -1,10 +1,8 @@
 import { firstText } from '../../shared/first-text';
 import { makeId } from '../../shared/ids';
 import { recordFingerprint } from '../../shared/record-integrity';
-import { textOf } from '../../shared/stored-values';
+import { type Stored, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
-
-export type Stored = Readonly<Record<string, unknown>>;
 
 export const textOrNull = (value: unknown): string | null =>
   value === undefined || value === null ? null : textOf(value);

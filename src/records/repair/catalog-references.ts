@@ -1,8 +1,8 @@
 import { entriesOf } from '../../document/repair/item-list';
-import { type Stored, textOrNull } from '../../document/repair/values';
+import { textOrNull } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { preferStored } from '../../shared/prefer-stored';
-import { isRecord, numberOrNull, textOf } from '../../shared/stored-values';
+import { isRecord, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import type {
   CatalogReference,

@@ -1,7 +1,7 @@
 import { entriesOf, personalListNormalizer } from '../../document/repair/item-list';
-import { idOf, recordTimes, type Stored } from '../../document/repair/values';
+import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
-import { textOf } from '../../shared/stored-values';
+import { type Stored, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { COMPONENT_VALUE_ORIGINS, type ComponentRecord, type ComponentValue } from '../record-types';
 import { normalizeCatalogReference } from './catalog-references';

@@ -1,7 +1,7 @@
 import { personalListNormalizer } from '../../document/repair/item-list';
-import { idOf, recordTimes, type Stored } from '../../document/repair/values';
+import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
-import { numberOr, numberOrNull, textOf } from '../../shared/stored-values';
+import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import type { ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment } from '../scope-click';
 import { normalParts } from './catalog-references';

@@ -1,6 +1,6 @@
 import type { StoredRecord } from '../../document/local-data';
-import type { Stored } from '../../document/repair/values';
 import { roundTo } from '../../shared/numbers';
+import type { Stored } from '../../shared/stored-values';
 import { readNumberOrNull } from '../reading';
 import { photoOf } from './artifact';
 import type { ReloadRecordBatch } from './batch-types';

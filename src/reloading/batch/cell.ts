@@ -1,5 +1,4 @@
-import type { Stored } from '../../document/repair/values';
-import { membersOf } from '../../shared/stored-values';
+import { membersOf, type Stored } from '../../shared/stored-values';
 import { readConfidence, readText, readTextOrNull, readTexts } from '../reading';
 import { reloadFieldKey } from '../worksheet/fields';
 

@@ -1,4 +1,4 @@
-import type { Stored } from '../../document/repair/values';
+import type { Stored } from '../../shared/stored-values';
 import { readNumberOrNull, readText } from '../reading';
 import { storedBatchFromRecord } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';

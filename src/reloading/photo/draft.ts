@@ -1,9 +1,8 @@
 import type { PersonalRecord } from '../../document/items/kinds';
-import type { Stored } from '../../document/repair/values';
 import { makeId } from '../../shared/ids';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
-import { isRecord, numberOrNull, textOf } from '../../shared/stored-values';
+import { isRecord, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { readText, readTextOrNull } from '../reading';
 import { normalizeReloadWorksheetTemplate, type ReloadWorksheetTemplate } from '../worksheet/template';

@@ -1,9 +1,8 @@
 import type { DocumentStore } from '../../document/document-store';
-import type { Stored } from '../../document/repair/values';
 import type { Files } from '../../platform/files';
 import { errorText } from '../../shared/error-text';
 import type { ServerRequest } from '../../shared/server-request';
-import { membersOf } from '../../shared/stored-values';
+import { membersOf, type Stored } from '../../shared/stored-values';
 import { resolveReloadWorksheetFromQr } from '../worksheet/scanned-code';
 import { currentWorksheet, knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';

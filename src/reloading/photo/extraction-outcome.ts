@@ -1,7 +1,6 @@
 import type { LocalData } from '../../document/local-data';
-import type { Stored } from '../../document/repair/values';
 import { compactTemplatePayload } from '../../paper/qr/worksheet-payload';
-import { isRecord, listOf, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
 import { findActiveBatch } from '../batch/stored-batches';
 import { readReplyConfidence, readTextOrNull } from '../reading';
 import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';
