@@ -38,19 +38,19 @@ test('the limit covers the body only when the text is asked for', async () => {
 
 test('what is long gets more time, on its way there and back', async () => {
   const longReply: Fetcher = async () =>
-    new Response(new ReadableStream(), { headers: { 'Content-Length': '5000000' } });
+    new Response(new ReadableStream(), { headers: { 'Content-Length': '500000' } });
   for (const [fetcher, init] of [
-    [silent, { body: 'x'.repeat(5_000_000) }],
+    [silent, { body: 'x'.repeat(500_000) }],
     [longReply, {}],
   ] as const) {
     let isOver = false;
     fetchTextWithTimeout('https://h.example', init, { operationName: 'Sync', fetcher }).catch(() => {
       isOver = true;
     });
-    // 5 MB take 20 seconds at 2 Mbit/s.
-    await vi.advanceTimersByTimeAsync(20_000);
+    // 500 kB take 40 seconds at 0.1 Mbit/s.
+    await vi.advanceTimersByTimeAsync(40_000);
     expect(isOver).toBe(false);
-    await vi.advanceTimersByTimeAsync(100_000);
+    await vi.advanceTimersByTimeAsync(60_000);
     expect(isOver).toBe(true);
   }
 });

@@ -1,7 +1,7 @@
 export const CONNECTED_REQUEST_TIMEOUT_MS = 15_000;
 
-/** The weakest signal that a long text still gets through: 0.4 Mbit/s. */
-const LEAST_BYTES_PER_MS = 50;
+/** The weakest signal that a long text still gets through: 0.08 Mbit/s. */
+const LEAST_BYTES_PER_MS = 10;
 
 export type Fetcher = (url: string, init: RequestInit) => Promise<Response>;
 

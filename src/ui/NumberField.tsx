@@ -11,6 +11,7 @@ interface NumberFieldProps
   display?: (stored: number) => number;
   /** From the shown unit to the stored one. */
   store?: (shown: number) => number;
+  read?: (typed: string) => number | null;
 }
 
 const unchanged = (value: number) => value;
@@ -24,6 +25,7 @@ export function NumberField({
   onChangeValue,
   display = unchanged,
   store = unchanged,
+  read = readTypedNumber,
   // The phone's decimal pad has no minus key.
   keyboardType = 'numeric',
   error,
@@ -46,14 +48,14 @@ export function NumberField({
       {...field}
       error={unreadable ? notANumber(field.label) : error}
       keyboardType={keyboardType}
-      note={readingNote(typed ?? '')}
+      note={readingNote(typed ?? '', read)}
       onBlur={() => {
         setFocused(false);
-        if (typed === null || typed.trim() === '' || readTypedNumber(typed) !== null) setTyped(null);
+        if (typed === null || typed.trim() === '' || read(typed) !== null) setTyped(null);
         onBlur?.();
       }}
       onChangeText={(text) => {
-        const number = readTypedNumber(text);
+        const number = read(text);
         setTyped(text);
         onChangeValue(number === null ? null : store(number), text);
       }}

@@ -14,6 +14,7 @@ import {
   storeWind,
 } from '../../shared/units';
 import type { Focusable } from '../../ui/Field';
+import { readPlainNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
 
@@ -27,6 +28,7 @@ interface Condition {
     store: (shown: number, unit: string) => number;
   };
   suffix?: string;
+  read?: (typed: string) => number | null;
 }
 
 export const RANGE_CONDITIONS: readonly Condition[] = [
@@ -34,6 +36,8 @@ export const RANGE_CONDITIONS: readonly Condition[] = [
     field: 'targetDistanceM',
     label: 'Target distance',
     unit: { setting: 'distanceUnit', display: displayDistance, store: storeDistance },
+    // 1.2 yards in place of 1,200 would give hundreds of clicks.
+    read: readPlainNumber,
   },
   {
     field: 'temperatureC',
@@ -89,7 +93,7 @@ export function ConditionFields({ conditions, firstField, ...props }: ConditionF
 }
 
 function ConditionField({
-  condition: { field, label, unit, suffix },
+  condition: { field, label, unit, suffix, read },
   control,
   environment,
   settings,
@@ -120,6 +124,7 @@ function ConditionField({
       onSubmit={onCalculate}
       // An empty field counts as the 0 that it shows.
       placeholder="0"
+      read={read}
       ref={control}
       store={stored}
       suffix={suffix ?? (unit?.setting === 'temperatureUnit' ? shownUnit.toUpperCase() : shownUnit)}

@@ -102,6 +102,16 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   expect(said[1]).toBe(said[0]);
 });
 
+test('a distance with a comma between its thousands gives no clicks for a yard or two', async () => {
+  const { core, shown } = openTab();
+  const { targetDistanceM } = core.documents.latest().environment;
+  await press(/Range conditions/);
+  type('Target distance', '1,200');
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([{ message: expect.stringContaining('Target distance is not a number') }]);
+  expect(core.documents.latest()).toMatchObject({ lastSolution: null, environment: { targetDistanceM } });
+});
+
 test('an empty field counts as the 0 that it shows; half a number is refused, and nothing is lost', async () => {
   const { core, shown } = openTab();
   await press(/Range conditions/);

@@ -21,9 +21,13 @@ export function parseEditorNumber(typed: string, name: string): number {
 /** One to three digits, a comma and three more: a decimal to the app, a thousand to many who type it. */
 const LOOKS_LIKE_THOUSANDS = /^[+-]?[1-9]\d{0,2},\d{3}$/;
 
+/** For a number that nobody knows to three decimals: "1,200" is none until it is clear what it means. */
+export const readPlainNumber = (typed: string): number | null =>
+  LOOKS_LIKE_THOUSANDS.test(typed.trim()) ? null : readTypedNumber(typed);
+
 /** How a text counts that people may mean otherwise. */
-export function readingNote(typed: string): string | undefined {
-  return LOOKS_LIKE_THOUSANDS.test(typed.trim())
-    ? `Counts as ${readTypedNumber(typed)}. Leave the comma out of thousands.`
-    : undefined;
+export function readingNote(typed: string, read = readTypedNumber): string | undefined {
+  if (!LOOKS_LIKE_THOUSANDS.test(typed.trim())) return undefined;
+  const value = read(typed);
+  return `${value === null ? '' : `Counts as ${value}. `}Leave the comma out of thousands.`;
 }
