@@ -138,5 +138,3 @@ export function createReloadingExports({ documents, paper, files, sharing, dialo
     },
   };
 }
-
-export type ReloadingExports = ReturnType<typeof createReloadingExports>;

@@ -1,4 +1,4 @@
-import { Text, View } from 'react-native';
+import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { recordStyles } from '../../records/screens/styles';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { cardStyles } from '../../ui/styles/card';
@@ -17,16 +17,20 @@ export function CardList<Item extends object>({ items, cardOf }: CardListProps<I
       <FewAtFirst items={items}>
         {(item) => {
           const card = cardOf(item);
-          return <Card key={card.id} {...card} />;
+          return <TextCard key={card.id} {...card} />;
         }}
       </FewAtFirst>
     </View>
   );
 }
 
-function Card({ title, lines }: ListCard) {
+interface TextCardProps extends ListCard {
+  style?: StyleProp<ViewStyle>;
+}
+
+export function TextCard({ title, lines, style = cardStyles.recordCard }: TextCardProps) {
   return (
-    <View style={cardStyles.recordCard}>
+    <View style={style}>
       <Text style={textStyles.cardTitle}>{title}</Text>
       {lines.map((line) => (
         <Text key={line} style={textStyles.smallMuted}>

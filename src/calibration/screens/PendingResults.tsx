@@ -1,5 +1,5 @@
 import { type ReactNode, type Ref, useMemo } from 'react';
-import { Text, View } from 'react-native';
+import { Text, type View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
 import { DropdownField } from '../../ui/DropdownField';
@@ -10,9 +10,9 @@ import { fieldsIn } from '../../ui/form/fields';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
-import type { UsedSolutionShotEvent } from '../ledger-types';
 import { type EntryBlock, entryBlocks } from '../shots/result-entries';
 import { shotCard, shotLabel } from '../shots/shot-texts';
+import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
 
 interface PendingResultsProps {
@@ -92,26 +92,12 @@ function ResultEntry({ place, result }: PendingResultsProps) {
           onChange={result.choose}
           value={shot?.id ?? ''}
         />
-        {shot && <FiredShot shot={shot} />}
+        {shot && <TextCard {...shotCard(shot)} style={recordStyles.partSummary} />}
         {blocks.map((block) => (
           <Block key={fieldsIn(block.lines)[0]?.key} {...block} />
         ))}
       </ResultSection>
     </Form>
-  );
-}
-
-function FiredShot({ shot }: { shot: UsedSolutionShotEvent }) {
-  const { title, lines } = shotCard(shot);
-  return (
-    <View style={recordStyles.partSummary}>
-      <Text style={textStyles.cardTitle}>{title}</Text>
-      {lines.map((line) => (
-        <Text key={line} style={textStyles.smallMuted}>
-          {line}
-        </Text>
-      ))}
-    </View>
   );
 }
 

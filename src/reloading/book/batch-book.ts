@@ -170,5 +170,3 @@ export function createBatchBook(ports: BatchBookPorts) {
     },
   };
 }
-
-export type BatchBook = ReturnType<typeof createBatchBook>;
