@@ -57,6 +57,8 @@ async function enterResult(page: Page, targetDistanceM: number, clicks: number, 
   await press(page, `${action}, ${targetDistanceM} m`);
   await page.getByLabel('Impact vertical').fill(heightCm.toFixed(1));
   await page.getByRole('radio', { name: 'Confidence: HIGH' }).click();
+  // Right after another save, this one would count as a double tap.
+  await page.waitForTimeout(500);
   await press(page, 'SAVE AGAINST THIS HISTORICAL SOLUTION');
   await press(page, 'OK');
 }
