@@ -7,6 +7,7 @@ import type { Clock } from '../../platform/clock';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import type { Timers } from '../../shared/timers';
 import { Button, buttonStyles } from '../../ui/Button';
+import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { FiringContext } from '../firing-context';
@@ -18,7 +19,6 @@ import { overriddenEditTexts } from './profile-texts';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { UsedSolution, type UsedSolutionProps } from './UsedSolution';
-import { useClicksInView } from './use-clicks-in-view';
 
 interface StoredSolutionCardProps extends UsedSolutionProps {
   solution: BallisticSolution | null;
@@ -38,7 +38,7 @@ interface StoredSolutionCardProps extends UsedSolutionProps {
 
 /** The saved solution: what to dial, in the largest type of the app, and whether it still holds. */
 export function StoredSolutionCard({ solution, head, ...props }: StoredSolutionCardProps) {
-  const clicks = useClicksInView(solution?.calculatedAt, head);
+  const clicks = useShownWhole(solution?.calculatedAt, head);
   if (solution) return <SavedSolution clicks={clicks} solution={solution} {...props} />;
   return (
     <View style={styles.solutionEmpty}>

@@ -36,7 +36,8 @@ export const solutionTabStyles = StyleSheet.create({
   },
   chooserHeader: { alignItems: 'center', flexDirection: 'row', gap: 12, padding: 14 },
   chooserTitle: { ...title(21, 25), color: colors.textOnStrong },
-  chooserStep: { ...strong(13, 1), color: colors.accent, marginTop: 6 },
+  chooserStep: { gap: 14 },
+  chooserStepTitle: { ...strong(13, 1), color: colors.accent, marginTop: 6 },
   chooserChoice: { gap: 4, minHeight: outdoorLayout.minimumTouchTarget },
   chooserMark: { ...strong(12, 0.8), color: colors.action },
 
