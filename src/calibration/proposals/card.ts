@@ -4,10 +4,18 @@ import type {
   CalibrationProposal,
   ParameterChange,
 } from '../ledger-types';
+import { calibrationRangeDayStatus } from '../range-day/lifecycle';
+import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { inWords } from '../words';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
 import type { ProposalAction } from './review';
-import { calibrationProposalStatus, isAwaitingHoldout, type ProposalStatus } from './workflow';
+import {
+  calibrationProposalStatus,
+  fitDayIdOf,
+  freezeOf,
+  isAwaitingHoldout,
+  type ProposalStatus,
+} from './workflow';
 
 export interface CardLine {
   text: string;
@@ -39,6 +47,9 @@ function proposalCard(ledger: CalibrationLedger, proposal: CalibrationProposal):
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
   const evaluation = effectiveHoldoutEvaluation(ledger, proposal.id);
   const holdoutStatus = evaluation?.status ?? proposal.holdoutReport.status;
+  const buttons = buttonsOf(proposal, status, holdoutStatus);
+  const isUnjudged = buttons.some(({ action }) => action === 'evaluate');
+  const lost = isUnjudged ? lostHoldout(ledger, proposal) : undefined;
   const texts = [
     inWords(status),
     `Proposal ${proposal.id} · ${proposal.fitterVersion}`,
@@ -48,9 +59,28 @@ function proposalCard(ledger: CalibrationLedger, proposal: CalibrationProposal):
   return {
     proposal,
     status,
-    lines: [...texts.map((text) => ({ text })), ...(evaluation ? verdictLines(evaluation) : [])],
-    buttons: buttonsOf(proposal, status, holdoutStatus),
+    lines: [
+      ...texts.map((text) => ({ text })),
+      ...(evaluation ? verdictLines(evaluation) : []),
+      ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
+    ],
+    buttons: lost ? [] : buttons,
   };
+}
+
+/** Why the blind result that a candidate waits for will never come. */
+function lostHoldout(ledger: CalibrationLedger, proposal: CalibrationProposal): string | undefined {
+  const day = ledger.rangeDays.find(({ id }) => id === fitDayIdOf(proposal));
+  if (!day) return undefined;
+  if (!freezeOf(day, proposal.id)) {
+    return 'This is not the candidate that was frozen on its Range Day, so it can’t be judged or applied.';
+  }
+  if (calibrationRangeDayStatus(day) !== 'completed') return undefined;
+  const isUnfired = ({ row, state }: RangeDayResultRow) =>
+    row.evidenceRole === 'blind_holdout' && state === 'awaiting_solution';
+  return listRangeDayResultRows(day, ledger).some(isUnfired)
+    ? 'Its Range Day ended without the blind shot, so this candidate can’t be judged or applied.'
+    : undefined;
 }
 
 function changeTexts({ key, before, after, unit, confidenceInterval }: ParameterChange): string[] {

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { joinCalibrationLedgers } from '../ledger-merge';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger-types';
 import { appendDopeObservation } from '../shots/observation';
 import { FIRST_ENTRIES } from '../shots/result-entries';
@@ -13,11 +14,16 @@ import {
 } from './decisions';
 import { decideProposal, type ProposalAction } from './review';
 
-/** A day with its candidate frozen: G7 0.26 in place of 0.3, which puts 500 m half a minute higher. */
-function frozenDay() {
+function firedDay() {
   const shooter = createShooter({ trueBcG7: 0.26 });
   shooter.startDay();
   for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  return shooter;
+}
+
+/** A day with its candidate frozen: G7 0.26 in place of 0.3, which puts 500 m half a minute higher. */
+function frozenDay() {
+  const shooter = firedDay();
   shooter.propose();
   return shooter;
 }
@@ -66,6 +72,22 @@ describe('the blind hold-out', () => {
     expect(() => evaluate(shooter)).toThrow(/was not recorded strictly after candidate freeze\.$/);
     expect(() => evaluate(judgedDay(), { evaluatedAt: freezeAt })).toThrow(/evaluation time predates/);
     expect(() => evaluate(judgedDay(), { maxAfterRmsMoa: 0 })).toThrow('Blind-validation limits');
+  });
+
+  test('a candidate that can no longer be judged says why, in place of a button', () => {
+    const offer = ({ card }: Shooter) => [card().lines.at(-1)?.text, card().buttons.length];
+    const ended = frozenDay();
+    ended.completeDay();
+    expect(offer(ended)).toEqual([expect.stringMatching(/^Its Range Day ended without the blind shot/), 0]);
+
+    const phone = firedDay();
+    const unproposed = phone.ledger;
+    phone.propose();
+    const server = phone.ledger;
+    phone.ledger = unproposed;
+    phone.propose();
+    phone.ledger = joinCalibrationLedgers(phone.ledger, server);
+    expect(offer(phone)).toEqual([expect.stringMatching(/^This is not the candidate that was frozen/), 0]);
   });
 
   test('is judged once', () => {

@@ -5,6 +5,7 @@ import {
   requireIso,
   requireText,
 } from '../../shared/record-integrity';
+import { isSameContent } from '../../shared/same-content';
 import { countDistances } from '../distances';
 import { check, type Rule } from '../integrity-rule';
 import type {
@@ -65,7 +66,7 @@ function checkChanges({ changes, residuals }: ProposalInput): void {
 }
 
 function checkChange({ key, before, after, unit, confidenceInterval }: ParameterChange): void {
-  if (before === after) throw new Error(`${key} has no before/after change.`);
+  if (isSameContent(before, after)) throw new Error(`${key} has no before/after change.`);
   requireText(unit, `${key} unit`);
   if (!confidenceInterval) return;
   const low = requireFinite(confidenceInterval.low, `${key} confidence low`);

@@ -9,6 +9,7 @@ import {
   rejectCalibration,
   revertAppliedCalibration,
 } from './decisions';
+import { fitDayIdOf } from './workflow';
 
 export type ProposalAction = 'evaluate' | 'review' | 'apply' | 'reject' | 'revert';
 
@@ -95,11 +96,9 @@ export function decideProposal(
 
 const newEvent = () => ({ id: makeId('cal-event') });
 
-function evaluateBlindHoldout(
-  ledger: CalibrationLedger,
-  { proposal: { id, evidence }, at, actorId }: Decision,
-): LedgerStep {
-  const rangeDayId = evidence.find(({ inclusion }) => inclusion === 'fit')?.rangeDayId;
+function evaluateBlindHoldout(ledger: CalibrationLedger, { proposal, at, actorId }: Decision): LedgerStep {
+  const { id } = proposal;
+  const rangeDayId = fitDayIdOf(proposal);
   if (!rangeDayId) throw new Error('The proposal has no auditable Range Day link.');
   const next = appendBlindHoldoutEvaluation(ledger, id, rangeDayId, {
     id: makeId('holdout-evaluation'),

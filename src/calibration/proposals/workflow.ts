@@ -52,6 +52,11 @@ export function isAwaitingHoldout({ holdoutReport }: CalibrationProposal): boole
   return holdoutReport.required && holdoutReport.status === 'not_run';
 }
 
+/** The Range Day whose results a proposal was fitted to. */
+export function fitDayIdOf({ evidence }: CalibrationProposal): string | undefined {
+  return evidence.find(({ inclusion }) => inclusion === 'fit')?.rangeDayId;
+}
+
 /** The moment at which a proposal's values were settled on a Range Day. */
 export function freezeOf(
   { events }: CalibrationRangeDay,

@@ -1,6 +1,7 @@
 import { withLifecycleOf } from '../../document/items/lifecycle';
 import type { StoredRecord } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
+import { roundTo } from '../../shared/numbers';
 import { findShot, observationsOf } from '../ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger-types';
 import { type Attempt, attempt, type LedgerStep } from '../step';
@@ -77,6 +78,9 @@ export function saveShotResult(
   });
 }
 
+/** 0.11 cm that went through millimetres would read 0.11000000000000001. */
+const inCm = (lengthMm: number) => roundTo(lengthMm / 10, 6);
+
 const dopeRecordId = (observationId: string) => `dope-${observationId}`;
 
 /** The DOPE list after a save: what was corrected goes to the trash. */
@@ -110,8 +114,8 @@ function dopeRecordOf(
     humidityPct,
     windSpeedKmh,
     windFromClock,
-    impactVerticalCm: rawEvidence.canonicalImpact.verticalMm / 10,
-    impactHorizontalCm: rawEvidence.canonicalImpact.horizontalMm / 10,
+    impactVerticalCm: inCm(rawEvidence.canonicalImpact.verticalMm),
+    impactHorizontalCm: inCm(rawEvidence.canonicalImpact.horizontalMm),
     confirmed: true,
     notes,
     createdAt: observedAt,
