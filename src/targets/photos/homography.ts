@@ -7,10 +7,13 @@ export interface PlanePoint {
   readonly y: number;
 }
 
+/** A point of the photo, in its pixels. */
+export type PixelPoint = PlanePoint;
+
 /** The corner marks of the sheet as they were found on the photo. */
 export interface CornerMark {
   readonly corner: FiducialCorner;
-  readonly pixel: PlanePoint;
+  readonly pixel: PixelPoint;
 }
 
 /** A 3 × 3 matrix, row by row. */
@@ -25,7 +28,7 @@ const LEAST_PIVOT = 1e-10;
 const LEAST_DEPTH = 1e-10;
 const MOST_RESIDUAL_MM = 0.00001;
 
-type Quadrilateral = [PlanePoint, PlanePoint, PlanePoint, PlanePoint];
+type Quadrilateral = [PixelPoint, PixelPoint, PixelPoint, PixelPoint];
 
 /** Whether the corners run around the photo the wrong way, as in a mirror. */
 export function photoFiducialOrderIsMirrored(fiducials: readonly CornerMark[]): boolean {
@@ -88,7 +91,7 @@ export function createPhotoToTargetHomography(
 
 export function mapPhotoPointToTemplateMm(
   [a, b, c, d, e, f, g, h]: PhotoToTargetHomography,
-  { x, y }: PlanePoint,
+  { x, y }: PixelPoint,
 ): PlanePoint {
   if (!Number.isFinite(x) || !Number.isFinite(y)) {
     throw new Error('Photo point must contain finite coordinates.');

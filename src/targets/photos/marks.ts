@@ -1,4 +1,4 @@
-import type { PlanePoint } from './homography';
+import type { PixelPoint } from './homography';
 import type { TargetPhotoReviewDraft } from './review/draft';
 import type { AnnotationTool } from './tools';
 
@@ -6,7 +6,7 @@ import type { AnnotationTool } from './tools';
 export interface Mark {
   kind: 'fiducial' | 'aim' | 'shot';
   label: string;
-  pixel: PlanePoint;
+  pixel: PixelPoint;
   /** What puts it elsewhere. */
   tool: AnnotationTool;
 }
@@ -35,7 +35,7 @@ export function marksOf({
 }
 
 /** The mark that a finger takes hold of; undefined when none is within its reach. */
-export function markWithin(marks: readonly Mark[], { x, y }: PlanePoint, reach: number): Mark | undefined {
+export function markWithin(marks: readonly Mark[], { x, y }: PixelPoint, reach: number): Mark | undefined {
   const distanceTo = ({ pixel }: Mark) => Math.hypot(pixel.x - x, pixel.y - y);
   return marks.filter((mark) => distanceTo(mark) <= reach).sort((a, b) => distanceTo(a) - distanceTo(b))[0];
 }

@@ -1,7 +1,10 @@
 import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
-import type { ShotConditions, TargetPhotoReviewViewModel } from './evidence/view-model';
-import { buildTargetPhotoReviewViewModel } from './evidence/view-model';
+import {
+  buildTargetPhotoReviewViewModel,
+  type ShotConditions,
+  type TargetPhotoReviewViewModel,
+} from './evidence/view-model';
 import type { TargetPhotoOriginal } from './photo-original';
 import type { PhotographedShot } from './photographed-shot';
 import type { TargetPhotoReviewDraft } from './review/draft';
@@ -13,11 +16,11 @@ export interface OpenReview {
   shot: PhotographedShot;
 }
 
-type Record = Pick<LocalData, 'targetPhotoWorkspace' | 'calibration'>;
+type PhotosAndShots = Pick<LocalData, 'targetPhotoWorkspace' | 'calibration'>;
 
 /** The chosen draft, else the newest one. */
 export function openDraft(
-  { targetPhotoWorkspace }: Record,
+  { targetPhotoWorkspace }: PhotosAndShots,
   chosenId: string,
 ): TargetPhotoReviewDraft | undefined {
   const { drafts } = targetPhotoWorkspace;
@@ -25,10 +28,10 @@ export function openDraft(
 }
 
 /** Null while there is no draft, or while its photo or its shot is missing. */
-export function openReview(record: Record, chosenId: string): OpenReview | null {
-  const draft = openDraft(record, chosenId);
-  const original = record.targetPhotoWorkspace.originals.find(({ id }) => id === draft?.photoId);
-  const shot = record.calibration.shotEvents.find(({ id }) => id === original?.shotEventIds[0]);
+export function openReview(document: PhotosAndShots, chosenId: string): OpenReview | null {
+  const draft = openDraft(document, chosenId);
+  const original = document.targetPhotoWorkspace.originals.find(({ id }) => id === draft?.photoId);
+  const shot = document.calibration.shotEvents.find(({ id }) => id === original?.shotEventIds[0]);
   return draft && original && shot?.targetId === original.target.targetId ? { draft, original, shot } : null;
 }
 

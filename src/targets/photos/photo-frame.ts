@@ -1,4 +1,4 @@
-import type { PlanePoint } from './homography';
+import type { PixelPoint, PlanePoint } from './homography';
 
 interface Size {
   width: number;
@@ -25,17 +25,17 @@ export function pixelAt(
   { left, top, width, height, scale }: FramedPhoto,
   x: number,
   y: number,
-): PlanePoint | null {
+): PixelPoint | null {
   const isInside = x >= left && x <= left + width && y >= top && y <= top + height;
   return isInside ? { x: (x - left) / scale, y: (y - top) / scale } : null;
 }
 
 /** The point itself, or where it leaves the photo. */
-export function withinPhoto({ width, height }: Size, { x, y }: PlanePoint): PlanePoint {
+export function withinPhoto({ width, height }: Size, { x, y }: PixelPoint): PixelPoint {
   return { x: Math.min(width, Math.max(0, x)), y: Math.min(height, Math.max(0, y)) };
 }
 
-export const placeOf = ({ left, top, scale }: FramedPhoto, { x, y }: PlanePoint): PlanePoint => ({
+export const placeOf = ({ left, top, scale }: FramedPhoto, { x, y }: PixelPoint): PlanePoint => ({
   x: left + x * scale,
   y: top + y * scale,
 });

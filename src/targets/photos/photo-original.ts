@@ -6,7 +6,7 @@ import {
   requireText,
 } from '../../shared/record-integrity';
 import { readTargetResolution, type TargetResolution } from './qr-resolution';
-import { readTargetLink, type TargetLink } from './target-link';
+import { type TargetLink, validateTargetLink } from './target-link';
 
 /** A shot that was fired at the sheet on the photo. */
 export interface ShotEventLink {
@@ -38,7 +38,7 @@ export interface TargetPhotoOriginal extends PhotoFacts {
 }
 
 export function createTargetPhotoOriginal(input: PhotoFacts): TargetPhotoOriginal {
-  const target = readTargetLink(input.target);
+  const target = validateTargetLink(input.target);
   const targetResolution = readTargetResolution(input.targetResolution, target);
   const pixelWidth = requireFinite(input.pixelWidth, 'Photo pixel width');
   const pixelHeight = requireFinite(input.pixelHeight, 'Photo pixel height');

@@ -1,6 +1,6 @@
 import { immutableSnapshot, requireIso, requireText } from '../../shared/record-integrity';
 import { textOf } from '../../shared/stored-values';
-import { readTargetLink, TARGET_REFERENCE, type TargetLink } from './target-link';
+import { TARGET_REFERENCE, type TargetLink, validateTargetLink } from './target-link';
 
 /** What the text of a code says about the sheets that the account knows. */
 export type TargetQrLookup =
@@ -32,7 +32,7 @@ function lookUp(scanned: string, links: readonly TargetLink[]): TargetQrLookup {
       reason: 'QR is not a supported TallowVane target reference.',
     };
   }
-  const candidates = links.map(readTargetLink).filter(({ qrPayload }) => qrPayload === rawPayload);
+  const candidates = links.map(validateTargetLink).filter(({ qrPayload }) => qrPayload === rawPayload);
   const [target] = candidates;
   if (!target) return { status: 'unmatched', rawPayload };
   return candidates.length === 1
@@ -63,7 +63,7 @@ export function createManualTargetResolution(
   link: TargetLink,
   { rawPayload, reason, resolvedAt }: ManualConfirmation,
 ): TargetResolution {
-  const { targetId, templateChecksum } = readTargetLink(link);
+  const { targetId, templateChecksum } = validateTargetLink(link);
   return immutableSnapshot({
     status: 'manual_confirmed',
     rawPayload: payloadOrNull(rawPayload),

@@ -43,7 +43,7 @@ export const targetPhotoTargetLinksMatch = (a: TargetLink, b: TargetLink): boole
 export const TARGET_REFERENCE = /^QNT1\|[A-Z0-9]{7}\|[A-Z0-9]{3}$/;
 
 /** Templates of earlier versions stay valid: what was printed can't change any more. */
-export function readTargetLink(link: TargetLink): TargetLink {
+export function validateTargetLink(link: TargetLink): TargetLink {
   const read = {
     targetId: requireText(link.targetId, 'Target ID'),
     templateVersion: requireText(link.templateVersion, 'Target template version'),

@@ -9,7 +9,7 @@ import { createTargets } from '../targets';
 import { capturePhoto, type PendingPhotoCapture } from './capture';
 import type { EvidenceConfidence, EvidenceUse } from './evidence/evidence';
 import { type AppendDopeObservation, withReviewFinished } from './finish-review';
-import type { PlanePoint } from './homography';
+import type { PixelPoint } from './homography';
 import { openDraft, openReview } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
 import {
@@ -203,7 +203,7 @@ export function createTargetPhotos({ documents, navigation, session, platform, s
     takeTool: (tool: AnnotationTool) => desk.setState({ tool }),
 
     /** Marks a point of the photo. Further shots can be marked at once. */
-    mark(tool: AnnotationTool, pixel: PlanePoint): void {
+    mark(tool: AnnotationTool, pixel: PixelPoint): void {
       const step = stepOfTool(tool, pixel);
       if (step) review(step);
       if (tool !== 'shot') desk.setState({ tool: 'none' });

@@ -1,6 +1,6 @@
 import { makeId } from '../../shared/ids';
 import type { FiducialCorner } from '../calibration/geometry';
-import type { PlanePoint } from './homography';
+import type { PixelPoint } from './homography';
 import type { ReviewStep } from './review/reduce';
 
 /** What a tap on the photo marks. */
@@ -17,7 +17,7 @@ export const TOOL_CHOICES: readonly { value: AnnotationTool; label: string }[] =
 ];
 
 /** What is confirmed when the tool marks this point. */
-export function stepOfTool(tool: AnnotationTool, pixel: PlanePoint): ReviewStep | null {
+export function stepOfTool(tool: AnnotationTool, pixel: PixelPoint): ReviewStep | null {
   const [kind, subject = ''] = tool.split(/:(.*)/s);
   switch (kind) {
     case 'fiducial':

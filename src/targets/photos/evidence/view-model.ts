@@ -2,7 +2,7 @@ import { immutableSnapshot, requireFinite } from '../../../shared/record-integri
 import {
   createPhotoToTargetHomography,
   type PhotoToTargetHomography,
-  type PlanePoint,
+  type PixelPoint,
   photoFiducialOrderIsMirrored,
   photoFiducialsMatchRotation,
 } from '../homography';
@@ -80,7 +80,7 @@ export function buildTargetPhotoReviewViewModel(
       : null;
   const group = groupOf(manualGroupMeasurement, marked, measurable !== null, atDistance);
 
-  const isResolved = isTargetResolved(original);
+  const isResolved = targetResolved(original);
   const isHorizontalOff = isScaleOff(printScale, 'Horizontal');
   const isVerticalOff = isScaleOff(printScale, 'Vertical');
   const checks: [blocker: ReviewBlocker | null, isBlocked: boolean][] = [
@@ -118,7 +118,7 @@ export function buildTargetPhotoReviewViewModel(
   );
 }
 
-function isTargetResolved({ target, targetResolution: resolution }: TargetPhotoOriginal): boolean {
+function targetResolved({ target, targetResolution: resolution }: TargetPhotoOriginal): boolean {
   return (
     resolution.targetId === target.targetId &&
     resolution.templateChecksum === target.templateChecksum &&
@@ -143,7 +143,7 @@ function photoGeometry(original: TargetPhotoOriginal, review: TargetPhotoReviewD
   if (fiducials.length !== 4) return { homography: null, fault: null };
   const points = [...fiducials, ...confirmedShotMarkers, ...(confirmedAimPoint ? [confirmedAimPoint] : [])];
   try {
-    if (!points.every(({ pixel }) => isInside(original, pixel))) {
+    if (!points.every(({ pixel }) => insideOriginal(original, pixel))) {
       return { homography: null, fault: 'fiducial_geometry_invalid' };
     }
     const isMirrored = photoFiducialOrderIsMirrored(fiducials);
@@ -158,7 +158,7 @@ function photoGeometry(original: TargetPhotoOriginal, review: TargetPhotoReviewD
   }
 }
 
-const isInside = ({ pixelWidth, pixelHeight }: TargetPhotoOriginal, { x, y }: PlanePoint) =>
+const insideOriginal = ({ pixelWidth, pixelHeight }: TargetPhotoOriginal, { x, y }: PixelPoint) =>
   x >= 0 && x <= pixelWidth && y >= 0 && y <= pixelHeight;
 
 function groupOf(

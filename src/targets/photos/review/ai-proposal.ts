@@ -1,5 +1,5 @@
 import { requireFinite, requireIso, requireText } from '../../../shared/record-integrity';
-import type { CornerMark, PlanePoint } from '../homography';
+import type { CornerMark, PixelPoint } from '../homography';
 import { type Boundary, readBoundary, readCorner, readPixel } from './points';
 
 interface Guess {
@@ -9,7 +9,7 @@ interface Guess {
 
 interface ProposedPoint extends Guess {
   id: string;
-  pixel: PlanePoint;
+  pixel: PixelPoint;
 }
 
 /** What a detector saw on the photo. Nothing of it counts before the user confirms it. */

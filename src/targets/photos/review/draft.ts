@@ -1,6 +1,6 @@
 import { immutableSnapshot, requireIso, requireText } from '../../../shared/record-integrity';
 import { isSameContent } from '../../../shared/same-content';
-import type { CornerMark, PhotoRotation, PlanePoint } from '../homography';
+import type { CornerMark, PhotoRotation, PixelPoint } from '../homography';
 import type { TargetPhotoAiProposal } from './ai-proposal';
 import type { Boundary } from './points';
 
@@ -29,7 +29,7 @@ export interface PrintScaleConfirmation extends Confirmation {
 }
 
 export interface ConfirmedPhotoPoint extends Confirmation {
-  pixel: PlanePoint;
+  pixel: PixelPoint;
   sourceProposalId: string | null;
   sourceProposalPointId: string | null;
 }

@@ -1,15 +1,15 @@
 import { requireFinite, requireText } from '../../../shared/record-integrity';
 import type { FiducialCorner } from '../../calibration/geometry';
-import { CORNERS, type PlanePoint } from '../homography';
+import { CORNERS, type PixelPoint } from '../homography';
 
 /** In pixels of the photo, whose size isn't known here. */
-export function readPixel({ x, y }: PlanePoint, what: string): PlanePoint {
+export function readPixel({ x, y }: PixelPoint, what: string): PixelPoint {
   const pixel = { x: requireFinite(x, `${what} x`), y: requireFinite(y, `${what} y`) };
   if (pixel.x < 0 || pixel.y < 0) throw new Error(`${what} coordinates cannot be negative.`);
   return pixel;
 }
 
-export type Boundary = readonly PlanePoint[];
+export type Boundary = readonly PixelPoint[];
 
 export function readBoundary(points: Boundary, what: string): Boundary {
   if (!Array.isArray(points) || points.length !== 4) throw new Error(`${what} needs exactly four points.`);

@@ -1,6 +1,6 @@
 import { immutableSnapshot, requireFinite, requireIso, requireText } from '../../../shared/record-integrity';
 import type { FiducialCorner } from '../../calibration/geometry';
-import type { PhotoRotation, PlanePoint } from '../homography';
+import type { PhotoRotation, PixelPoint } from '../homography';
 import { readAiProposal, type TargetPhotoAiProposal } from './ai-proposal';
 import type { ConfirmedPhotoPoint, GroupMeasurement, TargetPhotoReviewDraft } from './draft';
 import { type Boundary, readBoundary, readCorner, readPixel, readTextOrNull } from './points';
@@ -17,7 +17,7 @@ interface PointSource {
 
 interface ActionFields {
   confirm_orientation: { rotationDeg: PhotoRotation; mirrored?: boolean };
-  set_fiducial: { corner: FiducialCorner; pixel: PlanePoint } & Pick<PointSource, 'sourceProposalId'>;
+  set_fiducial: { corner: FiducialCorner; pixel: PixelPoint } & Pick<PointSource, 'sourceProposalId'>;
   confirm_print_scale: {
     measuredHorizontalMm: number;
     measuredVerticalMm: number;
@@ -25,9 +25,9 @@ interface ActionFields {
   };
   add_ai_proposal: { proposal: TargetPhotoAiProposal };
   confirm_boundary: { points: Boundary };
-  confirm_aim_point: { pixel: PlanePoint } & PointSource;
-  add_shot_marker: { id: string; pixel: PlanePoint } & PointSource;
-  move_shot_marker: { id: string; pixel: PlanePoint };
+  confirm_aim_point: { pixel: PixelPoint } & PointSource;
+  add_shot_marker: { id: string; pixel: PixelPoint } & PointSource;
+  move_shot_marker: { id: string; pixel: PixelPoint };
   remove_shot_marker: { id: string };
   set_manual_group: { measurement: Omit<GroupMeasurement, 'centre'> & Partial<GroupMeasurement> };
   clear_manual_group: object;
@@ -158,7 +158,7 @@ export function reduceTargetPhotoReview(
 }
 
 const confirmedPoint = (
-  { pixel, sourceProposalId, sourceProposalPointId }: { pixel: PlanePoint } & PointSource,
+  { pixel, sourceProposalId, sourceProposalPointId }: { pixel: PixelPoint } & PointSource,
   confirmation: Pick<ConfirmedPhotoPoint, 'confirmedByUser' | 'confirmedAt'>,
 ): ConfirmedPhotoPoint => ({
   pixel: readPixel(pixel, 'Confirmed point'),

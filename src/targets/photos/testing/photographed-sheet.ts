@@ -1,6 +1,6 @@
 import { type EvidenceUse, finalizeTargetPhotoEvidence } from '../evidence/evidence';
 import type { ShotConditions } from '../evidence/view-model';
-import type { PlanePoint } from '../homography';
+import type { PixelPoint } from '../homography';
 import { createTargetPhotoOriginal, type TargetPhotoOriginal } from '../photo-original';
 import type { PhotographedShot } from '../photographed-shot';
 import { qrResolutionFromLookup, resolveTargetQrPayload } from '../qr-resolution';
@@ -44,7 +44,7 @@ export function photoOf(
   });
 }
 
-export const mm = (x: number, y: number): PlanePoint => ({ x: 10 * x, y: 10 * y });
+export const mm = (x: number, y: number): PixelPoint => ({ x: 10 * x, y: 10 * y });
 
 export const CORNER_STEPS: readonly ReviewStep[] = [
   { type: 'set_fiducial', corner: 'top-left', pixel: mm(9, 9) },

@@ -73,16 +73,22 @@ function joinDrafts(
   return [...ownOnes, ...newOnes.filter((draft) => !isFinished(draft, theirs, ours))];
 }
 
-/** Evidence doesn't name its draft: it is of the same photo, younger, and new to the side that still has the draft. */
+/**
+ * Evidence doesn't name its draft: it is of the same photo, younger, and new to the side that still has the draft. With
+ * none of the draft's holes it came from another review, and this one goes on.
+ */
 function isFinished(
   draft: TargetPhotoReviewDraft,
   holder: TargetPhotoWorkspace,
   other: TargetPhotoWorkspace,
 ): boolean {
+  const holes = draft.confirmedShotMarkers;
   return other.evidenceRecords.some(
-    ({ id, photoId, finalizedAt }) =>
+    ({ id, photoId, finalizedAt, annotations }) =>
       photoId === draft.photoId &&
       Date.parse(finalizedAt) >= Date.parse(draft.updatedAt) &&
+      (holes.length === 0 ||
+        annotations.confirmedShotMarkers.some((hole) => holes.some(({ id }) => id === hole.id))) &&
       !holder.evidenceRecords.some((known) => known.id === id),
   );
 }

@@ -17,7 +17,11 @@ export const restoreDraft = restoring((stored) => {
 function* actionsOf(draft: TargetPhotoReviewDraft): Generator<TargetPhotoReviewAction> {
   const { orientation, printScale, confirmedAimPoint: aim, manualGroupMeasurement: measurement } = draft;
   if (orientation) {
-    requireConfirmed(orientation, 'orientation is not explicitly user-confirmed', orientation.topConfirmed);
+    requireConfirmed(
+      orientation,
+      'orientation is not explicitly user-confirmed',
+      orientation.topConfirmed === true,
+    );
     yield { ...orientation, type: 'confirm_orientation', at: orientation.confirmedAt };
   }
   for (const fiducial of storedList(draft.fiducials)) {
@@ -60,5 +64,5 @@ function* actionsOf(draft: TargetPhotoReviewDraft): Generator<TargetPhotoReviewA
 const storedList = <Item>(list: readonly Item[]): readonly Item[] => (Array.isArray(list) ? list : []);
 
 function requireConfirmed(element: { confirmedByUser: true }, otherwise: string, isComplete = true): void {
-  if (element.confirmedByUser !== true || isComplete !== true) throw new Error(`Legacy ${otherwise}.`);
+  if (element.confirmedByUser !== true || !isComplete) throw new Error(`Legacy ${otherwise}.`);
 }

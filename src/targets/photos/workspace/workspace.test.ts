@@ -77,6 +77,12 @@ test.each<[string, keyof TargetPhotoWorkspace, unknown[], string[]]>([
     ['Legacy orientation is not explicitly user-confirmed.'],
   ],
   [
+    'a draft whose top nobody confirmed',
+    'drafts',
+    [{ ...draft, orientation: { ...draft.orientation, topConfirmed: undefined } }],
+    ['Legacy orientation is not explicitly user-confirmed.'],
+  ],
+  [
     'a draft with another scale',
     'drafts',
     [{ ...draft, printScale: { ...draft.printScale, nominalVerticalMm: 50 } }],
@@ -153,4 +159,13 @@ test('a review that has become evidence doesn’t come back from the other phone
   const reviewedAgain = workspaceWith({ originals: [photo], drafts: [again], evidenceRecords: [evidence] });
   expect(merge(finished, reviewedAgain).drafts).toEqual([again]);
   expect(merge(working, reviewedAgain).drafts).toEqual([again]);
+});
+
+test('a photo that two phones review at once keeps the review that isn’t finished', () => {
+  const hole = { type: 'add_shot_marker', id: 'other-hole', pixel: { x: 1000, y: 1000 } } as const;
+  const otherReview = review([hole], { id: 'review-2' });
+  const working = workspaceWith({ originals: [photo], drafts: [otherReview] });
+  const finished = workspaceWith({ originals: [photo], evidenceRecords: [evidence] });
+  expect(merge(finished, working).drafts).toEqual([otherReview]);
+  expect(merge(working, finished).drafts).toEqual([otherReview]);
 });
