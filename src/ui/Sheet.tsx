@@ -48,8 +48,16 @@ export function Sheet({ title, onClose, closeLabel = 'Close', children }: SheetP
   );
 }
 
+/** Deaf at first: the second tap of a double one must not answer a question that nobody has read. */
 const browserFadeIn = Platform.select({
-  web: { animationDuration: '200ms', animationKeyframes: { '0%': { opacity: 0 } } } as ViewStyle,
+  web: {
+    animationDuration: '300ms',
+    animationKeyframes: {
+      '0%': { opacity: 0, pointerEvents: 'none' },
+      '70%': { opacity: 1 },
+      '99%': { pointerEvents: 'none' },
+    },
+  } as ViewStyle,
 });
 
 const styles = StyleSheet.create({

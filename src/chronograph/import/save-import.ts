@@ -1,6 +1,4 @@
 import { baselineCalibrationProfileVersion } from '../../calibration/baseline-profile';
-import type { CalibrationProfileVersion } from '../../calibration/ledger-types';
-import { currentCalibrationProfileHead } from '../../calibration/profile-versions';
 import type { Actor } from '../../calibration/step';
 import type { LocalData } from '../../document/local-data';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
@@ -9,9 +7,9 @@ import type { LoadProfile } from '../../records/record-types';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
-import { textOf } from '../../shared/stored-values';
 import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { withoutTraceRows } from '../labradar/trace-rows';
+import { withOverride } from '../session/calibration-actions';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
 import { createChronographEvidenceScope } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
@@ -79,8 +77,7 @@ export function saveImport(
           : 'User explicitly applied the qualified private apparent G7.',
       acknowledgement: METRICS[metric].acknowledgement,
     });
-    const inForce = currentCalibrationProfileHead(document.calibration, rifle.id, loadId);
-    return { ...applied, profileVersion, notice: withOverride(notice, metric, inForce) };
+    return { ...applied, profileVersion, notice: withOverride(notice, metric, load, document) };
   } catch (error) {
     const message = errorText(error, 'The calibration could not be applied.');
     return { refusal: { title: metric ? 'Apply blocked' : 'Session not saved', message } };
@@ -114,19 +111,6 @@ function savedNotice(
         message: `The qualified private apparent G7 ${apparentG7Fit?.fittedBcG7?.toFixed(4)} was applied only to ${name}. Muzzle velocity and global solver data were not changed.`,
       };
   }
-}
-
-/** A calibration that was applied before decides the clicks, whatever the load says now. */
-function withOverride(
-  notice: Notice,
-  metric: CalibrationMetric,
-  inForce: CalibrationProfileVersion | null,
-): Notice {
-  const { loadMember, unit } = METRICS[metric];
-  const value = textOf(inForce?.values[loadMember]);
-  if (!value) return notice;
-  const override = `The applied calibration overrides it: SOLUTION goes on calculating with ${value} ${unit}.`;
-  return { ...notice, message: `${notice.message}\n\n${override}` };
 }
 
 function sessionOf(

@@ -9,7 +9,6 @@ import type { LabradarReportModel } from './report-model';
 import { BODY_MM, REPORT_STYLE } from './report-style';
 import { summary } from './report-summary';
 import {
-  blockerText,
   CALIBRATION_COLUMNS,
   linkColumns,
   RESIDUAL_COLUMNS,
@@ -183,7 +182,11 @@ function fitPages({ fitEvidence }: LabradarReportModel): ReportPage[] {
 
   const fits = tableHeights(ROUND_FIT_COLUMNS, BODY_MM.width);
   const residuals = tableHeights(RESIDUAL_COLUMNS, BODY_MM.width);
-  const blockers = fit.blockers.map((blocker) => ({ list: 'Fit blockers', text: blockerText(blocker) }));
+  const blockers = fit.blockers.map(({ code, message }) => ({
+    list: 'Fit blockers',
+    lead: `${code}: `,
+    text: message,
+  }));
   const sum = (heights: number[]) => heights.reduce((total, height) => total + height, 0);
   const fitsMm = HEADING_MM + fits.headerMm + sum(fit.perShotFits.map(fits.rowMm));
   const blockersMm = blockers.length > 0 ? HEADING_MM + sum(blockers.map(itemMm)) : 0;
@@ -250,12 +253,17 @@ const LESS_THAN_A_PAGE = /.{1,4000}/gs;
 interface ListItem {
   /** The heading of the list that it stands in. */
   list: string;
+  /** Bold, before the text. */
+  lead?: string;
   text: string;
 }
 
 const ITEM_PT = 6.5;
-const itemMm = ({ text }: ListItem): number =>
-  linesHeightMm(lineCount(text, BODY_MM.width - 6, { sizePt: ITEM_PT }), ITEM_PT, 1.4);
+const itemMm = ({ lead = '', text }: ListItem): number =>
+  linesHeightMm(lineCount(lead + text, BODY_MM.width - 6, { sizePt: ITEM_PT }), ITEM_PT, 1.4);
+
+const itemHtml = ({ lead, text }: ListItem): string =>
+  element('li', {}, lead ? element('b', {}, escapeHtml(lead)) : '', escapeHtml(text));
 
 const listPages = (items: readonly ListItem[]): string[] =>
   pagesThatFit(items, itemMm, { heightMm: BODY_MM.height - 2 * HEADING_MM }).map(listsHtml);
@@ -265,9 +273,7 @@ function listsHtml(items: readonly ListItem[]): string {
   return lists
     .map((name) => {
       const entries = items.filter(({ list }) => list === name);
-      return (
-        heading(name) + element('ul', {}, ...entries.map(({ text }) => element('li', {}, escapeHtml(text))))
-      );
+      return heading(name) + element('ul', {}, ...entries.map(itemHtml));
     })
     .join('');
 }

@@ -1,8 +1,4 @@
-import type {
-  ApparentG7Blocker,
-  ApparentG7Residual,
-  ApparentG7RoundFit,
-} from '../../ballistics/solver/apparent-g7-types';
+import type { ApparentG7Residual, ApparentG7RoundFit } from '../../ballistics/solver/apparent-g7-types';
 import type { PrintedCell, PrintedColumn } from '../../paper/printed-table';
 import type {
   LabradarDistanceStatistic,
@@ -111,8 +107,6 @@ export const RESIDUAL_COLUMNS: PrintedColumn<ApparentG7Residual>[] = [
   { header: 'Residual (fps)', share: 1, cell: ({ residualFps }) => formatReportNumber(residualFps, 3) },
   { header: 'Robust weight', share: 1, cell: ({ robustWeight }) => formatReportNumber(robustWeight, 5) },
 ];
-
-export const blockerText = ({ code: name, message }: ApparentG7Blocker): string => `${name}: ${message}`;
 
 export const SOURCE_COLUMNS: PrintedColumn<LabradarSourceFile>[] = [
   { header: '#', share: 8, cell: ({ sourceIndex }) => sourceIndex + 1 },

@@ -42,6 +42,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
       {card.report ? (
         <LabradarEvidencePanel
           linkCandidates={card.linkCandidates}
+          linkNote={card.linkNote}
           model={card.report}
           onApplyCalibration={(metric) => apply(sessionId, metric)}
           onLinkCandidate={link}
@@ -81,13 +82,13 @@ function GarminEvidence({ lines, canApplyMeanV0, applied, onApply, onRevert }: G
   );
 }
 
-interface RangeDayLinksProps extends Pick<Card, 'activeLinks' | 'linkCandidates'> {
+interface RangeDayLinksProps extends Pick<Card, 'activeLinks' | 'linkCandidates' | 'linkNote'> {
   onLink: (candidate: ChronographEvidenceLinkCandidate) => void;
   onUnlink: (link: ChronographEvidenceLinkEvent) => void;
 }
 
 /** What the report of a LabRadar session offers, for all the others. */
-function RangeDayLinks({ activeLinks, linkCandidates, onLink, onUnlink }: RangeDayLinksProps) {
+function RangeDayLinks({ activeLinks, linkCandidates, linkNote, onLink, onUnlink }: RangeDayLinksProps) {
   const open = linkCandidates.filter(
     (shot) => !activeLinks.some(({ shotEventId }) => shotEventId === shot.shotEventId),
   );
@@ -119,6 +120,7 @@ function RangeDayLinks({ activeLinks, linkCandidates, onLink, onUnlink }: RangeD
           No compatible Range Day shots in this exact rifle/load/profile scope.
         </Text>
       )}
+      {linkNote && <Text style={textStyles.smallMuted}>{linkNote}</Text>}
     </View>
   );
 }

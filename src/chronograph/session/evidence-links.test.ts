@@ -5,7 +5,7 @@ import type { LocalData } from '../../document/local-data';
 import { evidenceOf, photoOf, workspaceWith } from '../../targets/photos/testing/photographed-sheet';
 import { importTab } from '../testing/import-tab';
 import { activeChronographEvidenceLinks } from './evidence-links';
-import { linkAction, linkCandidatesOf, unlinkAction } from './link-actions';
+import { laterShotsNote, linkAction, linkCandidatesOf, unlinkAction } from './link-actions';
 import { deriveChronographEvidenceLinkState, mergeChronographSessionEvents } from './session-merge';
 
 /** A Range Day with shots at 400 and 300 m, and a session of the same rifle and load. */
@@ -60,9 +60,19 @@ test('offers the shots of the very same rifle, load and profile, the nearest fir
   expect(tab.candidates()).toEqual([]);
 });
 
-test('a session shot with another profile version offers none', async () => {
+test('a session of an earlier profile version offers no later shots, and says how to link them', async () => {
   const tab = await outing({ loads: [{ ...exampleLoad, muzzleVelocityFps: 2650 }] });
+  const note = () => laterShotsNote(tab.session(), tab.documents.latest());
   expect(tab.candidates()).toEqual([]);
+  expect(note()).toBeNull();
+
+  // What the shots were fired with is in force again.
+  tab.documents.update((document) => ({ ...document, loads: [exampleLoad] }));
+  expect(note()).toMatch(/^2 Range Day shot\(s\) were fired with the profile version in force now/);
+  await tab.importChronograph('garmin');
+  tab.saveChronographImport('record_only');
+  expect(tab.candidates()).toHaveLength(2);
+  expect(note()).toBeNull();
 });
 
 test('a link keeps what was known of the shot, and its end stays in the log', async () => {

@@ -1,3 +1,4 @@
+import { baselineCalibrationProfileVersion } from '../../calibration/baseline-profile';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
@@ -36,6 +37,20 @@ export function linkCandidatesOf(
 ): ChronographEvidenceLinkCandidate[] {
   if (!chronographLinkContext(session, document)) return [];
   return listChronographEvidenceLinkCandidates(session, document.calibration, document.targetPhotoWorkspace);
+}
+
+/** Applying a session's value makes a new profile version, and the next Range Day is shot with that one. */
+export function laterShotsNote(session: EvidenceSession, document: LocalData): string | null {
+  const context = chronographLinkContext(session, document);
+  if (!context) return null;
+  const { calibration } = document;
+  const inForce = baselineCalibrationProfileVersion(calibration, context.rifle, context.load).id;
+  if (session.evidenceScope?.profileVersionId === inForce) return null;
+  const count = calibration.shotEvents.filter(
+    ({ rangeDayRowId, snapshot }) => rangeDayRowId && snapshot.ballisticProfileVersionId === inForce,
+  ).length;
+  if (count === 0) return null;
+  return `${count} Range Day shot(s) were fired with the profile version in force now, not with this session's. To link them, import the same file again.`;
 }
 
 export function linkAction(

@@ -14,7 +14,7 @@ import type {
   ChronographEvidenceLinkEvent,
   EvidenceSession,
 } from './evidence-session';
-import { chronographLinkContext, linkCandidatesOf } from './link-actions';
+import { chronographLinkContext, laterShotsNote, linkCandidatesOf } from './link-actions';
 
 /** What a saved session's card shows; the report is there for structured LabRadar sessions only. */
 export interface SessionCard {
@@ -28,6 +28,8 @@ export interface SessionCard {
   activeEvents: ChronographCalibrationEvent[];
   activeLinks: ChronographEvidenceLinkEvent[];
   linkCandidates: ChronographEvidenceLinkCandidate[];
+  /** How shots can be linked that the session itself can't offer. */
+  linkNote: string | null;
   report: LabradarReportModel | null;
 }
 
@@ -50,6 +52,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const { load, rifle } = chronographLinkContext(session, document) ?? {};
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
+  const linkCandidates = linkCandidatesOf(session, document);
   const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
     title: `${said('source').toUpperCase()} | ${said('meanFps')} fps`,
@@ -63,7 +66,8 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
       : null,
     activeEvents: activeChronographCalibrationEvents(session),
     activeLinks: activeChronographEvidenceLinks(session),
-    linkCandidates: linkCandidatesOf(session, document),
+    linkCandidates,
+    linkNote: linkCandidates.length > 0 ? null : laterShotsNote(session, document),
     report:
       source === 'labradar' && session.labradarImport
         ? labradarReportModelFromSession(session, {

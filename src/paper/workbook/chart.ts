@@ -193,7 +193,7 @@ export function pointChartXml({ x, y, series, ...heading }: Chart<PointSeries>):
   const points = element(
     'c:scatterChart',
     {},
-    '<c:scatterStyle val="lineMarker"/><c:varyColors val="0"/>',
+    '<c:scatterStyle val="marker"/><c:varyColors val="0"/>',
     pointSeriesXml(series),
     axisIds(x, y),
   );

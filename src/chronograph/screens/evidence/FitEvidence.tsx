@@ -1,6 +1,5 @@
 import type { ApparentG7FitResult } from '../../../ballistics/solver/apparent-g7-types';
 import type { LabradarReportModel } from '../../report/report-model';
-import { blockerText } from '../../report/report-tables';
 import { body, muted, type StatusLine, success, warning } from '../../status-line';
 import { StatusLines } from '../StatusLines';
 import { BarGraph } from './BarGraph';
@@ -21,7 +20,10 @@ export function FitEvidence({ model }: { model: LabradarReportModel }) {
         reach={RESIDUAL_REACH}
       />
       <StatusLines
-        lines={[...roundLines(fit), ...fit.blockers.map((blocker) => warning(blockerText(blocker)))]}
+        lines={[
+          ...roundLines(fit),
+          ...fit.blockers.map(({ code, message }) => warning(`${code}: ${message}`)),
+        ]}
       />
     </>
   );

@@ -7,7 +7,8 @@ import { decimals, spaced } from './panel-texts';
 import { evidenceStyles as styles } from './styles';
 
 /** Which shots of Range Days belong to this session, by the user's own word. */
-export function LinkAudit({ model, linkCandidates = [], onLinkCandidate, onUnlinkEvidence }: PanelProps) {
+export function LinkAudit({ model, linkCandidates = [], linkNote, ...actions }: PanelProps) {
+  const { onLinkCandidate, onUnlinkEvidence } = actions;
   const { evidenceLinks, evidenceLinkEvents } = model;
   const isLinked = (id: string) => evidenceLinks.some(({ shotEventId }) => shotEventId === id);
   return (
@@ -43,6 +44,7 @@ export function LinkAudit({ model, linkCandidates = [], onLinkCandidate, onUnlin
           No compatible Range Day shots in this exact rifle/load/profile scope.
         </Text>
       )}
+      {linkNote && <Text style={styles.muted}>{linkNote}</Text>}
       {linkCandidates.map((candidate) => {
         const { shotEventId, distanceM, evidenceRole, rangeDayRowId, dopeObservationId } = candidate;
         return (

@@ -9,6 +9,7 @@ import type {
 export interface PanelProps {
   model: LabradarReportModel;
   linkCandidates?: readonly ChronographEvidenceLinkCandidate[];
+  linkNote?: string | null;
   /** What a panel can't ask for, it doesn't offer. */
   onLinkCandidate?: (candidate: ChronographEvidenceLinkCandidate) => void;
   onUnlinkEvidence?: (link: ChronographEvidenceLinkEvent) => void;
