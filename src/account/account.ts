@@ -119,7 +119,8 @@ export function createAccount(core: Core) {
 
   /** What was heard last may be minutes old, and reception ends on the way to the range. */
   async function isServerLost(): Promise<boolean> {
-    if (session.token() === null) return false;
+    // Before the notice is accepted the record is closed anyway: there is nothing to warn of.
+    if (session.getState().authPhase === 'legalGate' || session.token() === null) return false;
     await request('/me', { timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
     return !session.getState().transportOnline;
   }

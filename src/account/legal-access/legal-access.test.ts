@@ -67,8 +67,9 @@ test('a notice that changed while it was read is shown again', async () => {
   expect(phase()).toBe('signedIn');
 });
 
-test('whoever declines is signed out, to a server that has accounts', async () => {
-  const { core, account, phase, secureStore } = await appWithGate();
+test('whoever declines is signed out, even without reception, to a server that has accounts', async () => {
+  const { core, account, phase, secureStore, connection } = await appWithGate();
+  connection.isLost = true;
   await account.signOut();
   expect(phase()).toBe('signedOut');
   expect(core.session.getState().signInMode).toBe('login');

@@ -5,7 +5,7 @@ import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { earbudDiagnostics } from '../range-mode/media-texts';
 import type { Voice } from '../voice';
-import { DiagnosticLines } from './RangeModeSection';
+import { DiagnosticBox } from './RangeModeSection';
 import { voiceStyles } from './styles';
 
 /** Learns which button of the earbud gives commands. */
@@ -24,10 +24,11 @@ export function EarbudSection({ voice }: { voice: Pick<Voice, 'state' | 'learnEa
         onPress={voice.learnEarbudButton}
         variant="secondary"
       />
-      <Text aria-live="polite" style={voiceStyles.deviceStatus}>
-        {earbudLearningMessage}
-      </Text>
-      <DiagnosticLines lines={earbudDiagnostics(rangeMediaState)} />
+      <DiagnosticBox lines={earbudDiagnostics(rangeMediaState)}>
+        <Text aria-live="polite" style={voiceStyles.deviceStatus}>
+          {earbudLearningMessage}
+        </Text>
+      </DiagnosticBox>
     </Section>
   );
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../ui/Button';
@@ -25,7 +26,7 @@ export function RangeModeSection({ voice }: RangeModeSectionProps) {
       <Text aria-live="polite" style={voiceStyles.deviceStatus}>
         {rangeModeStatus(rangeModeArmed, rangeMediaState)}
       </Text>
-      <DiagnosticLines lines={rangeModeDiagnostics(voice.isRangeModeAvailable(), rangeMediaState)} />
+      <DiagnosticBox lines={rangeModeDiagnostics(voice.isRangeModeAvailable(), rangeMediaState)} />
       <Button
         label={rangeModeArmed ? 'DISARM RANGE MODE' : 'ARM RANGE MODE'}
         onPress={voice.toggleRangeMode}
@@ -35,9 +36,10 @@ export function RangeModeSection({ voice }: RangeModeSectionProps) {
   );
 }
 
-export function DiagnosticLines({ lines }: { lines: string[] }) {
+export function DiagnosticBox({ lines, children }: { lines: string[]; children?: ReactNode }) {
   return (
     <View style={voiceStyles.rangeDiagnosticBox}>
+      {children}
       {lines.map((line) => (
         <Text key={line} style={voiceStyles.voiceDiagnostic}>
           {line}
