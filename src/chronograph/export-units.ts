@@ -11,8 +11,17 @@ export function namedVelocityUnit(name: string): VelocityUnit | null {
 export const toFps = (velocity: number, unit: VelocityUnit): number =>
   unit === 'mps' ? velocity / METRES_PER_FOOT : velocity;
 
-/** How many metres one unit of the named distance is; metres when none is named. */
-export function metresPerUnit(name: string): number {
-  if (/yard|\byds?\b/i.test(name)) return METRES_PER_YARD;
-  return /feet|foot|\bft\b/i.test(name) ? METRES_PER_FOOT : 1;
+const DISTANCE_UNITS: [name: RegExp, metres: number][] = [
+  [/yard|\byds?\b/i, METRES_PER_YARD],
+  [/feet|foot|\bft\b/i, METRES_PER_FOOT],
+  [/met(?:er|re)|\bm\b/i, 1],
+];
+
+/** How many metres one unit of distance is, by the first text that names a unit; 1 when none does. */
+export function metresPerUnit(...texts: string[]): number {
+  for (const text of texts) {
+    const unit = DISTANCE_UNITS.find(([name]) => name.test(text));
+    if (unit) return unit[1];
+  }
+  return 1;
 }

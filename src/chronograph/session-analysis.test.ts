@@ -25,6 +25,10 @@ test('sets strays of a LabRadar session aside, and says so', () => {
   expect(labradar(2750)).toMatchObject({ meanFps: 2750, standardDeviationFps: 0, extremeSpreadFps: 0 });
 });
 
+test('rounds a mean of 2703.25 up', () => {
+  expect(labradar(2706, 2702, 2701, 2702, 2707, 2701, 2705, 2702).meanFps).toBe(2703.3);
+});
+
 test.each([
   [[null], 'The LabRadar Report files contain no usable V0 readings.'],
   [[250, 260], 'No plausible LabRadar V0 readings remained after review.'],

@@ -1,4 +1,4 @@
-import { roundTo } from '../shared/numbers';
+import { roundCalculated } from '../shared/numbers';
 import { summaryOf } from '../shared/summary';
 import type { LabradarImport } from './labradar/labradar-types';
 import { GARMIN_G7_AVAILABILITY } from './shotview/parse-shotview';
@@ -20,7 +20,7 @@ export interface ChronographAnalysis {
   report: string[];
 }
 
-const tenths = (fps: number | null): number => roundTo(fps ?? 0, 1);
+const tenths = (fps: number | null): number => roundCalculated(fps ?? 0, 1);
 
 export function labradarAnalysis(imported: LabradarImport): ChronographAnalysis {
   const raw = imported.shots.flatMap(({ v0Fps }) => (Number.isFinite(v0Fps) ? v0Fps! : []));

@@ -1,5 +1,5 @@
 import { delimitedCells, delimiterOf, filledLines } from '../shared/delimited-text';
-import { median, roundTo } from '../shared/numbers';
+import { median, roundCalculated, roundTo } from '../shared/numbers';
 import { summaryOf } from '../shared/summary';
 import { METRES_PER_FOOT } from '../shared/units';
 import { metresPerUnit, namedVelocityUnit, toFps, type VelocityUnit } from './export-units';
@@ -29,7 +29,7 @@ export function analyseChronographCsv(text: string): ChronographAnalysis {
   const { accepted, rejected } = robustVelocityFilter(raw);
   const summary = summaryOf(accepted);
   if (!summary) throw new Error('No plausible shot velocities remained after validation.');
-  const meanFps = roundTo(summary.mean, 0);
+  const meanFps = roundCalculated(summary.mean, 0);
   const standardDeviationFps = roundTo(summary.sampleStandardDeviation ?? 0, 1);
   const extremeSpreadFps = roundTo(summary.extremeSpread, 1);
   const estimatedBcG7 = estimateBcG7(muzzle, unit, candidates);
@@ -78,7 +78,7 @@ function numberIn(cell: string): number | null {
 function namedRangeM(header: string): number | null {
   const name = header.replace(/\s/g, '');
   const [, distance, unit = 'm'] =
-    /(?:@|velocity|vel|v)?(\d+(?:\.\d+)?)(m|yd|yard)/.exec(name) ?? /^v(\d+(?:\.\d+)?)$/.exec(name) ?? [];
+    /(\d+(?:\.\d+)?)(m|yd|yard)/.exec(name) ?? /^v(\d+(?:\.\d+)?)$/.exec(name) ?? [];
   return distance === undefined ? null : Number(distance) * metresPerUnit(unit);
 }
 

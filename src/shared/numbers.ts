@@ -4,6 +4,10 @@ export function roundTo(value: number, decimals: number): number {
   return Math.round(value * scale) / scale;
 }
 
+/** The same for what was calculated: a mean of 2700.05 that became 2700.0499999999997 still goes up. */
+export const roundCalculated = (value: number, decimals: number): number =>
+  roundTo(roundTo(value, 6), decimals);
+
 /** The middle value, or the mean of the two middle ones; 0 for an empty list. */
 export function median(values: readonly number[]): number {
   const sorted = [...values].sort((a, b) => a - b);

@@ -44,7 +44,7 @@ export function velocityAt(
   let lower: { distanceM: number; velocityFps: number } | null = null;
   let upper: { distanceM: number; velocityFps: number } | null = null;
   for (const { distanceM: atM, velocityFps } of trace) {
-    if (atM === null) continue;
+    if (atM === null || velocityFps <= 0) continue;
     if (atM === distanceM) return { ...unavailable, velocityFps, provenance: 'trace_exact' };
     if (atM < distanceM && atM > (lower?.distanceM ?? Number.NEGATIVE_INFINITY)) {
       lower = { distanceM: atM, velocityFps };

@@ -72,7 +72,7 @@ function readTrack(table: ExportTable): TrackFile {
   const velocityOf = columnReader(header, /^vel/i);
   const signalOf = columnReader(header, /^snr|^signal/i);
   const secondsPerUnit = /\bms\b/i.test(timeOf(header)) ? 0.001 : 1;
-  const distanceUnitM = metresPerUnit(distanceOf(header));
+  const distanceUnitM = metresPerUnit(distanceOf(header), distanceUnitLine(table));
   const unit = velocityUnit(table, /^vel/i);
   return {
     role: 'track',
@@ -85,7 +85,7 @@ function readTrack(table: ExportTable): TrackFile {
       const distance = readNumber(distanceOf(row));
       return {
         timeSeconds: time * secondsPerUnit,
-        distanceM: distance === null ? null : distance * distanceUnitM,
+        distanceM: distance === null ? null : inMetres(distance, distanceUnitM),
         velocityFps: toFps(velocity, unit),
         signalToNoiseRatio: readNumber(signalOf(row)),
       };
@@ -99,11 +99,16 @@ function velocityUnit(table: ExportTable, column: RegExp) {
   return namedVelocityUnit(header) ?? namedVelocityUnit(factOf(table, /^units? .*velocit/)) ?? 'fps';
 }
 
+const distanceUnitLine = (table: ExportTable): string => factOf(table, /^units? .*dist/);
+
+/** Rounded, so that 58 yards of a Track are the 58 yards of its Report. */
+const inMetres = (distance: number, unitM: number): number => roundTo(distance * unitM, 6);
+
 /** "V10" is the velocity at 10 of the unit that the file measures distances in. */
 function reportedDistancesM(table: ExportTable): number[] {
-  const unitM = metresPerUnit(factOf(table, /^units? .*dist/));
+  const unitM = metresPerUnit(distanceUnitLine(table));
   return table.header.flatMap((cell) => {
     const distance = Number(/^v(\d+(?:\.\d+)?)\b/i.exec(cell)?.[1]);
-    return distance > 0 ? roundTo(distance * unitM, 4) : [];
+    return distance > 0 ? inMetres(distance, unitM) : [];
   });
 }

@@ -5,6 +5,7 @@ import { holdsSeveralSeries, isCompleteLabradarImport, parseLabradarEntries } fr
 const track = trackFile(1, [
   [0.01, 8, 2700],
   [0.02, null, 2690],
+  [0.025, 10, 0],
   [0.03, 20, 2680],
   [0.05, 40, 2640],
 ]);
@@ -39,7 +40,7 @@ test('joins every Track to its round and reads the velocity at each distance', (
   ]);
   expect(silent).toMatchObject({ v0Fps: null, trackFileName: null, trace: [] });
   expect(silent!.distanceVelocities).toContainEqual(at(0, null, 'unavailable'));
-  expect(imported.rawTraceRows.map(({ distanceM }) => distanceM)).toEqual([8, null, 20, 40]);
+  expect(imported.rawTraceRows.map(({ distanceM }) => distanceM)).toEqual([8, null, 10, 20, 40]);
   expect(imported.distanceStatistics.map(({ distanceM, count }) => [distanceM, count])).toEqual([
     [0, 1],
     [10, 1],
@@ -70,6 +71,16 @@ test('reads units where the file names them', () => {
   expect(distanceColumnsM).toEqual([0, 45.72]);
 });
 
+test('finds the distance of a Report in a Track that names its yards above the table', () => {
+  const units: [string, string][] = [['Units distances', 'yards']];
+  const inYards = {
+    fileName: 'Track 1.csv',
+    text: 'Series No;0001\nShot ID;0001\nUnits distances;yards\nTime;Distance;Velocity\n0.1;58;2600',
+  };
+  const { shots } = parseLabradarEntries([reportFile([[2712, 2600]], { columns: 'V0 V58', units }), inYards]);
+  expect(shots[0]!.distanceVelocities![1]).toEqual(at(53.0352, 2600, 'trace_exact'));
+});
+
 test('without named distances, compares every ten metres that a Track reaches', () => {
   expect(parseLabradarEntries([reportFile([[2712]]), track]).distanceColumnsM).toEqual([0, 10, 20, 30, 40]);
 });
@@ -96,7 +107,7 @@ test('makes no round of what is not in a Report', () => {
   expect(imported.warnings).toEqual([
     'notes.txt is neither a LabRadar Report nor a Track; it was not read.',
     'lx.csv is neither a LabRadar Report nor a Track; it was not read.',
-    'Track 9.csv belongs to no round of the Report.',
+    'Track 9.csv was joined to no round of the Report.',
   ]);
 });
 
@@ -108,7 +119,7 @@ test('tells what it read from, the same each time and after storage', () => {
     sourceFiles.map(({ sourceIndex, role, parsedRowCount }) => [sourceIndex, role, parsedRowCount]),
   ).toEqual([
     [0, 'report', 1],
-    [1, 'track', 4],
+    [1, 'track', 5],
   ]);
   expect(parseLabradarEntries(files)).toEqual(imported);
   expect(parseLabradarEntries([...files].reverse()).parserManifest.sourceSetSha256).toBe(sourceSetSha256);

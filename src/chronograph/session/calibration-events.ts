@@ -156,7 +156,7 @@ function withEvent(change: Change, outcome: Outcome): Changed {
   const event = normalizeFingerprintedChronographEvent<ChronographCalibrationEvent>(
     {
       id: requireText(change.eventId, `${LABEL} ID`),
-      sequence: session.calibrationEvents.length + 1,
+      sequence: (session.calibrationEvents.at(-1)?.sequence ?? 0) + 1,
       sessionId: session.id,
       loadId: load.id,
       ...outcome,

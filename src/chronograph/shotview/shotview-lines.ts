@@ -1,4 +1,4 @@
-import { roundTo } from '../../shared/numbers';
+import { roundCalculated } from '../../shared/numbers';
 import type { VelocityUnit } from '../export-units';
 import { body, muted, type StatusLine, success, warning } from '../status-line';
 import type { GarminShotViewImport, GarminShotViewRound } from './shotview-types';
@@ -26,7 +26,7 @@ export function garminSourceLines({
     ['SD', summary.standardDeviationSource],
     ['ES', summary.extremeSpreadSource],
   ] as const;
-  const tenths = (value: number | null) => roundTo(value ?? 0, 1);
+  const tenths = (value: number | null) => roundCalculated(value ?? 0, 1);
   return [
     success(
       `${statistics.roundCount} NUMBERED PHYSICAL ROUNDS · SOURCE SHA-256 ${parserManifest.sourceSha256.slice(0, 16)}…`,
