@@ -157,7 +157,11 @@ export function createRangeMediaControl(findModule: () => RangeMediaModule) {
   const listen =
     <Name extends keyof RangeMediaEvents>(name: Name) =>
     (handler: (event: RangeMediaEvents[Name]) => void): (() => void) => {
-      const subscription = media?.addListener(name, handler);
+      const subscription = call(
+        (found) => found.addListener(name, handler),
+        () => null,
+        CALL_FAILED,
+      );
       return () => subscription?.remove();
     };
 

@@ -12,6 +12,8 @@ interface Entry {
   jobId: string;
   /** When the app first learned of the recording, which tells no time itself. */
   seenAt: string;
+  /** Its place among all recordings: several may be seen at the same time. */
+  order: number;
   /** Its values are in use: the module only has to be told. */
   isDone: boolean;
 }
@@ -19,7 +21,7 @@ interface Entry {
 interface Journal {
   waiting: Entry[];
   /** The recording that the latest solution answered, and that solution's time. */
-  answered?: { seenAt: string; calculatedAt: string };
+  answered?: { order: number; calculatedAt: string };
 }
 
 /** What the app knows of the recordings that wait, also after a restart: none is carried out twice, or too late. */
@@ -41,38 +43,46 @@ export function createCaptureJournal(notes: Notes) {
     }
   }
 
-  const entryOf = (jobId: string): Entry =>
-    journal().waiting.find((entry) => entry.jobId === jobId) ?? { jobId, seenAt: nowIso(), isDone: false };
+  const entryOf = (jobId: string) => journal().waiting.find((entry) => entry.jobId === jobId);
 
   return {
     /** Takes up new recordings and forgets those that no longer wait. */
     follow(jobIds: string[]): void {
-      const waiting = jobIds.map(entryOf);
-      const isKnown =
-        waiting.length === journal().waiting.length &&
-        waiting.every((entry) => journal().waiting.includes(entry));
-      if (!isKnown) keep({ waiting });
+      // None at all may also mean that the module didn't answer.
+      if (jobIds.length === 0) return;
+      const { waiting, answered } = journal();
+      const newest = Math.max(answered?.order ?? 0, ...waiting.map(({ order }) => order));
+      const seenAt = nowIso();
+      const next = jobIds.map(
+        (jobId, index) => entryOf(jobId) ?? { jobId, seenAt, order: newest + 1 + index, isDone: false },
+      );
+      const isKnown = next.length === waiting.length && next.every((entry) => waiting.includes(entry));
+      if (!isKnown) keep({ waiting: next });
     },
 
-    isDone: (jobId: string) => entryOf(jobId).isDone,
+    isDone: (jobId: string) => entryOf(jobId)?.isDone ?? false,
 
     done(jobId: string): void {
-      const entry = entryOf(jobId);
       keep({
-        waiting: journal().waiting.map((other) => (other === entry ? { ...entry, isDone: true } : other)),
+        waiting: journal().waiting.map((entry) =>
+          entry.jobId === jobId ? { ...entry, isDone: true } : entry,
+        ),
       });
     },
 
     answered(jobId: string, calculatedAt: string): void {
-      keep({ answered: { seenAt: entryOf(jobId).seenAt, calculatedAt } });
+      const entry = entryOf(jobId);
+      if (entry) keep({ answered: { order: entry.order, calculatedAt } });
     },
 
     /** Whether a solution answers something newer than this recording: a later one, or the shooter's own entry. */
     isOutdated(jobId: string, solution: { calculatedAt: string } | null): boolean {
-      if (!solution) return false;
+      const entry = entryOf(jobId);
+      if (!solution || !entry) return false;
       const { answered } = journal();
-      const isOwn = answered?.calculatedAt === solution.calculatedAt;
-      return entryOf(jobId).seenAt < (isOwn ? answered.seenAt : solution.calculatedAt);
+      return answered?.calculatedAt === solution.calculatedAt
+        ? entry.order < answered.order
+        : entry.seenAt < solution.calculatedAt;
     },
   };
 }
@@ -83,7 +93,8 @@ function readJournal(notes: Notes): Journal {
     const { waiting, answered } = isRecord(stored) ? stored : {};
     return {
       waiting: listOf(waiting).filter(
-        (entry): entry is Entry => isRecord(entry) && typeof entry.seenAt === 'string',
+        (entry): entry is Entry =>
+          isRecord(entry) && typeof entry.seenAt === 'string' && typeof entry.order === 'number',
       ),
       answered: isRecord(answered) ? (answered as unknown as Journal['answered']) : undefined,
     };

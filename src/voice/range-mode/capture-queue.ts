@@ -2,7 +2,7 @@ import type { Session } from '../../core/session';
 import type { Files } from '../../platform/files';
 import type { RangeCaptureJob, RangeMediaControl } from '../../platform/range-media-control';
 import type { latestRun, Run } from '../../shared/latest-run';
-import { type CommandPorts, handleVoiceTranscript } from '../command';
+import { type CommandPorts, handleVoiceTranscript, SUPERSEDED } from '../command';
 import { describeVoiceServerError, isCutOff, transcribe } from '../server-voice';
 import { isBusy } from '../voice-state';
 import { verifyRangeCaptureUpload } from './capture-check';
@@ -57,7 +57,7 @@ export function createCaptureQueue(ports: QueuePorts) {
 
   async function sendWaiting(): Promise<void> {
     const jobs = listWaiting();
-    for (const { jobId } of jobs) if (journal.isDone(jobId)) media.acknowledgeCaptureJob(jobId);
+    for (const { jobId } of jobs) if (journal.isDone(jobId)) acknowledge(jobId);
 
     const waiting = jobs.filter(({ jobId }) => !journal.isDone(jobId) && !passedOver.has(jobId));
     const isInterrupted = ({ jobId }: RangeCaptureJob) => interrupted.has(jobId);
@@ -90,14 +90,18 @@ export function createCaptureQueue(ports: QueuePorts) {
       isSending = !session.getState().transportOnline;
       if (!run.isLatest()) return 'superseded';
       if (!transcript) throw new Error('No clear speech was detected in the Range Mode command.');
-      const { handled, reason } = await handleVoiceTranscript(ports, transcript, commandRun(job, run));
-      if (!handled) throw new Error(reason ?? '');
+      const { reason } = await handleVoiceTranscript(ports, transcript, commandRun(job, run));
+      // Refused is refused, also when the next command cuts the sentence short that says so.
+      if (reason && reason !== SUPERSEDED) {
+        passedOver.add(job.jobId);
+        reportFailure(job, reason, run);
+      }
       return run.isLatest() ? 'settled' : 'superseded';
     } catch (error) {
       if (!run.isLatest()) return 'superseded';
       const isLost = isSending && isCutOff(error);
       (isLost ? interrupted : passedOver).add(job.jobId);
-      reportFailure(job, describeVoiceServerError(error));
+      reportFailure(job, describeVoiceServerError(error), run);
       return isLost ? 'cutOff' : 'settled';
     } finally {
       if (run.isLatest()) {
@@ -120,16 +124,26 @@ export function createCaptureQueue(ports: QueuePorts) {
     used(calculatedAt?: string) {
       if (calculatedAt) journal.answered(jobId, calculatedAt);
       journal.done(jobId);
-      media.acknowledgeCaptureJob(jobId);
+      acknowledge(jobId);
     },
     isOutdated: () => journal.isOutdated(jobId, documents.latest().lastSolution),
   });
 
-  function reportFailure({ jobId }: RangeCaptureJob, text: string): void {
-    state.show(
-      'error',
-      `${text} The app-private Range Mode recording remains queued for authenticated retry.`,
+  function acknowledge(jobId: string): void {
+    if (media.acknowledgeCaptureJob(jobId)) return;
+    media.reportCaptureJobFailure(
+      jobId,
+      'The processed Range Mode command could not be acknowledged locally.',
     );
+  }
+
+  function reportFailure({ jobId }: RangeCaptureJob, text: string, run: Run): void {
+    if (run.isLatest()) {
+      state.show(
+        'error',
+        `${text} The app-private Range Mode recording remains queued for authenticated retry.`,
+      );
+    }
     media.reportCaptureJobFailure(
       jobId,
       `${text} The authenticated upload or command handling must be retried.`,

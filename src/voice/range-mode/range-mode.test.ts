@@ -58,8 +58,12 @@ test('a command whose values were used is never carried out again, only acknowle
   await settled();
   expect(first.latest().lastSolution?.distanceM).toBe(700);
   expect(phone.media.waiting()).toHaveLength(1);
+  first.media.broken.add('listPendingCaptureJobs');
+  first.setAppState('active');
+  await settled();
   first.stop();
 
+  first.media.broken.delete('listPendingCaptureJobs');
   const second = await armed({ phone });
   await settled();
   expect(phone.media.waiting()).toHaveLength(1);
@@ -170,6 +174,38 @@ test('recordings that waited together are carried out in their order, also acros
   expect(second.latest().lastSolution?.distanceM).toBe(400);
 });
 
+test('of two recordings that waited together the later one stands, in whatever order they get through', async () => {
+  const { media, hear, answers, latest, setAppState } = await armed();
+  answers['/beta/ai/transcribe'] = new TypeError('Network request failed');
+  media.record();
+  media.record();
+  setAppState('active');
+  await settled();
+  hear('shoot 800 metres', 'shoot 300 metres');
+  setAppState('active');
+  await settled();
+  await settled();
+  expect(latest().lastSolution?.distanceM).toBe(800);
+  expect(media.waiting()).toEqual([]);
+});
+
+test('a command that was refused is not heard again after the one that corrects it', async () => {
+  const { media, hear, speech, latest, commands } = await armed();
+  hear('shoot', 'shoot 800 metres');
+  speech.isSlow = true;
+  media.press();
+  media.press();
+  await settled();
+  speech.isSlow = false;
+  media.press();
+  media.press();
+  await settled();
+  await settled();
+  expect(latest().lastSolution?.distanceM).toBe(800);
+  expect(commands()).toHaveLength(2);
+  expect(media.reported).toHaveLength(1);
+});
+
 test('a press during the readback cuts it short, and the next command follows', async () => {
   const { media, hear, speech, spoken, latest, state } = await armed();
   hear('shoot 700 metres', 'shoot 800 metres');
@@ -192,6 +228,7 @@ test('a press during the readback cuts it short, and the next command follows', 
 
 test('a button is learned from the press that arrives', async () => {
   const shooter = await armed();
+  shooter.media.record();
   void shooter.voice.learnEarbudButton();
   await waiting(shooter);
   expect(shooter.state()).toMatchObject({ earbudLearning: true, rangeModeArmed: true });
@@ -203,6 +240,8 @@ test('a button is learned from the press that arrives', async () => {
     earbudLearningMessage: 'ANDROID ACTION CAPTURED: MEDIA_NEXT · HEADSETHOOK · session',
     rangeMediaState: { configuredAction: 'MEDIA_NEXT' },
   });
+  await settled();
+  expect(shooter.media.waiting()).toEqual([]);
   shooter.time.pass(15_000);
   expect(shooter.shown).toEqual([]);
 });
@@ -210,6 +249,7 @@ test('a button is learned from the press that arrives', async () => {
 test.each<[string, (shooter: Awaited<ReturnType<typeof armed>>) => void, string]>([
   ['no press', () => {}, 'NO ANDROID MEDIA EVENT RECEIVED'],
   ['the earbud lost', ({ media }) => media.loseEarbud(), 'TALLOWVANE CAPTURE WAS NOT READY'],
+  ['the audio focus lost', ({ media }) => media.loseFocus(), 'did not grant TallowVane audio focus (LOST)'],
 ])('learning with %s ends after 15 seconds and says so', async (_, happen, result) => {
   const shooter = await armed();
   void shooter.voice.learnEarbudButton();
@@ -262,6 +302,35 @@ test('a press that the service did not take acts as VOICE, if it is the learned 
   shooter.media.press('MEDIA_NEXT');
   await settled();
   expect(shooter.state().listening).toBe(true);
+});
+
+test('disarming closes the microphone, and the panel says so', async () => {
+  const { media, voice, state } = await armed();
+  media.press();
+  await voice.toggleRangeMode();
+  expect(state()).toMatchObject({ voicePhase: 'disarmed', voiceStage: 'idle' });
+});
+
+test('VOICE cuts a readback short also when Range Mode was disarmed meanwhile', async () => {
+  const { media, voice, speech, state } = await armed();
+  speech.isSlow = true;
+  media.press();
+  media.press();
+  await settled();
+  await voice.toggleRangeMode();
+  await voice.pressVoice();
+  expect(state()).toMatchObject({ listening: true, rangeModeArmed: false });
+});
+
+test('what one account recorded is never sent for the next, also when Range Mode was disarmed before', async () => {
+  const { core, media, voice, commands } = await armed();
+  await voice.toggleRangeMode();
+  media.record();
+  core.session.happened({ type: 'signedOut' });
+  core.session.happened({ type: 'signedIn', accountId: 'account-2', news: '' });
+  await settled();
+  expect(commands()).toEqual([]);
+  expect(media.waiting()).toHaveLength(1);
 });
 
 test('signing out disarms, and records for nobody', async () => {

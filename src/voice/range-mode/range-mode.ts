@@ -10,7 +10,7 @@ import type {
 import type { Recorder } from '../../platform/recorder';
 import type { Timers } from '../../shared/timers';
 import type { ForegroundVoice } from '../foreground';
-import type { VoiceStore } from '../voice-state';
+import { canInterruptVoicePlayback, type VoiceStore } from '../voice-state';
 import type { CaptureQueue } from './capture-queue';
 import { rangeMediaLearningTimeout, rangeMediaRawEventSummary, rangeMediaReadiness } from './media-texts';
 
@@ -45,6 +45,8 @@ export function createRangeMode(ports: RangeModePorts) {
     const { verifiedAccountId } = session.getState();
     if (!verifiedAccountId) return;
     state.set({ rangeMediaState: media.configureCapture(verifiedAccountId, learnedAction()) });
+    // Recordings wait for as long as the module doesn't know whose they are.
+    void queue.drainRangeModeQueue();
   }
 
   async function ensureRangeModePermissions(): Promise<boolean> {
@@ -84,12 +86,23 @@ export function createRangeMode(ports: RangeModePorts) {
     });
   }
 
-  function disarm(): void {
-    state.set({ rangeMediaState: media.disarm(), rangeModeArmed: false, voicePhase: 'disarmed' });
+  function disarmed(rangeMediaState: RangeMediaState): void {
+    state.set({ rangeMediaState, rangeModeArmed: false });
+    // A readback keeps its phase: by it VOICE knows that it may cut in.
+    if (!canInterruptVoicePlayback(state.getState().voicePhase)) state.set({ voicePhase: 'disarmed' });
+    captureEnded();
+  }
+
+  /** The module's microphone is closed again; that of the VOICE button may be open. */
+  function captureEnded(): void {
+    const { listening, voiceStage } = state.getState();
+    if (listening || voiceStage !== 'listening') return;
+    state.show('idle');
+    state.rest();
   }
 
   function leave(): void {
-    disarm();
+    disarmed(media.disarm());
     media.clearCaptureConfiguration();
   }
 
@@ -113,7 +126,7 @@ export function createRangeMode(ports: RangeModePorts) {
       return;
     }
     if (state.getState().rangeModeArmed) {
-      disarm();
+      disarmed(media.disarm());
       return;
     }
     const { verifiedAccountId } = session.getState();
@@ -139,7 +152,7 @@ export function createRangeMode(ports: RangeModePorts) {
     }
     alert(
       'Range Mode unavailable',
-      armed.lastError ??
+      armed.lastError ||
         'Android could not activate the persistent media service. The on-screen Voice button remains available.',
     );
   }
@@ -206,11 +219,13 @@ export function createRangeMode(ports: RangeModePorts) {
   }
 
   function sessionChanged(rangeMediaState: RangeMediaState): void {
-    const { desiredArmed, captureReady } = rangeMediaState;
-    state.set({ rangeMediaState, rangeModeArmed: desiredArmed });
-    const { voicePhase } = state.getState();
-    if (!desiredArmed) state.set({ voicePhase: 'disarmed' });
-    else if (captureReady && voicePhase === 'disarmed') state.set({ voicePhase: 'armedIdle' });
+    if (!rangeMediaState.desiredArmed) {
+      disarmed(rangeMediaState);
+      return;
+    }
+    state.set({ rangeMediaState, rangeModeArmed: true });
+    const isResting = state.getState().voicePhase === 'disarmed';
+    if (isResting && rangeMediaState.captureReady) state.set({ voicePhase: 'armedIdle' });
   }
 
   /** What the module's own recording does, by its phase; any other phase ends what it was doing. */
@@ -230,9 +245,8 @@ export function createRangeMode(ports: RangeModePorts) {
         'uploading',
         'Stop confirmed. The command is entering the private authenticated send queue.',
       );
-    } else if (state.getState().voicePhase === 'listening' && !state.getState().listening) {
-      state.show('idle');
-      state.rest();
+    } else {
+      captureEnded();
     }
     if (capturePhase === 'NEEDS_ATTENTION' && captureLastError) {
       state.show('error', captureLastError);
@@ -265,10 +279,10 @@ export function createRangeMode(ports: RangeModePorts) {
       };
     },
 
-    /** Nothing may be recorded for an account that has been left. */
+    /** Nothing may be recorded for an account that has been left, nor sent for the next one. */
     leaveAccount(): void {
       closeLearning();
-      if (state.getState().rangeModeArmed || media.getState().desiredArmed) leave();
+      leave();
     },
   };
 }

@@ -63,7 +63,7 @@ export function scriptedRangeMedia(files: Map<string, Uint8Array>) {
       change({ captureConfigured: true, configuredAction, accountScopeHash: sha256Text(accountId) }),
     clearCaptureConfiguration: () =>
       change({ captureConfigured: false, configuredAction: null, accountScopeHash: null }),
-    listPendingCaptureJobs: () => jobs,
+    listPendingCaptureJobs: () => unlessBroken('listPendingCaptureJobs', () => jobs),
     acknowledgeCaptureJob: (jobId) =>
       unlessBroken('acknowledgeCaptureJob', () => {
         jobs = jobs.filter((job) => job.jobId !== jobId);
