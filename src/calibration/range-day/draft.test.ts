@@ -48,11 +48,13 @@ test('reads distances as they are typed, and holds them as solutions do', () => 
 });
 
 test.each([
-  [599.5, '600'],
-  [0.4, '1'],
-  [Number.NaN, ''],
-])('a plan begins at the distance set now: %d m gives %j', (targetDistanceM, distanceText) => {
-  expect(defaultDraftRow(targetDistanceM)).toMatchObject({ distanceText, evidenceRole: 'record_only' });
+  [599.5, 'm', '600'],
+  [0.4, 'm', '1'],
+  [Number.NaN, 'm', ''],
+  [1200 * 0.9144, 'yd', '1097.3'],
+  [0.4, 'yd', '1'],
+])('a plan begins at the distance set now: %d m in %s gives %j', (targetDistanceM, unit, distanceText) => {
+  expect(defaultDraftRow(targetDistanceM, unit)).toMatchObject({ distanceText, evidenceRole: 'record_only' });
 });
 
 test('rows change places, as far as there is one', () => {

@@ -2,6 +2,7 @@ import { heldDistanceM } from '../../ballistics/firing-solution-inputs';
 import { makeId } from '../../shared/ids';
 import { readNumber } from '../../shared/numbers';
 import { isRecord, listOf } from '../../shared/stored-values';
+import { storeDistance } from '../../shared/units';
 import { isSameDistance, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../distances';
 import type { EvidenceRole, RangeDayRow } from '../ledger-types';
 import { calibrationPlanIssues, isCalibrationPlan } from './plan-roles';
@@ -49,9 +50,14 @@ export function createRangeDayDraftRow(
   return { id, distanceText, purpose, evidenceRole };
 }
 
-/** The row that a plan starts from, and the next one added: the distance set now, in whole metres. */
-export function defaultDraftRow(targetDistanceM: number, id = draftId()): RangeDayDraftRow {
-  return createRangeDayDraftRow(id, Math.max(1, Math.round(targetDistanceM)));
+/**
+ * The row that a plan starts from, and the next one added: the distance set now, in whole units of those chosen.
+ * 1,200 yd must stay 1097.3 m: a solution for them would never find a row at 1097 m.
+ */
+export function defaultDraftRow(targetDistanceM: number, distanceUnit: string): RangeDayDraftRow {
+  const unitM = storeDistance(1, distanceUnit);
+  const wholeM = Math.round(targetDistanceM / unitM) * unitM;
+  return createRangeDayDraftRow(draftId(), heldDistanceM(Math.max(1, wholeM)));
 }
 
 /** A draft that outlived its screen; null for anything that is none. */

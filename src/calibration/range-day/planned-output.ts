@@ -5,7 +5,7 @@ import {
   type PrintableTargetTemplateIdentity,
   printableTargetTemplateIdentity,
 } from '../../targets/calibration/template';
-import { type TargetLink, withLinks } from '../../targets/photos/target-link';
+import { type TargetLink, targetPhotoTargetLinksMatch, withLinks } from '../../targets/photos/target-link';
 import type { PlannedTargetSnapshot } from '../ledger-types';
 import type { Question } from '../step';
 
@@ -66,7 +66,7 @@ export function resolvePlannedTargetOutput(
     );
   }
   const { targetId, mode, paperSize, context, templateVersion, templateChecksum, qrPayload } = snapshot;
-  const printed = { targetId, mode, paperSize, context };
+  const printed = { targetId, mode, paperSize, context: context ?? undefined };
   let target: PrintableTarget;
   try {
     target = createPrintableTarget(printed);
@@ -132,7 +132,7 @@ function retainedOutput(
   exactLink: TargetLink,
   printedTargets: readonly TargetLink[],
 ): PlannedTargetOutput {
-  const link = printedTargets.find((retained) => isSameContent(retained, exactLink));
+  const link = printedTargets.find((retained) => targetPhotoTargetLinksMatch(retained, exactLink));
   if (link) return { status: 'ready', target, link };
   const conflictingLinks = printedTargets.filter(({ targetId }) => targetId === target.targetId);
   const mismatchedFields = LINK_FIELDS.filter((field) =>

@@ -1,7 +1,9 @@
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import type { PrintableTargetContext } from '../../targets/calibration/printable-target';
-
-const LONGEST_LABEL = 96;
+import {
+  hasControlCharacter,
+  LONGEST_LABEL,
+  type PrintableTargetContext,
+} from '../../targets/calibration/printable-target';
 
 export function targetLabels(
   rifle: Pick<RifleProfile, 'name'> | undefined,
@@ -21,10 +23,8 @@ export function fittingLabels(labels: PrintableTargetContext): PrintableTargetCo
 }
 
 function fitting(text = ''): string {
-  const printable = [...text].map((character) => (isControl(character) ? ' ' : character)).join('');
+  const printable = [...text].map((character) => (hasControlCharacter(character) ? ' ' : character)).join('');
   const label = printable.replace(/\s+/g, ' ').trim();
   const isHalved = /[\uD800-\uDBFF]$/; // an emoji that the cut would leave half of
   return label.slice(0, LONGEST_LABEL).replace(isHalved, '').trim();
 }
-
-const isControl = (character: string) => character < ' ' || character === '\u007f';

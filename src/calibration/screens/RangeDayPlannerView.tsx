@@ -2,10 +2,12 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
+import type { DocumentSettings } from '../../document/local-data';
 import type { TargetPaperSize } from '../../targets/page-specs';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
+import { readingNote } from '../../ui/form/typed-number';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import {
@@ -26,6 +28,8 @@ import { calibrationStyles as own } from './styles';
 interface RangeDayPlannerViewProps {
   /** Where a new row begins. */
   defaultDistanceM: number;
+  /** The unit that the user thinks in: a new row begins at a whole number of it. */
+  distanceUnit: DocumentSettings['distanceUnit'];
   /** The paper that the targets will be printed on. */
   paperSize: TargetPaperSize;
   disabled?: boolean;
@@ -37,11 +41,10 @@ const FORM = 'range-day-plan';
 
 /** Plans any distances in any order; nothing counts before the start. */
 export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
-  const { defaultDistanceM, paperSize, disabled = false, onStart } = props;
+  const { defaultDistanceM, distanceUnit, paperSize, disabled = false, onStart } = props;
   const unsavedForms = useSubject(createUnsavedForms);
-  const [draft, showDraft] = useState(
-    () => keptRangeDayDraft(unsavedForms.read(FORM)) ?? [defaultDraftRow(defaultDistanceM)],
-  );
+  const nextRow = () => defaultDraftRow(defaultDistanceM, distanceUnit);
+  const [draft, showDraft] = useState(() => keptRangeDayDraft(unsavedForms.read(FORM)) ?? [nextRow()]);
   // Another phone's day takes the planner's place until it ends.
   function setDraft(rows: RangeDayDraftRow[]): void {
     showDraft(rows);
@@ -76,11 +79,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
           row={row}
         />
       ))}
-      <Button
-        label="+ ADD DISTANCE"
-        onPress={() => setDraft([...draft, defaultDraftRow(defaultDistanceM)])}
-        variant="ghost"
-      />
+      <Button label="+ ADD DISTANCE" onPress={() => setDraft([...draft, nextRow()])} variant="ghost" />
       <View aria-live="polite" style={validation.valid ? cardStyles.accepted : cardStyles.rejected}>
         {draftStatus(validation).map((line) => (
           <Text key={line} style={validation.valid ? own.accepted : own.rejected}>
@@ -143,6 +142,7 @@ function DraftRow({ row, position, isLast, onChange, onMove, onRemove }: DraftRo
         accessibilityLabel={`Row ${position} distance in metres`}
         keyboardType="numeric"
         label="DISTANCE"
+        note={readingNote(row.distanceText)}
         onChangeText={(distanceText) => onChange({ distanceText })}
         suffix="m"
         value={row.distanceText}

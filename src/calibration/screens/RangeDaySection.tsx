@@ -65,6 +65,7 @@ export const RangeDaySection = memo(function RangeDaySection({
       ) : (
         <RangeDayPlannerView
           defaultDistanceM={document.environment.targetDistanceM}
+          distanceUnit={document.settings.distanceUnit}
           onStart={start}
           paperSize={paperSize}
         />

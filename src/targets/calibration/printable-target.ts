@@ -27,7 +27,7 @@ export type RandomFraction = () => number;
 export const PRINTABLE_TARGET_ID_PATTERN = /^QNT-[0-9A-Z]{12}$/;
 const ID_CHARACTERS = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ';
 const ID_LENGTH = 12;
-const LONGEST_LABEL = 96;
+export const LONGEST_LABEL = 96;
 
 const LABELS: [name: keyof PrintableTargetContext, title: string][] = [
   ['profileLabel', 'Profile label'],
@@ -68,7 +68,7 @@ function normalizeLabel(value: unknown, title: string): string {
   return label;
 }
 
-const hasControlCharacter = (text: string) =>
+export const hasControlCharacter = (text: string) =>
   [...text].some((character) => character < ' ' || character === '\u007f');
 
 /** The labels that say something; undefined when none does. */
