@@ -65,7 +65,7 @@ test.each<[what: string, change: Partial<LocalData>, options: object, title: str
   [
     'a field that holds half a number',
     {},
-    { unreadable: new Map([['Temperature', '-']]) },
+    { unreadable: new Map([['temperatureC', 'Temperature is not a number: "-".']]) },
     'Cannot calculate safely',
     'Temperature is not a number: "-". Correct it, then calculate.',
   ],

@@ -15,12 +15,14 @@ export interface CalculatePorts {
   speakText(text: string): Promise<unknown>;
 }
 
+/** What is wrong with the conditions whose fields hold no number. */
+export type Unreadable = ReadonlyMap<keyof Environment, string>;
+
 interface CalculateOptions {
   /** By default the document's. */
   environment?: Environment;
   announce?: boolean;
-  /** What stands in the fields of the conditions but is no number, by the field's label. */
-  unreadable?: ReadonlyMap<string, string>;
+  unreadable?: Unreadable;
 }
 
 /** Solves for the active rifle and load, keeps the solution and reads it out. A refusal leaves the last one. */
@@ -72,8 +74,6 @@ export async function calculateSolution(
 }
 
 /** The number that stood there before is not what the shooter is about to enter. */
-function refuseUnreadable(unreadable: ReadonlyMap<string, string> = new Map()): void {
-  for (const [label, typed] of unreadable) {
-    throw new Error(`${label} is not a number: "${typed}". Correct it, then calculate.`);
-  }
+function refuseUnreadable(unreadable: Unreadable = new Map()): void {
+  for (const fault of unreadable.values()) throw new Error(`${fault} Correct it, then calculate.`);
 }

@@ -39,7 +39,7 @@ export function createSolution({ documents, session, platform, subject }: Core) 
   });
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
-  const unreadable = new Map<string, string>();
+  const unreadable = new Map<keyof Environment, string>();
 
   function cardNow({ lastSolution }: LocalData): CardState {
     const state = card.getState();

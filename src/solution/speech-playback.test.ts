@@ -97,6 +97,15 @@ test.each<[language: string, voices: Speech['voices'], chosen: string | undefine
   expect(phone.said).toMatchObject([{ language: language === 'af' ? 'af-ZA' : 'en-ZA', voice: chosen }]);
 });
 
+test('a long text may take longer than 20 seconds', async () => {
+  const phone = speaker();
+  const readback = phone.speakText('Temperature minus 5 degrees Celsius. '.repeat(6));
+  await settle();
+  phone.time.pass(30_000);
+  phone.said[0]?.onDone?.();
+  expect(await readback).toEqual({ status: 'completed' });
+});
+
 test('shows how the announcement is going', async () => {
   const phone = speaker();
   const announcement = phone.speakText('Hold centre.');

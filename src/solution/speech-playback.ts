@@ -5,6 +5,8 @@ import { latestRun } from '../shared/latest-run';
 import type { Timers } from '../shared/timers';
 
 const PLAYBACK_LIMIT_MS = 20_000;
+/** Twice what a slow voice takes: all that a command can set is read back in more than 20 seconds. */
+const LIMIT_PER_CHARACTER_MS = 200;
 const VOICE_LIST_LIMIT_MS = 2000;
 
 export type SpeechResult =
@@ -114,6 +116,7 @@ export function createSpeaker({ speech, timers, language, report }: SpeakerPorts
         voice,
         rate,
         pitch: 1,
+        timeLimitMs: Math.max(PLAYBACK_LIMIT_MS, text.length * LIMIT_PER_CHARACTER_MS),
         onStart: () => show('speaking'),
         isStillWanted: isLatest,
       });

@@ -8,7 +8,7 @@ import { makeId } from '../shared/ids';
 import type { Run } from '../shared/latest-run';
 import { nowIso } from '../shared/times';
 import { buildSolutionAnnouncement } from '../solution/announcement';
-import { calculateSolution } from '../solution/calculate';
+import { calculateSolution, type Unreadable } from '../solution/calculate';
 import { firingContext } from '../solution/firing-context';
 import {
   hasUsableDistance,
@@ -42,6 +42,7 @@ export interface CommandPorts extends VoiceServerPorts {
   session: Pick<Session, 'happened' | 'report'>;
   dialogs: Dialogs;
   speaker: Speaker;
+  unreadable: Unreadable;
 }
 
 export interface VoiceTranscriptResult {
@@ -231,8 +232,9 @@ function propose(
 }
 
 /** Calculates as the button does. The heard values enter the document together with their solution, or not at all. */
-async function solve({ documents, session }: CommandPorts, draft: VoiceCommandDraft) {
+async function solve({ documents, session, unreadable }: CommandPorts, draft: VoiceCommandDraft) {
   const heard = voiceDraftEnvironmentPatch(draft);
+  const unheard = new Map([...unreadable].filter(([field]) => !(field in heard)));
   let refusal = 'The G7 solver could not calculate this voice command.';
   const solution: BallisticSolution | undefined = await calculateSolution(
     {
@@ -251,10 +253,15 @@ async function solve({ documents, session }: CommandPorts, draft: VoiceCommandDr
           refusal = message;
         },
       },
-      report: session.report,
+      // The panel tells the refusal; what an earlier one left behind goes.
+      report: () => session.report(''),
       speakText: async () => {},
     },
-    { environment: voiceDraftEnvironment(documents.latest().environment, draft), announce: false },
+    {
+      environment: voiceDraftEnvironment(documents.latest().environment, draft),
+      announce: false,
+      unreadable: unheard,
+    },
   );
   return { solution, refusal };
 }

@@ -220,6 +220,14 @@ test.each<[what: string, prepare: (shooter: Shooter) => void, sentence: string, 
     'Relative humidity (%) must be between 0 and 100.',
   ],
   [
+    'a condition typed by half',
+    ({ core }) => {
+      const { unreadable } = core.subject(createSolution);
+      unreadable.set('targetDistanceM', 'Said anew.').set('pressureHpa', 'Pressure is not a number: "1o13".');
+    },
+    'Pressure is not a number: "1o13". Correct it, then calculate.',
+  ],
+  [
     'an incomplete load',
     ({ core }) =>
       core.documents.update(

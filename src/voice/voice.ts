@@ -8,7 +8,7 @@ import type { Recorder } from '../platform/recorder';
 import { latestRun } from '../shared/latest-run';
 import type { ServerRequest } from '../shared/server-request';
 import { createSolution } from '../solution/solution';
-import type { Speaker } from './command';
+import type { CommandPorts } from './command';
 import { createForegroundVoice } from './foreground';
 import type { Notes } from './range-mode/capture-journal';
 import { createCaptureQueue } from './range-mode/capture-queue';
@@ -19,7 +19,8 @@ export interface VoicePorts {
   documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'update' | 'changeSettings'>;
   session: Pick<Session, 'getState' | 'subscribe' | 'happened' | 'report' | 'token'>;
   request: ServerRequest;
-  speaker: Speaker;
+  speaker: CommandPorts['speaker'];
+  unreadable: CommandPorts['unreadable'];
   /** A small storage beside the record, for what must outlast a restart. */
   notes: Notes;
   platform: Pick<Platform, 'appState' | 'clock' | 'dialogs' | 'files' | 'timers'> & {
@@ -33,12 +34,13 @@ export const pendingVoiceProposal = ({ proposals }: Pick<LocalData, 'proposals'>
   proposals.find(({ source, status }) => source === 'voice' && status === 'pending');
 
 /** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
-export function createVoice({ documents, session, request, speaker, notes, platform }: VoicePorts) {
+export function createVoice(voicePorts: VoicePorts) {
+  const { documents, session, request, speaker, unreadable, notes, platform } = voicePorts;
   const { appState, clock, dialogs, files, timers, recorder, rangeMedia } = platform;
   const media = rangeMedia.control;
   const state = createVoiceState(media.getState());
   const runs = latestRun();
-  const ports = { state, runs, documents, session, request, speaker, dialogs, timers, files };
+  const ports = { state, runs, documents, session, request, speaker, unreadable, dialogs, timers, files };
 
   const foreground = createForegroundVoice({ ...ports, recorder, clock });
   const queue = createCaptureQueue({ ...ports, media, notes });
@@ -126,5 +128,6 @@ export type Voice = ReturnType<typeof createVoice>;
 export function createAppVoice(core: Core): Voice {
   const { storage } = core;
   const notes = { read: storage.readRawLocalValue, write: storage.writeNote };
-  return createVoice({ ...core, speaker: core.subject(createSolution).speaker, notes });
+  const { speaker, unreadable } = core.subject(createSolution);
+  return createVoice({ ...core, speaker, unreadable, notes });
 }

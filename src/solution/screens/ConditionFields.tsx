@@ -70,8 +70,8 @@ export interface ConditionsProps {
   onEdit: (patch: Partial<Environment>) => void;
   /** The keyboard's own key was pressed. */
   onCalculate: () => void;
-  /** The texts that are no number, by the label of their field: they are kept here while they stand there. */
-  unreadable: Map<string, string>;
+  /** What is wrong with the fields that hold no number, for as long as they do. */
+  unreadable: Map<keyof Environment, string>;
 }
 
 interface ConditionFieldsProps extends ConditionsProps {
@@ -105,14 +105,14 @@ function ConditionField({
   const shownUnit = unit ? settings[unit.setting] : '';
   const stored = (shown: number) => (unit ? unit.store(shown, shownUnit) : shown);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a value from elsewhere takes the text's place.
-  useEffect(() => () => void unreadable.delete(label), [unreadable, label, value]);
+  useEffect(() => () => void unreadable.delete(field), [unreadable, field, value]);
 
   function enter(number: number | null, typed: string) {
     if (number === null && typed.trim()) {
-      unreadable.set(label, typed);
+      unreadable.set(field, `${label} is not a number: "${typed}".`);
       return;
     }
-    unreadable.delete(label);
+    unreadable.delete(field);
     onEdit({ [field]: number ?? stored(0) });
   }
 

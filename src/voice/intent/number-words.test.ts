@@ -50,6 +50,7 @@ test.each([
   '5 en 20',
   'few hundred',
   '1.2.3',
+  '1.200', // twelve hundred, or a little over a metre
   'point',
 ])('%j is no clear number', (run) => {
   expect(spokenNumberValue(run)).toBeNull();

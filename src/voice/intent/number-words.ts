@@ -83,10 +83,14 @@ export function endsNumber(word: string): boolean {
 }
 
 const GROUPED_THOUSANDS = /^[1-9]\d{0,2}(?:[,\s]\d{3})+$/;
+/** What some recognisers write for twelve hundred: "1.200". */
+const MAY_BE_GROUPED = /^[1-9]\d{0,2}\.\d{3}$/;
 
 /** "1 200" and "1,200" are twelve hundred; any other comma is a decimal one. */
-const writtenNumber = (digits: string): number | null =>
-  GROUPED_THOUSANDS.test(digits) ? Number(digits.replace(/[,\s]/g, '')) : readNumber(digits);
+function writtenNumber(digits: string): number | null {
+  if (GROUPED_THOUSANDS.test(digits)) return Number(digits.replace(/[,\s]/g, ''));
+  return MAY_BE_GROUPED.test(digits) ? null : readNumber(digits);
+}
 
 const numberIn = (part: string): number | null => wordValue(part) ?? writtenNumber(part);
 
@@ -107,9 +111,10 @@ export function spokenNumberValue(run: string): number | null {
   return isNegative && value !== 0 ? -value : value;
 }
 
-/** "Six twenty one" may also be an hour and another number, as in "wind from six, twenty one degrees". */
+/** "Six twenty one" and "ses en twintig" may also be an hour and another number, as after "wind from". */
 export function mayBeginWithHour(run: string): boolean {
-  const [first = '', ...rest] = run.split(/\s+/);
+  const [first = '', ...others] = run.split(/\s+/);
+  const rest = CONTROLS.get(others[0] ?? '') === 'and' ? others.slice(1) : others;
   const hour = numberIn(first) ?? 0;
   const isNextNumber = rest.length > 0 && numberIn(rest[0]!) !== null;
   return hour >= 1 && hour <= 12 && isNextNumber && spokenNumberValue(rest.join(' ')) !== null;

@@ -38,16 +38,23 @@ const RULES: Record<Exclude<VoiceFieldName, 'targetDistanceM'>, FieldRule> = {
     subject: 'wind',
     named: ['speed', 'road'],
     anywhere: 'speed',
-    worded: [[words('no geen'), words('wind')], [words('windless windstil calm')]],
+    worded: [
+      [words('no geen light gentle strong ligte sterk'), words('wind breeze bries')],
+      [words('windless windstil calm')],
+    ],
   },
   windFromClock: {
     subject: 'origin',
     named: ['hour'],
     worded: [
       [
-        words('from van'),
-        words('left right links regs behind agter front voor north south east west noord suid oos wes'),
+        words('from van uit'),
+        words(
+          'left right links regs linkerkant regterkant behind agter front voor north south east west noord suid oos wes noorde suide ooste weste',
+        ),
       ],
+      [words('left right links regs'), words('to na')],
+      [words('half full halwe vol'), words('value waarde')],
       [words('head tail cross side'), words('wind')],
       [words('headwind tailwind crosswind kopwind teenwind rugwind sywind dwarswind')],
     ],

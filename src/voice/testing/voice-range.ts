@@ -5,6 +5,7 @@ import type { LocalData } from '../../document/local-data';
 import { nodeDatabases } from '../../platform/database.node';
 import type { Http } from '../../platform/http';
 import type { Recorder } from '../../platform/recorder';
+import { createSolution } from '../../solution/solution';
 import { memoryFiles } from '../../testing/memory-files';
 import { testPlatform } from '../../testing/test-platform';
 import { createVoice } from '../voice';
@@ -108,6 +109,7 @@ export function atTheRange({ document = {}, phone = newPhone() }: Range = {}) {
   const voice = createVoice({
     ...core,
     speaker,
+    unreadable: core.subject(createSolution).unreadable,
     notes: {
       read: (key) => phone.notes.get(key) ?? null,
       write: (key, text) => void phone.notes.set(key, text),
