@@ -11,7 +11,7 @@ import {
 import { useFormPage } from '../../../ui/form/FormPage';
 import { strong } from '../../../ui/styles/type';
 import { outdoorColors as colors } from '../../../ui/theme';
-import type { PlanePoint } from '../homography';
+import type { PixelPoint, PlanePoint } from '../homography';
 import { type Mark, marksOf, markWithin } from '../marks';
 import { framePhoto, pixelAt, placeOf, withinPhoto } from '../photo-frame';
 import type { TargetPhotoOriginal } from '../photo-original';
@@ -116,7 +116,7 @@ export function AnnotationSurface({
   );
 }
 
-const distance = (a: PlanePoint, b: PlanePoint) => Math.hypot(a.x - b.x, a.y - b.y);
+const distance = (a: PixelPoint, b: PixelPoint) => Math.hypot(a.x - b.x, a.y - b.y);
 
 function MarkCircle({ mark: { kind, label }, place: { x, y } }: { mark: Mark; place: PlanePoint }) {
   return (

@@ -1,6 +1,6 @@
 import { Image, StyleSheet, View } from 'react-native';
 import { outdoorColors as colors } from '../../../ui/theme';
-import type { PlanePoint } from '../homography';
+import type { PixelPoint, PlanePoint } from '../homography';
 import type { Mark } from '../marks';
 import { type FramedPhoto, placeOf } from '../photo-frame';
 import { MARK_COLORS } from './mark-colors';
@@ -15,7 +15,7 @@ interface LoupeProps {
   frame: { width: number };
   photo: FramedPhoto;
   /** What it shows; nothing while no finger marks. */
-  pixel: PlanePoint | undefined;
+  pixel: PixelPoint | undefined;
 }
 
 /** Shows what the finger hides, in the corner that it is farther from. */

@@ -1,20 +1,20 @@
 import { useRef, useState } from 'react';
 import type { GestureResponderEvent, GestureResponderHandlers } from 'react-native';
 import { type Finger, isBounce, isSwipe, shareOfMovement } from '../finger';
-import type { PlanePoint } from '../homography';
+import type { PixelPoint } from '../homography';
 import type { AnnotationTool } from '../tools';
 
 /** A point that a finger is about to mark, in pixels of the photo. */
 export interface Marking {
   tool: AnnotationTool;
-  pixel: PlanePoint;
+  pixel: PixelPoint;
 }
 
 interface MarkingRules {
   /** What a touch begins with; null beside the photo. */
   begin(event: GestureResponderEvent): Marking | null;
   /** Where the point is after the finger took it along, by so many units of the screen. */
-  moved(pixel: PlanePoint, dx: number, dy: number): PlanePoint;
+  moved(pixel: PixelPoint, dx: number, dy: number): PixelPoint;
   end(marking: Marking): void;
   /** Somebody tapped beside the photo. */
   miss(): void;
