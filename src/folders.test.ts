@@ -25,6 +25,40 @@ const ORDER = [
   'testing',
 ];
 
+/** The rooms of the largest subject. Each may import those before it. */
+const LOAD_DEVELOPMENT = [
+  'model/values',
+  'model/records',
+  'model/plans',
+  'model/runs',
+  'model/evidence',
+  'model/analysis',
+  'model/accepted-load',
+  'kinds',
+  'archive',
+  'store/tables',
+  'store/queue',
+  'store/saves',
+  'store/plan-commits',
+  'store/sync',
+  'store/restore',
+  'store',
+  'templates',
+  'plan-editor',
+  'run-editor',
+  'capture',
+  'intake',
+  'documents',
+  'audit',
+  'commands',
+  'sync',
+  'restore',
+  'workflow',
+  'workbench',
+  'load-development.ts',
+  'screens',
+].map((room) => `load-development/${room}`);
+
 /** The two tables that name every subject: what the document holds, and who describes it. */
 const TABLES = ['document/local-data.ts', 'document/parts.ts'];
 
@@ -32,19 +66,32 @@ const files = readdirSync(__dirname, { recursive: true, encoding: 'utf8' })
   .map((file) => file.replaceAll('\\', '/'))
   .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$|\/testing\//.test(file) && file.includes('/'));
 
-const folderOf = (file: string) => file.split('/')[0]!;
+/** A file's place in the order. The innermost folder counts: "store/sync" before "store". */
+function placeIn(order: readonly string[], file: string): number {
+  const folders = order.filter((folder) => `${file}/`.startsWith(`${folder}/`));
+  return order.indexOf(folders.sort((a, b) => b.length - a.length)[0] ?? '');
+}
 
-test('folders import one another in one direction only', () => {
-  const unplaced = new Set(files.map(folderOf).filter((folder) => !ORDER.includes(folder)));
-  expect([...unplaced], 'A new folder needs its place in ORDER.').toEqual([]);
-  const backwards = files.flatMap((file) => {
-    if (TABLES.includes(file)) return [];
-    const allowed = ORDER.slice(0, ORDER.indexOf(folderOf(file)) + 1);
-    const imports = readFileSync(join(__dirname, file), 'utf8').matchAll(/from '(\.[^']+)'/g);
-    return [...imports]
-      .map(([, path = '']) => relative(__dirname, join(__dirname, dirname(file), path)).replaceAll('\\', '/'))
-      .filter((path) => !path.startsWith('..') && !allowed.includes(folderOf(path)))
-      .map((path) => `${file} imports ${path}`);
-  });
+function importsOf(file: string): string[] {
+  const paths = readFileSync(join(__dirname, file), 'utf8').matchAll(/from '(\.[^']+)'/g);
+  return [...paths].map(([, path = '']) =>
+    relative(__dirname, join(__dirname, dirname(file), path)).replaceAll('\\', '/'),
+  );
+}
+
+test.each([
+  ['the house', '', ORDER],
+  ['load development', 'load-development/', LOAD_DEVELOPMENT],
+])('folders of %s import one another in one direction only', (_, part, order) => {
+  const own = files.filter((file) => file.startsWith(part));
+  const unplaced = own.filter((file) => placeIn(order, file) < 0);
+  expect(unplaced, 'A new folder needs its place in the order.').toEqual([]);
+  const backwards = own
+    .filter((file) => !TABLES.includes(file))
+    .flatMap((file) =>
+      importsOf(file)
+        .filter((path) => placeIn(order, path) > placeIn(order, file))
+        .map((path) => `${file} imports ${path}`),
+    );
   expect(backwards).toEqual([]);
 });

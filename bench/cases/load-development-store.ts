@@ -1,7 +1,12 @@
-import { canonicalDevelopmentJson } from '../../src/load-development/model/fingerprint';
 import { createReadyPlan, createRun } from '../../src/load-development/model/testing/plan-fixture';
-import { rawObservations } from '../../src/load-development/store/save-run';
-import { NOTHING_HELD, newsSince, readRows, withNews } from '../../src/load-development/store/snapshots';
+import { canonicalDevelopmentJson } from '../../src/load-development/model/values/fingerprint';
+import { rawObservations } from '../../src/load-development/store/saves/save-run';
+import {
+  NOTHING_HELD,
+  newsSince,
+  readRows,
+  withNews,
+} from '../../src/load-development/store/tables/snapshots';
 import { withShots } from '../../src/load-development/store/testing/full-account';
 import type { BenchCase } from '../harness';
 

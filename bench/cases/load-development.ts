@@ -5,13 +5,13 @@ import {
   createDevelopmentEvidenceProjection,
 } from '../../src/load-development/model/evidence/projection';
 import { assertDevelopmentRunEvidenceAppendOnly } from '../../src/load-development/model/evidence/run-collections';
-import {
-  canonicalDevelopmentJson,
-  developmentFingerprint,
-} from '../../src/load-development/model/fingerprint';
 import { createReadyPlan, createRun, ladder } from '../../src/load-development/model/testing/plan-fixture';
 import { importedVelocity } from '../../src/load-development/model/testing/shot-fixture';
 import { judgedBy, shootStep, velocities } from '../../src/load-development/model/testing/shot-step';
+import {
+  canonicalDevelopmentJson,
+  developmentFingerprint,
+} from '../../src/load-development/model/values/fingerprint';
 import type { BenchCase } from '../harness';
 
 const charges = Array.from({ length: 10 }, (_, i) => `41.${i}`);

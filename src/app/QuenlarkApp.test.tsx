@@ -68,7 +68,11 @@ test('the way through the tabs, and back again with the back button', async () =
   await openTab('DEVICES');
   expect(button('Show or hide active setup').ariaExpanded).toBe('true');
 
-  for (const title of ['LOAD DEVELOPMENT', 'Settings and synchronization', 'Create or restore a rifle']) {
+  for (const title of [
+    'Choose rifle and projectile',
+    'Settings and synchronization',
+    'Create or restore a rifle',
+  ]) {
     act(() => void pressBack());
     screen.getByRole('heading', { name: title });
   }

@@ -1,9 +1,9 @@
 import type { ComponentType } from 'react';
 import { ChronographImport } from '../chronograph/screens/ChronographImport';
 import type { Tab } from '../core/navigation';
+import { LoadDevelopmentTab } from '../load-development/screens/LoadDevelopmentTab';
 import { TargetLibraryTab } from '../targets/screens/TargetLibraryTab';
 import { DevicesPage } from './DevicesPage';
-import { laterPage } from './later-page';
 import { SolutionPage } from './SolutionPage';
 import { SettingsTab } from './settings/SettingsTab';
 import { WorkspaceTab } from './workspace/WorkspaceTab';
@@ -30,7 +30,9 @@ export const TABS: Readonly<Record<Tab, TabPage>> = {
   },
   development: {
     label: 'LOAD DEVELOPMENT',
-    Body: laterPage('LOAD DEVELOPMENT', 'Load development is not part of this version yet.'),
+    Body: LoadDevelopmentTab,
+    staysAlive: true,
+    scrollsItself: true,
   },
   targets: { label: 'TARGET LIBRARY', Body: TargetLibraryTab, scrollsItself: true },
   import: { label: 'IMPORT', Body: ChronographImport, showsActiveSetup: true },

@@ -61,6 +61,8 @@ function createFoundation(platform: Platform) {
     askServer,
     navigation,
     alert,
+    /** What is being done that concerns the whole app: the main screen says it over every page. */
+    working: createStore<readonly string[]>(() => []),
     /** What is typed but not yet sent: it survives a look at another tab, and ends with the account. */
     drafts: createStore<Record<string, string>>(() => ({})),
   };

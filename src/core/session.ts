@@ -122,6 +122,12 @@ export function createSession(serverAddress: () => string) {
       };
     },
 
+    /** What was open or under way belongs to the account before. Gives its own end. */
+    onAccountChange: (changed: () => void): (() => void) =>
+      subscribe(({ verifiedAccountId }, before) => {
+        if (verifiedAccountId !== before.verifiedAccountId) changed();
+      }),
+
     holdToken(token: string, issuer: string): void {
       held = { token, issuer: normalizeConfiguredApiUrl(issuer) };
     },

@@ -8,7 +8,7 @@ import { loadDevelopmentOwnerKey } from '../credentials';
 import type { CanonicalSession } from './canonical-session';
 import { exchangeCanonicalLegalAccessSession } from './exchange';
 import { createSessionLifecycle } from './lifecycle';
-import { deriveLoadDevelopmentOwnerId } from './owner-id';
+import { resolveLoadDevelopmentOwnerId } from './owner-id';
 import { createLoadDevelopmentRequest, type LoadDevelopmentRequest } from './request';
 import {
   type DevelopmentServiceStatus,
@@ -170,7 +170,7 @@ export function createDevelopmentSession(core: Core) {
         disconnect();
         disconnect = () => {};
         // At once, or the owner's screens would close and open again with every lost connection.
-        const ownerUserId = accountId && deriveLoadDevelopmentOwnerId(accountId);
+        const ownerUserId = resolveLoadDevelopmentOwnerId(accountId);
         setState({ ...NOBODY, ownerUserId });
         if (!accountId || !ownerUserId) return;
         if (transportOnline) disconnect = connect(accountId, ownerUserId);

@@ -7,3 +7,7 @@ export function deriveLoadDevelopmentOwnerId(accountId: string): string {
   if (!name) throw new Error('A verified QUENLARK account id is required.');
   return uuidFrom(sha256Text(`quenlark:load-development-owner:v1\0${name}`), 5);
 }
+
+/** Null while nobody is signed in. */
+export const resolveLoadDevelopmentOwnerId = (accountId: string | null) =>
+  accountId ? deriveLoadDevelopmentOwnerId(accountId) : null;

@@ -1,27 +1,27 @@
 import { expect, test } from 'vitest';
 import { assertAcceptedLoadIntegrity, resolveAcceptedLoad } from './accepted-load/accepted-load';
 import { assertCurrentAnalysisForCandidateDecision, developmentAnalysisIsStale } from './analysis/currency';
+import { createDevelopmentDecision } from './analysis/decisions';
 import { runDevelopmentAnalysis } from './analysis/run-analysis';
-import { createDevelopmentDecision } from './decisions';
-import { createDevelopmentDisposition } from './dispositions';
+import { createDevelopmentDisposition } from './evidence/dispositions';
 import {
   appendDevelopmentShotObservations,
   assertDevelopmentRunEvidenceAppendOnly,
 } from './evidence/run-collections';
-import { assertRevisionExecutable } from './executable';
-import { branchDevelopmentPlan, createDevelopmentPlan, reviseDevelopmentPlan } from './plans';
+import { assertRevisionExecutable } from './plans/executable';
+import { branchDevelopmentPlan, createDevelopmentPlan, reviseDevelopmentPlan } from './plans/plans';
+import { createDevelopmentSafetyAcknowledgement } from './plans/safety-notice';
+import { createRifleProjectileProfile } from './plans/workspace';
+import type { DevelopmentRun } from './records/run-types';
 import {
   confirmDevelopmentReloadBatch,
   createDevelopmentReloadBatches,
   createDevelopmentRunBatchAllocations,
-} from './reload-batches';
-import type { DevelopmentRun } from './run-types';
-import { createDevelopmentRun, updateDevelopmentPointResult, updateDevelopmentRun } from './runs';
-import { createDevelopmentSafetyAcknowledgement } from './safety-notice';
+} from './runs/reload-batches';
+import { createDevelopmentRun, updateDevelopmentPointResult, updateDevelopmentRun } from './runs/runs';
 import { charge, ladder, projectile, rifle } from './testing/plan-fixture';
 import { importedVelocity } from './testing/shot-fixture';
 import { judgedBy } from './testing/shot-step';
-import { createRifleProjectileProfile } from './workspace';
 
 const withGroups = (run: DevelopmentRun, sizesMm: number[]) =>
   run.results.reduce(

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { DatabaseConnection } from '../../platform/database-connection';
+import { COLLECTIONS, RECORD_KINDS } from '../kinds/kinds';
+import { referencesOf } from '../kinds/record-members';
+import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import { createRun } from '../model/testing/plan-fixture';
 import { migrateLoadDevelopmentDatabase } from './migration';
-import { COLLECTIONS, RECORD_KINDS } from './record-kinds';
-import type { DevelopmentArtifact } from './record-types';
 import { restoreRecords } from './restore/restore-records';
 import { emptyDatabase, openPlannedStore } from './testing/open-store';
 import { artifactOf, FILE_HASH, photoOf } from './testing/whole-workspace';
@@ -21,8 +22,10 @@ test('makes all tables, each with the columns that its records fill', async () =
   expect(names).toHaveLength(26);
   expect(versionOf(database)).toBe(13);
   for (const name of COLLECTIONS) {
-    const { table, columns, changes = [], parents = {} } = RECORD_KINDS[name];
-    for (const column of [...changes, ...Object.keys(parents)]) expect(columns, table).toHaveProperty(column);
+    const { table, columns, versions } = RECORD_KINDS[name];
+    for (const column of versions?.columns ?? []) expect(columns, table).toHaveProperty(column);
+    const parents = referencesOf(name).filter(({ askedBy }) => askedBy === 'row');
+    for (const { path } of parents) expect(Object.values(columns), table).toContain(path);
   }
 });
 

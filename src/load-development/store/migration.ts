@@ -1,9 +1,9 @@
 import type { LaterDatabase, LaterStatements } from '../../platform/database-connection';
 import { isRecord } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
-import { canonicalDevelopmentJson } from '../model/fingerprint';
-import { BACK_FILLS } from './media-transfers';
-import { LOAD_DEVELOPMENT_DATABASE_VERSION, LOAD_DEVELOPMENT_SCHEMA_SQL } from './schema';
+import { canonicalDevelopmentJson } from '../model/values/fingerprint';
+import { BACK_FILLS } from './queue/media-transfers';
+import { LOAD_DEVELOPMENT_DATABASE_VERSION, LOAD_DEVELOPMENT_SCHEMA_SQL } from './tables/schema';
 
 const SCHEMA_NAME = 'load_development';
 /** Before this version, commands only said that a record had changed. */

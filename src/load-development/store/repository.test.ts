@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
-import { createDevelopmentDecision } from '../model/decisions';
+import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
 import {
   confirmDevelopmentReloadBatch,
   createDevelopmentReloadBatches,
   createDevelopmentRunBatchAllocations,
-} from '../model/reload-batches';
-import { setDevelopmentRunStatus, updateDevelopmentPointResult } from '../model/runs';
+} from '../model/runs/reload-batches';
+import { setDevelopmentRunStatus, updateDevelopmentPointResult } from '../model/runs/runs';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
 import { createRun } from '../model/testing/plan-fixture';
 import { importedVelocity, typedShot } from '../model/testing/shot-fixture';

@@ -1,57 +1,52 @@
 import { LOCAL_DATABASE_NAME } from '../../document/storage/document-storage';
 import type { DatabaseConnection, Databases } from '../../platform/database';
 import { storageTrace, storageTraceAsync, storageTraceObjectId } from '../../shared/trace';
-import type { DevelopmentRevision } from '../model/plan-types';
-import { deletePlanEditorDraftIn, listPlanEditorDrafts, savePlanEditorDraftIn } from './editor-drafts';
-import {
-  enqueue,
-  type StoreConnection,
-  type StoreHandle,
-  storeConnection,
-  type WriteOptions,
-} from './handle';
-import { findMediaLocation, saveMediaLocationIn } from './media-locations';
-import { listPendingMediaTransfers, markMediaTransferIn } from './media-transfers';
+import type { PortableZipArchive } from '../archive/portable-archive';
+import type { PortableRestorePlan } from '../archive/restore-plan';
+import type { DevelopmentRevision } from '../model/records/plan-types';
+import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
 import { migrateLoadDevelopmentDatabase } from './migration';
-import type { LoadDevelopmentOutboxRecord } from './outbox';
+import {
+  deletePlanEditorDraftIn,
+  listPlanEditorDrafts,
+  savePlanEditorDraftIn,
+} from './plan-commits/editor-drafts';
+import {
+  type PlanBundle,
+  savePlanBundle,
+  savePlanBundleAndDeleteEditorDraft,
+  saveRevision,
+} from './plan-commits/plan-bundles';
+import { PlanCommits } from './plan-commits/plan-commits';
+import type { PlanEditorDraft } from './plan-commits/plan-editor-draft';
+import { findMediaLocation, saveMediaLocationIn } from './queue/media-locations';
+import { listPendingMediaTransfers, markMediaTransferIn } from './queue/media-transfers';
+import type { LoadDevelopmentOutboxRecord } from './queue/outbox';
 import {
   listOutbox,
   listOutstandingOutboxIn,
   markOutboxDelivered,
   markOutboxFailed,
   markOutboxInFlight,
-} from './outbox-states';
-import { PlanCommits } from './plan-commits';
-import type { PlanEditorDraft } from './plan-editor-draft';
-import type { Collection, RecordIn } from './record-kinds';
-import type { LoadDevelopmentSnapshot } from './record-types';
+} from './queue/outbox-states';
 import {
   type PortableRestoreResult,
   restorePortableArchive,
   type StageBinaries,
 } from './restore/archive-restore';
 import { checkedOwnerSnapshot, restoreOwnerSnapshotIn } from './restore/owner-snapshot';
-import type { PortableZipArchive } from './restore/portable-archive';
-import type { PortableRestorePlan } from './restore/restore-plan';
-import {
-  type PlanBundle,
-  savePlanBundle,
-  savePlanBundleAndDeleteEditorDraft,
-  saveRevision,
-} from './save-plan';
-import { saveControlledIntakeIn } from './save-run';
-import { findProfile, reconcileProfileCanonicalScopeIn } from './save-workspace';
-import { saveRecordIn } from './saves';
-import { NOTHING_HELD, readNewRecords, snapshotOf } from './snapshots';
+import { saveControlledIntakeIn } from './saves/save-run';
+import { findProfile, reconcileProfileCanonicalScopeIn } from './saves/save-workspace';
+import { saveRecordIn } from './saves/saves';
 import { LoadDevelopmentSyncConflictError } from './sync/conflict-error';
 import { resolveSyncConflictIn } from './sync/conflict-resolution';
 import { listSyncConflicts } from './sync/conflicts';
-import type { CanonicalProjectionReceipt } from './sync/projection-receipts';
 import {
   applyRemoteProjectionIn,
   type RemoteProjectionMetadata,
   type RemoteProjectionResult,
-} from './sync/remote-projections';
+} from './sync/pulled-records';
+import type { CanonicalProjectionReceipt } from './sync/receipts';
 import type { Payload } from './sync/server-versions';
 import {
   confirmSyncTransactionIn,
@@ -59,10 +54,33 @@ import {
   prepareSyncTransactionIn,
   rejectSyncTransactionIn,
 } from './sync/sync-journal';
+import {
+  isPulled,
+  type StoreConnection,
+  type StoreHandle,
+  storeConnection,
+  type WriteOptions,
+} from './tables/handle';
+import { NOTHING_HELD, readNewRecords, snapshotOf } from './tables/snapshots';
 
 const LONGEST_ACCOUNT_ID = 200;
 
-/** The load-development records of one account. How they are kept: see `record-kinds.ts`. */
+// How the records are kept, in the app's one database file:
+//
+// - Each kind has a table of its own, made from its description. A row holds the whole record as its canonical JSON,
+//   `payload_json`; the other columns repeat what is looked up.
+// - `tables/record-rows.ts` writes the rows. A new or changed row always stands last in its table, and none is ever deleted:
+//   so a snapshot finds what is new. An UPDATE of one's own would go unseen.
+// - All that belongs together is one transaction (`write`), with the commands that tell the server (`queue/`). A function
+//   called `…In` works in a transaction that has begun.
+// - `saves/` does what the descriptions say. A save that returns false found nothing new to store.
+// - A plan's revision is committed so that its outcome is known even if the phone dies meanwhile (`plan-commits/`).
+// - `sync/` takes over what the server sends: other phones' records, and this one's own older versions. `restore/` fills a
+//   phone with a whole account, or with a workspace from an archive.
+//
+// `atomicity.test.ts` fails every statement of what it is given: add whatever writes in a way of its own.
+
+/** The load-development records of one account. */
 export class SQLiteLoadDevelopmentRepository {
   readonly accountId: string;
   private readonly store: StoreConnection;
@@ -178,7 +196,7 @@ export class SQLiteLoadDevelopmentRepository {
 
   /** A revision from the server is no commit of this phone, so nobody need remember it. */
   async saveRevision(revision: DevelopmentRevision, options?: WriteOptions): Promise<void> {
-    if (!enqueue(options)) return this.savePulledRevision(revision, options);
+    if (isPulled(options)) return this.savePulledRevision(revision, options);
     await this.ready();
     await saveRevision(this.commits, revision);
   }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { createDevelopmentDecision } from '../decisions';
-import type { AcceptedComponentSource, DevelopmentCandidate } from '../outcome-types';
-import type { DevelopmentStep } from '../plan-types';
+import { createDevelopmentDecision } from '../analysis/decisions';
+import type { AcceptedComponentSource, DevelopmentCandidate } from '../records/outcome-types';
+import type { DevelopmentStep } from '../records/plan-types';
 import { analysisWithCandidate } from '../testing/analysis-fixture';
 import { charge, createReadyPlan, ladder, quantity } from '../testing/plan-fixture';
 import { type AcceptedLoadEntry, assertAcceptedLoadIntegrity, resolveAcceptedLoad } from './accepted-load';

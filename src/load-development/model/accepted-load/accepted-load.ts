@@ -1,15 +1,19 @@
-import { type Instant, isoTime } from '../creation';
-import { developmentFingerprint } from '../fingerprint';
-import { stableDevelopmentUuid } from '../ids';
 import type {
   AcceptedComponentSource,
   AcceptedLoad,
   AcceptedRecipe,
   DevelopmentAnalysis,
   DevelopmentDecision,
-} from '../outcome-types';
-import type { DevelopmentProjectile, DevelopmentRevision, RifleProjectileProfile } from '../plan-types';
-import type { DevelopmentQuantity } from '../quantity';
+} from '../records/outcome-types';
+import type {
+  DevelopmentProjectile,
+  DevelopmentRevision,
+  RifleProjectileProfile,
+} from '../records/plan-types';
+import { type Instant, isoTime } from '../values/creation';
+import { developmentFingerprint } from '../values/fingerprint';
+import { stableDevelopmentUuid } from '../values/ids';
+import type { DevelopmentQuantity } from '../values/quantity';
 import {
   acceptedComponent,
   acceptedNotes,

@@ -1,13 +1,13 @@
 import { textOf } from '../../../shared/stored-values';
-import { canonicalDecimalCompare } from '../decimals';
-import type { AcceptedComponentSource } from '../outcome-types';
-import type { DevelopmentVariable } from '../plan-types';
+import type { AcceptedComponentSource } from '../records/outcome-types';
+import { canonicalDecimalCompare } from '../values/decimals';
+import type { DevelopmentVariable } from '../values/quantity';
 import {
   createCanonicalDevelopmentQuantity,
   type DevelopmentQuantity,
   isSameUnit,
   semanticOf,
-} from '../quantity';
+} from '../values/quantity';
 
 // The rules for the single members of an accepted load.
 

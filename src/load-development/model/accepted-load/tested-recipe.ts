@@ -1,7 +1,8 @@
 import { textOf } from '../../../shared/stored-values';
-import type { DevelopmentAnalysis } from '../outcome-types';
-import type { DevelopmentRevision, DevelopmentTestPoint, DevelopmentVariable } from '../plan-types';
-import { type DevelopmentQuantity, semanticOf } from '../quantity';
+import type { DevelopmentAnalysis } from '../records/outcome-types';
+import type { DevelopmentRevision, DevelopmentTestPoint } from '../records/plan-types';
+import type { DevelopmentVariable } from '../values/quantity';
+import { type DevelopmentQuantity, semanticOf } from '../values/quantity';
 
 /** The recipe that was shot at a candidate's test point. */
 export interface SelectedRecipeValues {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../plan-types';
+import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../records/plan-types';
 import { ladder, quantity } from '../testing/plan-fixture';
 import { exclusionOf, group, holes, judgedBy, shootStep, velocities } from '../testing/shot-step';
 import { runDevelopmentAnalysis } from './run-analysis';

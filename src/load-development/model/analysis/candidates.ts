@@ -1,8 +1,8 @@
-import { createDevelopmentId, type RandomSource } from '../ids';
-import type { DevelopmentCandidate, DevelopmentPointAnalysis } from '../outcome-types';
-import type { DevelopmentStep, DevelopmentStepKind, DevelopmentStrategy } from '../plan-types';
-import type { DevelopmentRun } from '../run-types';
-import { preciseGroups, reliableFunction, repeatableGroups, smallestGroup } from './criteria';
+import type { DevelopmentCandidate, DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { DevelopmentStep, DevelopmentStepKind, DevelopmentStrategy } from '../records/plan-types';
+import type { DevelopmentRun } from '../records/run-types';
+import { createDevelopmentId, type RandomSource } from '../values/ids';
+import { groupCriterionCandidate, reliableFunction, smallestGroup } from './criteria';
 import { roundDevelopmentMetric } from './numeric-summary';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
 import type { Strategy } from './strategy';
@@ -32,17 +32,17 @@ const MODULES: Record<Exclude<DevelopmentStrategy, 'manual_only'>, CandidateModu
     decimals: 6,
   },
   categorical_comparison: {
-    find: preciseGroups,
+    find: groupCriterionCandidate(),
     kind: 'categorical_comparison',
     steps: ['component_comparison'],
   },
   temperature_trend: { find: velocitySlope, kind: 'temperature_trend', steps: ['temperature'], decimals: 6 },
   confirmation_repeatability: {
-    find: repeatableGroups,
+    find: groupCriterionCandidate({ requireRepeatability: true }),
     kind: 'confirmation_result',
     steps: ['confirmation', 'large_sample'],
   },
-  matrix_cell_threshold: { find: preciseGroups, kind: 'matrix_cell', steps: ['matrix'] },
+  matrix_cell_threshold: { find: groupCriterionCandidate(), kind: 'matrix_cell', steps: ['matrix'] },
 };
 
 /** What the step's own rule finds, at most one candidate, and why there is none. */

@@ -1,5 +1,9 @@
-import type { DevelopmentNumericSummary, DevelopmentPointAnalysis, EvidenceLevel } from '../outcome-types';
-import type { DevelopmentAnalysisRule } from '../plan-types';
+import type {
+  DevelopmentNumericSummary,
+  DevelopmentPointAnalysis,
+  EvidenceLevel,
+} from '../records/outcome-types';
+import type { DevelopmentAnalysisRule } from '../records/plan-types';
 import {
   confirmedLevel,
   isAtMost,
@@ -55,13 +59,13 @@ export const smallestGroup: Strategy = ({ points, rule, runCount }) => {
   return groupPattern(bySize.slice(0, 1), repeatedLevel(runCount));
 };
 
-const groupCriterion =
-  (criterion: Criterion): Strategy =>
-  ({ points, rule, runCount }) =>
-    groupPattern(pointsThatMeet(criterion, points, rule), confirmedLevel(runCount));
-
-export const preciseGroups = groupCriterion(isPrecise);
-export const repeatableGroups = groupCriterion(isRepeatable);
+/** Every setting with small enough groups, and if it is asked for, much the same from run to run. */
+export const groupCriterionCandidate =
+  ({ requireRepeatability = false } = {}): Strategy =>
+  ({ points, rule, runCount }) => {
+    const criterion = requireRepeatability ? isRepeatable : isPrecise;
+    return groupPattern(pointsThatMeet(criterion, points, rule), confirmedLevel(runCount));
+  };
 
 export const reliableFunction: Strategy = ({ points, rule, runCount }) => {
   const { minimumFunctionPassRate, minimumFunctionAttemptsPerPoint } = rule;

@@ -1,5 +1,5 @@
 import { preferStored } from '../../../shared/prefer-stored';
-import type { DevelopmentAnalysis } from '../outcome-types';
+import type { DevelopmentAnalysis } from '../records/outcome-types';
 import { type AnalysisQuestion, analysisInput } from './input';
 
 /** What an analysis was judged on, so that a screen may ask at every drawing. */

@@ -1,8 +1,8 @@
-import type { DevelopmentDisposition } from '../evidence-types';
-import { assertRunMatchesRevision } from '../executable';
-import { developmentFingerprint } from '../fingerprint';
-import type { DevelopmentRevision, DevelopmentStep } from '../plan-types';
-import type { DevelopmentRun } from '../run-types';
+import { assertRunMatchesRevision } from '../plans/executable';
+import type { DevelopmentDisposition } from '../records/evidence-types';
+import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
+import type { DevelopmentRun } from '../records/run-types';
+import { developmentFingerprint } from '../values/fingerprint';
 
 /** What the analysis of one step is asked over; runs of other steps may be among it. */
 export interface AnalysisQuestion {

@@ -1,5 +1,5 @@
 import { roundTo } from '../../../shared/numbers';
-import type { DevelopmentNumericSummary } from '../outcome-types';
+import type { DevelopmentNumericSummary } from '../records/outcome-types';
 
 export function isMeasured(value: number | null | undefined): value is number {
   return Number.isFinite(value);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DevelopmentPointResult, GroupMeasurements, SummaryCapture } from '../run-types';
+import type { DevelopmentPointResult, GroupMeasurements, SummaryCapture } from '../records/run-types';
 import { ladder } from '../testing/plan-fixture';
 import { cycles, exclusionOf, shootStep, velocities } from '../testing/shot-step';
 import { developmentNumericSummary, roundDevelopmentMetric } from './numeric-summary';

@@ -1,8 +1,8 @@
 import { compareText } from '../../../shared/text-order';
-import { developmentObservationIncluded, type EffectiveDispositions } from '../dispositions';
-import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../outcome-types';
-import type { DevelopmentTestPoint } from '../plan-types';
-import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../run-types';
+import { developmentObservationIncluded, type EffectiveDispositions } from '../evidence/dispositions';
+import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { DevelopmentTestPoint } from '../records/plan-types';
+import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../records/run-types';
 import { developmentNumericSummary, isMeasured } from './numeric-summary';
 
 /** Sums up one test point. The runs must hold all their lists, which older ones lack. */

@@ -1,6 +1,6 @@
 import { METRES_PER_FOOT, storeTemperature } from '../../../shared/units';
-import type { DevelopmentPointAnalysis } from '../outcome-types';
-import { developmentQuantityNumber } from '../quantity';
+import type { DevelopmentPointAnalysis } from '../records/outcome-types';
+import { developmentQuantityNumber } from '../values/quantity';
 
 /** A test point with the number that places it among the others: a charge, a depth or a temperature. */
 export interface PlacedPoint {

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { developmentFingerprint } from '../fingerprint';
-import type { DevelopmentPointResult, DevelopmentRun } from '../run-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import { ladder } from '../testing/plan-fixture';
 import {
   centre,
@@ -12,6 +11,7 @@ import {
   shootStep,
   velocities,
 } from '../testing/shot-step';
+import { developmentFingerprint } from '../values/fingerprint';
 import { assertCurrentAnalysisForCandidateDecision, developmentAnalysisIsStale } from './currency';
 import { runDevelopmentAnalysis } from './run-analysis';
 import { WARNINGS } from './texts';

@@ -1,11 +1,11 @@
-import { type Instant, isoTime } from '../creation';
-import { effectiveDevelopmentDispositions } from '../dispositions';
+import { effectiveDevelopmentDispositions } from '../evidence/dispositions';
 import { normalizeDevelopmentRunEvidenceCollections } from '../evidence/run-collections';
-import type { DevelopmentDisposition } from '../evidence-types';
-import { developmentFingerprint, immutableDevelopmentSnapshot } from '../fingerprint';
-import { createDevelopmentId, type RandomSource } from '../ids';
-import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../outcome-types';
-import type { DevelopmentStep } from '../plan-types';
+import type { DevelopmentDisposition } from '../records/evidence-types';
+import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { DevelopmentStep } from '../records/plan-types';
+import { type Instant, isoTime } from '../values/creation';
+import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
+import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { findCandidates } from './candidates';
 import { type AnalysisQuestion, analysisInput } from './input';
 import { pointAnalysis } from './point-analysis';

@@ -1,5 +1,5 @@
-import type { DevelopmentStepKind } from '../plan-types';
-import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../run-types';
+import type { DevelopmentStepKind } from '../records/plan-types';
+import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../records/run-types';
 import { isMeasured } from './numeric-summary';
 
 export type EvidenceMetric = 'velocity' | 'impact' | 'function' | 'centroid' | 'group';

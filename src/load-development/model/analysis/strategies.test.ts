@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { DevelopmentCandidate } from '../outcome-types';
-import type { DevelopmentAnalysisRule, DevelopmentStep, DevelopmentStepKind } from '../plan-types';
+import type { DevelopmentCandidate } from '../records/outcome-types';
+import type { DevelopmentAnalysisRule, DevelopmentStep, DevelopmentStepKind } from '../records/plan-types';
 import { ladder } from '../testing/plan-fixture';
 import {
   centre,

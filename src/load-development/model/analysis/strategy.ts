@@ -1,5 +1,5 @@
-import type { DevelopmentPointAnalysis, EvidenceLevel } from '../outcome-types';
-import type { DevelopmentAnalysisRule } from '../plan-types';
+import type { DevelopmentPointAnalysis, EvidenceLevel } from '../records/outcome-types';
+import type { DevelopmentAnalysisRule } from '../records/plan-types';
 
 /** Raw with everything, curated without what the owner excluded. */
 export type EvidenceView = 'raw' | 'curated';

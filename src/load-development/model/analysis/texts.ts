@@ -1,6 +1,6 @@
-import type { DevelopmentCandidateKind } from '../outcome-types';
-import type { DevelopmentStepKind } from '../plan-types';
-import { spaced } from '../words';
+import type { DevelopmentCandidateKind } from '../records/outcome-types';
+import type { DevelopmentStepKind } from '../records/plan-types';
+import { spaced } from '../values/words';
 import { roundDevelopmentMetric } from './numeric-summary';
 import type { EvidenceMetric } from './run-evidence';
 import type { Pattern } from './strategy';

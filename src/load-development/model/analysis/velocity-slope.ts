@@ -1,5 +1,5 @@
-import type { DevelopmentPointAnalysis } from '../outcome-types';
-import type { DevelopmentAnalysisRule } from '../plan-types';
+import type { DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { DevelopmentAnalysisRule } from '../records/plan-types';
 import { meanOf } from './numeric-summary';
 import { pointsInKeyOrder } from './point-order';
 import { type EvidenceView, isAtMost, repeatedLevel, type Strategy, withoutTraces } from './strategy';

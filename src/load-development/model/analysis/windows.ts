@@ -1,7 +1,11 @@
 import { textOf } from '../../../shared/stored-values';
 import { compareText } from '../../../shared/text-order';
-import type { DevelopmentNumericSummary, DevelopmentPointAnalysis, EvidenceLevel } from '../outcome-types';
-import type { DevelopmentAnalysisRule } from '../plan-types';
+import type {
+  DevelopmentNumericSummary,
+  DevelopmentPointAnalysis,
+  EvidenceLevel,
+} from '../records/outcome-types';
+import type { DevelopmentAnalysisRule } from '../records/plan-types';
 import { meanOf, spreadOf } from './numeric-summary';
 import { type PlacedPoint, pointsInKeyOrder } from './point-order';
 import {

@@ -1,10 +1,10 @@
 import { isRecord } from '../../../shared/stored-values';
-import { type Instant, isoTime } from '../creation';
-import type { EvidenceEnvelope, EvidenceKind, EvidenceReviewStatus } from '../evidence-types';
-import { developmentFingerprint, immutableDevelopmentSnapshot } from '../fingerprint';
-import { createDevelopmentId, type RandomSource } from '../ids';
-import { scopeOfRun } from '../run-scope';
-import type { DevelopmentRun } from '../run-types';
+import type { EvidenceEnvelope, EvidenceKind, EvidenceReviewStatus } from '../records/evidence-types';
+import { scopeOfRun } from '../records/run-scope';
+import type { DevelopmentRun } from '../records/run-types';
+import { type Instant, isoTime } from '../values/creation';
+import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
+import { createDevelopmentId, type RandomSource } from '../values/ids';
 
 export function createDevelopmentEvidenceEnvelope(evidence: {
   run: DevelopmentRun;

@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
-import { developmentFingerprint } from '../fingerprint';
-import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot, SummaryCapture } from '../run-types';
-import { updateDevelopmentPointResult } from '../runs';
+import type {
+  DevelopmentPointResult,
+  DevelopmentRun,
+  DevelopmentShot,
+  SummaryCapture,
+} from '../records/run-types';
+import { updateDevelopmentPointResult } from '../runs/runs';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
 import { importedImpact, importedVelocity, typedShot } from '../testing/shot-fixture';
+import { developmentFingerprint } from '../values/fingerprint';
 import { createDevelopmentEvidenceEnvelope } from './envelope';
 import { hydrateDevelopmentRunFromEvidenceProjection } from './hydration';
 import { projectDevelopmentEvidenceShots } from './projected-shots';

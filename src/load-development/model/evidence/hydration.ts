@@ -1,8 +1,8 @@
 import { preferStored } from '../../../shared/prefer-stored';
-import type { EvidenceProjection, ProjectionEvent } from '../evidence-types';
-import { stableDevelopmentUuid } from '../ids';
-import { isOfRun } from '../run-scope';
-import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../run-types';
+import type { EvidenceProjection, ProjectionEvent } from '../records/evidence-types';
+import { isOfRun } from '../records/run-scope';
+import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
+import { stableDevelopmentUuid } from '../values/ids';
 import { holdsObservation } from './run-collections';
 
 /** Marks the shots that were made of the projection, and can be made of it again. */

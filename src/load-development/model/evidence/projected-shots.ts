@@ -1,6 +1,6 @@
 import { compareText } from '../../../shared/text-order';
-import type { EvidenceProjection, ProjectionEvent } from '../evidence-types';
-import { developmentFingerprint, immutableDevelopmentSnapshot } from '../fingerprint';
+import type { EvidenceProjection, ProjectionEvent } from '../records/evidence-types';
+import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { appendDevelopmentEvidenceProjectionEvents } from './projection';
 
 /** All that is known of one physical shot. */

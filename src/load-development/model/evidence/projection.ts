@@ -1,8 +1,8 @@
 import { isSameContent } from '../../../shared/same-content';
-import type { EvidenceProjection, ProjectionEvent } from '../evidence-types';
-import { developmentFingerprint, fingerprinted } from '../fingerprint';
-import { isOfRun, scopeOfRun } from '../run-scope';
-import type { DevelopmentRun, DevelopmentShot } from '../run-types';
+import type { EvidenceProjection, ProjectionEvent } from '../records/evidence-types';
+import { isOfRun, scopeOfRun } from '../records/run-scope';
+import type { DevelopmentRun, DevelopmentShot } from '../records/run-types';
+import { developmentFingerprint, fingerprinted } from '../values/fingerprint';
 
 export function createDevelopmentEvidenceProjection(run: DevelopmentRun): EvidenceProjection {
   return fingerprinted({ schemaVersion: 1, ...scopeOfRun(run), events: [] });
@@ -36,6 +36,15 @@ export function appendDevelopmentEvidenceProjectionEvents(
     runId,
     events: [...events.values()],
   });
+}
+
+/** What two phones added to one run. Both come to the same text, whichever hears of the other first. */
+export function joinedProjection(pulled: EvidenceProjection, stored: EvidenceProjection): EvidenceProjection {
+  const { events } = appendDevelopmentEvidenceProjectionEvents(stored, pulled.events);
+  if (events.length === stored.events.length) return stored;
+  if (events.length === pulled.events.length) return pulled;
+  const inOneOrder = [...events].sort((a, b) => (a.id < b.id ? -1 : 1));
+  return appendDevelopmentEvidenceProjectionEvents({ ...stored, events: [] }, inOneOrder);
 }
 
 /** What each kind of event comes from and measures. */

@@ -1,6 +1,6 @@
 import { preferStored } from '../../../shared/prefer-stored';
 import { isSameContent } from '../../../shared/same-content';
-import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../run-types';
+import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
 
 /** What is only ever added to a point result, and what the owner reads when something else was tried. */
 const COLLECTIONS = [

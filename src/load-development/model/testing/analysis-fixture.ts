@@ -1,5 +1,5 @@
-import type { DevelopmentAnalysis, DevelopmentCandidate } from '../outcome-types';
-import type { DevelopmentRevision } from '../plan-types';
+import type { DevelopmentAnalysis, DevelopmentCandidate } from '../records/outcome-types';
+import type { DevelopmentRevision } from '../records/plan-types';
 
 /** An analysis of the revision's first step with one candidate, at the given test point. */
 export function analysisWithCandidate(

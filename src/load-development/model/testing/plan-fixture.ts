@@ -1,10 +1,11 @@
-import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../analysis-rule';
-import type { DevelopmentStep, DevelopmentVariable, SafetyEnvelope } from '../plan-types';
-import { createDevelopmentPlan, reviseDevelopmentPlan } from '../plans';
-import { createCanonicalDevelopmentQuantity } from '../quantity';
-import { createDevelopmentRun, type RunEntry } from '../runs';
-import { createDevelopmentSafetyAcknowledgement } from '../safety-notice';
-import { createRifleProjectileProfile } from '../workspace';
+import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../plans/analysis-rule';
+import { createDevelopmentPlan, reviseDevelopmentPlan } from '../plans/plans';
+import { createDevelopmentSafetyAcknowledgement } from '../plans/safety-notice';
+import { createRifleProjectileProfile } from '../plans/workspace';
+import type { DevelopmentStep, SafetyEnvelope } from '../records/plan-types';
+import { createDevelopmentRun, type RunEntry } from '../runs/runs';
+import type { DevelopmentVariable } from '../values/quantity';
+import { createCanonicalDevelopmentQuantity } from '../values/quantity';
 
 export const rifle = { id: 'rifle-1', name: 'Ridge rifle', calibre: '6.5 mm' };
 

@@ -1,5 +1,5 @@
-import { createDevelopmentId } from '../ids';
-import type { DevelopmentShot } from '../run-types';
+import type { DevelopmentShot } from '../records/run-types';
+import { createDevelopmentId } from '../values/ids';
 
 /** A shot with a velocity that was typed by hand. */
 export function typedShot(shotNumber: number, velocityFps: number | null): DevelopmentShot {

@@ -1,7 +1,7 @@
-import { createDevelopmentDisposition } from '../dispositions';
-import type { DispositionTarget } from '../evidence-types';
-import type { DevelopmentAnalysisRule, DevelopmentStep } from '../plan-types';
-import type { DevelopmentPointResult, DevelopmentRun, FunctionObservation } from '../run-types';
+import { createDevelopmentDisposition } from '../evidence/dispositions';
+import type { DispositionTarget } from '../records/evidence-types';
+import type { DevelopmentAnalysisRule, DevelopmentStep } from '../records/plan-types';
+import type { DevelopmentPointResult, DevelopmentRun, FunctionObservation } from '../records/run-types';
 import { createReadyPlan, createRun } from './plan-fixture';
 import { importedImpact, typedShot } from './shot-fixture';
 

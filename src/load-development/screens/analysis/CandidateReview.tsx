@@ -3,8 +3,12 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import type { DecisionChoice, DevelopmentAnalysis, DevelopmentCandidate } from '../../model/outcome-types';
-import { spaced } from '../../model/words';
+import type {
+  DecisionChoice,
+  DevelopmentAnalysis,
+  DevelopmentCandidate,
+} from '../../model/records/outcome-types';
+import { spaced } from '../../model/values/words';
 
 const NO_CANDIDATE = 'No candidate pattern was detected with the available evidence.';
 

@@ -2,8 +2,8 @@ import { Text } from 'react-native';
 import { compareText } from '../../../shared/text-order';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import type { DevelopmentAnalysis, DevelopmentDecision } from '../../model/outcome-types';
-import { spaced } from '../../model/words';
+import type { DevelopmentAnalysis, DevelopmentDecision } from '../../model/records/outcome-types';
+import { spaced } from '../../model/values/words';
 
 const NO_DECISION = "No candidate decision recorded. Analysis never chooses on the user's behalf.";
 

@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { expect, test, vi } from 'vitest';
+import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
-import { createDevelopmentDecision } from '../../model/decisions';
 import { ladder } from '../../model/testing/plan-fixture';
 import { exclusionOf, group, judgedBy, shootStep, velocities } from '../../model/testing/shot-step';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';

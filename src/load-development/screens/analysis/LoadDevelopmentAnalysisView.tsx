@@ -3,9 +3,13 @@ import { Text, View } from 'react-native';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import type { DecisionChoice, DevelopmentAnalysis, DevelopmentDecision } from '../../model/outcome-types';
-import type { DevelopmentRevision } from '../../model/plan-types';
-import type { DevelopmentRun } from '../../model/run-types';
+import type {
+  DecisionChoice,
+  DevelopmentAnalysis,
+  DevelopmentDecision,
+} from '../../model/records/outcome-types';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
 import { CandidateReview } from './CandidateReview';
 import { DecisionHistory } from './DecisionHistory';
 import { PointEvidence } from './PointEvidence';

@@ -3,7 +3,7 @@ import { chartColors } from '../../../ui/chart-colors';
 import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
-import type { DevelopmentPointAnalysis } from '../../model/outcome-types';
+import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import { styles } from './styles';
 
 /** Every test point with its bars, drawn to the greatest of them all. */

@@ -5,10 +5,10 @@ import { LdChip } from '../../../ui/strong/LdChip';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { areCompatible } from '../../model/analysis/input';
-import type { DevelopmentAnalysis } from '../../model/outcome-types';
-import type { DevelopmentStep } from '../../model/plan-types';
-import type { DevelopmentRun } from '../../model/run-types';
-import { spaced } from '../../model/words';
+import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { spaced } from '../../model/values/words';
 
 const LIMITS =
   'The deterministic engine identifies candidate patterns only. It cannot measure chamber pressure, certify a safe charge, or prove a node. Small samples are explicitly labelled exploratory.';

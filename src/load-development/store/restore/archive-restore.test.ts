@@ -1,11 +1,11 @@
 import { afterAll, expect, test } from 'vitest';
+import { createDevelopmentPortableRestorePlan } from '../../archive/restore-plan';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../repository';
 import { ACCOUNT } from '../testing/account';
 import { createFailingPhone } from '../testing/failing-phone';
 import { emptyDatabase } from '../testing/open-store';
 import { archiveOf, createRestoreFolder } from '../testing/portable-archive';
 import { template, wholeWorkspace } from '../testing/whole-workspace';
-import { createDevelopmentPortableRestorePlan } from './restore-plan';
 
 const whole = wholeWorkspace();
 const archive = archiveOf(whole);

@@ -1,12 +1,18 @@
-import { canonicalDevelopmentJson } from '../../model/fingerprint';
-import type { StoreHandle } from '../handle';
-import { artifactFile, evidenceFile } from '../media-transfers';
-import { storedRecord } from '../record-rows';
-import type { LoadDevelopmentSnapshot } from '../record-types';
-import { completeRun, storedRun } from '../save-evidence';
-import { writeNewest } from '../write-rules';
-import { type PortableBinaryEntry, type PortableZipArchive, recordKeyOf } from './portable-archive';
-import { createDevelopmentPortableRestorePlan, type PortableRestorePlan } from './restore-plan';
+import {
+  type PortableBinaryEntry,
+  type PortableZipArchive,
+  recordKeyOf,
+} from '../../archive/portable-archive';
+import { createDevelopmentPortableRestorePlan, type PortableRestorePlan } from '../../archive/restore-plan';
+import { FILED, kindOf } from '../../kinds/kinds';
+import { fileOf } from '../../kinds/record-files';
+import { withValueAt } from '../../kinds/record-members';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
+import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
+import { completeRun } from '../saves/save-evidence';
+import { writeNewest } from '../saves/write-rules';
+import type { StoreHandle } from '../tables/handle';
+import { storedRecord } from '../tables/record-rows';
 import { restoreRecords } from './restore-records';
 
 /** The archive's files, written to the phone. */
@@ -84,9 +90,8 @@ function assertStaged(
 
 async function namesFiles(store: Store, { uriByRecordKey }: PortableRestoreStaging): Promise<boolean> {
   const uris = Object.values(uriByRecordKey);
-  const { evidence, artifacts } = await store.loadSnapshot();
-  const files = [...evidence.map(evidenceFile), ...artifacts.map(artifactFile)];
-  return files.some(({ localUri }) => uris.includes(localUri));
+  const snapshot = await store.loadSnapshot();
+  return FILED.some((name) => snapshot[name].some((record) => uris.includes(fileOf(name, record)!.localUri)));
 }
 
 async function writePlanIn(
@@ -97,7 +102,7 @@ async function writePlanIn(
 ): Promise<number> {
   const count = await restoreRecords(transaction, insertions, exportedAt);
   for (const projection of insertions.evidenceProjections ?? []) {
-    const run = await storedRun(transaction, projection.runId);
+    const run = await storedRecord(transaction, 'runs', projection.runId);
     await completeRun(transaction, run!.record, projection);
   }
   for (const entry of binaryWrites) await placeFile(transaction, entry, uriByRecordKey[recordKeyOf(entry)]!);
@@ -110,14 +115,10 @@ async function placeFile(
   { recordType, recordId, sourceUriField }: PortableBinaryEntry,
   uri: string,
 ): Promise<void> {
-  if (recordType === 'artifact') {
-    const stored = (await storedRecord(transaction, 'artifacts', recordId))!;
-    await writeNewest(transaction, 'artifacts', { ...stored.record, uri }, stored);
-  } else {
-    const stored = (await storedRecord(transaction, 'evidence', recordId))!;
-    const payload = { ...stored.record.payload, [sourceUriField]: uri };
-    await writeNewest(transaction, 'evidence', { ...stored.record, payload }, stored);
-  }
+  const name = FILED.find((kind) => kindOf(kind).file!.recordType === recordType)!;
+  const place = kindOf(name).file!.places.find((path) => path.split('.').at(-1) === sourceUriField)!;
+  const stored = (await storedRecord(transaction, name, recordId))!;
+  await writeNewest(transaction, name, withValueAt(stored.record, place, uri), stored);
   // An upload that still waits, and who looks for the file, must not go on looking where it was lost.
   for (const list of ['transfers', 'locations']) {
     await transaction.run(

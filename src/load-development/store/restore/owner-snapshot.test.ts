@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { fingerprinted } from '../../model/fingerprint';
-import { updateDevelopmentPointResult } from '../../model/runs';
-import type { LoadDevelopmentSnapshot } from '../record-types';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
+import { fingerprinted } from '../../model/values/fingerprint';
 import { createLoadDevelopmentRepository } from '../repository';
-import type { CanonicalProjectionReceipt } from '../sync/projection-receipts';
+import type { CanonicalProjectionReceipt } from '../sync/receipts';
 import { ACCOUNT } from '../testing/account';
 import { emptyDatabase } from '../testing/open-store';
 import { template, wholeWorkspace } from '../testing/whole-workspace';

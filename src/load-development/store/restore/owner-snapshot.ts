@@ -1,17 +1,18 @@
 import { nowIso } from '../../../shared/times';
+import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
+import { keyOf, referencesOf, valueAt } from '../../kinds/record-members';
 import { assertAcceptedLoadIntegrity } from '../../model/accepted-load/accepted-load';
 import { hydrateDevelopmentRunFromEvidenceProjection } from '../../model/evidence/hydration';
-import { rifleProjectileScopeFingerprint } from '../../model/workspace';
-import type { StoreHandle } from '../handle';
-import { assertProjectionOf } from '../projection-check';
-import { COLLECTIONS, type Collection, RECORD_KINDS } from '../record-kinds';
-import { keyOf, storedPayload, valueAt } from '../record-rows';
-import type { LoadDevelopmentSnapshot } from '../record-types';
+import { assertProjectionOf } from '../../model/evidence/projection-check';
+import { rifleProjectileScopeFingerprint } from '../../model/plans/workspace';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import {
   type CanonicalProjectionReceipt,
   insertReceipts,
   validateCanonicalProjectionReceipt,
-} from '../sync/projection-receipts';
+} from '../sync/receipts';
+import type { StoreHandle } from '../tables/handle';
+import { storedPayload } from '../tables/record-rows';
 import { restoreRecords } from './restore-records';
 
 // A whole account, as the server keeps it, on a phone that has no workspace yet.
@@ -43,7 +44,7 @@ function assertReceipts(accountId: string, receipts: readonly CanonicalProjectio
 
 function assertOwned(accountId: string, snapshot: LoadDevelopmentSnapshot): void {
   for (const name of COLLECTIONS) {
-    if (name === 'templates') continue;
+    if (RECORD_KINDS[name].isShared) continue;
     if (snapshot[name]?.some((record) => record.accountId !== accountId)) {
       throw new Error('Canonical owner restore crossed the authenticated account boundary.');
     }
@@ -88,7 +89,7 @@ function assertComplete(snapshot: LoadDevelopmentSnapshot): void {
     COLLECTIONS.map((name) => [name, new Set(snapshot[name]?.map((record) => keyOf(name, record)))]),
   );
   for (const name of COLLECTIONS) {
-    const references = referencesOf(name);
+    const references = referencesOf(name).filter(({ askedBy }) => askedBy !== 'archive');
     const isComplete = snapshot[name]?.every((record) =>
       references.every(({ path, to, isOptional }) => {
         const id = valueAt(record, path);
@@ -99,18 +100,6 @@ function assertComplete(snapshot: LoadDevelopmentSnapshot): void {
       throw new Error('Canonical owner restore contains a crossed or incomplete local dependency graph.');
     }
   }
-}
-
-/** What the kind's records refer to, stored parents and mere mentions alike. */
-function referencesOf(name: Collection): { path: string; to: Collection; isOptional: boolean }[] {
-  const { columns, parents = {}, mentions = {}, nullable = [] } = RECORD_KINDS[name];
-  const paths: Readonly<Record<string, string | null>> = columns;
-  const parentPaths = Object.entries(parents).map(([column, to]) => [paths[column]!, to] as const);
-  return [...parentPaths, ...(Object.entries(mentions) as [string, Collection][])].map(([path, to]) => ({
-    path,
-    to,
-    isOptional: nullable.some((column) => paths[column] === path),
-  }));
 }
 
 /** Stores all of it, with the receipts of the commands that it holds already. */

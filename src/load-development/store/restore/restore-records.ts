@@ -1,8 +1,8 @@
-import { canonicalDevelopmentJson } from '../../model/fingerprint';
-import type { StoreHandle } from '../handle';
-import { COLLECTIONS, type Collection, type RecordIn } from '../record-kinds';
-import { insertRecords } from '../record-rows';
-import type { LoadDevelopmentSnapshot } from '../record-types';
+import { COLLECTIONS } from '../../kinds/kinds';
+import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../../model/records/snapshot';
+import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
+import type { StoreHandle } from '../tables/handle';
+import { insertRecords } from '../tables/record-rows';
 
 const RECORDS_A_STATEMENT = 100;
 

@@ -1,5 +1,5 @@
 import type { ConflictDifference } from './conflict-differences';
-import type { MutableProjectionType, Payload } from './server-versions';
+import type { Payload } from './server-versions';
 
 export const LOAD_DEVELOPMENT_SYNC_CONFLICT_CODE = 'LOAD_DEVELOPMENT_SAME_ID_CONFLICT';
 
@@ -8,7 +8,8 @@ export interface ConflictingVersions {
   /** The same for the same two versions, on every phone. */
   conflictId: string;
   accountId: string;
-  entityType: MutableProjectionType;
+  /** The server's word for the kind. */
+  entityType: string;
   entityId: string;
   localFingerprint: string;
   remoteFingerprint: string;

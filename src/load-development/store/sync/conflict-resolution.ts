@@ -1,16 +1,18 @@
 import { textOf } from '../../../shared/stored-values';
 import { nowIso } from '../../../shared/times';
-import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/fingerprint';
-import type { StoreHandle } from '../handle';
-import { queueCommand } from '../outbox';
-import { outstandingIds, settleCommands } from '../outbox-states';
-import { RECORD_KINDS, type RecordIn } from '../record-kinds';
-import { changeRecord, storedRecord } from '../record-rows';
+import { RECORD_KINDS } from '../../kinds/kinds';
+import type { RecordIn } from '../../model/records/snapshot';
+import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
+import { queueCommand } from '../queue/outbox';
+import { outstandingIds, settleCommands } from '../queue/outbox-states';
+import type { StoreHandle } from '../tables/handle';
+import { changeRecord, storedRecord } from '../tables/record-rows';
 import type { ConflictingVersions } from './conflict-error';
 import { type LoadDevelopmentSyncConflict, settleConflictIn, storedConflict } from './conflicts';
 import {
   assertMutableConflictIdentity,
-  MUTABLE_PROJECTIONS,
+  type ContestedKind,
+  contestedKind,
   type Payload,
   withOwnShots,
 } from './server-versions';
@@ -24,7 +26,7 @@ export interface LoadDevelopmentConflictResolutionRequest
   choice: 'keep_local' | 'accept_remote';
 }
 
-type MutableRecord = RecordIn<(typeof MUTABLE_PROJECTIONS)[ConflictingVersions['entityType']]>;
+type MutableRecord = RecordIn<ContestedKind>;
 
 /** Does what the owner chose, unless something has changed since the versions were shown. */
 export async function resolveSyncConflictIn(
@@ -60,10 +62,10 @@ export async function resolveSyncConflictIn(
     lastError: `Retained after explicit ${choice} resolution of conflict ${conflictId}.`,
     time: resolvedAt,
   });
-  const name = MUTABLE_PROJECTIONS[entityType];
+  const name = contestedKind(entityType)!;
   const chosen = isKept
     ? conflict.localPayload
-    : await withOwnShots(transaction, entityType, conflict.remotePayload);
+    : await withOwnShots(transaction, name, conflict.remotePayload);
   const record = withColumns(chosen, resolvedAt);
   const payload = canonicalDevelopmentJson(chosen);
   if (!isKept) await changeRecord(transaction, name, record, payload);
@@ -87,7 +89,7 @@ async function wasOvertaken(
   transaction: StoreHandle,
   { accountId, entityType, entityId }: LoadDevelopmentSyncConflict,
 ): Promise<boolean> {
-  const { command } = RECORD_KINDS[MUTABLE_PROJECTIONS[entityType]];
+  const { command } = RECORD_KINDS[contestedKind(entityType)!];
   const unseen = await transaction.first(
     `SELECT 1 FROM ld_outbox WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered'
       AND id NOT IN (SELECT command_id FROM ld_canonical_projection_receipts WHERE account_id = ?)`,
@@ -110,7 +112,7 @@ async function assertUnchanged(
   conflict: LoadDevelopmentSyncConflict,
 ): Promise<void> {
   const { accountId, entityType, entityId, localPayload, remotePayload, pendingCommandIds } = conflict;
-  const name = MUTABLE_PROJECTIONS[entityType];
+  const name = contestedKind(entityType)!;
   const current = (await storedRecord(transaction, name, entityId))?.record;
   if (current?.accountId !== accountId || developmentFingerprint(current) !== conflict.localFingerprint) {
     throw new Error(

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { DevelopmentPointResult } from '../../model/run-types';
-import { updateDevelopmentPointResult } from '../../model/runs';
+import type { DevelopmentPointResult } from '../../model/records/run-types';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
 import { importedVelocity } from '../../model/testing/shot-fixture';
 import { openPlannedStore } from '../testing/open-store';

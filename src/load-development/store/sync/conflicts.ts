@@ -1,10 +1,10 @@
 import type { SqlRow } from '../../../platform/database-connection';
 import { nowIso } from '../../../shared/times';
-import { canonicalDevelopmentJson } from '../../model/fingerprint';
-import type { StoreHandle } from '../handle';
+import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
+import type { StoreHandle } from '../tables/handle';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import type { ConflictingVersions } from './conflict-error';
-import type { CanonicalProjectionReceipt } from './projection-receipts';
+import type { CanonicalProjectionReceipt } from './receipts';
 import type { Payload } from './server-versions';
 
 // A record that was changed here and elsewhere: the owner chooses one version, and the other one stays on record.

@@ -1,31 +1,37 @@
+import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
+import { isMoved } from '../../kinds/record-members';
 import { hydrateDevelopmentRunFromEvidenceProjection } from '../../model/evidence/hydration';
-import { canonicalDevelopmentJson } from '../../model/fingerprint';
-import { isOfRun } from '../../model/run-scope';
-import type { DevelopmentRun } from '../../model/run-types';
-import type { StoreHandle } from '../handle';
-import type { Collection } from '../record-kinds';
-import { storedRecord, valueAt } from '../record-rows';
+import { isOfRun } from '../../model/records/run-scope';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import type { Collection } from '../../model/records/snapshot';
+import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
+import type { StoreHandle } from '../tables/handle';
+import { storedRecord } from '../tables/record-rows';
 
 // What the server says of the records that may change in both places: workspaces, plans and runs.
 
-/** By the server's word for each kind. */
-export const MUTABLE_PROJECTIONS = {
-  rifle_projectile_profile: 'profiles',
-  development_plan: 'plans',
-  test_run: 'runs',
-} as const satisfies Record<string, Collection>;
+export type ContestedKind = 'profiles' | 'plans' | 'runs';
 
-export type MutableProjectionType = keyof typeof MUTABLE_PROJECTIONS;
+/** The kind that the server calls so, if the owner chooses between two versions of its records. */
+export function contestedKind(entityType: string): ContestedKind | null {
+  const name = COLLECTIONS.find((kind) => RECORD_KINDS[kind].pulledAs === entityType);
+  return name && ownerChooses(name) ? (name as ContestedKind) : null;
+}
+
+function ownerChooses(name: Collection) {
+  const { versions } = RECORD_KINDS[name];
+  return versions && 'ownerChooses' in versions.meeting ? versions.meeting.ownerChooses : null;
+}
 
 export type Payload = Readonly<Record<string, unknown>>;
 
 /** The server's version of a record as this phone would hold it: a run has the shots that only the projection here knows. */
 export async function withOwnShots(
   handle: StoreHandle,
-  entityType: MutableProjectionType,
+  name: ContestedKind,
   remote: Payload,
 ): Promise<Payload> {
-  if (entityType !== 'test_run') return remote;
+  if (name !== 'runs') return remote;
   const run = remote as unknown as DevelopmentRun;
   const projection = (await storedRecord(handle, 'evidenceProjections', run.id))?.record;
   if (!projection || !isOfRun(run, projection)) return remote;
@@ -33,39 +39,19 @@ export async function withOwnShots(
 }
 
 /** Whether the server merely hasn't heard yet of the ids that it gave the workspace itself. */
-export function isCanonicalScopeEnrichmentEcho(
-  entityType: MutableProjectionType,
-  local: Payload,
-  remote: Payload,
-): boolean {
+export function isCanonicalScopeEnrichmentEcho(entityType: string, local: Payload, remote: Payload): boolean {
   const rest = ({ canonicalScope, updatedAt, ...members }: Payload) => canonicalDevelopmentJson(members);
   return (
-    entityType === 'rifle_projectile_profile' &&
+    contestedKind(entityType) === 'profiles' &&
     Boolean(local.canonicalScope) &&
     !remote.canonicalScope &&
     rest(local) === rest(remote)
   );
 }
 
-/** Where each kind belongs. No version of a record may move it. */
-const FIXED: Record<MutableProjectionType, { members: string[]; refusal: string }> = {
-  rifle_projectile_profile: {
-    members: ['rifle.id', 'projectile.key', 'scopeFingerprint'],
-    refusal: 'A conflicted rifle/projectile workspace cannot be reassigned during resolution.',
-  },
-  development_plan: {
-    members: ['rifleProjectileProfileId'],
-    refusal: 'A conflicted plan cannot move to another workspace.',
-  },
-  test_run: {
-    members: ['rifleProjectileProfileId', 'planId', 'revisionId', 'stepId'],
-    refusal: 'A conflicted run cannot move to another plan, revision, step, or workspace.',
-  },
-};
-
 /** Fails unless both versions are of this very record, in the same place. */
 export function assertMutableConflictIdentity(
-  entityType: MutableProjectionType,
+  entityType: string,
   accountId: string,
   entityId: string,
   local: Payload,
@@ -74,10 +60,6 @@ export function assertMutableConflictIdentity(
   if ([local, remote].some((payload) => payload.accountId !== accountId || payload.id !== entityId)) {
     throw new Error('Conflict resolution cannot cross an owner or record identity boundary.');
   }
-  const { members, refusal } = FIXED[entityType];
-  const isMoved = members.some((path) => {
-    const place = valueAt(local, path);
-    return place === null || place !== valueAt(remote, path);
-  });
-  if (isMoved) throw new Error(refusal);
+  const name = contestedKind(entityType)!;
+  if (isMoved(name, local, remote)) throw new Error(ownerChooses(name)!.moved);
 }

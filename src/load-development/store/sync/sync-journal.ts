@@ -1,7 +1,7 @@
 import type { SqlRow } from '../../../platform/database-connection';
-import { type Instant, isoTime } from '../../model/creation';
-import type { StoreHandle } from '../handle';
-import { areInState, markSent, OUTSTANDING, settleCommands } from '../outbox-states';
+import { type Instant, isoTime } from '../../model/values/creation';
+import { areInState, markSent, OUTSTANDING, settleCommands } from '../queue/outbox-states';
+import type { StoreHandle } from '../tables/handle';
 
 /** One push to the server, written down before it is sent so that a retry sends the very same. */
 export interface LoadDevelopmentSyncTransaction {

@@ -1,15 +1,15 @@
-import type { EvidenceEnvelope } from '../../model/evidence-types';
-import type { DevelopmentBranch, DevelopmentPlan, DevelopmentRevision } from '../../model/plan-types';
-import { reviseDevelopmentPlan } from '../../model/plans';
-import type { DevelopmentRun } from '../../model/run-types';
-import { createDevelopmentRun } from '../../model/runs';
-import { createDevelopmentSafetyAcknowledgement } from '../../model/safety-notice';
+import { reviseDevelopmentPlan } from '../../model/plans/plans';
+import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import { createRifleProjectileProfile } from '../../model/plans/workspace';
+import type { EvidenceEnvelope } from '../../model/records/evidence-types';
+import type { DevelopmentBranch, DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
+import { createDevelopmentRun } from '../../model/runs/runs';
 import { ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { typedShot } from '../../model/testing/shot-fixture';
-import { createRifleProjectileProfile } from '../../model/workspace';
-import type { LoadDevelopmentSnapshot } from '../record-types';
-import { rawObservations } from '../save-run';
-import { NOTHING_HELD, snapshotOf } from '../snapshots';
+import { rawObservations } from '../saves/save-run';
+import { NOTHING_HELD, snapshotOf } from '../tables/snapshots';
 import { createReadyBundle } from './ready-plan';
 import { scope } from './whole-workspace';
 

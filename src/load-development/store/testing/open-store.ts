@@ -1,7 +1,7 @@
 import { nodeDatabases } from '../../../platform/database.node';
 import type { DatabaseConnection } from '../../../platform/database-connection';
-import type { DevelopmentStep } from '../../model/plan-types';
-import { createDevelopmentSafetyAcknowledgement } from '../../model/safety-notice';
+import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import type { DevelopmentStep } from '../../model/records/plan-types';
 import { createWorkspace } from '../../model/testing/plan-fixture';
 import { createLoadDevelopmentRepository } from '../repository';
 import { ACCOUNT } from './account';

@@ -1,5 +1,5 @@
-import type { DevelopmentRevision } from '../../model/plan-types';
-import type { PlanEditorDraft, PlanEditorState } from '../plan-editor-draft';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
+import type { PlanEditorDraft, PlanEditorState } from '../plan-commits/plan-editor-draft';
 
 /** What the plan builder keeps after an edit of the revision. */
 export function draftOf(

@@ -1,5 +1,5 @@
-import type { LoadDevelopmentSnapshot } from '../record-types';
-import type { PortableBinaryEntry, PortableZipArchive } from '../restore/portable-archive';
+import type { PortableBinaryEntry, PortableZipArchive } from '../../archive/portable-archive';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { FILE_HASH } from './whole-workspace';
 
 const file = (entry: Pick<PortableBinaryEntry, 'recordType' | 'recordId' | 'sourceUriField'>) => ({

@@ -1,9 +1,9 @@
+import { createDevelopmentPlan } from '../../model/plans/plans';
 import type {
   DevelopmentSafetyAcknowledgement,
   DevelopmentStep,
   RifleProjectileProfile,
-} from '../../model/plan-types';
-import { createDevelopmentPlan } from '../../model/plans';
+} from '../../model/records/plan-types';
 import { charge, ladder } from '../../model/testing/plan-fixture';
 
 /** A new plan with its branch and a first revision that may be loaded right away. */

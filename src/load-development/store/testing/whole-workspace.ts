@@ -1,25 +1,26 @@
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
-import { createDevelopmentDecision } from '../../model/decisions';
+import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import {
   appendCapturedRunEvidenceProjection,
   createDevelopmentEvidenceProjection,
 } from '../../model/evidence/projection';
-import type { CanonicalScope } from '../../model/plan-types';
+import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import type { DevelopmentArtifact } from '../../model/records/evidence-types';
+import type { CanonicalScope, WorkflowTemplate } from '../../model/records/plan-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import {
   confirmDevelopmentReloadBatch,
   createDevelopmentReloadBatches,
   createDevelopmentRunBatchAllocations,
-} from '../../model/reload-batches';
-import type { DevelopmentRun } from '../../model/run-types';
-import { updateDevelopmentPointResult } from '../../model/runs';
-import { createDevelopmentSafetyAcknowledgement } from '../../model/safety-notice';
+} from '../../model/runs/reload-batches';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { createRun, createWorkspace } from '../../model/testing/plan-fixture';
 import { importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { exclusionOf } from '../../model/testing/shot-step';
-import type { DevelopmentArtifact, LoadDevelopmentSnapshot, WorkflowTemplate } from '../record-types';
-import { rawObservations } from '../save-run';
+import { rawObservations } from '../saves/save-run';
 import { ACCOUNT } from './account';
 import { createReadyBundle } from './ready-plan';
 

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { archiveOf } from '../store/testing/portable-archive';
+import { FILE_HASH, wholeWorkspace } from '../store/testing/whole-workspace';
+import { createDevelopmentPortableRestorePlan } from './restore-plan';
+
+const whole = wholeWorkspace();
+const [plan] = whole.plans;
+const [branch] = whole.branches;
+const [revision] = whole.revisions;
+const [run] = whole.runs;
+const [batch] = whole.developmentBatches;
+const photo = whole.evidence.find(({ kind }) => kind === 'target_photo')!;
+const photoKey = `evidence:${photo.id}`;
+
+const planFor = (
+  current: Partial<LoadDevelopmentSnapshot>,
+  currentBinarySha256ByRecordKey?: Record<string, string>,
+) =>
+  createDevelopmentPortableRestorePlan({
+    archive: archiveOf(whole),
+    currentSnapshot: { ...whole, ...current },
+    currentBinarySha256ByRecordKey,
+  });
+
+test.each<[what: string, current: Partial<LoadDevelopmentSnapshot>, hash: string | null, files: number]>([
+  ['what is there already', {}, FILE_HASH, 0],
+  ['a photo that is there without its file', {}, '', 1],
+  ['a photo that isn’t there', { evidence: whole.evidence.filter(({ id }) => id !== photo.id) }, null, 1],
+])('writes the files of %s', (_, current, hash, files) => {
+  const hashes = hash === null ? {} : { [photoKey]: hash };
+  expect(planFor(current, hashes).binaryWrites).toHaveLength(files);
+});
+
+test('never changes what is there', () => {
+  expect(() => planFor({ dispositions: [{ ...whole.dispositions[0]!, note: 'Changed' }] })).toThrow(
+    `Portable archive conflict: dispositions:${whole.dispositions[0]!.id} already exists with different content.`,
+  );
+  expect(() => planFor({}, { [photoKey]: 'b'.repeat(64) })).toThrow(
+    `Portable archive conflict: ${photoKey} has different retained bytes.`,
+  );
+});
+
+const OPEN = 'Archive contains an incomplete or cross-linked load-development record graph.';
+
+test.each<[what: string, members: Partial<Record<keyof LoadDevelopmentSnapshot, unknown>>, fault: string]>([
+  ['without its list of plans', { plans: undefined }, 'Portable archive snapshot collections are malformed.'],
+  ['without its workspace', { profiles: [] }, 'Archive workspace owner is missing or mismatched.'],
+  [
+    'with a batch twice',
+    { developmentBatches: [batch, batch] },
+    'Portable archive development batches contains a missing or duplicate ID.',
+  ],
+  [
+    'with a second workspace',
+    { profiles: [...whole.profiles, { ...whole.profiles[0], id: 'other' }] },
+    'Archive contains a profile from another account or rifle/projectile workspace.',
+  ],
+  [
+    'with a run of another workspace',
+    { runs: [{ ...run, rifleProjectileProfileId: 'other' }] },
+    'Archive contains records from another account or rifle/projectile workspace.',
+  ],
+  [
+    "with another account's template",
+    { templates: [{ ...whole.templates[0], accountId: 'account-2' }] },
+    'Archive contains a personal template from another account.',
+  ],
+  ['whose plan has no such branch', { plans: [{ ...plan, activeBranchId: 'other' }] }, OPEN],
+  ['whose branch says nothing of its parent', { branches: [{ ...branch, parentBranchId: undefined }] }, OPEN],
+  ['whose revision comes of an unknown one', { revisions: [{ ...revision, parentRevisionId: 'x' }] }, OPEN],
+  ['whose run has no step', { runs: [{ ...run, stepId: 'other' }] }, OPEN],
+  ['whose batch is for no point of the step', { developmentBatches: [{ ...batch, testPointId: 'x' }] }, OPEN],
+  [
+    'whose analysis is of an unknown run',
+    { analyses: [{ ...whole.analyses[0], selectedRunIds: ['x'] }] },
+    OPEN,
+  ],
+  [
+    'whose projection was changed',
+    { evidenceProjections: [{ ...whole.evidenceProjections[0], fingerprint: 'x' }] },
+    OPEN,
+  ],
+  ['whose audit is of no analysis', { audits: [{ ...whole.audits[0], analysisRunId: null }] }, OPEN],
+])('refuses an archive %s', (_, members, fault) => {
+  const snapshot = { ...whole, ...members } as LoadDevelopmentSnapshot;
+  const archive = { ...archiveOf(whole), snapshot };
+  expect(() => createDevelopmentPortableRestorePlan({ archive, currentSnapshot: whole })).toThrow(fault);
+});

@@ -1,0 +1,92 @@
+import { COLLECTIONS, FILED, kindOf } from '../kinds/kinds';
+import { portableRecordJson } from '../kinds/portable-content';
+import { keyOf } from '../kinds/record-members';
+import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
+import { validateDevelopmentArchiveSnapshot } from './archive-check';
+import { type PortableBinaryEntry, type PortableZipArchive, recordKeyOf } from './portable-archive';
+
+/** What an archive would add to the phone. Nothing that is there is ever changed for it. */
+export interface PortableRestorePlan {
+  status: 'ready' | 'already_present';
+  insertions: Partial<LoadDevelopmentSnapshot>;
+  /** Records that the phone holds with the same content. */
+  duplicateRecordKeys: readonly string[];
+  /** The files to be written. */
+  binaryWrites: readonly PortableBinaryEntry[];
+  insertedRecordCount: number;
+  duplicateRecordCount: number;
+  /** The phone's files by the records that they belong to, as SHA-256. Empty where the file is missing. */
+  currentBinarySha256ByRecordKey: Readonly<Record<string, string>>;
+}
+
+export function createDevelopmentPortableRestorePlan({
+  archive: { manifest, snapshot },
+  currentSnapshot,
+  currentBinarySha256ByRecordKey = {},
+}: {
+  archive: Pick<PortableZipArchive, 'manifest' | 'snapshot'>;
+  currentSnapshot: LoadDevelopmentSnapshot;
+  currentBinarySha256ByRecordKey?: Readonly<Record<string, string>>;
+}): PortableRestorePlan {
+  validateDevelopmentArchiveSnapshot(snapshot, manifest.accountId, manifest.rifleProjectileProfileId);
+  const duplicateRecordKeys: string[] = [];
+  const insertions = COLLECTIONS.map((name) => {
+    const { added, held } = compare(name, snapshot[name], currentSnapshot[name]);
+    duplicateRecordKeys.push(...held);
+    return [name, added] as const;
+  }).filter(([, added]) => added.length > 0);
+  const added: Partial<LoadDevelopmentSnapshot> = Object.fromEntries(insertions);
+  const addedKeys = new Set(
+    FILED.flatMap((name) =>
+      (added[name] ?? []).map((record) =>
+        recordKeyOf({ recordType: kindOf(name).file!.recordType, recordId: keyOf(name, record) }),
+      ),
+    ),
+  );
+  const binaryWrites = manifest.entries.filter((entry) =>
+    isToBeWritten(entry, addedKeys, currentBinarySha256ByRecordKey),
+  );
+  const insertedRecordCount = insertions.reduce((count, [, records]) => count + records.length, 0);
+  return {
+    status: insertedRecordCount + binaryWrites.length > 0 ? 'ready' : 'already_present',
+    insertions: added,
+    duplicateRecordKeys,
+    binaryWrites,
+    insertedRecordCount,
+    duplicateRecordCount: duplicateRecordKeys.length,
+    currentBinarySha256ByRecordKey: { ...currentBinarySha256ByRecordKey },
+  };
+}
+
+/** Tells new records from those that the phone holds. One that says something else there ends the restore. */
+function compare<Name extends Collection>(
+  name: Name,
+  archived: readonly RecordIn<Name>[],
+  current: readonly RecordIn<Name>[],
+): { added: RecordIn<Name>[]; held: string[] } {
+  const currentById = new Map(current.map((record) => [keyOf(name, record), record]));
+  const added: RecordIn<Name>[] = [];
+  const held: string[] = [];
+  for (const record of archived) {
+    const id = keyOf(name, record);
+    const present = currentById.get(id);
+    if (!present) added.push(record);
+    else if (portableRecordJson(name, present) === portableRecordJson(name, record))
+      held.push(`${name}:${id}`);
+    else throw new Error(`Portable archive conflict: ${name}:${id} already exists with different content.`);
+  }
+  return { added, held };
+}
+
+function isToBeWritten(
+  entry: PortableBinaryEntry,
+  addedKeys: ReadonlySet<string>,
+  currentSha256: Readonly<Record<string, string>>,
+): boolean {
+  const key = recordKeyOf(entry);
+  const current = Object.hasOwn(currentSha256, key) ? currentSha256[key]! : null;
+  if (current === null) return addedKeys.has(key);
+  if (current === '') return true;
+  if (current.toLowerCase().replace(/^sha256:/, '') === entry.sha256) return false;
+  throw new Error(`Portable archive conflict: ${key} has different retained bytes.`);
+}

@@ -1,0 +1,119 @@
+import type { Collection, RecordIn } from '../model/records/snapshot';
+
+/** A member of a record, or of a record inside it: "rifle.id". */
+export type MemberPath<Item> = {
+  [Member in keyof Item & string]: Item[Member] extends string | number | boolean | readonly unknown[] | null
+    ? Member
+    : Member | `${Member}.${keyof NonNullable<Item[Member]> & string}`;
+}[keyof Item & string];
+
+type CommandWord<Item> = string | ((record: Item) => string);
+
+/** All that the house knows of one kind of record. Null where the kind has no such thing. */
+export interface RecordKind<Item> {
+  table: `ld_${string}`;
+  /** What a refusal calls the record. */
+  label: string;
+  /** Which member each column repeats, the key first. Null: the time of the save. */
+  columns: Readonly<Record<string, MemberPath<Item> | null>>;
+  /** Each for the rows of one account. */
+  indexes: Readonly<Record<`ld_${string}_idx`, string>>;
+  /** The other records that it names, by the member that names them. */
+  refersTo: Readonly<{ [Path in MemberPath<Item>]?: Reference }>;
+  /** The record that it must share its place with, down to the test point, and what is said when it doesn't. */
+  scope: readonly [member: MemberPath<Item>, refusal: string] | null;
+  /** Null: the record is stored once and never changes. */
+  versions: Versions<Item> | null;
+  /** Fails when the record doesn't say what its own fingerprints vouch for. */
+  proof: ((record: Item) => void) | null;
+  file: RecordFile<Item> | null;
+  /** What the server is asked for the record's first save, and for a change of it. */
+  command: { entityType: string; create: CommandWord<Item>; change: CommandWord<Item> | null };
+  /** The server's own word for the kind, by which it sends such records. */
+  pulledAs: string | null;
+
+  // What few kinds have.
+
+  /** Says that the record is another account's, where the label doesn't make that sentence. */
+  foreign?: string;
+  nullable?: readonly string[];
+  unique?: readonly (readonly string[])[];
+  /** What references can't say: whether the record fits those that an archive holds beside it. */
+  fits?: (record: Item, find: Find) => boolean;
+  /** Completes a record that an older form of the app stored. */
+  repair?: (stored: Item) => Item;
+  /** Belongs to no workspace: each shows those of the whole account. */
+  isShared?: true;
+  /** Snapshots begin with the record that was changed last. */
+  newestFirst?: true;
+  /** Tells the kind from another one that the server calls by the same word. */
+  isPulled?: (value: object) => boolean;
+  /** The server hears of every save, even of one that changed nothing. */
+  isAlwaysSent?: true;
+}
+
+/** Looks for another record of the same archive. */
+export type Find = <Name extends Collection>(name: Name, id: string | null) => RecordIn<Name> | undefined;
+
+export interface Versions<Item> {
+  /** The columns that a later version may change. */
+  columns: readonly string[];
+  /** Where the record belongs. No later version moves it. */
+  fixed: readonly MemberPath<Item>[];
+  moved: string;
+  /** Fails when the next version lost something that is only ever added. */
+  assertFollows: ((stored: Item, next: Item) => void) | null;
+  /** The record without what each phone has in its own way. */
+  portable: ((record: Item) => unknown) | null;
+  /** How the server's version and this phone's become one; or the owner chooses, and neither may have moved. */
+  meeting: { join: (pulled: Item, stored: Item) => Item } | { ownerChooses: { moved: string } };
+}
+
+/** A file that belongs to the record, and the members that tell of it. */
+export interface RecordFile<Item> {
+  recordType: 'evidence' | 'artifact';
+  /** SHA-256. */
+  hash: MemberPath<Item>;
+  mimeType: string;
+  fileName: MemberPath<Item> | null;
+  /** Where it lies on this phone: the first place that is named. */
+  places: readonly string[];
+  /** Stands in their stead when two phones' records are compared. */
+  anyPlace: string;
+  /** Set when only the server has the file. */
+  isElsewhere: string | null;
+}
+
+/** Another record that must be there. */
+export interface Reference {
+  to: Collection;
+  /** What both records must say alike. */
+  common: readonly string[];
+  /** Whether the record may say that there is none. */
+  isOptional: boolean;
+  /** Who asks for it: the row, which can't be stored before it; a whole account; or only an archive, which has all of a plan. */
+  askedBy: 'row' | 'account' | 'archive';
+}
+
+const reference =
+  (askedBy: Reference['askedBy']) =>
+  (to: Collection, ...common: string[]): Reference => ({ to, common, isOptional: false, askedBy });
+
+/** Must be stored before the record. */
+export const parent = reference('row');
+/** No save looks for it, but a whole account that is restored must hold it. */
+export const inAccount = reference('account');
+/** Only an archive must hold it. */
+export const inArchive = reference('archive');
+export const orNone = (other: Reference): Reference => ({ ...other, isOptional: true });
+
+// What most kinds repeat in their columns, and refer to.
+
+export const WORKSPACE = { account_id: 'accountId', profile_id: 'rifleProjectileProfileId' } as const;
+export const REVISION = { ...WORKSPACE, plan_id: 'planId', revision_id: 'revisionId' } as const;
+export const RUN = { ...REVISION, run_id: 'runId' } as const;
+export const CREATED = { created_at: 'createdAt' } as const;
+export const CHANGED = { ...CREATED, updated_at: 'updatedAt' } as const;
+
+export const IN_WORKSPACE = { rifleProjectileProfileId: parent('profiles') } as const;
+export const IN_REVISION = { planId: inArchive('plans'), revisionId: inArchive('revisions') } as const;

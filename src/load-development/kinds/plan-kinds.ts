@@ -1,0 +1,196 @@
+import { rifleProjectileScopeFingerprint } from '../model/plans/workspace';
+import type {
+  DevelopmentBranch,
+  DevelopmentPlan,
+  DevelopmentRevision,
+  DevelopmentSafetyAcknowledgement,
+  RifleProjectileProfile,
+  WorkflowTemplate,
+} from '../model/records/plan-types';
+import {
+  CHANGED,
+  CREATED,
+  IN_WORKSPACE,
+  inArchive,
+  orNone,
+  parent,
+  type RecordKind,
+  WORKSPACE,
+} from './kind';
+
+export const profiles: RecordKind<RifleProjectileProfile> = {
+  table: 'ld_profiles',
+  label: 'Rifle/projectile profile',
+  columns: {
+    id: 'id',
+    account_id: 'accountId',
+    rifle_id: 'rifle.id',
+    projectile_key: 'projectile.key',
+    scope_fingerprint: 'scopeFingerprint',
+    ...CHANGED,
+  },
+  unique: [['account_id', 'rifle_id', 'projectile_key']],
+  indexes: { ld_profiles_account_idx: 'updated_at' },
+  refersTo: {},
+  scope: null,
+  versions: {
+    columns: ['updated_at'],
+    fixed: ['rifle.id', 'projectile.key', 'scopeFingerprint'],
+    moved: 'A rifle/projectile workspace owner cannot be reassigned.',
+    assertFollows: null,
+    portable: null,
+    meeting: {
+      ownerChooses: {
+        moved: 'A conflicted rifle/projectile workspace cannot be reassigned during resolution.',
+      },
+    },
+  },
+  proof({ accountId, rifle, projectile, scopeFingerprint }) {
+    if (rifleProjectileScopeFingerprint(accountId, rifle.id, projectile.key) !== scopeFingerprint) {
+      throw new Error('Rifle/projectile profile scope fingerprint is invalid.');
+    }
+  },
+  file: null,
+  newestFirst: true,
+  command: { entityType: 'profile', create: 'create_rifle_projectile_profile', change: null },
+  pulledAs: 'rifle_projectile_profile',
+};
+
+export const plans: RecordKind<DevelopmentPlan> = {
+  table: 'ld_plans',
+  label: 'Plan',
+  columns: {
+    id: 'id',
+    ...WORKSPACE,
+    active_revision_id: 'activeRevisionId',
+    status: 'status',
+    ...CHANGED,
+  },
+  indexes: { ld_plans_scope_idx: 'profile_id, updated_at' },
+  refersTo: {
+    ...IN_WORKSPACE,
+    activeBranchId: inArchive('branches', 'planId'),
+    activeRevisionId: inArchive('revisions', 'planId'),
+  },
+  scope: null,
+  versions: {
+    columns: ['active_revision_id', 'status', 'updated_at'],
+    fixed: ['rifleProjectileProfileId'],
+    moved: 'A load-development plan cannot be reassigned to another workspace.',
+    assertFollows: null,
+    portable: null,
+    meeting: { ownerChooses: { moved: 'A conflicted plan cannot move to another workspace.' } },
+  },
+  proof: null,
+  file: null,
+  command: { entityType: 'plan', create: 'create_plan', change: 'transition_plan' },
+  pulledAs: 'development_plan',
+};
+
+export const branches: RecordKind<DevelopmentBranch> = {
+  table: 'ld_branches',
+  label: 'Plan branch',
+  columns: { id: 'id', ...WORKSPACE, plan_id: 'planId', ...CREATED },
+  indexes: {},
+  refersTo: {
+    ...IN_WORKSPACE,
+    planId: parent('plans'),
+    parentBranchId: orNone(inArchive('branches', 'planId')),
+    forkedFromRevisionId: orNone(inArchive('revisions', 'planId')),
+  },
+  scope: null,
+  versions: null,
+  proof: null,
+  file: null,
+  command: { entityType: 'branch', create: 'branch_plan', change: null },
+  pulledAs: 'plan_branch',
+};
+
+export const revisions: RecordKind<DevelopmentRevision> = {
+  table: 'ld_revisions',
+  label: 'Plan revision',
+  columns: {
+    id: 'id',
+    ...WORKSPACE,
+    plan_id: 'planId',
+    branch_id: 'branchId',
+    // Not unique: two phones can make the same next revision of a plan.
+    revision_number: 'revisionNumber',
+    content_fingerprint: 'contentFingerprint',
+    ...CREATED,
+  },
+  indexes: { ld_revisions_plan_idx: 'plan_id, branch_id, revision_number' },
+  refersTo: {
+    ...IN_WORKSPACE,
+    planId: parent('plans'),
+    branchId: parent('branches', 'planId'),
+    parentRevisionId: orNone(inArchive('revisions', 'planId')),
+  },
+  scope: null,
+  versions: null,
+  proof: null,
+  file: null,
+  command: { entityType: 'revision', create: 'create_plan_revision', change: null },
+  pulledAs: 'plan_revision',
+};
+
+export const safetyAcknowledgements: RecordKind<DevelopmentSafetyAcknowledgement> = {
+  table: 'ld_safety_acknowledgements',
+  label: 'Safety acknowledgement',
+  columns: {
+    id: 'id',
+    ...WORKSPACE,
+    notice_version: 'noticeVersion',
+    notice_fingerprint: 'noticeFingerprint',
+    created_at: 'acceptedAt',
+  },
+  indexes: { ld_safety_ack_scope_idx: 'profile_id, notice_version, created_at' },
+  refersTo: IN_WORKSPACE,
+  scope: null,
+  versions: null,
+  proof: null,
+  file: null,
+  command: { entityType: 'safety_acknowledgement', create: 'acknowledge_safety_notice', change: null },
+  pulledAs: 'safety_acknowledgement',
+};
+
+const FOREIGN_TEMPLATE = 'Personal templates cannot cross account boundaries.';
+
+export const templates: RecordKind<WorkflowTemplate> = {
+  table: 'ld_templates',
+  label: 'Workflow template',
+  foreign: FOREIGN_TEMPLATE,
+  columns: {
+    id: 'id',
+    account_id: 'accountId',
+    visibility: 'visibility',
+    revision: 'revision',
+    ...CHANGED,
+  },
+  indexes: {},
+  refersTo: {},
+  scope: null,
+  versions: {
+    columns: ['visibility', 'revision', 'updated_at'],
+    fixed: [],
+    // Two accounts of one phone may take over the same template of the community.
+    moved: FOREIGN_TEMPLATE,
+    assertFollows: null,
+    portable: null,
+    meeting: { join: (pulled, stored) => (isEarlier(pulled, stored) ? stored : pulled) },
+  },
+  proof: null,
+  file: null,
+  newestFirst: true,
+  command: {
+    entityType: 'template',
+    create: 'extract_workflow_template',
+    change: 'extract_workflow_template',
+  },
+  pulledAs: 'workflow_template_version',
+  isShared: true,
+};
+
+const isEarlier = (template: WorkflowTemplate, other: WorkflowTemplate): boolean =>
+  template.revision < other.revision ||
+  (template.revision === other.revision && Date.parse(template.updatedAt) < Date.parse(other.updatedAt));

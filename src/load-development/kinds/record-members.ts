@@ -1,0 +1,56 @@
+import type { SqlValue } from '../../platform/database-connection';
+import type { Collection, RecordIn } from '../model/records/snapshot';
+import type { Reference } from './kind';
+import { kindOf, RECORD_KINDS } from './kinds';
+
+// What the descriptions of the kinds say, read from a record.
+
+export function valueAt(record: object, path: string): SqlValue {
+  const value = path
+    .split('.')
+    .reduce<unknown>(
+      (part, member) => (part as Record<string, unknown> | null | undefined)?.[member],
+      record,
+    );
+  return (value as SqlValue | undefined) ?? null;
+}
+
+/** A copy that says something else there. */
+export function withValueAt<Item extends object>(record: Item, path: string, value: SqlValue): Item {
+  const [name = '', ...inner] = path.split('.');
+  const held = record[name as keyof Item] as object;
+  return { ...record, [name]: inner.length === 0 ? value : withValueAt(held, inner.join('.'), value) };
+}
+
+/** The column by which the kind's records are known. */
+export const keyColumn = (name: Collection): string => Object.keys(RECORD_KINDS[name].columns)[0]!;
+
+/** What a column repeats of the record. */
+export const columnValue = <Name extends Collection>(
+  name: Name,
+  record: RecordIn<Name>,
+  column: string,
+): SqlValue => valueAt(record, kindOf(name).columns[column] ?? '');
+
+export const keyOf = <Name extends Collection>(name: Name, record: RecordIn<Name>): string =>
+  String(columnValue(name, record, keyColumn(name)));
+
+export interface NamedReference extends Reference {
+  /** The member that names the other record. */
+  path: string;
+}
+
+/** The other records that a kind's records name. */
+export const referencesOf = (name: Collection): NamedReference[] =>
+  Object.entries(RECORD_KINDS[name].refersTo as Readonly<Record<string, Reference>>).map(
+    ([path, reference]) => ({ path, ...reference }),
+  );
+
+/** Whether two versions of a record say that it belongs to different places, or one doesn't say it at all. */
+export function isMoved(name: Collection, version: object, other: object): boolean {
+  const fixed: readonly string[] = RECORD_KINDS[name].versions?.fixed ?? [];
+  return ['accountId', ...fixed].some((path) => {
+    const place = valueAt(version, path);
+    return place === null || place !== valueAt(other, path);
+  });
+}

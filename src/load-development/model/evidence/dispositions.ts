@@ -1,0 +1,73 @@
+import { compareText } from '../../../shared/text-order';
+import type { DevelopmentDisposition, DispositionTarget } from '../records/evidence-types';
+import { scopeOfRun } from '../records/run-scope';
+import type { DevelopmentRun } from '../records/run-types';
+import { type CreationOptions, isoTime } from '../values/creation';
+import { optionalText } from '../values/field-rules';
+import { createDevelopmentId } from '../values/ids';
+
+export function createDevelopmentDisposition(
+  choice: Pick<DevelopmentDisposition, 'targetType' | 'targetId' | 'decision' | 'reason' | 'timing'> & {
+    run: DevelopmentRun;
+    note?: string;
+  } & CreationOptions,
+): DevelopmentDisposition {
+  const { run, targetId, reason, timing } = choice;
+  const createdAt = isoTime(choice.now);
+  if (!targetId.trim()) throw new Error('A disposition target is required.');
+  if (reason === 'called_shooter_error' && timing !== 'called_at_shot') {
+    throw new Error('A called-shooter-error exclusion must have been called at the shot.');
+  }
+  return {
+    schemaVersion: 1,
+    id: createDevelopmentId('disposition', choice.randomSource),
+    ...scopeOfRun(run),
+    targetType: choice.targetType,
+    targetId,
+    decision: choice.decision,
+    reason,
+    timing,
+    note: optionalText(choice.note),
+    createdAt,
+  };
+}
+
+/** The choice that counts for each target, by run, target type and target. */
+export type EffectiveDispositions = ReadonlyMap<string, DevelopmentDisposition>;
+
+const targetKey = (runId: string, targetType: DispositionTarget, targetId: string): string =>
+  `${runId}|${targetType}|${targetId}`;
+
+/** The latest choice counts; of two made in the same millisecond, the later one in the list. */
+export function effectiveDevelopmentDispositions(
+  dispositions: readonly DevelopmentDisposition[],
+): EffectiveDispositions {
+  const inTimeOrder = [...dispositions].sort((a, b) => compareText(a.createdAt, b.createdAt));
+  return new Map(
+    inTimeOrder.map((disposition) => [
+      targetKey(disposition.runId, disposition.targetType, disposition.targetId),
+      disposition,
+    ]),
+  );
+}
+
+/** Whether the owner's choices leave an observation in. Taking back a shot never undoes the exclusion of its run. */
+export function developmentObservationIncluded(observation: {
+  effective: EffectiveDispositions;
+  runId: string;
+  pointResultId?: string | null;
+  shotId?: string | null;
+  metric: 'velocity' | 'impact' | 'group';
+}): boolean {
+  const { effective, runId, pointResultId, shotId, metric } = observation;
+  const levels: [DispositionTarget, string | null | undefined][] = [
+    ['run', runId],
+    ['point_group', pointResultId],
+    ['shot_all', shotId],
+    [metric === 'velocity' ? 'shot_velocity' : 'shot_impact', shotId],
+  ];
+  return !levels.some(
+    ([targetType, targetId]) =>
+      targetId && effective.get(targetKey(runId, targetType, targetId))?.decision === 'exclude',
+  );
+}

@@ -1,0 +1,93 @@
+import { numberOrNull, textOf } from '../../../shared/stored-values';
+import type { DevelopmentProjectile, DevelopmentRifle, RifleProjectileProfile } from '../records/plan-types';
+import { type CreationOptions, isoTime } from '../values/creation';
+import { givenText, ID_LENGTH, optionalText, requiredText } from '../values/field-rules';
+import { developmentFingerprint } from '../values/fingerprint';
+import { stableDevelopmentUuid } from '../values/ids';
+
+const ACCOUNT_ID_LENGTH = 200;
+const PROJECTILE_KEY_LENGTH = 200;
+
+/** Members that a rifle or projectile may lack are null or left out. */
+export type RifleEntry = Pick<DevelopmentRifle, 'id' | 'name'> & Partial<DevelopmentRifle>;
+
+export type ProjectileEntry = Omit<
+  DevelopmentProjectile,
+  'diameterInches' | 'partNumber' | 'catalogVersion'
+> & {
+  /** A number, or one typed with a point or comma. */
+  diameterInches?: number | string | null;
+  partNumber?: string | null;
+  catalogVersion?: string | null;
+};
+
+export function validateRifle(rifle: RifleEntry): DevelopmentRifle {
+  const roundCount = numberOrNull(rifle.barrelRoundCount);
+  return {
+    id: requiredText(rifle.id, 'Rifle ID', ID_LENGTH),
+    name: requiredText(rifle.name, 'Rifle name'),
+    calibre: givenText(rifle.calibre, 'Calibre'),
+    barrelId: givenText(rifle.barrelId, 'Barrel ID'),
+    barrelRoundCount: roundCount === null ? null : Math.max(0, Math.trunc(roundCount)),
+  };
+}
+
+export function validateProjectile(projectile: ProjectileEntry): DevelopmentProjectile {
+  const { weightGrains } = projectile;
+  if (!Number.isFinite(weightGrains) || weightGrains <= 0) {
+    throw new Error('Projectile weight must be a positive number of grains.');
+  }
+  return {
+    key: requiredText(projectile.key, 'Projectile product key', PROJECTILE_KEY_LENGTH),
+    rifleId: requiredText(projectile.rifleId, 'Projectile rifle ID', ID_LENGTH),
+    manufacturer: requiredText(projectile.manufacturer, 'Projectile manufacturer'),
+    model: requiredText(projectile.model, 'Projectile model'),
+    weightGrains,
+    diameterInches: numberOrNull(textOf(projectile.diameterInches).replace(',', '.')),
+    partNumber: givenText(projectile.partNumber, 'Projectile part number'),
+    catalogVersion: givenText(projectile.catalogVersion, 'Projectile catalog version'),
+  };
+}
+
+/** Equal for the same projectile in the same rifle of one account, whatever the workspace's own ids. */
+export function rifleProjectileScopeFingerprint(
+  accountId: string,
+  rifleId: string,
+  projectileKey: string,
+): string {
+  return developmentFingerprint({
+    accountId: requiredText(accountId, 'Account ID', ACCOUNT_ID_LENGTH),
+    rifleId: requiredText(rifleId, 'Rifle ID', ID_LENGTH),
+    projectileKey: requiredText(projectileKey, 'Projectile product key', PROJECTILE_KEY_LENGTH),
+  });
+}
+
+export function createRifleProjectileProfile(
+  entry: { accountId: string; rifle: RifleEntry; projectile: ProjectileEntry; name?: string; notes?: string },
+  { now }: Pick<CreationOptions, 'now'> = {},
+): RifleProjectileProfile {
+  const createdAt = isoTime(now);
+  const rifle = validateRifle(entry.rifle);
+  const projectile = validateProjectile(entry.projectile);
+  if (projectile.rifleId !== rifle.id) {
+    throw new Error('A projectile development profile cannot be attached to another rifle.');
+  }
+  const accountId = requiredText(entry.accountId, 'Account ID', ACCOUNT_ID_LENGTH);
+  const { manufacturer, model, weightGrains } = projectile;
+  const scopeFingerprint = rifleProjectileScopeFingerprint(accountId, rifle.id, projectile.key);
+  return {
+    schemaVersion: 1,
+    // Two phones that open it before they have met make the same one.
+    id: stableDevelopmentUuid(`rifle-projectile-profile|${scopeFingerprint}`),
+    workspaceId: stableDevelopmentUuid(`workspace|${scopeFingerprint}`),
+    accountId,
+    rifle,
+    projectile,
+    scopeFingerprint,
+    canonicalScope: null,
+    name: optionalText(entry.name) || `${rifle.name} / ${manufacturer} ${model} ${weightGrains} gr`,
+    notes: optionalText(entry.notes),
+    createdAt,
+    updatedAt: createdAt,
+  };
+}

@@ -1,0 +1,172 @@
+import type { DevelopmentQuantity } from '../values/quantity';
+import type { RevisionScope, RunScope } from './record-scopes';
+
+// What was loaded and shot. Shots, captures and function observations are only ever added to a run.
+
+export type DevelopmentRunStatus = 'planned' | 'loaded' | 'at_range' | 'partial' | 'complete' | 'stopped';
+
+export type ExecutionKind = 'initial' | 'exact_repeat' | 'additional_sample';
+
+export type BoreState = 'clean' | 'fouled' | 'unknown';
+
+/** One execution of one step of a frozen revision. */
+export interface DevelopmentRun extends RevisionScope {
+  schemaVersion: 1;
+  id: string;
+  branchId: string;
+  stepId: string;
+  /** The state of the rifle that the server knows; another barrel begins another one. */
+  rifleConfigurationEpochId: string;
+  /** Equal only for runs whose whole recipe, step and rifle are the same. */
+  testConfigurationFingerprint: string;
+  repeatOfRunId: string | null;
+  executionKind: ExecutionKind;
+  /** Shared by a run and all its repeats. */
+  sampleGroupId: string;
+  repeatNumber: number;
+  intendedSampleCountsByTestPoint: Readonly<Record<string, number>>;
+  intendedTotalShots: number;
+  status: DevelopmentRunStatus;
+  label: string;
+  loadedAt: string | null;
+  shotAt: string | null;
+  distanceM: number | null;
+  ambientTemperatureC: number | null;
+  ammunitionTemperatureC: number | null;
+  wind: string;
+  boreState: BoreState;
+  muzzleDevice: string;
+  shooter: string;
+  notes: string;
+  results: readonly DevelopmentPointResult[];
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** What a group or a chronograph's display says of all shots of a test point. */
+export interface GroupMeasurements {
+  groupSizeMm: number | null;
+  groupSizeMoa: number | null;
+  meanRadiusMm: number | null;
+  /** Positive is right. */
+  centroidXmm: number | null;
+  /** Positive is high. */
+  centroidYmm: number | null;
+  summaryAverageVelocityFps: number | null;
+  summaryEsFps: number | null;
+  summarySdFps: number | null;
+}
+
+export interface DevelopmentPointResult extends GroupMeasurements {
+  id: string;
+  testPointId: string;
+  testPointLabel: string;
+  testPointValue: number | string | null;
+  testPointQuantity: DevelopmentQuantity | null;
+  testPointUnit: string | null;
+  actualShotsFired: number;
+  shots: readonly DevelopmentShot[];
+  captures: readonly SummaryCapture[];
+  functionObservations: readonly FunctionObservation[];
+  notes: string;
+}
+
+export type ObservationSource = 'manual' | 'chronograph_file' | 'target_photo' | 'controlled_form';
+
+/** One shot, or the velocity or the impact of one. What was imported names its source and its place in it. */
+export interface DevelopmentShot {
+  id: string;
+  shotNumber: number;
+  firedAt: string | null;
+  velocityFps: number | null;
+  /** Positive is right. */
+  impactXmm: number | null;
+  /** Positive is high. */
+  impactYmm: number | null;
+  source: ObservationSource;
+  sourceReference: string | null;
+  sourceObservationId: string | null;
+  velocitySource: ObservationSource | null;
+  velocitySourceReference: string | null;
+  velocitySourceObservationId: string | null;
+  impactSource: ObservationSource | null;
+  impactSourceReference: string | null;
+  impactSourceObservationId: string | null;
+  calledErrorAtShot: boolean;
+  notes: string;
+}
+
+/** The measurements of a test point as they stood at one time; a correction is a later capture. */
+export interface SummaryCapture extends GroupMeasurements {
+  id: string;
+  source: ObservationSource;
+  sourceReference: string | null;
+  capturedAt: string;
+  notes: string;
+}
+
+export type FunctionOutcome = 'pass' | 'fail' | 'not_observed';
+
+/** One cycle of the action, from feeding to ejection. */
+export interface FunctionObservation {
+  id: string;
+  capturedAt: string;
+  mode: 'magazine' | 'single_feed';
+  magazineId: string | null;
+  feed: FunctionOutcome;
+  chamber: FunctionOutcome;
+  boltClosure: FunctionOutcome;
+  extraction: FunctionOutcome;
+  ejection: FunctionOutcome;
+  passed: boolean;
+  failureCode: string | null;
+  notes: string;
+}
+
+/** The server knows further states of a batch that the phone never sets. */
+export type DevelopmentBatchStatus =
+  'planned' | 'loading' | 'loaded' | 'partially_consumed' | 'consumed' | 'voided';
+
+export interface BatchConfirmation {
+  id: string;
+  actualRoundsLoaded: number;
+  loadedAt: string;
+  notes: string;
+}
+
+/** The rounds loaded for one test point of a run. */
+export interface DevelopmentBatch extends RevisionScope {
+  schemaVersion: 1;
+  id: string;
+  /** Null only for a batch from the server that belongs to no run. */
+  runId: string | null;
+  testDefinitionVersionId: string;
+  testPointId: string;
+  testPointLabel: string;
+  plannedValue: number | string | null;
+  plannedQuantity: DevelopmentQuantity | null;
+  plannedUnit: string | null;
+  batchCode: string;
+  intendedRounds: number;
+  actualRoundsLoaded: number | null;
+  status: DevelopmentBatchStatus;
+  loadedAt: string | null;
+  notes: string;
+  confirmations: readonly BatchConfirmation[];
+  linkedFinalLoadId: string | null;
+  createdAt: string;
+  updatedAt: string;
+  fingerprint: string;
+}
+
+/** Ties a batch to its run and test point. */
+export interface DevelopmentBatchAllocation extends RunScope {
+  schemaVersion: 1;
+  id: string;
+  batchId: string;
+  testPointId: string;
+  plannedRoundCount: number;
+  actualRoundCount: number | null;
+  createdAt: string;
+  fingerprint: string;
+}

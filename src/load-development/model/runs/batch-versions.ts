@@ -1,0 +1,39 @@
+import { isSameContent } from '../../../shared/same-content';
+import type { DevelopmentBatch } from '../records/run-types';
+import { fingerprinted } from '../values/fingerprint';
+
+// What becomes of a batch that was confirmed more than once, or on two phones.
+
+/** Fails when the next version of a batch lost or changed a confirmation. */
+export function assertKeepsConfirmations(stored: DevelopmentBatch, next: DevelopmentBatch): void {
+  if (!holdsConfirmations(next, stored)) {
+    throw new Error('Development batch confirmations are append-only and immutable.');
+  }
+}
+
+/** The later version, with what was confirmed on either phone. */
+export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch): DevelopmentBatch {
+  const [later, earlier] = isEarlierBatch(pulled, stored) ? [stored, pulled] : [pulled, stored];
+  const others = earlier.confirmations.filter(
+    ({ id }) => !later.confirmations.some((held) => held.id === id),
+  );
+  if (others.length === 0) return later;
+  const { fingerprint, ...content } = later;
+  const confirmations = [...others, ...later.confirmations].sort((a, b) =>
+    a.loadedAt < b.loadedAt ? -1 : 1,
+  );
+  return fingerprinted({ ...content, confirmations });
+}
+
+function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boolean {
+  const holdsMore = (a: DevelopmentBatch, b: DevelopmentBatch) =>
+    a.confirmations.length > b.confirmations.length && holdsConfirmations(a, b);
+  return holdsMore(other, batch) || (!holdsMore(batch, other) && isEarlier(batch.updatedAt, other.updatedAt));
+}
+
+const holdsConfirmations = (batch: DevelopmentBatch, { confirmations }: DevelopmentBatch): boolean =>
+  confirmations.every((confirmation) =>
+    batch.confirmations.some((held) => isSameContent(held, confirmation)),
+  );
+
+const isEarlier = (time: string, than: string): boolean => Date.parse(time) < Date.parse(than);

@@ -1,0 +1,52 @@
+import { type CanonicalForm, canonicalJson } from '../../../shared/canonical-json';
+import { sha256Text } from '../../../shared/sha256';
+import { compareText } from '../../../shared/text-order';
+
+/** The server and every phone write a record in this form, whatever language they are set to. */
+const FORM: CanonicalForm = {
+  sortNames(names) {
+    // List positions such as "12" come first, in order, as every engine and every JSON text has them.
+    const others = names.filter((name) => !isListPosition(name));
+    return [...names.slice(0, names.length - others.length), ...others.sort(compareNames)];
+  },
+  writeNumber(value) {
+    if (Number.isFinite(value)) return JSON.stringify(value);
+    throw new Error('Integrity payloads cannot contain non-finite numbers.');
+  },
+};
+
+function isListPosition(name: string): boolean {
+  return /^(?:0|[1-9]\d*)$/.test(name) && Number(name) < 2 ** 32 - 1;
+}
+
+/** English order. Names that read the same still need one order. */
+function compareNames(a: string, b: string): number {
+  return compareText(a, b) || (a < b ? -1 : 1);
+}
+
+/** The text as which a record is stored and compared. */
+export function canonicalDevelopmentJson(value: unknown): string {
+  return canonicalJson(value, FORM);
+}
+
+export function developmentFingerprint(value: unknown): string {
+  return sha256Text(canonicalDevelopmentJson(value));
+}
+
+/** The record itself, which can't change from now on. What is frozen already counts as finished and isn't walked again. */
+export function immutableDevelopmentSnapshot<Value>(value: Value): Value {
+  if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return value;
+  for (const member of Object.values(value)) immutableDevelopmentSnapshot(member);
+  return Object.freeze(value);
+}
+
+/** The record with a fingerprint of all its members, frozen. */
+export function fingerprinted<Content extends object>(content: Content): Content & { fingerprint: string } {
+  return immutableDevelopmentSnapshot({ ...content, fingerprint: developmentFingerprint(content) });
+}
+
+/** Fails when a member was changed since. */
+export function assertFingerprint(record: { fingerprint: string }, label: string): void {
+  const { fingerprint, ...content } = record;
+  if (developmentFingerprint(content) !== fingerprint) throw new Error(`${label} fingerprint is invalid.`);
+}

@@ -1,0 +1,73 @@
+import { numberOrNull, textOf } from '../../../shared/stored-values';
+import { readDecimal, writeDecimal } from './decimals';
+
+/** What a step changes from point to point. */
+export type DevelopmentVariable =
+  | 'powder_charge_grains'
+  | 'coal_mm'
+  | 'cbto_mm'
+  | 'jump_thousandths_in'
+  | 'primer'
+  | 'powder'
+  | 'brass'
+  | 'temperature_c'
+  | 'custom';
+
+export type QuantitySemantic = 'powder_charge' | 'coal' | 'cbto' | 'jump' | 'temperature' | 'custom';
+
+/** A value exactly as the owner entered it. Units are compared and shown, never converted. */
+export interface DevelopmentQuantity {
+  canonicalDecimal: string;
+  /** As typed: a decimal comma stays a comma. */
+  enteredText: string;
+  /** May be empty. */
+  unit: string;
+  semantic: QuantitySemantic;
+}
+
+/** What a step's variable measures; any other one is "custom". */
+const SEMANTICS: ReadonlyMap<string, QuantitySemantic> = new Map([
+  ['powder_charge_grains', 'powder_charge'],
+  ['coal_mm', 'coal'],
+  ['cbto_mm', 'cbto'],
+  ['jump_thousandths_in', 'jump'],
+  ['temperature_c', 'temperature'],
+]);
+
+export function semanticOf(variable: DevelopmentVariable): QuantitySemantic {
+  return SEMANTICS.get(variable) ?? 'custom';
+}
+
+/** Null when the text isn't a plain decimal number. */
+export function createCanonicalDevelopmentQuantity(entry: {
+  enteredText: string;
+  unit: string;
+  variable: DevelopmentVariable;
+}): DevelopmentQuantity | null {
+  const decimal = readDecimal(entry.enteredText);
+  if (!decimal) return null;
+  return {
+    canonicalDecimal: writeDecimal(decimal),
+    enteredText: entry.enteredText.trim(),
+    unit: entry.unit.trim(),
+    semantic: semanticOf(entry.variable),
+  };
+}
+
+/** For charts and statistics only: the nearest number that a phone can calculate with. */
+export function developmentQuantityNumber(quantity: DevelopmentQuantity | null | undefined): number | null {
+  return numberOrNull(quantity?.canonicalDecimal);
+}
+
+export function developmentQuantityLabel(
+  quantity: DevelopmentQuantity | null | undefined,
+  fallback?: unknown,
+): string {
+  if (!quantity) return textOf(fallback);
+  return quantity.unit ? `${quantity.enteredText} ${quantity.unit}` : quantity.enteredText;
+}
+
+/** Whether two units are the same word; "gr" and "GR " are. */
+export function isSameUnit(a: string, b: string): boolean {
+  return a.trim().toLowerCase() === b.trim().toLowerCase();
+}

@@ -1,0 +1,129 @@
+import type { FixedRecipe, SafetyEnvelope } from '../model/records/plan-types';
+import {
+  createCanonicalDevelopmentQuantity,
+  type DevelopmentVariable,
+  developmentQuantityNumber,
+} from '../model/values/quantity';
+import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+
+/** One change of all that stands in the plan editor. */
+export type Edit = (state: PlanEditorState) => PlanEditorState;
+
+/** Marks what a revision keeps as changed. */
+export const edited = (state: PlanEditorState): PlanEditorState =>
+  state.canonicalDirty ? state : { ...state, canonicalDirty: true };
+
+/** An input whose text is no value yet holds up the commit, until it is one or is cleared. */
+export function judged(state: PlanEditorState, key: string, isValid: boolean): PlanEditorState {
+  const { unappliedInputKeys: keys } = state;
+  if (keys.includes(key) !== isValid) return state;
+  const unappliedInputKeys = isValid ? keys.filter((other) => other !== key) : [...keys, key];
+  return { ...state, unappliedInputKeys };
+}
+
+/** Keeps a text as it was typed. */
+export const typed = (state: PlanEditorState, key: string, text: string, isValid: boolean): PlanEditorState =>
+  judged({ ...state, rawInputByKey: { ...state.rawInputByKey, [key]: text } }, key, isValid);
+
+/** A measured value of the recipe or of the published limits. Nothing is ever converted into another unit. */
+export interface QuantityInput<
+  Holder extends 'fixedRecipe' | 'safetyEnvelope' = 'fixedRecipe' | 'safetyEnvelope',
+> {
+  key: string;
+  label: string;
+  unit: string;
+  variable: DevelopmentVariable;
+  holder: Holder;
+  /** Where the exact value stands, and its number for charts. */
+  quantity: keyof FixedRecipe | keyof SafetyEnvelope;
+  number: keyof FixedRecipe | keyof SafetyEnvelope;
+}
+
+const length = (
+  name: 'coal' | 'cbto' | 'magazineMaxCoal' | 'landsContactCbto',
+  label: string,
+  variable: 'coal_mm' | 'cbto_mm',
+): QuantityInput => ({
+  key: `recipe.${name}`,
+  label: `${label} (mm)`,
+  unit: 'mm',
+  variable,
+  holder: 'fixedRecipe',
+  quantity: name,
+  number: `${name}Mm`,
+});
+
+export const RECIPE_QUANTITIES: readonly QuantityInput[] = [
+  length('coal', 'COAL', 'coal_mm'),
+  length('cbto', 'CBTO', 'cbto_mm'),
+  {
+    key: 'recipe.jump',
+    label: 'Jump (thou)',
+    unit: 'thou',
+    variable: 'jump_thousandths_in',
+    holder: 'fixedRecipe',
+    quantity: 'jump',
+    number: 'jumpThousandthsIn',
+  },
+  length('magazineMaxCoal', 'Magazine max COAL', 'coal_mm'),
+  length('landsContactCbto', 'Lands-contact CBTO', 'cbto_mm'),
+];
+
+const limit = (name: 'publishedStartCharge' | 'publishedMaxCharge', label: string): QuantityInput => ({
+  key: `safety.${name}`,
+  label: `${label} (gr)`,
+  unit: 'gr',
+  variable: 'powder_charge_grains',
+  holder: 'safetyEnvelope',
+  quantity: name,
+  number: `${name}Grains`,
+});
+
+export const PUBLISHED_LIMITS: readonly QuantityInput[] = [
+  limit('publishedStartCharge', 'Published start'),
+  limit('publishedMaxCharge', 'Published maximum'),
+];
+
+export const enterQuantity =
+  ({ key, unit, variable, holder, quantity, number }: QuantityInput, text: string): Edit =>
+  (state) => {
+    const value = createCanonicalDevelopmentQuantity({ enteredText: text, unit, variable });
+    const members = { ...state[holder], [quantity]: value, [number]: developmentQuantityNumber(value) };
+    const isValid = text.trim() === '' || value !== null;
+    return edited({ ...typed(state, key, text, isValid), [holder]: members });
+  };
+
+type TextMembers<Record> = {
+  [Name in keyof Record]: Record[Name] extends string ? Name : never;
+}[keyof Record];
+
+export const RECIPE_TEXTS: readonly [member: TextMembers<FixedRecipe>, label: string][] = [
+  ['powderManufacturer', 'Powder manufacturer'],
+  ['powderName', 'Powder'],
+  ['powderLot', 'Powder lot'],
+  ['primer', 'Primer'],
+  ['primerLot', 'Primer lot'],
+  ['brass', 'Brass'],
+  ['brassLot', 'Brass lot'],
+  ['projectileLot', 'Projectile lot'],
+];
+
+export const enterRecipeText =
+  (member: TextMembers<FixedRecipe>, text: string): Edit =>
+  (state) =>
+    edited({ ...state, fixedRecipe: { ...state.fixedRecipe, [member]: text } });
+
+export const enterPublishedSource =
+  (publishedDataReference: string): Edit =>
+  (state) =>
+    edited({ ...state, safetyEnvelope: { ...state.safetyEnvelope, publishedDataReference } });
+
+export const enterTitle =
+  (title: string): Edit =>
+  (state) =>
+    edited({ ...state, title });
+
+/** Words that belong to the next revision, branch or template, and not to the plan. */
+export const enterAside =
+  (member: 'revisionReason' | 'branchLabel' | 'templateName', text: string): Edit =>
+  (state) => ({ ...state, [member]: text });

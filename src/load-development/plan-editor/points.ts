@@ -1,0 +1,74 @@
+import { textOf } from '../../shared/stored-values';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
+import { createCanonicalDevelopmentQuantity, semanticOf } from '../model/values/quantity';
+import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
+import { type Edit, judged } from './inputs';
+import { changeStep } from './steps';
+
+export const MOST_SHOTS = 200;
+
+/** What a point's inputs show: their texts as they were typed, else what the point says. */
+export function pointControls(
+  { pointInputByPointId }: Pick<PlanEditorState, 'pointInputByPointId'>,
+  point: DevelopmentTestPoint,
+): PointControls {
+  const { quantity, value, unit, shotsPlanned } = point;
+  return (
+    pointInputByPointId[point.id] ?? {
+      value: quantity?.enteredText ?? textOf(value),
+      unit: quantity?.unit ?? unit ?? '',
+      shots: String(shotsPlanned),
+    }
+  );
+}
+
+const changePoint = (stepId: string, pointId: string, change: Partial<DevelopmentTestPoint>): Edit =>
+  changeStep(stepId, ({ testPoints }) => ({
+    testPoints: testPoints.map((point) => (point.id === pointId ? { ...point, ...change } : point)),
+  }));
+
+/** A charge, a length or a temperature must be an exact number; the name of a primer need not. */
+const mustBeNumber = ({ variable }: DevelopmentStep): boolean => semanticOf(variable) !== 'custom';
+
+export const enterPoint =
+  (step: DevelopmentStep, point: DevelopmentTestPoint, field: keyof PointControls, text: string): Edit =>
+  (state) => {
+    const controls = { ...pointControls(state, point), [field]: text };
+    const kept = {
+      ...state,
+      pointInputByPointId: { ...state.pointInputByPointId, [point.id]: controls },
+    };
+    const key = (name: keyof PointControls) => `point.${point.id}.${name}`;
+    if (field === 'shots') {
+      const shotsPlanned = readTypedNumber(text);
+      const isValid =
+        shotsPlanned !== null &&
+        Number.isInteger(shotsPlanned) &&
+        shotsPlanned >= 1 &&
+        shotsPlanned <= MOST_SHOTS;
+      const marked = judged(kept, key('shots'), isValid);
+      return isValid ? changePoint(step.id, point.id, { shotsPlanned })(marked) : marked;
+    }
+    const { value, unit } = controls;
+    const quantity = createCanonicalDevelopmentQuantity({
+      enteredText: value,
+      unit,
+      variable: step.variable,
+    });
+    const isValid = value.trim() === '' || !mustBeNumber(step) || quantity !== null;
+    // The unit alone is never wrong: once the value is right, nothing may stay marked.
+    const marked = judged(judged(kept, key('value'), isValid), key('unit'), true);
+    return changePoint(step.id, point.id, {
+      value: value.trim() || null,
+      unit: unit.trim() || null,
+      quantity,
+    })(marked);
+  };
+
+export const enterPointText = (
+  stepId: string,
+  pointId: string,
+  member: 'label' | 'notes',
+  text: string,
+): Edit => changePoint(stepId, pointId, { [member]: text });

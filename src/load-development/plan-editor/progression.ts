@@ -1,0 +1,162 @@
+import { errorText } from '../../shared/error-text';
+import { isSameContent } from '../../shared/same-content';
+import { progressionUnitOptions } from '../model/plans/units';
+import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
+import {
+  type DecimalProgression,
+  nearestCanonicalDecimalProgressionEnds,
+  type ProgressionEnd,
+  resolveCanonicalDecimalProgression,
+} from '../model/values/decimal-progression';
+import { canonicalDecimalDifference } from '../model/values/decimals';
+import { createDevelopmentId } from '../model/values/ids';
+import { createCanonicalDevelopmentQuantity } from '../model/values/quantity';
+import type { PlanEditorState, ProgressionControls } from '../store/plan-commits/plan-editor-draft';
+import { type Edit, judged } from './inputs';
+import { MOST_SHOTS } from './points';
+import { completeInteger } from './rule-inputs';
+import { changeStep } from './steps';
+
+const MOST_POINTS = 30;
+const NO_END = 'Enter an end value, or edit Number of points to make count authoritative.';
+
+export const progressionKey = (stepId: string): string => `step.${stepId}.progression`;
+
+/** The ladder that the step's points form already. */
+export function defaultProgression({ testPoints, variable }: DevelopmentStep): ProgressionControls {
+  const quantities = testPoints.flatMap(({ quantity }) => (quantity ? [quantity] : []));
+  const [first, second] = quantities;
+  return {
+    start: first?.enteredText ?? '',
+    end: quantities.at(-1)?.enteredText ?? '',
+    increment:
+      first && second ? canonicalDecimalDifference(first.canonicalDecimal, second.canonicalDecimal) : '',
+    count: String(testPoints.length || 5),
+    shots: String(testPoints[0]?.shotsPlanned ?? 5),
+    unit: testPoints[0]?.quantity?.unit || testPoints[0]?.unit || defaultUnit(variable),
+    deriveFrom: 'count',
+  };
+}
+
+const defaultUnit = (variable: DevelopmentStep['variable']): string =>
+  variable === 'custom' ? 'count' : progressionUnitOptions(variable)[0]!;
+
+export const progressionOf = (
+  { progressionByStepId }: Pick<PlanEditorState, 'progressionByStepId'>,
+  step: DevelopmentStep,
+): ProgressionControls => progressionByStepId[step.id] ?? defaultProgression(step);
+
+function resolved({ start, increment, end, count, deriveFrom }: ProgressionControls): DecimalProgression {
+  const ladder = { startText: start, incrementText: increment, maximumCount: MOST_POINTS };
+  if (deriveFrom === 'count') {
+    return resolveCanonicalDecimalProgression({ ...ladder, count: completeInteger(count) });
+  }
+  if (!end.trim()) throw new Error(NO_END);
+  return resolveCanonicalDecimalProgression({ ...ladder, endText: end });
+}
+
+/** With the end that follows from the number of points, or the other way round. */
+function withDerived(controls: ProgressionControls): ProgressionControls {
+  try {
+    const { end, count } = resolved(controls);
+    return controls.deriveFrom === 'count' ? { ...controls, end } : { ...controls, count: String(count) };
+  } catch {
+    return controls;
+  }
+}
+
+/** Why the ladder can't be applied as it stands, and the ends that it does reach. */
+export function progressionProblem(
+  controls: ProgressionControls,
+): { message: string; ends: readonly ProgressionEnd[] } | null {
+  try {
+    resolved(controls);
+    return null;
+  } catch (error) {
+    return {
+      message: errorText(error, 'The exact progression is incomplete.'),
+      ends: controls.deriveFrom === 'end' ? reachableEnds(controls) : [],
+    };
+  }
+}
+
+function reachableEnds({ start, increment, end }: ProgressionControls): ProgressionEnd[] {
+  try {
+    const { below, above } = nearestCanonicalDecimalProgressionEnds({
+      startText: start,
+      incrementText: increment,
+      requestedEndText: end,
+      maximumCount: MOST_POINTS,
+    });
+    return [below, above].filter((each) => each !== null);
+  } catch {
+    return [];
+  }
+}
+
+/** Controls that say again what the points say need no applying: whoever touched one by mistake is free. */
+const changed =
+  (step: DevelopmentStep, controls: ProgressionControls): Edit =>
+  (state) =>
+    judged(
+      { ...state, progressionByStepId: { ...state.progressionByStepId, [step.id]: controls } },
+      progressionKey(step.id),
+      isSameContent(controls, defaultProgression(step)),
+    );
+
+/** What decides the length of the ladder: the last of the two that was typed. */
+const DERIVE_FROM: Partial<Record<keyof ProgressionControls, ProgressionControls['deriveFrom']>> = {
+  end: 'end',
+  count: 'count',
+};
+
+export const enterProgression =
+  (step: DevelopmentStep, field: Exclude<keyof ProgressionControls, 'deriveFrom'>, text: string): Edit =>
+  (state) => {
+    const before = progressionOf(state, step);
+    const controls = { ...before, [field]: text, deriveFrom: DERIVE_FROM[field] ?? before.deriveFrom };
+    const isLadder = field !== 'shots' && field !== 'unit';
+    return changed(step, isLadder ? withDerived(controls) : controls)(state);
+  };
+
+/** Back to what the points say. */
+export const resetProgression = (step: DevelopmentStep): Edit => changed(step, defaultProgression(step));
+
+/** Fills the step's points. Fails with the sentence for what is missing; those that stay keep their ids and notes. */
+export const applyProgression =
+  (step: DevelopmentStep): Edit =>
+  (state) => {
+    const controls = progressionOf(state, step);
+    const shotsPlanned = completeInteger(controls.shots);
+    if (shotsPlanned === null || shotsPlanned < 1 || shotsPlanned > MOST_SHOTS) {
+      throw new Error(`Shots per point must be a whole number from 1 to ${MOST_SHOTS}.`);
+    }
+    const { values } = resolved(controls);
+    const { variable, testPoints: before } = step;
+    const testPoints = values.map(
+      (value, order): DevelopmentTestPoint => ({
+        id: before[order]?.id ?? createDevelopmentId('test_point'),
+        order,
+        label: `Point ${order + 1}`,
+        value,
+        quantity: createCanonicalDevelopmentQuantity({ enteredText: value, unit: controls.unit, variable }),
+        unit: controls.unit.trim() || null,
+        shotsPlanned,
+        notes: before[order]?.notes ?? '',
+      }),
+    );
+    const filled = changeStep(step.id, () => ({ testPoints }))(state);
+    const replaced = new Set(before.map(({ id }) => id));
+    const isOfReplaced = (key: string) => key.startsWith('point.') && replaced.has(key.split('.')[1]!);
+    const pointInputByPointId = Object.fromEntries(
+      Object.entries(filled.pointInputByPointId).filter(([id]) => !replaced.has(id)),
+    );
+    return {
+      ...filled,
+      pointInputByPointId,
+      progressionByStepId: { ...filled.progressionByStepId, [step.id]: withDerived(controls) },
+      unappliedInputKeys: filled.unappliedInputKeys.filter(
+        (key) => key !== progressionKey(step.id) && !isOfReplaced(key),
+      ),
+    };
+  };

@@ -1,0 +1,122 @@
+import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../model/plans/analysis-rule';
+import { moveDevelopmentStep } from '../model/plans/steps';
+import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
+import { createDevelopmentId } from '../model/values/ids';
+import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { type Edit, edited } from './inputs';
+
+/** The steps anew, without the texts of steps and points that are gone: nobody could correct them any more. */
+function withSteps(state: PlanEditorState, changed: readonly DevelopmentStep[]): PlanEditorState {
+  const steps = changed.map((step, order) => (step.order === order ? step : { ...step, order }));
+  if (isSameSet(state.steps, steps)) return edited({ ...state, steps });
+  const stepIds = new Set(steps.map(({ id }) => id));
+  const pointIds = new Set(steps.flatMap(({ testPoints }) => testPoints.map(({ id }) => id)));
+  /** Keys are "step.ID.…" and "point.ID.…"; ids hold no dot. */
+  const isThere = (key: string) => {
+    const [kind, id = ''] = key.split('.');
+    return kind === 'step' ? stepIds.has(id) : kind !== 'point' || pointIds.has(id);
+  };
+  const only = <Value>(entries: Readonly<Record<string, Value>>, isKept: (key: string) => boolean) =>
+    Object.fromEntries(Object.entries(entries).filter(([key]) => isKept(key)));
+  return edited({
+    ...state,
+    steps,
+    progressionByStepId: only(state.progressionByStepId, (id) => stepIds.has(id)),
+    pointInputByPointId: only(state.pointInputByPointId, (id) => pointIds.has(id)),
+    rawInputByKey: only(state.rawInputByKey, isThere),
+    unappliedInputKeys: state.unappliedInputKeys.filter(isThere),
+  });
+}
+
+/** Whether no step and no point has come or gone: so it is with nearly every key that is typed. */
+const isSameSet = (before: readonly DevelopmentStep[], after: readonly DevelopmentStep[]): boolean =>
+  before.length === after.length &&
+  after.every((step, i) => {
+    const old = before[i]!;
+    return (
+      old.id === step.id &&
+      (old.testPoints === step.testPoints ||
+        (old.testPoints.length === step.testPoints.length &&
+          step.testPoints.every(({ id }, place) => id === old.testPoints[place]!.id)))
+    );
+  });
+
+export const changeStep =
+  (stepId: string, change: (step: DevelopmentStep) => Partial<DevelopmentStep>): Edit =>
+  (state) =>
+    withSteps(
+      state,
+      state.steps.map((step) => (step.id === stepId ? { ...step, ...change(step) } : step)),
+    );
+
+export const moveStep =
+  (stepId: string, direction: -1 | 1): Edit =>
+  (state) =>
+    withSteps(state, moveDevelopmentStep(state.steps, stepId, direction));
+
+export const removeStep =
+  (stepId: string): Edit =>
+  (state) =>
+    withSteps(
+      state,
+      state.steps.filter(({ id }) => id !== stepId),
+    );
+
+export const chooseVariable = (stepId: string, variable: DevelopmentStep['variable']): Edit =>
+  changeStep(stepId, ({ customVariable }) => ({
+    variable,
+    customVariable: variable === 'custom' ? customVariable || 'Configuration' : null,
+  }));
+
+const newPoint = (order: number, like?: DevelopmentTestPoint): DevelopmentTestPoint => ({
+  id: createDevelopmentId('test_point'),
+  order,
+  label: `Point ${order + 1}`,
+  value: null,
+  quantity: null,
+  unit: like?.unit ?? null,
+  shotsPlanned: like?.shotsPlanned ?? 5,
+  notes: '',
+});
+
+export const addPoint = (stepId: string): Edit =>
+  changeStep(stepId, ({ testPoints }) => ({
+    testPoints: [...testPoints, newPoint(testPoints.length, testPoints[0])],
+  }));
+
+export const removePoint = (stepId: string, pointId: string): Edit =>
+  changeStep(stepId, ({ testPoints }) => ({
+    testPoints: testPoints.filter(({ id }) => id !== pointId).map((point, order) => ({ ...point, order })),
+  }));
+
+export const addStep: Edit = (state) => {
+  const order = state.steps.length;
+  const step: DevelopmentStep = {
+    id: createDevelopmentId('step'),
+    testDefinitionVersionId: createDevelopmentId('test_definition'),
+    factorDefinitionId: createDevelopmentId('factor_definition'),
+    order,
+    name: `Custom step ${order + 1}`,
+    kind: 'custom',
+    variable: 'custom',
+    customVariable: 'Configuration',
+    firingOrder: 'custom',
+    chronographExpected: false,
+    targetExpected: true,
+    optional: false,
+    instructions: 'Define what changes, what remains fixed, and how this step will be evaluated.',
+    analysisRule: { ...MANUAL_DEVELOPMENT_ANALYSIS_RULE },
+    testPoints: [0, 1, 2].map((place) => newPoint(place)),
+  };
+  return withSteps(state, [...state.steps, step]);
+};
+
+/** Whether removing the step would lose something that somebody entered. */
+export const holdsEntries = ({
+  testPoints,
+  name,
+  notes = '',
+}: DevelopmentStep & { notes?: string }): boolean =>
+  !/^Custom step \d+$/.test(name) ||
+  notes !== '' ||
+  testPoints.some((point) => point.value !== null || point.notes !== '' || !/^Point \d+$/.test(point.label));

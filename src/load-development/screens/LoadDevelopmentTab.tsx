@@ -1,0 +1,70 @@
+import { useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { createDevelopmentSession } from '../../account/development-session/development-session';
+import { useSubject } from '../../core/core-context';
+import { FormPage } from '../../ui/form/FormPage';
+import { LdButton } from '../../ui/strong/LdButton';
+import { LdErrorDisclosure } from '../../ui/strong/LdErrorDisclosure';
+import { textStyles } from '../../ui/styles/text';
+import { outdoorColors } from '../../ui/theme';
+import { createLoadDevelopment } from '../load-development';
+import { BenchContext, useWorkbench, useWorkbenchState } from './bench-context';
+import { WorkbenchPage } from './WorkbenchPage';
+
+export function LoadDevelopmentTab() {
+  const { ownerUserId, connectedDevelopmentReason } = useStore(useSubject(createDevelopmentSession));
+  if (ownerUserId) return <OwnersWorkbench key={ownerUserId} ownerUserId={ownerUserId} />;
+  return (
+    <FormPage>
+      {connectedDevelopmentReason ? (
+        <Text style={textStyles.cardBody}>{connectedDevelopmentReason}</Text>
+      ) : (
+        <Waiting text="Verifying the signed-in account…" />
+      )}
+    </FormPage>
+  );
+}
+
+function OwnersWorkbench({ ownerUserId }: { ownerUserId: string }) {
+  const { benchOf } = useSubject(createLoadDevelopment);
+  const [bench] = useState(() => benchOf(ownerUserId));
+  return (
+    <BenchContext value={bench}>
+      <FormPage>
+        <Workbench />
+      </FormPage>
+    </BenchContext>
+  );
+}
+
+function Workbench() {
+  const phase = useWorkbenchState((state) => state.phase);
+  if (phase === 'failed') return <OpenFailure />;
+  if (phase === 'open') return <WorkbenchPage />;
+  return <Waiting text="Opening load-development workspace…" />;
+}
+
+const Waiting = ({ text }: { text: string }) => (
+  <View style={styles.waiting}>
+    <ActivityIndicator color={outdoorColors.text} />
+    <Text style={textStyles.cardBody}>{text}</Text>
+  </View>
+);
+
+function OpenFailure() {
+  const { open } = useWorkbench();
+  const openFailure = useWorkbenchState((state) => state.openFailure);
+  return (
+    <>
+      <LdErrorDisclosure detail={openFailure} title="Could not open the local workspace" />
+      <Text style={textStyles.cardBody}>
+        No local plan, revision, run or result was deleted or replaced. Retry the same account-isolated local
+        operation.
+      </Text>
+      <LdButton compact label="RETRY LOCAL WORKSPACE" onPress={open} primary />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ waiting: { alignItems: 'center', gap: 12, paddingVertical: 40 } });

@@ -1,0 +1,23 @@
+import { createContext, use } from 'react';
+import { useStore } from 'zustand';
+import type { OwnersBench } from '../load-development';
+import type { WorkbenchState } from '../workbench/workbench';
+
+export const BenchContext = createContext<OwnersBench | null>(null);
+
+export function useBench(): OwnersBench {
+  const bench = use(BenchContext);
+  if (!bench) throw new Error('This screen stands outside the workbench.');
+  return bench;
+}
+
+/** The workbench with what it can do: `useWorkbench().do.createPlan(title)`. */
+export const useWorkbench = () => useBench().workbench;
+
+/** What a screen shows of its state; it is drawn again only when that changes. */
+export const useWorkbenchState = <Value>(select: (state: WorkbenchState) => Value): Value =>
+  useStore(useWorkbench(), select);
+
+/** Nothing can be started while something is being saved, or while the screen may not show what is stored. */
+export const useIsLocked = (): boolean =>
+  useWorkbenchState(({ busy, readback }) => busy !== '' || readback !== null);

@@ -1,0 +1,97 @@
+import { useMemo, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useCore, useDocument } from '../../../core/core-context';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChip } from '../../../ui/strong/LdChip';
+import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { developmentProjectiles, developmentRifles, withWorkspaces } from '../../workbench/choices';
+import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
+import { projectileName } from '../names';
+
+const ONE_PAIR =
+  'Each workspace belongs to one exact rifle and projectile. IDs and scope checks stay attached to every saved plan, run, target, and result.';
+const NO_RIFLE = 'Add a rifle in My Workspace before creating a load-development workspace.';
+const NO_PROJECTILE =
+  'No projectile profile is attached to this rifle. Add the exact manufacturer/model/weight under this rifle first.';
+
+/** Chooses the rifle and the bullet that a load is developed for. */
+export function ScopePicker() {
+  const { do: bench } = useWorkbench();
+  const { navigation } = useCore();
+  const isLocked = useIsLocked();
+  const profiles = useWorkbenchState(({ snapshot }) => snapshot.profiles);
+  const document = useDocument((latest) => latest);
+  const { rifles, projectiles } = useMemo(
+    () => withWorkspaces(developmentRifles(document), developmentProjectiles(document), profiles),
+    [document, profiles],
+  );
+  const [rifleId, setRifleId] = useState('');
+  const [projectileKey, setProjectileKey] = useState('');
+
+  const rifle = rifles.find(({ id }) => id === rifleId);
+  const fitting = projectiles.filter((projectile) => projectile.rifleId === rifle?.id);
+  const projectile = fitting.find(({ key }) => key === projectileKey);
+  const isKnown = profiles.some(
+    (profile) => profile.rifle.id === rifle?.id && profile.projectile.key === projectile?.key,
+  );
+
+  function chooseRifle(id: string) {
+    setRifleId(id);
+    // Most rifles shoot one bullet: whoever has no choice need not make one.
+    const own = projectiles.filter((each) => each.rifleId === id);
+    setProjectileKey(own.length === 1 ? own[0]!.key : '');
+  }
+
+  return (
+    <LdSection eyebrow="WORKSPACE SCOPE" title="Choose rifle and projectile">
+      <LdNotice warning>{ONE_PAIR}</LdNotice>
+      <Text style={common.subheading}>1. RIFLE</Text>
+      {rifles.length === 0 ? (
+        <>
+          <LdEmpty>{NO_RIFLE}</LdEmpty>
+          <LdButton
+            label="GO TO MY RIFLES"
+            onPress={() => navigation.goTo({ tab: 'records', recordTab: 'rifles' })}
+          />
+        </>
+      ) : (
+        <View style={common.row}>
+          {rifles.map(({ id, name, calibre }) => (
+            <LdChip
+              disabled={isLocked}
+              key={id}
+              label={calibre ? `${name} · ${calibre}` : name}
+              onPress={() => chooseRifle(id)}
+              selected={id === rifle?.id}
+            />
+          ))}
+        </View>
+      )}
+      <Text style={common.subheading}>2. PROJECTILE FOR THIS RIFLE</Text>
+      {!rifle && (
+        <Text style={common.muted}>
+          Select a rifle first. Projectiles from other rifles are never shown here.
+        </Text>
+      )}
+      {rifle && fitting.length === 0 && <LdEmpty>{NO_PROJECTILE}</LdEmpty>}
+      <View style={common.row}>
+        {fitting.map((each) => (
+          <LdChip
+            disabled={isLocked}
+            key={each.key}
+            label={projectileName(each)}
+            onPress={() => setProjectileKey(each.key)}
+            selected={each.key === projectile?.key}
+          />
+        ))}
+      </View>
+      <LdButton
+        disabled={isLocked || !rifle || !projectile}
+        label={isKnown ? 'OPEN THIS WORKSPACE' : 'START THIS WORKSPACE'}
+        onPress={() => rifle && projectile && bench.openWorkspace(rifle, projectile)}
+        primary
+      />
+    </LdSection>
+  );
+}

@@ -1,0 +1,32 @@
+import { Text, View } from 'react-native';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { SCOPE_ROUTE } from '../../workbench/route';
+import { useWorkbench } from '../bench-context';
+import type { PlaceProps } from '../place-props';
+import { NewPlan } from './NewPlan';
+import { PlanLists } from './PlanLists';
+
+/** All plans for one rifle and projectile, and the way to another. */
+export function WorkspaceHome({ place: { profile, snapshot } }: PlaceProps) {
+  const { goTo } = useWorkbench();
+  if (!profile) return null;
+  const { id, name, rifle } = profile;
+  return (
+    <>
+      <LdSection eyebrow="WORKSPACE" title="Development plans">
+        <Text style={common.muted}>{`${name} · ${rifle.name}`}</Text>
+        <View style={common.row}>
+          <LdButton
+            label="TEMPLATE LIBRARY"
+            onPress={() => goTo({ view: 'templates', rifleProjectileProfileId: id })}
+          />
+          <LdButton label="CHANGE SCOPE" onPress={() => goTo(SCOPE_ROUTE)} />
+        </View>
+      </LdSection>
+      <PlanLists plans={snapshot.plans.filter((plan) => plan.rifleProjectileProfileId === id)} />
+      <NewPlan key={id} profileId={id} templates={snapshot.templates} />
+    </>
+  );
+}

@@ -1,0 +1,168 @@
+import { expect, test } from 'vitest';
+import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
+import {
+  appendCapturedRunEvidenceProjection,
+  createDevelopmentEvidenceProjection,
+} from '../../model/evidence/projection';
+import { reviseDevelopmentPlan } from '../../model/plans/plans';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
+import {
+  confirmDevelopmentReloadBatch,
+  createDevelopmentReloadBatches,
+} from '../../model/runs/reload-batches';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
+import { createRun } from '../../model/testing/plan-fixture';
+import { importedVelocity } from '../../model/testing/shot-fixture';
+import { developmentFingerprint } from '../../model/values/fingerprint';
+import { createDevelopmentId } from '../../model/values/ids';
+import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../repository';
+import { ACCOUNT } from '../testing/account';
+import { emptyDatabase, openPlannedStore, queuedCommands } from '../testing/open-store';
+import { photoOf, wholeWorkspace } from '../testing/whole-workspace';
+import { LoadDevelopmentSyncConflictError } from './conflict-error';
+import type { CanonicalProjectionReceipt } from './receipts';
+
+/** Hands the phone all that the server keeps, as it comes, and tells what became of it. */
+async function pullAll(repository: SQLiteLoadDevelopmentRepository, whole: LoadDevelopmentSnapshot) {
+  const outcomes: string[] = [];
+  for (const name of COLLECTIONS) {
+    const { pulledAs } = RECORD_KINDS[name];
+    for (const record of pulledAs ? whole[name] : []) {
+      const { outcome } = await repository.applyRemoteProjection(pulledAs!, { ...record });
+      outcomes.push(`${name} ${outcome}`);
+    }
+  }
+  return outcomes;
+}
+
+test("takes over another phone's records once, and sends nothing back", async () => {
+  const database = emptyDatabase();
+  const repository = await createLoadDevelopmentRepository(database, ACCOUNT);
+  const whole = { ...wholeWorkspace(), acceptedLoads: [] };
+  expect(await pullAll(repository, whole)).toContain('plans applied');
+  const { evidence, ...others } = await repository.loadSnapshot();
+  expect({ ...others, evidence: whole.evidence }).toEqual(whole);
+  expect(evidence).toHaveLength(whole.evidence.length);
+  const again = await pullAll(repository, whole);
+  const mayChange = COLLECTIONS.filter((name) => RECORD_KINDS[name].versions);
+  expect(again.filter((outcome) => outcome.endsWith('identical'))).toEqual(
+    mayChange.map((name) => `${name} identical`),
+  );
+  expect(queuedCommands(database)).toEqual([]);
+  expect(await repository.listPendingMediaTransfers()).toEqual([]);
+});
+
+test("the phone's own older version stops nothing and replaces nothing", async () => {
+  const { repository, plan } = await openPlannedStore();
+  const paused = { ...plan, status: 'paused' as const };
+  await repository.savePlan(paused);
+  const pull = (canonicalCommandId?: string) =>
+    repository.applyRemoteProjection('development_plan', { ...plan }, { canonicalCommandId });
+  const [created] = (await repository.listOutbox()).filter(({ entityType }) => entityType === 'plan');
+  for (const id of [undefined, created!.id]) {
+    expect(await pull(id)).toEqual({
+      outcome: 'identical',
+      entityType: 'development_plan',
+      entityId: plan.id,
+      fingerprint: developmentFingerprint(paused),
+    });
+  }
+  // Another phone went back to it.
+  await expect(pull(createDevelopmentId('outbox'))).rejects.toThrow(LoadDevelopmentSyncConflictError);
+  expect((await repository.loadSnapshot()).plans).toEqual([paused]);
+});
+
+test("a command that is part of what was restored isn't applied again", async () => {
+  const repository = await createLoadDevelopmentRepository(emptyDatabase(), ACCOUNT);
+  const whole = wholeWorkspace();
+  const [run] = whole.runs;
+  const planned = { ...run!, status: 'planned', notes: 'As it began' };
+  const commandId = 'a3c1f0de-1111-4222-8333-444455556666';
+  const receipt: CanonicalProjectionReceipt = {
+    accountId: ACCOUNT,
+    commandId,
+    entityType: 'test_run',
+    entityId: run!.id,
+    snapshotFingerprint: developmentFingerprint(planned),
+  };
+  await repository.restoreCanonicalOwnerSnapshotAtomic(whole, [receipt]);
+  const pull = (version: object, canonicalCommandId: string) =>
+    repository.applyRemoteProjection('test_run', { ...version }, { canonicalCommandId });
+  expect(await pull(planned, ` ${commandId.toUpperCase()}`)).toMatchObject({
+    outcome: 'identical',
+    fingerprint: developmentFingerprint(run),
+  });
+  await expect(pull(run!, commandId)).rejects.toThrow(
+    'does not match its imported canonical command receipt.',
+  );
+  await expect(pull(run!, '')).rejects.toThrow('projection command ID is invalid.');
+});
+
+test('two phones that added shots to one run keep those of both', async () => {
+  const { repository, revision, acknowledgement } = await openPlannedStore();
+  const planned = createRun({ revision, acknowledgement });
+  const withVelocity = (fps: number, file: string) =>
+    updateDevelopmentPointResult(planned, planned.results[0]!.testPointId, {
+      shots: [importedVelocity(1, fps, file)],
+    });
+  await repository.saveRun(withVelocity(2700, 'here'));
+  const there = appendCapturedRunEvidenceProjection(
+    createDevelopmentEvidenceProjection(planned),
+    withVelocity(2650, 'there'),
+  );
+  const pull = () => repository.applyRemoteProjection('raw_observation', { ...there });
+  expect((await pull()).outcome).toBe('applied');
+  expect((await pull()).outcome).toBe('identical');
+  const { runs, evidenceProjections } = await repository.loadSnapshot();
+  expect(runs[0]?.results[0]?.shots.map(({ velocityFps }) => velocityFps)).toEqual([2700, 2650]);
+  expect(evidenceProjections[0]?.events).toHaveLength(2);
+});
+
+test('two phones that loaded for one test point, or revised one plan, keep the work of both', async () => {
+  const { repository, plan, revision, acknowledgement } = await openPlannedStore();
+  const run = createRun({ revision, acknowledgement });
+  await repository.saveRun(run);
+  const [batch] = createDevelopmentReloadBatches({ revision, run });
+  const loaded = (actualRoundsLoaded: number, loadedAt: string) =>
+    confirmDevelopmentReloadBatch({ batch: batch!, actualRoundsLoaded, loadedAt });
+  await repository.saveDevelopmentBatch(loaded(5, '2099-01-02'));
+  await repository.applyRemoteProjection('development_batch', { ...loaded(3, '2099-01-01') });
+
+  const revise = (title: string) =>
+    reviseDevelopmentPlan({ plan, current: revision, patch: { title }, changeReason: title }).revision;
+  await repository.saveRevision(revise('Here'));
+  await repository.applyRemoteProjection('plan_revision', { ...revise('There') });
+  const { developmentBatches, revisions } = await repository.loadSnapshot();
+  expect(developmentBatches[0]).toMatchObject({
+    actualRoundsLoaded: 5,
+    confirmations: [{ actualRoundsLoaded: 3 }, { actualRoundsLoaded: 5 }],
+  });
+  expect(revisions.map(({ title }) => title).sort()).toEqual(['Find the charge', 'Here', 'There']);
+});
+
+test('a photo that lies elsewhere on another phone is the same evidence', async () => {
+  const { repository, revision, acknowledgement } = await openPlannedStore();
+  const run = createRun({ revision, acknowledgement });
+  await repository.saveRun(run);
+  const photo = photoOf(run);
+  await repository.saveEvidence(photo);
+  const pull = (payload: object) =>
+    repository.applyRemoteProjection('raw_observation', {
+      ...photo,
+      payload: { ...photo.payload, ...payload },
+    });
+  await pull({ durableOriginalUri: 'file:///other-phone/photo.jpg' });
+  expect((await repository.loadSnapshot()).evidence).toEqual([photo]);
+  await expect(pull({ caption: 'Changed' })).rejects.toThrow('Immutable ld_evidence record');
+});
+
+test.each([
+  ['development_plan', { accountId: 'account-2' }, 'cannot be written across account boundaries.'],
+  ['development_plan', { id: ' ' }, 'Remote development_plan projection omitted its entity ID.'],
+  ['accepted_load', {}, 'Unsupported remote Load Development projection accepted_load.'],
+  ['plan_branch', { rifleProjectileProfileId: 'other' }, 'workspace does not exist for this account.'],
+])('refuses a pulled %s with %j', async (entityType, members, refusal) => {
+  const { repository, plan } = await openPlannedStore();
+  const pull = repository.applyRemoteProjection(entityType, { ...plan, ...members });
+  await expect(pull).rejects.toThrow(refusal);
+});

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { createDevelopmentPlan } from '../model/plans/plans';
+import { createWorkspace, ladder } from '../model/testing/plan-fixture';
+import { BUILT_IN_DEVELOPMENT_TEMPLATES } from './built-in';
+import { canonicalWorkflowTemplateVersionId, createPersonalWorkflowTemplate } from './personal';
+
+test('every built-in template becomes a plan whose steps and points are its own', () => {
+  const profile = createWorkspace();
+  for (const template of BUILT_IN_DEVELOPMENT_TEMPLATES) {
+    const { plan, revision } = createDevelopmentPlan({ profile, title: 'New', template });
+    expect(plan.objective).toBe(template.objective);
+    expect(revision.steps.map(({ name }) => name)).toEqual(template.steps.map(({ name }) => name));
+    const ids = revision.steps.flatMap(({ id, testPoints }) => [id, ...testPoints.map((point) => point.id)]);
+    const own = template.steps.flatMap(({ id, testPoints }) => [id, ...testPoints.map((point) => point.id)]);
+    expect(ids.filter((id) => own.includes(id))).toEqual([]);
+  }
+  expect(new Set(BUILT_IN_DEVELOPMENT_TEMPLATES.map(({ id }) => id)).size).toBe(13);
+});
+
+test('a template keeps the structure of a plan, and nothing of its recipe', () => {
+  const secret = 'my 41.5 gr of secret powder';
+  const step = ladder(['41', '41.5'], { name: secret, instructions: secret, kind: 'velocity_ladder' });
+  const points = step.testPoints.map((point, i) => ({ ...point, notes: secret, unit: i ? secret : ' GR' }));
+  const entry = {
+    accountId: 'account-1',
+    name: secret,
+    description: secret,
+    objective: 'long_range_target' as const,
+    steps: [{ ...step, testPoints: points }],
+  };
+  const published = createPersonalWorkflowTemplate({ ...entry, publish: true });
+  expect(published).toMatchObject({
+    name: 'long range target workflow draft',
+    publicationStatus: 'draft_pending_moderation',
+    steps: [
+      {
+        name: 'Velocity ladder',
+        analysisRule: step.analysisRule,
+        testPoints: [
+          { label: 'Point 1', value: null, unit: 'gr', shotsPlanned: 5 },
+          { label: 'Point 2', unit: null },
+        ],
+      },
+    ],
+  });
+  expect(JSON.stringify(published)).not.toContain('secret');
+  const personal = createPersonalWorkflowTemplate(entry);
+  expect(personal).toMatchObject({ name: secret, publicationStatus: 'not_requested' });
+  const next = { ...personal, revision: 2 };
+  expect(canonicalWorkflowTemplateVersionId(next)).not.toBe(canonicalWorkflowTemplateVersionId(personal));
+});

@@ -1,0 +1,64 @@
+import { isRecord } from '../../shared/stored-values';
+import type { DevelopmentRevision } from '../model/records/plan-types';
+import type { DevelopmentRun } from '../model/records/run-types';
+
+export const LOAD_DEVELOPMENT_VIEWS = [
+  'scope',
+  'workspace',
+  'templates',
+  'plan',
+  'run',
+  'analysis',
+  'next_decision',
+  'audit',
+  'exports',
+  'offline_targets',
+] as const;
+
+export type LoadDevelopmentView = (typeof LOAD_DEVELOPMENT_VIEWS)[number];
+
+const IDS = ['rifleProjectileProfileId', 'planId', 'revisionId', 'branchId', 'runId', 'stepId'] as const;
+
+/** Where the owner is at the workbench: what is shown, and which records it concerns. */
+export type LoadDevelopmentRoute = { readonly view: LoadDevelopmentView } & {
+  readonly [Id in (typeof IDS)[number]]?: string;
+};
+
+/** Where everybody begins: the choice of a rifle and a projectile. */
+export const SCOPE_ROUTE: LoadDevelopmentRoute = { view: 'scope' };
+
+const LONGEST_ID = 160;
+
+/** A route as it was stored; null when any of it can't be trusted. Other members are left out. */
+export function parseLoadDevelopmentRouteState(text: string | null): LoadDevelopmentRoute | null {
+  let stored: unknown;
+  try {
+    stored = JSON.parse(text ?? '');
+  } catch {
+    return null;
+  }
+  if (!isRecord(stored)) return null;
+  const view = LOAD_DEVELOPMENT_VIEWS.find((each) => each === stored.view);
+  const ids = IDS.filter((name) => stored[name] !== undefined).map((name) => [name, stored[name]] as const);
+  const isSound = (id: unknown) => typeof id === 'string' && id.trim() !== '' && id.length <= LONGEST_ID;
+  return view && ids.every(([, id]) => isSound(id)) ? { view, ...Object.fromEntries(ids) } : null;
+}
+
+/** The page of a revision's plan. */
+export const planRoute = (revision: DevelopmentRevision): LoadDevelopmentRoute => ({
+  view: 'plan',
+  rifleProjectileProfileId: revision.rifleProjectileProfileId,
+  planId: revision.planId,
+  revisionId: revision.id,
+  branchId: revision.branchId,
+});
+
+export const runRoute = (run: DevelopmentRun): LoadDevelopmentRoute => ({
+  view: 'run',
+  rifleProjectileProfileId: run.rifleProjectileProfileId,
+  planId: run.planId,
+  revisionId: run.revisionId,
+  branchId: run.branchId,
+  runId: run.id,
+  stepId: run.stepId,
+});
