@@ -1,0 +1,47 @@
+import { isSameContent } from '../../shared/same-content';
+import { textOf } from '../../shared/stored-values';
+import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
+import type { DevelopmentQuantity } from '../model/values/quantity';
+import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { PUBLISHED_LIMITS, RECIPE_QUANTITIES } from './inputs';
+
+/** What a revision keeps of all that stands in the editor. */
+export type RevisionContent = Pick<PlanEditorState, 'title' | 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
+
+export const contentOf = ({
+  title,
+  fixedRecipe,
+  safetyEnvelope,
+  steps,
+}: RevisionContent): RevisionContent => ({ title, fixedRecipe, safetyEnvelope, steps });
+
+/** The editor as it opens on a revision that nobody has begun to change. */
+export function editingStateOf(plan: DevelopmentPlan, revision: DevelopmentRevision): PlanEditorState {
+  const quantities = [...RECIPE_QUANTITIES, ...PUBLISHED_LIMITS].map(({ key, holder, quantity, number }) => {
+    const members = revision[holder] as unknown as Record<string, unknown>;
+    const value = members[quantity] as DevelopmentQuantity | null;
+    return [key, value?.enteredText ?? textOf(members[number])];
+  });
+  return {
+    ...contentOf(revision),
+    canonicalDirty: false,
+    unappliedInputKeys: [],
+    revisionReason: '',
+    branchLabel: '',
+    templateName: `${plan.title} workflow`,
+    progressionByStepId: {},
+    pointInputByPointId: {},
+    rawInputByKey: Object.fromEntries(quantities),
+  };
+}
+
+/** Whether the editor holds something that would be missed: a name typed for a branch alone would not. */
+export const isPending = ({ canonicalDirty, unappliedInputKeys }: PlanEditorState): boolean =>
+  canonicalDirty || unappliedInputKeys.length > 0;
+
+/** What was typed on while its earlier state became a revision: it stands over that revision now. */
+export const carriedOver = (state: PlanEditorState, revision: DevelopmentRevision): PlanEditorState => ({
+  ...state,
+  revisionReason: '',
+  canonicalDirty: !isSameContent(contentOf(state), contentOf(revision)),
+});

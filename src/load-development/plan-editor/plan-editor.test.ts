@@ -1,0 +1,174 @@
+import { expect, test, vi } from 'vitest';
+import { memorySecureStore } from '../../testing/test-platform';
+import type { DevelopmentStep } from '../model/records/plan-types';
+import { createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
+import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { emptyDatabase } from '../store/testing/open-store';
+import { createWorkbench } from '../workbench/workbench';
+import { editingStateOf } from './editing-state';
+import {
+  type Edit,
+  enterAside,
+  enterPublishedSource,
+  enterQuantity,
+  enterTitle,
+  PUBLISHED_LIMITS,
+  RECIPE_QUANTITIES,
+} from './inputs';
+import { createPlanEditors } from './plan-editors';
+import { enterPoint } from './points';
+import {
+  applyProgression,
+  enterProgression,
+  progressionOf,
+  progressionProblem,
+  resetProgression,
+} from './progression';
+import { chooseStrategy, enterRuleNumber, ruleInputsOf } from './rule-inputs';
+import { addStep, removePoint, removeStep } from './steps';
+
+const { plan, revision } = createReadyPlan([ladder(['41', '41.5', '42'])]);
+const opened = editingStateOf(plan, revision);
+const after = (...edits: Edit[]) => edits.reduce((state, edit) => edit(state), opened);
+const firstStep = ({ steps }: PlanEditorState) => steps[0]!;
+
+test('a measure is kept as it was typed, and holds up the commit until it is a number', () => {
+  const [coal] = RECIPE_QUANTITIES;
+  const half = after(enterQuantity(coal!, '71.2.'));
+  expect(half).toMatchObject({
+    unappliedInputKeys: ['recipe.coal'],
+    rawInputByKey: { 'recipe.coal': '71.2.' },
+    fixedRecipe: { coal: null, coalMm: null },
+  });
+  expect(enterQuantity(coal!, '71,2')(half)).toMatchObject({
+    unappliedInputKeys: [],
+    fixedRecipe: { coal: { enteredText: '71,2', canonicalDecimal: '71.2' }, coalMm: 71.2 },
+  });
+});
+
+const step = firstStep(opened);
+const point = step.testPoints[0]!;
+
+test('a point’s value and shots reach the step only when they can be loaded', () => {
+  const wrong = after(enterPoint(step, point, 'value', '41.2gr'), enterPoint(step, point, 'shots', '0'));
+  expect(wrong.unappliedInputKeys).toEqual(['point.point-1.value', 'point.point-1.shots']);
+  expect(firstStep(wrong).testPoints[0]).toMatchObject({ quantity: null, shotsPlanned: 5 });
+  const right = enterPoint(step, point, 'value', '41,2')(wrong);
+  expect(firstStep(right).testPoints[0]?.quantity?.canonicalDecimal).toBe('41.2');
+  expect(removePoint(step.id, point.id)(right).unappliedInputKeys).toEqual([]);
+});
+
+test('another strategy asks for other numbers, and forgets what only the old one needed', () => {
+  const velocities = ruleInputsOf('velocity_adjacent_window');
+  const state = after(
+    chooseStrategy(step.id, 'velocity_adjacent_window'),
+    ...velocities.map((input) => enterRuleNumber(step.id, input, '5.')),
+  );
+  expect(state.unappliedInputKeys).toHaveLength(velocities.length);
+  const grouped = chooseStrategy(step.id, 'group_precision_threshold')(state);
+  expect(grouped.unappliedInputKeys).toEqual([`step.${step.id}.analysis.minimumCompatibleRuns`]);
+});
+
+test('a ladder fills the points, or is let go', () => {
+  const enter = (
+    state: PlanEditorState,
+    entries: Parameters<typeof enterProgression>[1][],
+    texts: string[],
+  ) => entries.reduce((next, field, i) => enterProgression(firstStep(next), field, texts[i]!)(next), state);
+  const touched = enter(opened, ['unit'], ['g']);
+  expect(touched.unappliedInputKeys).toEqual([`step.${step.id}.progression`]);
+  expect(enter(touched, ['unit'], ['gr']).unappliedInputKeys).toEqual([]);
+  expect(resetProgression(step)(touched).unappliedInputKeys).toEqual([]);
+
+  const ladderOf = (state: PlanEditorState) => progressionOf(state, firstStep(state));
+  const missed = enter(opened, ['start', 'increment', 'end'], ['45.0', '0.3', '46']);
+  expect(progressionProblem(ladderOf(missed))?.ends).toEqual([
+    { end: '45.9', count: 4 },
+    { end: '46.2', count: 5 },
+  ]);
+  expect(() => applyProgression(firstStep(missed))(missed)).toThrow('not exactly reachable');
+  const counted = enter(missed, ['count'], ['5']);
+  expect(ladderOf(counted).end).toBe('46.2');
+  const filled = applyProgression(firstStep(counted))(counted);
+  expect(filled.unappliedInputKeys).toEqual([]);
+  expect(firstStep(filled).testPoints.map(({ quantity }) => quantity?.enteredText)).toEqual([
+    '45',
+    '45.3',
+    '45.6',
+    '45.9',
+    '46.2',
+  ]);
+  expect(firstStep(filled).testPoints[0]?.id).toBe(point.id);
+});
+
+/** An owner with a plan on the workbench; each `start` is the app's next life on that phone. */
+async function openPlan() {
+  const phone = { ownerUserId: 'account-1', database: emptyDatabase(), secureStore: memorySecureStore() };
+  async function start() {
+    const workbench = createWorkbench(phone);
+    const editors = createPlanEditors(workbench);
+    workbench.subscribe(editors.follow);
+    await workbench.open();
+    const editor = () => vi.waitFor(() => editors.getState().editor ?? Promise.reject(new Error('not open')));
+    return { workbench, editors, editor };
+  }
+  const first = await start();
+  await first.workbench.do.openWorkspace(rifle, projectile);
+  const steps: DevelopmentStep[] = [ladder(['41', '41.5', '42'])];
+  await first.workbench.do.createPlan('Find the charge', { steps });
+  return { ...first, start };
+}
+
+test('what was typed outlives the app, and becomes a revision that can be loaded', async () => {
+  const { editor, start } = await openPlan();
+  const first = await editor();
+  first.edit(enterTitle('Summer ladder'));
+  first.edit(enterPublishedSource('Manual, 3rd edition'));
+  await first.flush();
+
+  const next = await start();
+  const again = await next.editor();
+  expect(again.getState().content.title).toBe('Summer ladder');
+  await again.acceptSafetyNotice();
+  const [lowest, maximum] = PUBLISHED_LIMITS;
+  again.edit(enterQuantity(lowest!, '40'));
+  again.edit(enterQuantity(maximum!, '43'));
+  again.edit(addStep);
+  again.edit((state) => removeStep(state.steps.at(-1)!.id)(state));
+  const committing = again.commit();
+  again.edit(enterTitle('Summer ladder, second half'));
+  expect(await committing).toBe(true);
+
+  const { workbench } = next;
+  expect(workbench.place().revision).toMatchObject({ revisionNumber: 2, title: 'Summer ladder' });
+  const typedOn = await vi.waitFor(async () => {
+    const opened = await next.editor();
+    expect(opened.revision.revisionNumber).toBe(2);
+    return opened;
+  });
+  expect(typedOn.getState().content.title).toBe('Summer ladder, second half');
+  expect(typedOn.isPending()).toBe(true);
+  await typedOn.discard();
+  expect(typedOn.getState().content.title).toBe('Summer ladder');
+  expect(await workbench.repository().listPlanEditorDrafts(workbench.place().plan!.id)).toEqual([]);
+});
+
+test('a draft that can’t be stored says so, and is tried again; a branch’s name alone is none', async () => {
+  const { workbench, editor, editors } = await openPlan();
+  const { edit, flush, getState, isPending } = await editor();
+  edit(enterAside('branchLabel', 'Plan B'));
+  expect(isPending()).toBe(false);
+  const save = vi.spyOn(workbench.repository(), 'savePlanEditorDraft');
+  save.mockRejectedValueOnce(new Error('database or disk is full'));
+  edit(enterTitle('A'));
+  edit(enterTitle('AB'));
+  await expect(flush()).rejects.toThrow('full');
+  expect(getState()).toMatchObject({ draft: 'failed', problem: 'database or disk is full' });
+  const { route } = workbench.getState();
+  save.mockRejectedValueOnce(new Error('database or disk is full'));
+  await editors.leaveFor({ view: 'scope' });
+  expect(workbench.getState().route).toBe(route);
+  await editors.leaveFor({ view: 'scope' });
+  expect(workbench.getState().route.view).toBe('scope');
+  expect(getState()).toMatchObject({ draft: 'saved', problem: '' });
+});

@@ -1,0 +1,178 @@
+import { createStore } from 'zustand/vanilla';
+import { errorText } from '../../shared/error-text';
+import { nowIso } from '../../shared/times';
+import type {
+  DevelopmentPlan,
+  DevelopmentRevision,
+  DevelopmentSafetyAcknowledgement,
+} from '../model/records/plan-types';
+import type { PlanEditorDraft, PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { createDraftQueue, type DraftStatus } from './draft-queue';
+import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
+import type { Edit } from './inputs';
+import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
+
+export interface EditorState {
+  /** All that stands in the editor. */
+  content: PlanEditorState;
+  draft: DraftStatus;
+  /** Why the draft isn't stored, or the last action failed. */
+  problem: string;
+  isCommitting: boolean;
+}
+
+export interface PlanEditorPorts {
+  /** Older revisions and given-up plans are for reading. */
+  isReadOnly(): boolean;
+  saveDraft(draft: PlanEditorDraft): Promise<void>;
+  discardDraft(draft: PlanEditorDraft): Promise<void>;
+  /** Makes a revision of what was drafted; fails with the reason when it doesn't. */
+  commit(content: RevisionContent, reason: string, draft: PlanEditorDraft): Promise<void>;
+  acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
+}
+
+export interface OpenedPlan {
+  plan: DevelopmentPlan;
+  revision: DevelopmentRevision;
+  restored: PlanEditorDraft | null;
+  /** Typed while the revision was being made: it goes on from there. */
+  carried?: PlanEditorState;
+}
+
+/** One revision of a plan while somebody changes it. Every key is stored at once, whether or not it is a value yet. */
+export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
+  const { plan, revision, restored, carried } = opened;
+  const { isReadOnly } = ports;
+  const store = createStore<EditorState>(() => ({
+    content: carried ?? restored?.state ?? editingStateOf(plan, revision),
+    draft: restored ? 'saved' : 'idle',
+    problem: '',
+    isCommitting: false,
+  }));
+  const { getState, setState } = store;
+  let sequence = restored?.sequence ?? 0;
+  /** What a revision is being made of, or was made. */
+  let pressed: PlanEditorState | null = null;
+  const drafts = createDraftQueue({
+    save: ports.saveDraft,
+    told: (draft, problem) => setState({ draft, problem }),
+    restored,
+  });
+
+  function keepDraft(): void {
+    sequence += 1;
+    drafts.add({
+      schemaVersion: 1,
+      accountId: plan.accountId,
+      rifleProjectileProfileId: plan.rifleProjectileProfileId,
+      planId: plan.id,
+      baseRevisionId: revision.id,
+      sequence,
+      state: getState().content,
+      updatedAt: nowIso(),
+    });
+  }
+
+  if (carried && isPending(carried)) keepDraft();
+
+  /** An edit that can't be made says why, and changes nothing. */
+  function edit(change: Edit): boolean {
+    if (isReadOnly()) return false;
+    const { content: before } = getState();
+    let content: PlanEditorState;
+    try {
+      content = change(before);
+    } catch (error) {
+      setState({ problem: errorText(error, 'This could not be changed.') });
+      return false;
+    }
+    if (content === before) return true;
+    setState({ content, problem: '' });
+    // While a revision is made of the last draft, that one must stay the last.
+    if (!pressed) keepDraft();
+    return true;
+  }
+
+  /** Why no revision can be made of it now; empty when one can. */
+  function commitHint(): string {
+    const { content, isCommitting } = getState();
+    const checks: [holdsUp: boolean, hint: string][] = [
+      [isReadOnly(), 'Editing is currently unavailable.'],
+      [isCommitting, 'Saving this immutable revision…'],
+      [content.unappliedInputKeys.length > 0, 'Apply or correct retained inputs before saving a revision.'],
+      [content.title.trim() === '', 'Enter a plan title before saving a revision.'],
+      [!content.canonicalDirty, 'There are no plan changes to save as a new revision.'],
+    ];
+    return checks.find(([holdsUp]) => holdsUp)?.[1] ?? '';
+  }
+
+  return {
+    ...store,
+    plan,
+    revision,
+    isReadOnly,
+    edit,
+    commitHint,
+    flush: drafts.flush,
+
+    /** Nothing of it is lost by leaving. A revision that is only read holds up nobody. */
+    isPending: (): boolean => !isReadOnly() && isPending(getState().content),
+
+    /** What came after the press on SAVE: the next revision's editor goes on with it. */
+    typedSinceCommit(): PlanEditorState | undefined {
+      const { content } = getState();
+      return pressed && content !== pressed ? content : undefined;
+    },
+
+    /** Makes a revision of exactly what is stored. What is typed meanwhile stays. */
+    async commit(): Promise<boolean> {
+      if (commitHint()) return false;
+      pressed = getState().content;
+      setState({ isCommitting: true, problem: '' });
+      try {
+        const draft = await drafts.flush();
+        if (!draft) throw new Error('Save the local plan draft before committing its immutable revision.');
+        const { state } = draft;
+        await ports.commit(contentOf(state), state.revisionReason.trim() || 'Updated plan workflow', draft);
+        setState({ isCommitting: false });
+        return true;
+      } catch (error) {
+        const problem = errorText(error, 'The immutable revision was not committed.');
+        setState({ isCommitting: false, problem });
+        const isTypedOn = getState().content !== pressed;
+        pressed = null;
+        if (isTypedOn) keepDraft();
+        return false;
+      }
+    },
+
+    async acceptSafetyNotice(): Promise<void> {
+      if (isReadOnly()) return;
+      try {
+        await acknowledgeSafetyWithDurableDraftBoundary({
+          async persistCurrentDraft() {
+            keepDraft();
+            await drafts.flush();
+          },
+          recordAcknowledgement: ports.acknowledge,
+          async persistAcknowledgementLink(acknowledgement) {
+            edit(linkAcknowledgement(acknowledgement));
+            await drafts.flush();
+          },
+        });
+      } catch (error) {
+        setState({ problem: errorText(error, 'The notice could not be accepted.') });
+      }
+    },
+
+    /** Gives up what was changed: the revision shows as it was saved. */
+    async discard(): Promise<void> {
+      const draft = await drafts.flush().catch(() => null);
+      if (draft) await ports.discardDraft(draft);
+      drafts.clear();
+      setState({ content: editingStateOf(plan, revision), draft: 'idle', problem: '' });
+    },
+  };
+}
+
+export type PlanEditor = ReturnType<typeof createPlanEditor>;
