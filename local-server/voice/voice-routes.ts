@@ -1,13 +1,14 @@
 import { readFile } from 'node:fs/promises';
 import { Hono } from 'hono';
-import { textOf } from '../../src/shared/stored-values';
 import { validateVoiceCommand } from '../../src/voice/intent/draft';
 import { parseLocalVoiceIntent } from '../../src/voice/intent/parse-intent';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { MEGABYTE, Refusal, readRecord } from '../requests';
+import { plainValue } from '../json-members';
+import { givenText, MEGABYTE, Refusal, readMembers, readRecord } from '../requests';
 
 /** Several minutes of speech, which the app sends twice over. */
 const LONGEST_RECORDING_BYTES = 20 * MEGABYTE;
+const LONGEST_TRANSCRIPT_BYTES = 20_000;
 const MOST_REMEMBERED = 500;
 
 async function readCommands(file: string | undefined): Promise<string[]> {
@@ -41,12 +42,13 @@ export const voiceRoutesFrom =
     return (
       new Hono<ApiEnv>()
         .post('/beta/ai/transcribe', async (context) => {
-          const { base64 } = await readRecord(
-            context.req.raw,
+          const { base64 } = await readMembers(
+            context,
+            ['base64'],
             LONGEST_RECORDING_BYTES,
             'This recording is too long for the server.',
           );
-          if (!textOf(base64)) throw new Refusal(422, 'The recording is empty.');
+          if (!plainValue(base64)) throw new Refusal(422, 'The recording is empty.');
           const commands = await readCommands(transcriptsFile());
           const sentKey = context.req.header('Idempotency-Key');
           const key = sentKey && `${context.get('account').id} ${sentKey}`;
@@ -57,10 +59,10 @@ export const voiceRoutesFrom =
 
         // The phone's own reading: no AI service is called from here.
         .post('/beta/ai/voice-intent', async (context) => {
-          const { transcript, locale } = await readRecord(context.req.raw);
+          const { transcript, locale } = await readRecord(context, LONGEST_TRANSCRIPT_BYTES);
           const language = locale === 'af-ZA' ? 'af' : 'en';
           return context.json({
-            draft: validateVoiceCommand(parseLocalVoiceIntent(textOf(transcript), language)),
+            draft: validateVoiceCommand(parseLocalVoiceIntent(givenText(transcript), language)),
           });
         })
     );

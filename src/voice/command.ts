@@ -12,7 +12,9 @@ import { calculateSolution, type Unreadable } from '../solution/calculate';
 import { firingContext } from '../solution/firing-context';
 import {
   hasUsableDistance,
+  keepsDistance,
   VOICE_COMMAND_SCHEMA_VERSION,
+  VOICE_FIELDS,
   type VoiceAction,
   type VoiceCommandDraft,
   validateVoiceCommand,
@@ -121,7 +123,7 @@ export async function handleVoiceTranscript(
   }
 
   if (draft.action === 'unknown') {
-    const issue = 'A clear shooting distance was not heard.';
+    const [issue = 'A clear shooting distance was not heard.'] = draft.blockingIssues;
     return refuse(buildVoiceError([issue], language), { prefix: note });
   }
   const proposal = PROPOSALS[draft.action];
@@ -142,7 +144,15 @@ export async function handleVoiceTranscript(
     ports.dialogs.show({ title: texts.chooseSetupTitle, message: texts.chooseSetup });
     return refuse(texts.chooseSetup, { prefix: note, isSpoken: false });
   }
-  if (!hasUsableDistance(draft)) return refuse(texts.distanceNeeded, { isSpoken: true });
+  if (!hasUsableDistance(draft) && !keepsDistance(draft)) {
+    // "Wind twelve": it was the wind that wasn't understood.
+    const [issue = ''] = draft.blockingIssues;
+    const isOther =
+      draft.targetDistanceM.sourceText === null && issue !== VOICE_FIELDS.targetDistanceM.unitNeeded;
+    return refuse(isOther && issue ? buildVoiceError([issue], language) : texts.distanceNeeded, {
+      isSpoken: true,
+    });
+  }
   if (run.isOutdated?.()) {
     run.used?.();
     state.show('idle');
@@ -175,7 +185,9 @@ export async function handleVoiceTranscript(
     // A newer command cuts the readback short; this one's values stay in use.
     if (!run.isLatest()) return handledVoiceTranscript();
   }
-  state.show('idle');
+  // What was said in vain stays in sight beside the clicks, until the next solution.
+  if (draft.blockingIssues.length > 0) state.show('error', unclear);
+  else state.show('idle');
   return handledVoiceTranscript();
 }
 
@@ -186,8 +198,8 @@ async function interpret(
   run: Run,
 ): Promise<{ draft: VoiceCommandDraft; note: string }> {
   const document = documents.latest();
-  const { language } = document.settings;
-  const local = validateVoiceCommand(parseLocalVoiceIntent(transcript, language));
+  const { language, distanceUnit } = document.settings;
+  const local = validateVoiceCommand(parseLocalVoiceIntent(transcript, language, distanceUnit));
   const { activeRifle, activeLoad } = firingContext(document);
   try {
     const connected = await askVoiceIntent(server, {

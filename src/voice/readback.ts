@@ -1,6 +1,12 @@
 import type { Environment } from '../ballistics/environment/environment';
 import { roundTo } from '../shared/numbers';
-import { VOICE_FIELDS, type VoiceAction, type VoiceCommandDraft, type VoiceFieldName } from './intent/draft';
+import {
+  keepsDistance,
+  VOICE_FIELDS,
+  type VoiceAction,
+  type VoiceCommandDraft,
+  type VoiceFieldName,
+} from './intent/draft';
 
 type Around = readonly [before: string, after: string];
 
@@ -60,7 +66,8 @@ export function buildUnclearReadback(
   language: string,
 ): string {
   const keptValue = (field: VoiceFieldName) =>
-    draft[field].value === null && draft[field].reason !== null
+    (draft[field].value === null && draft[field].reason !== null) ||
+    (field === 'targetDistanceM' && keepsDistance(draft))
       ? Number(environment[VOICE_FIELDS[field].environmentField])
       : null;
   const kept = phrasesFor(keptValue, language);

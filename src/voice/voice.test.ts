@@ -82,6 +82,28 @@ test('what was said but not understood is shown and read out, and the old value 
   });
 });
 
+test('a change of the wind alone keeps the distance, and says which', async () => {
+  const shooter = atTheRange();
+  await say(shooter, 'wind 20 km/h from 4');
+  const { targetDistanceM } = environment;
+  expect(shooter.latest().lastSolution?.distanceM).toBe(targetDistanceM);
+  expect(shooter.latest().environment).toEqual({ ...environment, windSpeedKmh: 20, windFromClock: 4 });
+  expect(shooter.spoken[0]).toContain(`Still in use: target ${targetDistanceM} metres.`);
+  expect(shooter.state().voiceStage).toBe('idle');
+});
+
+test('what was said in vain stays beside the clicks after the last word', async () => {
+  const shooter = atTheRange();
+  await say(shooter, 'seven hundred metres, wind ten from nine');
+  expect(shooter.latest().lastSolution?.distanceM).toBe(700);
+  expect(shooter.state()).toMatchObject({
+    voiceStage: 'error',
+    voicePhase: 'disarmed',
+    voiceMessage:
+      'Wind speed needs an explicit unit such as km/h. Still in use: wind 14 kilometres per hour.',
+  });
+});
+
 test('a failed command is told until the shooter has calculated by hand', async () => {
   const shooter = atTheRange();
   onTestFinished(shooter.voice.watch());
@@ -191,6 +213,13 @@ test.each<[what: string, prepare: (shooter: Shooter) => void, sentence: string, 
       answers['/beta/ai/transcribe'] = { text: 'lovely weather' };
     },
     'Network request failed Using the on-device command parser. I cannot calculate safely. A clear shooting distance was not heard. Please try again.',
+  ],
+  [
+    'nothing but a wind without a unit',
+    ({ answers }) => {
+      answers['/beta/ai/transcribe'] = { text: 'wind twelve' };
+    },
+    'I cannot calculate safely. Wind speed needs an explicit unit such as km/h. Please try again.',
   ],
   [
     'a distance that is none',

@@ -128,9 +128,16 @@ function fieldIssues(field: VoiceFieldName, { value, confidence }: VoiceField): 
   return confidence !== null && confidence < LEAST_CONFIDENCE ? [...issues, notSure(field)] : issues;
 }
 
+/** "Wind 10 km/h from 9" changes the wind alone: the distance stays as it was. */
+export const keepsDistance = (draft: VoiceCommandDraft): boolean =>
+  draft.targetDistanceM.value === null &&
+  draft.targetDistanceM.sourceText === null &&
+  VOICE_FIELD_NAMES.some((field) => draft[field].value !== null);
+
 /** The draft with what speaks against a calculation added to its issues. */
 export function validateVoiceCommand(draft: VoiceCommandDraft): VoiceCommandDraft {
-  const lacksDistance = draft.action === 'calculate_solution' && draft.targetDistanceM.value === null;
+  const lacksDistance =
+    draft.action === 'calculate_solution' && draft.targetDistanceM.value === null && !keepsDistance(draft);
   const issues = [
     ...draft.blockingIssues,
     ...(lacksDistance ? [VOICE_FIELDS.targetDistanceM.unitNeeded] : []),

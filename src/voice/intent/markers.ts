@@ -35,9 +35,9 @@ const ACTIONS: [VoiceAction, ...Set<string>[]][] = [
   ],
 ];
 
-/** What a command wants. A distance alone is enough to ask for the clicks. */
-export function actionOf(transcript: string, isDistanceSaid: boolean): VoiceAction {
+/** What a command wants. A distance or another condition alone is enough to ask for the clicks. */
+export function actionOf(transcript: string, isConditionSaid: boolean): VoiceAction {
   const said = wordsIn(transcript);
   const wanted = ACTIONS.find(([, ...lists]) => lists.every((list) => said.some((word) => list.has(word))));
-  return wanted?.[0] ?? (isDistanceSaid ? 'calculate_solution' : 'unknown');
+  return wanted?.[0] ?? (isConditionSaid ? 'calculate_solution' : 'unknown');
 }

@@ -2,10 +2,13 @@ import type { Token, Transcript } from './transcript';
 import {
   AFTER_HOUR,
   BELOW,
+  JOINING,
+  LINKS,
   LONGEST_UNIT,
   MARKS,
   PLACING,
   type Quantity,
+  SPEED_NAMES,
   type Subject,
   UNITS,
   type Unit,
@@ -41,34 +44,50 @@ export function readMentions({ tokens }: Transcript): Mention[] {
   for (let at = 0; at < tokens.length; at += 1) {
     if (tokens[at]!.number === undefined) continue;
     const { unit, to } = unitAt(tokens, at + 1);
-    const { subject, nameAt, mayBeCut } = lookBack(tokens, at, unit?.quantity, mentions[mentions.length - 1]);
+    const { subject, nameAt, mayBeCut, hasOwnWords } = lookBack(
+      tokens,
+      at,
+      unit?.quantity,
+      mentions[mentions.length - 1],
+    );
     const isNamed = !subject || !unit || NAMES[unit.quantity].includes(subject);
     const isOfTwo = tokens[at]!.mayBeTwo && !isNamed;
     const mention = {
       value: mayBeCut || isOfTwo ? null : valueAt(tokens, at, to, unit),
       quantity: unit?.quantity,
-      subject: subjectAfter(tokens, to, unit?.quantity, subject),
+      subject: subjectAfter(tokens, to, unit?.quantity, subject, hasOwnWords),
       nameAt,
       from: at,
       to,
     };
-    mentions.push(isBareHour(tokens, mention) ? { ...mention, quantity: 'hour' } : mention);
+    mentions.push(isBareHour(tokens, mention, mentions) ? { ...mention, quantity: 'hour' } : mention);
     at = to - 1;
   }
   return mentions;
 }
 
 /** "Wind 12 km/h from nine": a number from 1 to 12 that stands alone there is an hour. */
-function isBareHour(tokens: Token[], { quantity, subject, value, from, to, nameAt }: Mention): boolean {
+function isBareHour(
+  tokens: Token[],
+  { quantity, subject, value, from, to, nameAt }: Mention,
+  before: Mention[],
+): boolean {
   const isAfterName = !quantity && subject === 'origin' && nameAt === from - 1;
   if (!isAfterName || value === null || !Number.isInteger(value) || value < 1 || value > 12) return false;
   const next = tokens[to];
   const standsAlone = !next || AFTER_HOUR.has(next.text) || next.subject !== undefined;
-  return standsAlone && tokens.slice(0, from).some(({ subject: said }) => said === 'wind');
+  return standsAlone && [...tokens.slice(0, from), ...before].some(({ subject: said }) => said === 'wind');
 }
 
-const isOfWind = ({ quantity, subject }: Mention) =>
-  quantity === 'speed' || subject === 'wind' || subject === 'origin';
+const isOfWind = ({ subject }: Mention) => subject === 'wind' || subject === 'origin';
+
+/** "Hoek van 20 grade", "wind van 12 km/h": behind the name of a value "van" only leads to it. */
+function isOf(tokens: Token[], van: number, at: number, quantity?: Quantity): boolean {
+  const { text = '', subject } = tokens[van - 1] ?? {};
+  if (subject !== 'wind') return subject !== undefined && subject !== 'origin';
+  // "Wind from five forty kph" is an hour and a speed.
+  return SPEED_NAMES.has(text) || (quantity === 'speed' && !tokens[at]!.mayBeTwo);
+}
 
 /** The longest unit that is said from here on. */
 function unitAt(tokens: Token[], start: number): { unit?: Unit; to: number } {
@@ -101,29 +120,38 @@ function lookBack(
   at: number,
   quantity?: Quantity,
   previous?: Mention,
-): { subject?: Subject; nameAt?: number; mayBeCut?: boolean } {
+): { subject?: Subject; nameAt?: number; mayBeCut?: boolean; hasOwnWords?: boolean } {
   const names = quantity ? NAMES[quantity] : [];
   let isPlaced = false;
   let isApart = false;
+  /** The number's own breath speaks of something: "no wind, the car does 80 km/h". */
+  let hasOwnWords = false;
   for (let before = at - 1; before >= (previous?.to ?? 0); before -= 1) {
     const { text, subject } = tokens[before]!;
     isApart ||= MARKS.has(text);
     isPlaced ||= PLACING.has(text);
+    hasOwnWords ||= !isApart && !subject && !LINKS.has(text);
     // "Hold 1 metre left, …": the side belongs to the hold.
     if (subject === 'side' && before === previous?.to) continue;
     // "Hold at 600 metres" asks for the hold, "hold 1 metre" tells it.
     if (!subject || ((subject === 'hold' || subject === 'side') && isPlaced)) continue;
-    if (isApart && !names.includes(subject)) continue;
+    if (subject === 'motion' && quantity === 'length') continue;
+    if (subject === 'origin' && isOf(tokens, before, at, quantity)) continue;
+    if (isApart && (hasOwnWords || !names.includes(subject))) continue;
     // An hour or an angle of the wind is where it comes from.
     const isDirection = subject === 'wind' && (quantity === 'hour' || quantity === 'degrees');
     return { subject: isDirection ? 'origin' : subject, nameAt: before };
   }
-  if (quantity === 'hour' && previous && isOfWind(previous)) return { subject: 'origin' };
+  if (previous && isOfWind(previous) && !hasOwnWords) {
+    if (quantity === 'hour') return { subject: 'origin' };
+    // "Wind 10 to 15 km/h" is no clear speed.
+    if (quantity === 'speed') return { subject: 'wind', mayBeCut: !previous.quantity };
+  }
   // "Zero at 100 metres" is the rifle's, "wind zero at 100 metres" is not.
   const isZero = previous?.value === 0 && !previous.quantity && !previous.subject;
   if (isZero && !isApart) return { subject: 'aside' };
   // "6 and a half hundred metres": the number before, which has no unit, may belong to this one.
-  return { mayBeCut: previous !== undefined && !previous.quantity && !isApart && !isPlaced };
+  return { hasOwnWords, mayBeCut: previous !== undefined && !previous.quantity && !isApart && !isPlaced };
 }
 
 /** "600 metre target" and "40% humidity"; whatever stands before it, "1 metre left" is a hold. */
@@ -132,25 +160,33 @@ function subjectAfter(
   to: number,
   quantity?: Quantity,
   before?: Subject,
+  hasOwnWords?: boolean,
 ): Subject | undefined {
-  const next = tokens[to]?.subject;
-  if (quantity === 'length' && (next === 'side' || (next === 'aside' && !leadsToNumber(tokens, to))))
-    return next;
+  const following = tokens[to]?.subject;
+  if (
+    quantity === 'length' &&
+    (following === 'side' || (following === 'aside' && numberAfter(tokens, to) === undefined))
+  )
+    return following;
   if (before) return before;
-  if (!quantity) return next === 'wind' ? next : undefined;
-  for (const at of [to, to + 1]) {
+  if (!quantity) return following === 'wind' ? following : undefined;
+  // "600 metres, 12 km/h from nine"
+  if (quantity === 'speed' && following === 'origin' && !hasOwnWords) return 'wind';
+  for (const at of [to, to + 1, to + 2]) {
     const { text = '', subject } = tokens[at] ?? {};
-    const belongsToNext = tokens[at + 1]?.number !== undefined;
-    if (MARKS.has(text) || belongsToNext) return undefined;
+    const nextNumber = numberAfter(tokens, at);
+    const next = nextNumber && unitAt(tokens, nextNumber + 1).unit;
+    const belongsToNext = next ? next.quantity === quantity : nextNumber === at + 1;
+    if (MARKS.has(text) || JOINING.has(text) || belongsToNext) return undefined;
     if (subject && NAMES[quantity].includes(subject)) return subject;
   }
   return undefined;
 }
 
-/** Whether a word speaks of a number after it, in the same breath. */
-function leadsToNumber(tokens: Token[], at: number): boolean {
+/** The next number in the same breath. */
+function numberAfter(tokens: Token[], at: number): number | undefined {
   const isEnd = ({ text, number }: Token) => number !== undefined || MARKS.has(text);
   let end = at + 1;
   while (end < tokens.length && !isEnd(tokens[end]!)) end += 1;
-  return tokens[end]?.number !== undefined;
+  return tokens[end]?.number === undefined ? undefined : end;
 }

@@ -30,7 +30,10 @@ export function mergeConnectedVoiceIntent(connected: unknown, local: VoiceComman
     action: ACTIONS.find((action) => action === connected.action) ?? local.action,
   };
   for (const name of VOICE_FIELD_NAMES) merged[name] = connectedField(name, connected[name], local[name]);
-  const told = listOf(connected.blockingIssues).map(textOf).filter(Boolean);
+  // What the server finds wrong with a value is found again, if the value still counts.
+  const told = listOf(connected.blockingIssues)
+    .map(textOf)
+    .filter((issue) => issue && !VALIDATION_ISSUES.has(issue));
   return validateVoiceCommand({ ...merged, blockingIssues: [...issuesLeft(local, merged), ...told] });
 }
 

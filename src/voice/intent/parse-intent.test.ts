@@ -124,7 +124,7 @@ test.each([
 
 test.each<[string, VoiceFieldName, string]>([
   ['wind twelve', 'windSpeedKmh', 'wind 12'],
-  ['600 m, no wind', 'windSpeedKmh', 'no wind'],
+  ['600 m, no wind change, light wind', 'windSpeedKmh', 'no wind'],
   ['600 meter, ligte wind', 'windSpeedKmh', 'ligte wind'],
   ['wind 10 to 15 km/h', 'windSpeedKmh', '15 km/h'],
   ['wind 12 km/h from the left', 'windFromClock', 'from the left'],
@@ -143,6 +143,56 @@ test.each<[string, VoiceFieldName, string]>([
   expect(draft.blockingIssues).toEqual([draft[field].reason]);
 });
 
+test.each<[Heard, unused: string[], ...transcripts: string[]]>([
+  [
+    { targetDistanceM: 200 },
+    ['40 km/h'],
+    'shoot 200 m, the springbok runs at 40 km/h',
+    'the car does 40 km/h, 200 metres',
+    'skiet 200 m, die bok hardloop 40 km/h',
+    'gusts of 40 km/h, 200 metres',
+  ],
+  [
+    { targetDistanceM: 400, windSpeedKmh: 5 },
+    ['10 km/h'],
+    'target moving left at 10 km/h, 400 metres, wind 5 km/h',
+    'the car does 10 km/h and the wind is 5 km/h, 400 metres',
+  ],
+  [{ targetDistanceM: 600, windSpeedKmh: 12, windFromClock: 9 }, [], '600 metres, 12 km/h from nine'],
+  [{ targetDistanceM: 300 }, [], 'target running at 300 metres'],
+])("only the wind's speed is the wind: %j, not %j", (values, unused, ...transcripts) => {
+  for (const transcript of transcripts) {
+    const { blockingIssues } = parseLocalVoiceIntent(transcript);
+    const told = blockingIssues.filter((issue) => issue.startsWith('"'));
+    expect([transcript, heardIn(transcript), told]).toEqual([
+      transcript,
+      values,
+      unused.map((said) => `"${said}" was not used.`),
+    ]);
+  }
+});
+
+test.each<[string, Heard]>([
+  ['hoek van 20 grade, humiditeit van 80 persent', { shotAngleDegrees: 20, humidityPercent: 80 }],
+  ['temperatuur van 25 grade celsius, druk van 1013 hPa', { temperatureC: 25, pressureHpa: 1013 }],
+  ["'n wind van 15 km/h van drie uur af", { windSpeedKmh: 15, windFromClock: 3 }],
+  ['600 metres, no wind', { targetDistanceM: 600, windSpeedKmh: 0 }],
+  ['20 degrees uphill 400 metres', { targetDistanceM: 400, shotAngleDegrees: 20 }],
+])('hears all of %j', (transcript, values) => {
+  expect(heardIn(transcript)).toEqual(values);
+});
+
+test.each<[string, 'm' | 'yd' | undefined, number | null]>([
+  ['set distance to 450', 'm', 450],
+  ['stel die afstand op 450', 'm', 450],
+  ['set distance to 450', 'yd', 411.48],
+  ['set distance to 450', undefined, null],
+  ['target 650, the river is at 200 metres', 'm', null],
+  ['teiken 700 treë', 'm', null],
+])("%j in the shooter's own unit %s: %s", (transcript, unit, metres) => {
+  expect(parseLocalVoiceIntent(transcript, 'en', unit).targetDistanceM.value).toBe(metres);
+});
+
 test("an hour alone is the wind's direction and no speed without a unit", () => {
   expect(heardIn("wind 3 o'clock")).toEqual({ windFromClock: 3 });
   expect(heardIn("meet me at 3 o'clock")).toEqual({});
@@ -152,7 +202,7 @@ test.each([
   ['Shoot 600 m', 'calculate_solution', 'en-ZA'],
   ['650 metres', 'calculate_solution', 'en-ZA'],
   ['bereken die klikke', 'calculate_solution', 'af-ZA'],
-  ['wind van drie uur', 'unknown', 'mixed'],
+  ['wind van drie uur', 'calculate_solution', 'mixed'],
   ['update the load and reload', 'create_reload_draft', 'en-ZA'],
   ['impact 5 cm high', 'create_dope_proposal', 'en-ZA'],
   ['stoor die nuwe lading', 'update_profile_proposal', 'en-ZA'],

@@ -1,3 +1,4 @@
+import { storeDistance } from '../../shared/units';
 import {
   emptyVoiceField,
   notOneValue,
@@ -11,7 +12,7 @@ import {
 import { actionOf, languageOf } from './markers';
 import { type Mention, readMentions } from './mentions';
 import { readTranscript, type Token, type Transcript } from './transcript';
-import { ACTS, MARKS, PLACING, type Quantity, type Subject } from './vocabulary';
+import { ACTS, JOINING, LINKS, MARKS, type Quantity, type Subject } from './vocabulary';
 
 const HEARD = 0.95;
 const NOT_UNDERSTOOD = 0.35;
@@ -25,7 +26,9 @@ interface FieldRule {
   named: readonly Quantity[];
   /** What gives the value anywhere: no other condition has such a unit. */
   anywhere?: Quantity;
-  /** What says something without a number: each a phrase of one or two words, out of these lists. */
+  /** What says 0 without a number: each a phrase of one or two words, out of these lists. */
+  none?: readonly Phrase[];
+  /** What says something else without a number. */
   worded?: readonly Phrase[];
 }
 
@@ -37,11 +40,8 @@ const RULES: Record<Exclude<VoiceFieldName, 'targetDistanceM'>, FieldRule> = {
   windSpeedKmh: {
     subject: 'wind',
     named: ['speed', 'road'],
-    anywhere: 'speed',
-    worded: [
-      [words('no geen light gentle strong ligte sterk'), words('wind breeze bries')],
-      [words('windless windstil calm')],
-    ],
+    none: [[words('no geen 0'), words('wind')], [words('wind'), words('0')], [words('windless windstil')]],
+    worded: [[words('no geen light gentle strong ligte sterk'), words('wind breeze bries')], [words('calm')]],
   },
   windFromClock: {
     subject: 'origin',
@@ -65,17 +65,21 @@ const RULES: Record<Exclude<VoiceFieldName, 'targetDistanceM'>, FieldRule> = {
   shotAngleDegrees: { subject: 'angle', named: ['degrees'] },
 };
 
-/** What a command says, read on the phone. The server's reading of the same words may improve it. */
+/**
+ * What a command says, read on the phone. The server's reading of the same words may improve it. Where the shooter's
+ * own unit of distance is known, "set distance to 450" is in it.
+ */
 export function parseLocalVoiceIntent(
   transcript: string | null | undefined,
   appLanguage: 'en' | 'af' = 'en',
+  distanceUnit?: 'm' | 'yd',
 ): VoiceCommandDraft {
   const said = (transcript ?? '').trim();
   const read = readTranscript(said);
   const mentions = readMentions(read);
   const field = (name: keyof typeof RULES) => readField(name, read, mentions);
   const fields = {
-    targetDistanceM: readDistance(read, mentions),
+    targetDistanceM: readDistance(read, mentions, distanceUnit),
     windSpeedKmh: field('windSpeedKmh'),
     windFromClock: field('windFromClock'),
     temperatureC: field('temperatureC'),
@@ -83,24 +87,42 @@ export function parseLocalVoiceIntent(
     humidityPercent: field('humidityPercent'),
     shotAngleDegrees: field('shotAngleDegrees'),
   };
-  const isDistanceSaid = fields.targetDistanceM.sourceText !== null;
+  const isConditionSaid = VOICE_FIELD_NAMES.some((name) => fields[name].sourceText !== null);
   return {
     schemaVersion: VOICE_COMMAND_SCHEMA_VERSION,
     transcript: said,
     language: languageOf(said, appLanguage),
-    action: actionOf(said, isDistanceSaid),
+    action: actionOf(said, isConditionSaid),
     ...fields,
-    blockingIssues: VOICE_FIELD_NAMES.flatMap((name) => fields[name].reason ?? []),
+    blockingIssues: [
+      ...VOICE_FIELD_NAMES.flatMap((name) => fields[name].reason ?? []),
+      ...unusedValues(read, mentions, Object.values(fields)).map((words) => `"${words}" was not used.`),
+    ],
   };
 }
 
+/** Values with a unit that belong to no condition, as a springbok's speed. Lengths are holds, heights and the like. */
+function unusedValues(read: Transcript, mentions: Mention[], fields: VoiceField[]): string[] {
+  const taken = fields.map(({ sourceText }) => ` ${sourceText} `);
+  return mentions
+    .filter(({ quantity }) => quantity && quantity !== 'length')
+    .map((mention) => sourceOf(read, mention))
+    .filter((said) => !taken.some((source) => source.includes(` ${said} `)));
+}
+
 function readField(name: keyof typeof RULES, read: Transcript, mentions: Mention[]): VoiceField {
-  const { subject, named, anywhere, worded } = RULES[name];
+  const { subject, named, anywhere, none, worded } = RULES[name];
   const ofSubject = mentions.filter((mention) => mention.subject === subject);
+  const ofItsName = ofSubject.filter(({ quantity }) => quantity && named.includes(quantity));
   const heard =
-    ofSubject.find(({ quantity }) => quantity && named.includes(quantity)) ??
+    ofItsName[0] ??
     mentions.find((mention) => mention.quantity === anywhere && anywhere && mention.subject !== 'aside');
-  if (heard) return heardField(name, read, heard);
+  // "Wind 10 km/h, no, 15 km/h"
+  const isOneValue = ofItsName.every(({ value }) => value === heard?.value);
+  if (heard) return heardField(name, read, isOneValue ? heard : { ...heard, value: null });
+  const nothing = none && findPhrase(read.tokens, none);
+  if (nothing && standsAlone(read.tokens, nothing.to))
+    return heardField(name, read, { ...nothing, value: 0 });
 
   const withoutUnit = ofSubject.find(({ quantity }) => !quantity || quantity === 'degrees');
   const place = withoutUnit
@@ -128,7 +150,7 @@ function findPhrase(tokens: Token[], phrases: readonly Phrase[]): Pick<Mention, 
  * The distance is what stands with the words for the target, else the only plausible length: holds, heights and the
  * rifle's zero are none. Where that leaves more than one value, the shooter is asked.
  */
-function readDistance(read: Transcript, mentions: Mention[]): VoiceField {
+function readDistance(read: Transcript, mentions: Mention[], ownUnit?: 'm' | 'yd'): VoiceField {
   const lengths = mentions.filter(
     (mention) => isLength(mention) || isDistanceWithoutUnit(read.tokens, mention),
   );
@@ -136,6 +158,10 @@ function readDistance(read: Transcript, mentions: Mention[]): VoiceField {
   const candidates = plausible.some(isOfTarget) ? plausible.filter(isOfTarget) : plausible;
   const [first] = candidates;
   if (!first) return emptyVoiceField(VOICE_FIELDS.targetDistanceM.unit);
+  const isOnlyNumber = lengths.length === 1 && !first.quantity && standsAlone(read.tokens, first.to);
+  if (ownUnit && isOnlyNumber && first.value !== null) {
+    return heardField('targetDistanceM', read, { ...first, value: storeDistance(first.value, ownUnit) });
+  }
   const isSame = ({ quantity, value }: Mention) => quantity === 'length' && value === first.value;
   return first.value !== null && candidates.every(isSame)
     ? heardField('targetDistanceM', read, first)
@@ -157,17 +183,25 @@ function isLength({ quantity, subject }: Mention): boolean {
 /** "Target 650, wind …": no other length may take its place. "Shoot 10 rounds" is another matter. */
 function isDistanceWithoutUnit(tokens: Token[], mention: Mention): boolean {
   const { quantity, nameAt = 0, from, to } = mention;
-  const isBeside = tokens.slice(nameAt + 1, from).every(({ text }) => PLACING.has(text));
+  const isBeside = tokens.slice(nameAt + 1, from).every(({ text }) => LINKS.has(text));
   if (quantity || !isOfTarget(mention) || !isFar(mention) || !isBeside) return false;
+  return standsAlone(tokens, to) || !ACTS.has(tokens[nameAt]!.text);
+}
+
+/** Nothing follows that would make something else of it: "shoot 10 rounds", "no wind change". */
+function standsAlone(tokens: Token[], to: number): boolean {
   const next = tokens[to];
-  const standsAlone = !next || MARKS.has(next.text) || next.subject !== undefined;
-  return standsAlone || !ACTS.has(tokens[nameAt]!.text);
+  return !next || MARKS.has(next.text) || JOINING.has(next.text) || next.subject !== undefined;
 }
 
 const sourceOf = ({ text, tokens }: Transcript, { from, to }: Pick<Mention, 'from' | 'to'>) =>
   text.slice(tokens[from]!.start, tokens[to - 1]!.end);
 
-function heardField(name: VoiceFieldName, read: Transcript, mention: Mention): VoiceField {
+function heardField(
+  name: VoiceFieldName,
+  read: Transcript,
+  mention: Pick<Mention, 'value' | 'from' | 'to'>,
+): VoiceField {
   if (mention.value === null) return notUnderstood(name, read, mention, notOneValue(name));
   return {
     value: mention.value,

@@ -79,12 +79,14 @@ export type Subject =
   | 'hold'
   /** Where a hold goes, and which way a target's size is measured. */
   | 'side'
+  /** What has a speed that isn't the wind's, and what the wind has beside its own. */
+  | 'motion'
   /** Other lengths and speeds that are no condition of this shot. */
   | 'aside';
 
 const SUBJECT_WORDS: Record<Subject, string> = {
   distance: 'shoot shooting skiet target targets teiken teikens range afstand distance',
-  wind: 'wind winds breeze bries windspoed windsnelheid',
+  wind: 'wind winds breeze bries windspoed windsnelheid blowing blows waai',
   origin: 'from van comes coming kom rigting direction windrigting',
   temperature: 'temperature temperatuur temp',
   pressure: 'pressure druk barometric barometer',
@@ -93,8 +95,10 @@ const SUBJECT_WORDS: Record<Subject, string> = {
     'angle hoek slope helling incline uphill downhill opdraand afdraand down downwards afwaarts ondertoe',
   hold: 'hold hou',
   side: 'left links right regs high hoog low laag wide breed',
+  motion:
+    'moving moves runs run running walks walking trots trotting drives driving drove gust gusts gusting beweeg hardloop loop draf ry gery vlaag vlae rukwind rukwinde',
   aside:
-    'altitude elevation hoogte level seevlak seespieel zero zeroed genul ingeskiet nulafstand moving beweeg velocity mondingsnelheid',
+    'altitude elevation hoogte level seevlak seespieel zero zeroed genul ingeskiet nulafstand velocity mondingsnelheid',
 };
 
 const SUBJECTS = new Map(
@@ -118,6 +122,18 @@ export const ACTS = new Set(words('shoot shooting skiet'));
 /** Words before a place or a condition: "5 shots at 600 metres" are two numbers, "5 something 600 metres" may be one. */
 export const PLACING = new Set(words('at op on for vir by with met is'));
 export const MARKS = new Set(words(', . ; ! ?'));
+
+/** What follows speaks of something else, or of more. */
+export const JOINING = new Set(words('and en with met'));
+
+/** Words that may stand between a name and its number without speaking of anything else. */
+export const LINKS = new Set([
+  ...PLACING,
+  ...words("to na of van from now nou about around omtrent ongeveer the die a it it's dit no nee sorry"),
+]);
+
+/** After these "van" is "of"; after "wind" it tells where the wind comes from. */
+export const SPEED_NAMES = new Set(words('windspoed windsnelheid spoed snelheid'));
 
 /** What may follow "from nine" for the nine to be an hour. */
 export const AFTER_HOUR = new Set([...MARKS, ...PLACING, ...words('and en af')]);
