@@ -1,38 +1,39 @@
+import { createStore } from 'zustand/vanilla';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import type { Core } from '../core/core';
+import { createPlanEditors, type PlanEditors } from './workbench/plan-editors';
 import { createServerScopes, type ServerScopes } from './workbench/server-scopes';
+import { tellApp } from './workbench/tell-app';
 import { createWorkbench, type Workbench } from './workbench/workbench';
 
 /** The workbench of an owner, with what connects it to the server. */
 export interface OwnersBench {
   workbench: Workbench;
   scopes: ServerScopes;
+  planEditors: PlanEditors;
 }
 
-/** Opens the workbench of whoever is signed in. */
+/** The workbench of whoever is signed in; null while nobody is. It is open from the first look at it on. */
 export function createLoadDevelopment(core: Core) {
   const { platform, storage } = core;
   const connection = core.subject(createDevelopmentSession);
-  let bench: OwnersBench | null = null;
+  const { setState, ...store } = createStore<OwnersBench | null>(() => null);
+  let close = () => {};
 
-  function openBench(ownerUserId: string): OwnersBench {
-    const workbench = createWorkbench({
-      ownerUserId,
-      database: storage.database(),
-      secureStore: platform.secureStore,
-    });
+  function open(ownerUserId: string): OwnersBench {
+    const { secureStore } = platform;
+    const workbench = createWorkbench({ ownerUserId, database: storage.database(), secureStore });
     const scopes = createServerScopes({
       workbench,
-      secureStore: platform.secureStore,
+      secureStore,
       api: () => connection.getState().loadDevelopmentRequest,
+      reconnect: connection.reconnect,
     });
-    void workbench.open();
-    return { workbench, scopes };
-  }
-
-  /** A workspace gets its ids as soon as there is one, and a server that can be asked. */
-  function follow({ workbench, scopes }: OwnersBench): () => void {
+    const planEditors = createPlanEditors(workbench);
     const stops = [
+      workbench.subscribe(planEditors.follow),
+      tellApp(core, workbench),
+      // A workspace gets its ids as soon as there is one, and a server that can be asked.
       workbench.subscribe(({ snapshot, phase }, before) => {
         if (snapshot.profiles !== before.snapshot.profiles || phase !== before.phase) void scopes.reconcile();
       }),
@@ -40,21 +41,23 @@ export function createLoadDevelopment(core: Core) {
         if (loadDevelopmentRequest !== before.loadDevelopmentRequest) void scopes.reconcile();
       }),
     ];
-    return () => {
+    close = () => {
       for (const stop of stops) stop();
     };
+    void workbench.open();
+    return { workbench, scopes, planEditors };
   }
 
-  let stopFollowing = () => {};
-  return {
-    /** The same one for as long as the owner stays: what lies open is still there when the tab is shown again. */
-    benchOf(ownerUserId: string): OwnersBench {
-      if (bench?.workbench.ownerUserId !== ownerUserId) {
-        stopFollowing();
-        bench = openBench(ownerUserId);
-        stopFollowing = follow(bench);
-      }
-      return bench;
-    },
-  };
+  /** The same one for as long as the owner stays; nothing of it is left to the next one. */
+  function follow(): void {
+    const { ownerUserId } = connection.getState();
+    if (ownerUserId === (store.getState()?.workbench.ownerUserId ?? null)) return;
+    close();
+    close = () => {};
+    setState(ownerUserId ? open(ownerUserId) : null, true);
+  }
+
+  follow();
+  connection.subscribe(follow);
+  return store;
 }

@@ -4,6 +4,7 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import { createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { emptyDatabase } from '../store/testing/open-store';
+import { createPlanEditors } from '../workbench/plan-editors';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
 import {
@@ -15,7 +16,6 @@ import {
   PUBLISHED_LIMITS,
   RECIPE_QUANTITIES,
 } from './inputs';
-import { createPlanEditors } from './plan-editors';
 import { enterPoint } from './points';
 import {
   applyProgression,
@@ -50,10 +50,13 @@ const step = firstStep(opened);
 const point = step.testPoints[0]!;
 
 test('a point’s value and shots reach the step only when they can be loaded', () => {
-  const wrong = after(enterPoint(step, point, 'value', '41.2gr'), enterPoint(step, point, 'shots', '0'));
+  const wrong = after(
+    enterPoint(step.id, point.id, 'value', '41.2gr'),
+    enterPoint(step.id, point.id, 'shots', '0'),
+  );
   expect(wrong.unappliedInputKeys).toEqual(['point.point-1.value', 'point.point-1.shots']);
   expect(firstStep(wrong).testPoints[0]).toMatchObject({ quantity: null, shotsPlanned: 5 });
-  const right = enterPoint(step, point, 'value', '41,2')(wrong);
+  const right = enterPoint(step.id, point.id, 'value', '41,2')(wrong);
   expect(firstStep(right).testPoints[0]?.quantity?.canonicalDecimal).toBe('41.2');
   expect(removePoint(step.id, point.id)(right).unappliedInputKeys).toEqual([]);
 });
@@ -74,11 +77,12 @@ test('a ladder fills the points, or is let go', () => {
     state: PlanEditorState,
     entries: Parameters<typeof enterProgression>[1][],
     texts: string[],
-  ) => entries.reduce((next, field, i) => enterProgression(firstStep(next), field, texts[i]!)(next), state);
+  ) =>
+    entries.reduce((next, field, i) => enterProgression(firstStep(next).id, field, texts[i]!)(next), state);
   const touched = enter(opened, ['unit'], ['g']);
   expect(touched.unappliedInputKeys).toEqual([`step.${step.id}.progression`]);
   expect(enter(touched, ['unit'], ['gr']).unappliedInputKeys).toEqual([]);
-  expect(resetProgression(step)(touched).unappliedInputKeys).toEqual([]);
+  expect(resetProgression(step.id)(touched).unappliedInputKeys).toEqual([]);
 
   const ladderOf = (state: PlanEditorState) => progressionOf(state, firstStep(state));
   const missed = enter(opened, ['start', 'increment', 'end'], ['45.0', '0.3', '46']);
@@ -86,10 +90,10 @@ test('a ladder fills the points, or is let go', () => {
     { end: '45.9', count: 4 },
     { end: '46.2', count: 5 },
   ]);
-  expect(() => applyProgression(firstStep(missed))(missed)).toThrow('not exactly reachable');
+  expect(() => applyProgression(step.id)(missed)).toThrow('not exactly reachable');
   const counted = enter(missed, ['count'], ['5']);
   expect(ladderOf(counted).end).toBe('46.2');
-  const filled = applyProgression(firstStep(counted))(counted);
+  const filled = applyProgression(step.id)(counted);
   expect(filled.unappliedInputKeys).toEqual([]);
   expect(firstStep(filled).testPoints.map(({ quantity }) => quantity?.enteredText)).toEqual([
     '45',

@@ -4,7 +4,7 @@ import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/pla
 import { createCanonicalDevelopmentQuantity, semanticOf } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import { type Edit, judged } from './inputs';
-import { changeStep } from './steps';
+import { changeStep, findStep } from './steps';
 
 export const MOST_SHOTS = 200;
 
@@ -28,27 +28,31 @@ const changePoint = (stepId: string, pointId: string, change: Partial<Developmen
     testPoints: testPoints.map((point) => (point.id === pointId ? { ...point, ...change } : point)),
   }));
 
+export const pointKey = (pointId: string, field: keyof PointControls): string => `point.${pointId}.${field}`;
+
+function readShots(text: string): number | null {
+  const shots = readTypedNumber(text);
+  return shots !== null && Number.isInteger(shots) && shots >= 1 && shots <= MOST_SHOTS ? shots : null;
+}
+
 /** A charge, a length or a temperature must be an exact number; the name of a primer need not. */
 const mustBeNumber = ({ variable }: DevelopmentStep): boolean => semanticOf(variable) !== 'custom';
 
 export const enterPoint =
-  (step: DevelopmentStep, point: DevelopmentTestPoint, field: keyof PointControls, text: string): Edit =>
+  (stepId: string, pointId: string, field: keyof PointControls, text: string): Edit =>
   (state) => {
+    const step = findStep(state, stepId);
+    const point = step?.testPoints.find(({ id }) => id === pointId);
+    if (!step || !point) return state;
     const controls = { ...pointControls(state, point), [field]: text };
     const kept = {
       ...state,
-      pointInputByPointId: { ...state.pointInputByPointId, [point.id]: controls },
+      pointInputByPointId: { ...state.pointInputByPointId, [pointId]: controls },
     };
-    const key = (name: keyof PointControls) => `point.${point.id}.${name}`;
     if (field === 'shots') {
-      const shotsPlanned = readTypedNumber(text);
-      const isValid =
-        shotsPlanned !== null &&
-        Number.isInteger(shotsPlanned) &&
-        shotsPlanned >= 1 &&
-        shotsPlanned <= MOST_SHOTS;
-      const marked = judged(kept, key('shots'), isValid);
-      return isValid ? changePoint(step.id, point.id, { shotsPlanned })(marked) : marked;
+      const shotsPlanned = readShots(text);
+      const marked = judged(kept, pointKey(pointId, 'shots'), shotsPlanned !== null);
+      return shotsPlanned === null ? marked : changePoint(stepId, pointId, { shotsPlanned })(marked);
     }
     const { value, unit } = controls;
     const quantity = createCanonicalDevelopmentQuantity({
@@ -58,8 +62,8 @@ export const enterPoint =
     });
     const isValid = value.trim() === '' || !mustBeNumber(step) || quantity !== null;
     // The unit alone is never wrong: once the value is right, nothing may stay marked.
-    const marked = judged(judged(kept, key('value'), isValid), key('unit'), true);
-    return changePoint(step.id, point.id, {
+    const marked = judged(judged(kept, pointKey(pointId, 'value'), isValid), pointKey(pointId, 'unit'), true);
+    return changePoint(stepId, pointId, {
       value: value.trim() || null,
       unit: unit.trim() || null,
       quantity,

@@ -15,7 +15,7 @@ import type { PlanEditorState, ProgressionControls } from '../store/plan-commits
 import { type Edit, judged } from './inputs';
 import { MOST_SHOTS } from './points';
 import { completeInteger } from './rule-inputs';
-import { changeStep } from './steps';
+import { changeStep, findStep } from './steps';
 
 const MOST_POINTS = 30;
 const NO_END = 'Enter an end value, or edit Number of points to make count authoritative.';
@@ -110,9 +110,13 @@ const DERIVE_FROM: Partial<Record<keyof ProgressionControls, ProgressionControls
   count: 'count',
 };
 
+export type ProgressionField = Exclude<keyof ProgressionControls, 'deriveFrom'>;
+
 export const enterProgression =
-  (step: DevelopmentStep, field: Exclude<keyof ProgressionControls, 'deriveFrom'>, text: string): Edit =>
+  (stepId: string, field: ProgressionField, text: string): Edit =>
   (state) => {
+    const step = findStep(state, stepId);
+    if (!step) return state;
     const before = progressionOf(state, step);
     const controls = { ...before, [field]: text, deriveFrom: DERIVE_FROM[field] ?? before.deriveFrom };
     const isLadder = field !== 'shots' && field !== 'unit';
@@ -120,12 +124,19 @@ export const enterProgression =
   };
 
 /** Back to what the points say. */
-export const resetProgression = (step: DevelopmentStep): Edit => changed(step, defaultProgression(step));
+export const resetProgression =
+  (stepId: string): Edit =>
+  (state) => {
+    const step = findStep(state, stepId);
+    return step ? changed(step, defaultProgression(step))(state) : state;
+  };
 
 /** Fills the step's points. Fails with the sentence for what is missing; those that stay keep their ids and notes. */
 export const applyProgression =
-  (step: DevelopmentStep): Edit =>
+  (stepId: string): Edit =>
   (state) => {
+    const step = findStep(state, stepId);
+    if (!step) return state;
     const controls = progressionOf(state, step);
     const shotsPlanned = completeInteger(controls.shots);
     if (shotsPlanned === null || shotsPlanned < 1 || shotsPlanned > MOST_SHOTS) {

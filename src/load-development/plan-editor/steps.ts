@@ -41,6 +41,9 @@ const isSameSet = (before: readonly DevelopmentStep[], after: readonly Developme
     );
   });
 
+export const findStep = ({ steps }: Pick<PlanEditorState, 'steps'>, stepId: string) =>
+  steps.find(({ id }) => id === stepId);
+
 export const changeStep =
   (stepId: string, change: (step: DevelopmentStep) => Partial<DevelopmentStep>): Edit =>
   (state) =>

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createDevelopmentSession } from '../../account/development-session/development-session';
@@ -13,12 +12,19 @@ import { BenchContext, useWorkbench, useWorkbenchState } from './bench-context';
 import { WorkbenchPage } from './WorkbenchPage';
 
 export function LoadDevelopmentTab() {
-  const { ownerUserId, connectedDevelopmentReason } = useStore(useSubject(createDevelopmentSession));
-  if (ownerUserId) return <OwnersWorkbench key={ownerUserId} ownerUserId={ownerUserId} />;
+  const bench = useStore(useSubject(createLoadDevelopment));
+  const reason = useStore(useSubject(createDevelopmentSession), (state) => state.connectedDevelopmentReason);
+  if (bench) {
+    return (
+      <BenchContext key={bench.workbench.ownerUserId} value={bench}>
+        <Workbench />
+      </BenchContext>
+    );
+  }
   return (
     <FormPage>
-      {connectedDevelopmentReason ? (
-        <Text style={textStyles.cardBody}>{connectedDevelopmentReason}</Text>
+      {reason ? (
+        <Text style={textStyles.cardBody}>{reason}</Text>
       ) : (
         <Waiting text="Verifying the signed-in account…" />
       )}
@@ -26,23 +32,14 @@ export function LoadDevelopmentTab() {
   );
 }
 
-function OwnersWorkbench({ ownerUserId }: { ownerUserId: string }) {
-  const { benchOf } = useSubject(createLoadDevelopment);
-  const [bench] = useState(() => benchOf(ownerUserId));
-  return (
-    <BenchContext value={bench}>
-      <FormPage>
-        <Workbench />
-      </FormPage>
-    </BenchContext>
-  );
-}
-
 function Workbench() {
   const phase = useWorkbenchState((state) => state.phase);
-  if (phase === 'failed') return <OpenFailure />;
   if (phase === 'open') return <WorkbenchPage />;
-  return <Waiting text="Opening load-development workspace…" />;
+  return (
+    <FormPage>
+      {phase === 'failed' ? <OpenFailure /> : <Waiting text="Opening load-development workspace…" />}
+    </FormPage>
+  );
 }
 
 const Waiting = ({ text }: { text: string }) => (

@@ -1,27 +1,33 @@
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createDevelopmentSession } from '../../account/development-session/development-session';
 import { useSubject } from '../../core/core-context';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
-import { outdoorColors as colors } from '../../ui/theme';
-import { useWorkbench, useWorkbenchState } from './bench-context';
+import { isDevelopmentPlanHidden } from '../model/plans/visibility';
+import { usePlace, useWorkbench, useWorkbenchState } from './bench-context';
 
+const HIDDEN_PLAN =
+  'THIS PLAN IS HIDDEN FROM THE NORMAL WORKSPACE LIST. You are viewing its original retained record; its status, revisions, runs, results, photos, linked targets and QR routes are unchanged.';
 const LOCAL_ONLY = 'CONNECTED SYNC UNAVAILABLE — LOCAL WORKBENCH ACTIVE';
 
-/** What the owner must know wherever they are: how the last save ended, and what is still under way. */
+/** What the owner must know wherever they are, and how the last save ended. */
 export function Notices() {
   const { retryRoute } = useWorkbench();
-  const { busy, problem, readback, routeProblem } = useWorkbenchState((state) => state);
+  const { plan } = usePlace();
+  const problem = useWorkbenchState((state) => state.problem);
+  const readback = useWorkbenchState((state) => state.readback);
+  const routeProblem = useWorkbenchState((state) => state.routeProblem);
   const isConnected = useStore(
     useSubject(createDevelopmentSession),
     (state) => state.loadDevelopmentRequest !== null,
   );
   return (
     <>
+      {plan && isDevelopmentPlanHidden(plan) && <LdNotice warning>{HIDDEN_PLAN}</LdNotice>}
       {readback && <ReadbackNeeded {...readback} />}
-      {!isConnected && <LdNotice>{LOCAL_ONLY}</LdNotice>}
+      {!isConnected && <LdNotice warning>{LOCAL_ONLY}</LdNotice>}
       {routeProblem && (
         <View style={{ gap: 8 }}>
           <LdNotice warning>{routeProblem.message}</LdNotice>
@@ -35,12 +41,6 @@ export function Notices() {
       {problem !== '' && (
         <View aria-live="polite">
           <LdNotice warning>{problem}</LdNotice>
-        </View>
-      )}
-      {busy !== '' && (
-        <View aria-live="polite" style={[common.row, { alignItems: 'center' }]}>
-          <ActivityIndicator color={colors.accentOnStrong} />
-          <Text style={common.accent}>{busy.toUpperCase()}…</Text>
         </View>
       )}
     </>

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { SetupLine } from '../../solution/screens/SetupLine';
 import { LdButton } from '../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
-import { outdoorColors as colors } from '../../ui/theme';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { SCOPE_ROUTE } from '../workbench/route';
 import { useWorkbench } from './bench-context';
@@ -13,36 +13,24 @@ export function ScopeBar({ profile: { rifle, projectile } }: { profile: RiflePro
   const { goTo } = useWorkbench();
   const [isOpen, setIsOpen] = useState(false);
   return (
-    <View style={styles.bar}>
-      <Pressable
-        accessibilityLabel="Show or hide selected rifle and projectile"
-        accessibilityRole="button"
-        aria-expanded={isOpen}
-        onPress={() => setIsOpen(!isOpen)}
-        style={styles.toggle}
-      >
-        <View style={styles.summary}>
-          <Text style={common.accent}>RIFLE / PROJECTILE</Text>
-          <Text
-            numberOfLines={1}
-            style={common.subheading}
-          >{`${rifle.name} · ${projectileName(projectile)}`}</Text>
-        </View>
-        <Text style={common.accent}>{isOpen ? 'HIDE' : 'OPEN'}</Text>
-      </Pressable>
+    <SetupLine
+      accessibilityLabel="Show or hide selected rifle and projectile"
+      action={isOpen ? 'HIDE' : 'OPEN'}
+      expanded={isOpen}
+      label="RIFLE / PROJECTILE"
+      loadName={projectileName(projectile)}
+      onPress={() => setIsOpen(!isOpen)}
+      rifleName={rifle.name}
+    >
       {isOpen && (
-        <>
+        <View style={styles.whole}>
           <Text style={common.text}>{rifle.name}</Text>
           <Text style={common.text}>{projectileName(projectile)}</Text>
           <LdButton compact label="CHANGE RIFLE / PROJECTILE" onPress={() => goTo(SCOPE_ROUTE)} />
-        </>
+        </View>
       )}
-    </View>
+    </SetupLine>
   );
 }
 
-const styles = StyleSheet.create({
-  bar: { backgroundColor: colors.nav, borderRadius: 12, gap: 8, paddingHorizontal: 14, paddingVertical: 6 },
-  toggle: { alignItems: 'center', flexDirection: 'row', gap: 10, minHeight: 48 },
-  summary: { flex: 1, gap: 2 },
-});
+const styles = StyleSheet.create({ whole: { gap: 8, paddingBottom: 12 } });

@@ -1,35 +1,69 @@
-import type { ComponentType } from 'react';
-import { useMemo } from 'react';
-import { placeAt } from '../workbench/place';
-import { useWorkbenchState } from './bench-context';
+import { type ComponentType, useEffect, useRef } from 'react';
+import { useCore } from '../../core/core-context';
+import { FormPage, type FormPageHandle } from '../../ui/form/FormPage';
+import { MakesRoom } from '../../ui/MakesRoom';
+import { usePaneShown } from '../../ui/PersistentRecordPane';
+import { isOpen, type Place, type PlaceKind } from '../workbench/place';
+import { ABOVE, type LoadDevelopmentView } from '../workbench/route';
+import { usePlace, useWorkbench } from './bench-context';
 import { Notices } from './Notices';
 import type { PlaceProps } from './place-props';
-import { PlanOverview } from './plans/PlanOverview';
+import { PlanPage } from './plans/PlanPage';
 import { ScopeBar } from './ScopeBar';
 import { ScopePicker } from './workspaces/ScopePicker';
 import { TemplateLibrary } from './workspaces/TemplateLibrary';
 import { WorkspaceHome } from './workspaces/WorkspaceHome';
 
-/** What is shown where: the first line that fits. */
-const SCREENS: readonly [fits: (place: PlaceProps['place']) => boolean, Screen: ComponentType<PlaceProps>][] =
-  [
-    [({ route, profile }) => route.view === 'scope' || !profile, ScopePicker],
-    [({ route }) => route.view === 'templates', TemplateLibrary],
-    [({ route, plan, revision }) => route.view === 'workspace' || !plan || !revision, WorkspaceHome],
-    [() => true, PlanOverview],
-  ];
+interface Page {
+  at: PlaceKind;
+  Screen: ComponentType<PlaceProps<PlaceKind>>;
+}
+
+const page = <Kind extends PlaceKind>(at: Kind, Screen: ComponentType<PlaceProps<Kind>>): Page => ({
+  at,
+  Screen: Screen as Page['Screen'],
+});
+
+/** What is shown where, and what must lie open for it. */
+const PAGES: Readonly<Partial<Record<LoadDevelopmentView, Page>>> = {
+  scope: page('account', ScopePicker),
+  workspace: page('workspace', WorkspaceHome),
+  templates: page('workspace', TemplateLibrary),
+  plan: page('plan', PlanPage),
+};
+
+/** Without what it needs, a page leaves its place to the one above. */
+function pageAt(place: Place, view: LoadDevelopmentView | null): Page {
+  if (!view) return PAGES.scope!;
+  const own = PAGES[view];
+  return own && isOpen(own.at, place) ? own : pageAt(place, ABOVE[view]);
+}
 
 /** The workbench once it is open: where the owner is, what there is to know, and what can be done there. */
 export function WorkbenchPage() {
-  const route = useWorkbenchState((state) => state.route);
-  const snapshot = useWorkbenchState((state) => state.snapshot);
-  const place = useMemo(() => placeAt(route, snapshot), [route, snapshot]);
-  const [, Screen] = SCREENS.find(([fits]) => fits(place))!;
+  const { backButton } = useCore().platform;
+  const { goBack } = useWorkbench();
+  const place = usePlace();
+  const isShown = usePaneShown();
+  useEffect(() => (isShown ? backButton.add(goBack) : undefined), [isShown, backButton, goBack]);
+
+  const scroll = useRef<FormPageHandle>(null);
+  const { route, profile } = place;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another place begins at its top.
+  useEffect(() => scroll.current?.scrollToTop(), [route]);
+
+  const { Screen } = pageAt(place, route.view);
   return (
     <>
-      {place.profile && route.view !== 'scope' && <ScopeBar profile={place.profile} />}
-      <Notices />
-      <Screen place={place} />
+      {profile && route.view !== 'scope' && (
+        <MakesRoom>
+          <ScopeBar profile={profile} />
+        </MakesRoom>
+      )}
+      <FormPage ref={scroll}>
+        <Notices />
+        <Screen place={place} />
+      </FormPage>
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { createContext, use } from 'react';
 import { useStore } from 'zustand';
 import type { OwnersBench } from '../load-development';
+import type { Place } from '../workbench/place';
 import type { WorkbenchState } from '../workbench/workbench';
 
 export const BenchContext = createContext<OwnersBench | null>(null);
@@ -17,6 +18,12 @@ export const useWorkbench = () => useBench().workbench;
 /** What a screen shows of its state; it is drawn again only when that changes. */
 export const useWorkbenchState = <Value>(select: (state: WorkbenchState) => Value): Value =>
   useStore(useWorkbench(), select);
+
+/** All that lies open. A page is given it with what it needs: see `PAGES`. */
+export function usePlace(): Place {
+  const { place } = useWorkbench();
+  return useWorkbenchState(place);
+}
 
 /** Nothing can be started while something is being saved, or while the screen may not show what is stored. */
 export const useIsLocked = (): boolean =>

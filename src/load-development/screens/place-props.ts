@@ -1,6 +1,6 @@
-import type { Place } from '../workbench/place';
+import type { PlaceKind, Places } from '../workbench/place';
 
-/** What a page of the workbench is given: all that lies open. */
-export interface PlaceProps {
-  place: Omit<Place, 'ownerUserId'>;
+/** What a page of the workbench is given: all that lies open, with what it can't do without. */
+export interface PlaceProps<Kind extends PlaceKind = 'account'> {
+  place: Places[Kind];
 }

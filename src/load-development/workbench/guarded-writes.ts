@@ -82,3 +82,5 @@ export function createGuardedWrites({ state, refresh }: WritePorts) {
     },
   };
 }
+
+export type GuardedWrites = ReturnType<typeof createGuardedWrites>;

@@ -1,6 +1,6 @@
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { placeAt } from './place';
-import { type LoadDevelopmentRoute, SCOPE_ROUTE } from './route';
+import { ABOVE, type LoadDevelopmentRoute, SCOPE_ROUTE } from './route';
 
 /** The route as far as the records still hold it: what is gone leads to the nearest place that is there. */
 export function resolveLoadDevelopmentRouteForSnapshot(
@@ -24,4 +24,13 @@ export function resolveLoadDevelopmentRouteForSnapshot(
   const here = run ? { ...inStep, runId: run.id } : inStep;
   if (view === 'audit' && !analysis) return { view: 'analysis', ...inStep };
   return { view: view === 'next_decision' && !analysis ? 'analysis' : view, ...here };
+}
+
+/** Where the way back leads; null where the workbench begins. */
+export function routeAbove(
+  route: LoadDevelopmentRoute,
+  snapshot: LoadDevelopmentSnapshot,
+): LoadDevelopmentRoute | null {
+  const view = ABOVE[route.view];
+  return view && resolveLoadDevelopmentRouteForSnapshot({ ...route, view }, snapshot);
 }

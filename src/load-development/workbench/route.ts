@@ -17,6 +17,20 @@ export const LOAD_DEVELOPMENT_VIEWS = [
 
 export type LoadDevelopmentView = (typeof LOAD_DEVELOPMENT_VIEWS)[number];
 
+/** The place that each one belongs to: there leads the way back. */
+export const ABOVE: Readonly<Record<LoadDevelopmentView, LoadDevelopmentView | null>> = {
+  scope: null,
+  workspace: 'scope',
+  templates: 'workspace',
+  plan: 'workspace',
+  run: 'plan',
+  analysis: 'plan',
+  next_decision: 'analysis',
+  audit: 'analysis',
+  exports: 'run',
+  offline_targets: 'plan',
+};
+
 const IDS = ['rifleProjectileProfileId', 'planId', 'revisionId', 'branchId', 'runId', 'stepId'] as const;
 
 /** Where the owner is at the workbench: what is shown, and which records it concerns. */
@@ -43,6 +57,12 @@ export function parseLoadDevelopmentRouteState(text: string | null): LoadDevelop
   const isSound = (id: unknown) => typeof id === 'string' && id.trim() !== '' && id.length <= LONGEST_ID;
   return view && ids.every(([, id]) => isSound(id)) ? { view, ...Object.fromEntries(ids) } : null;
 }
+
+/** The page that lists a workspace's plans. */
+export const workspaceRoute = (rifleProjectileProfileId: string): LoadDevelopmentRoute => ({
+  view: 'workspace',
+  rifleProjectileProfileId,
+});
 
 /** The page of a revision's plan. */
 export const planRoute = (revision: DevelopmentRevision): LoadDevelopmentRoute => ({

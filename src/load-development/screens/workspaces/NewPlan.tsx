@@ -30,11 +30,18 @@ export function NewPlan({ profileId, templates }: NewPlanProps) {
   });
   const offered = [...BUILT_IN_DEVELOPMENT_TEMPLATES, ...templates];
   const chosen = offered.find(({ id }) => id === form.templateId) ?? offered[0]!;
+  const [isChoosing, setIsChoosing] = useState(false);
 
   function enter(change: Partial<typeof form>) {
     const entered = { ...form, ...change };
     setForm(entered);
-    unsaved.keep(formName, entered.title ? entered : null);
+    unsaved.keep(formName, entered);
+  }
+
+  /** The list makes room again for what the template is, and for the button. */
+  function choose(templateId: string) {
+    enter({ templateId });
+    setIsChoosing(!isChoosing);
   }
 
   async function create() {
@@ -52,15 +59,23 @@ export function NewPlan({ profileId, templates }: NewPlanProps) {
       />
       <Text style={common.accent}>START FROM</Text>
       <View style={common.row}>
-        {offered.map(({ id, name }) => (
+        {(isChoosing ? offered : [chosen]).map(({ id, name }) => (
           <LdChip
             disabled={isLocked}
             key={id}
             label={name.toUpperCase()}
-            onPress={() => enter({ templateId: id })}
+            onPress={() => choose(id)}
             selected={id === chosen.id}
           />
         ))}
+        {!isChoosing && (
+          <LdChip
+            disabled={isLocked}
+            label={`OTHERS · ${offered.length - 1}`}
+            onPress={() => setIsChoosing(true)}
+            selected={false}
+          />
+        )}
       </View>
       <Text style={common.text}>{chosen.description}</Text>
       <LdButton

@@ -1,6 +1,8 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useCore, useDocument } from '../../../core/core-context';
+import { useCore } from '../../../core/core-context';
+import { useDocumentWhile } from '../../../core/use-document-while';
+import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
@@ -21,7 +23,7 @@ export function ScopePicker() {
   const { navigation } = useCore();
   const isLocked = useIsLocked();
   const profiles = useWorkbenchState(({ snapshot }) => snapshot.profiles);
-  const document = useDocument((latest) => latest);
+  const document = useDocumentWhile(usePaneShown());
   const { rifles, projectiles } = useMemo(
     () => withWorkspaces(developmentRifles(document), developmentProjectiles(document), profiles),
     [document, profiles],
@@ -38,9 +40,7 @@ export function ScopePicker() {
 
   function chooseRifle(id: string) {
     setRifleId(id);
-    // Most rifles shoot one bullet: whoever has no choice need not make one.
-    const own = projectiles.filter((each) => each.rifleId === id);
-    setProjectileKey(own.length === 1 ? own[0]!.key : '');
+    setProjectileKey('');
   }
 
   return (
@@ -74,7 +74,15 @@ export function ScopePicker() {
           Select a rifle first. Projectiles from other rifles are never shown here.
         </Text>
       )}
-      {rifle && fitting.length === 0 && <LdEmpty>{NO_PROJECTILE}</LdEmpty>}
+      {rifle && fitting.length === 0 && (
+        <>
+          <LdEmpty>{NO_PROJECTILE}</LdEmpty>
+          <LdButton
+            label="GO TO MY LOADS"
+            onPress={() => navigation.goTo({ tab: 'records', recordTab: 'loads' })}
+          />
+        </>
+      )}
       <View style={common.row}>
         {fitting.map((each) => (
           <LdChip

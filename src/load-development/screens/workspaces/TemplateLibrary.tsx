@@ -5,19 +5,16 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { WorkflowTemplate } from '../../model/records/plan-types';
 import { spaced } from '../../model/values/words';
 import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../../templates/built-in';
+import { workspaceRoute } from '../../workbench/route';
 import { useWorkbench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 
 /** The ways of developing a load that plans can begin with. */
-export function TemplateLibrary({ place: { profile, snapshot } }: PlaceProps) {
+export function TemplateLibrary({ place: { profile, snapshot } }: PlaceProps<'workspace'>) {
   const { goTo } = useWorkbench();
   return (
     <>
-      <LdButton
-        compact
-        label="← WORKSPACE"
-        onPress={() => goTo({ view: 'workspace', rifleProjectileProfileId: profile!.id })}
-      />
+      <LdButton compact label="← WORKSPACE" onPress={() => goTo(workspaceRoute(profile.id))} />
       <LdSection eyebrow="BUILT-IN + MY TEMPLATES" title="Reusable workflows">
         <Text style={common.text}>
           Templates contain experiment structure only. Powder charges, seating values, component lots, private

@@ -9,9 +9,8 @@ import { NewPlan } from './NewPlan';
 import { PlanLists } from './PlanLists';
 
 /** All plans for one rifle and projectile, and the way to another. */
-export function WorkspaceHome({ place: { profile, snapshot } }: PlaceProps) {
+export function WorkspaceHome({ place: { profile, snapshot } }: PlaceProps<'workspace'>) {
   const { goTo } = useWorkbench();
-  if (!profile) return null;
   const { id, name, rifle } = profile;
   return (
     <>

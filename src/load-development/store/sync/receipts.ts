@@ -1,3 +1,5 @@
+import { isSha256 } from '../../../shared/sha256';
+import { isServerUuid } from '../../../shared/uuid';
 import type { StoreHandle } from '../tables/handle';
 import { contestedKind } from './server-versions';
 
@@ -13,9 +15,6 @@ export interface CanonicalProjectionReceipt {
   snapshotFingerprint: string;
 }
 
-const CANONICAL_UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
-const FINGERPRINT = /^[0-9a-f]{64}$/;
-
 export function validateCanonicalProjectionReceipt(
   receipt: CanonicalProjectionReceipt,
   accountId: string,
@@ -24,10 +23,10 @@ export function validateCanonicalProjectionReceipt(
     throw new Error('Canonical projection receipt crossed the authenticated account boundary.');
   }
   const members: [isValid: boolean, name: string][] = [
-    [CANONICAL_UUID.test(receipt.commandId), 'command ID'],
+    [isServerUuid(receipt.commandId), 'command ID'],
     [contestedKind(receipt.entityType) !== null, 'entity type'],
-    [CANONICAL_UUID.test(receipt.entityId), 'entity ID'],
-    [FINGERPRINT.test(receipt.snapshotFingerprint), 'snapshot fingerprint'],
+    [isServerUuid(receipt.entityId), 'entity ID'],
+    [isSha256(receipt.snapshotFingerprint), 'snapshot fingerprint'],
   ];
   const invalid = members.find(([isValid]) => !isValid);
   if (invalid) throw new Error(`Canonical projection receipt ${invalid[1]} is invalid.`);
@@ -36,7 +35,7 @@ export function validateCanonicalProjectionReceipt(
 /** The id of a pulled command as receipts and the queue have it. */
 export function pulledCommandId(given: string): string {
   const id = given.trim().toLowerCase();
-  if (CANONICAL_UUID.test(id)) return id;
+  if (isServerUuid(id)) return id;
   throw new Error('Remote Load Development projection command ID is invalid.');
 }
 

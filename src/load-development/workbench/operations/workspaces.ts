@@ -5,6 +5,7 @@ import {
 } from '../../model/plans/workspace';
 import type { WorkflowTemplate } from '../../model/records/plan-types';
 import { at, kept } from '../operation';
+import { workspaceRoute } from '../route';
 
 const inAccount = at('account');
 
@@ -18,7 +19,7 @@ export const WORKSPACE_OPERATIONS = {
       const profile = known ?? createRifleProjectileProfile({ accountId: ownerUserId, rifle, projectile });
       return {
         keep: known ? [] : kept('profiles', profile),
-        go: { view: 'workspace', rifleProjectileProfileId: profile.id },
+        go: workspaceRoute(profile.id),
       };
     },
   ),

@@ -2,13 +2,13 @@ import { createStore } from 'zustand/vanilla';
 import { latestRun } from '../../shared/latest-run';
 import { createDevelopmentSafetyAcknowledgement } from '../model/plans/safety-notice';
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
+import { carriedOver, isPending } from '../plan-editor/editing-state';
+import { createPlanEditor, type PlanEditor } from '../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../store/plan-commits/plan-editor-draft';
-import { wholeReason } from '../workbench/guarded-writes';
-import type { LoadDevelopmentRoute } from '../workbench/route';
-import { withLoadDevelopmentTimeout } from '../workbench/time-limit';
-import type { Workbench } from '../workbench/workbench';
-import { carriedOver, isPending } from './editing-state';
-import { createPlanEditor, type PlanEditor } from './plan-editor';
+import { wholeReason } from './guarded-writes';
+import type { LoadDevelopmentRoute } from './route';
+import { withLoadDevelopmentTimeout } from './time-limit';
+import type { Workbench } from './workbench';
 
 export interface OpenEditor {
   /** Null while its draft is looked for. */
@@ -80,9 +80,8 @@ export function createPlanEditors(workbench: Workbench) {
 
   /** Follows the plan that lies open. */
   function follow(): void {
-    const { plan, revision, route } = workbench.place();
-    if (route.view !== 'plan' || !plan || !revision || revision.id === openedRevisionId) return;
-    void open(plan, revision);
+    const { plan, revision } = workbench.place();
+    if (plan && revision && revision.id !== openedRevisionId) void open(plan, revision);
   }
 
   return {

@@ -1,0 +1,93 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createDevelopmentSession } from '../account/development-session/development-session';
+import { createDevelopmentSyncState } from '../account/development-session/sync-state';
+import { connectedApp } from '../account/testing/connected-app';
+import { createLoadDevelopment } from './load-development';
+import { projectile, rifle } from './model/testing/plan-fixture';
+
+const CABINET = '/bootstrap/cabinet';
+
+/** The app of a signed-in owner who has opened the tab, and a workspace there. */
+async function openedTab() {
+  const app = await connectedApp();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { core, connection } = app;
+  const service = core.subject(createDevelopmentSession);
+  onTestFinished(service.watch());
+  const isConnected = () => vi.waitUntil(() => service.getState().loadDevelopmentRequest !== null);
+  await isConnected();
+  const development = core.subject(createLoadDevelopment);
+  const opened = async () => {
+    await vi.waitUntil(() => development.getState()?.workbench.getState().phase === 'open');
+    return development.getState()!;
+  };
+  const { workbench, scopes } = await opened();
+  connection.replies[CABINET] = () => Response.json({ detail: 'Closed for repairs.' }, { status: 503 });
+  await workbench.do.openWorkspace(rifle, projectile);
+  return { ...app, isConnected, opened, workbench, scopes };
+}
+
+test('a failure stands on the app’s own line until something succeeds', async () => {
+  const { core, workbench } = await openedTab();
+  const news = () => core.session.getState().statusLine;
+  const database = core.storage.database();
+  database.exec(`CREATE TRIGGER full BEFORE INSERT ON ld_plans
+    BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+  expect(await workbench.do.createPlan('Ladder')).toBe(false);
+  expect(news()).toContain('disk is full');
+  database.exec('DROP TRIGGER full');
+  expect(await workbench.do.createPlan('Ladder')).toBe(true);
+  expect(news()).toBe('');
+  expect(workbench.getState().snapshot.plans).toHaveLength(1);
+});
+
+test('whoever doesn’t see what is stored stays, and reads it again first', async () => {
+  const { core, workbench, shown } = await openedTab();
+  core.navigation.goTo({ tab: 'development' });
+  vi.spyOn(workbench.repository(), 'loadSnapshot')
+    .mockResolvedValueOnce(workbench.getState().snapshot)
+    .mockRejectedValueOnce(new Error('It took too long.'));
+  expect(await workbench.do.createPlan('Ladder')).toBe(true);
+  core.navigation.navigateToTab('solution');
+  expect(shown.at(-1)?.title).toBe('Keep your changes');
+  expect(core.navigation.getState().tab).toBe('development');
+
+  await workbench.reloadSavedRecords();
+  expect(workbench.place().plan?.title).toBe('Ladder');
+  core.navigation.navigateToTab('solution');
+  expect(core.navigation.getState().tab).toBe('solution');
+});
+
+test('a workspace that the server did not take is offered again, also after the connection was lost', async () => {
+  const { core, connection, workbench, scopes } = await openedTab();
+  const sync = core.subject(createDevelopmentSyncState);
+  const { id } = workbench.getState().snapshot.profiles[0]!;
+  await vi.waitUntil(() => scopes.getState()[id] === 'Closed for repairs.');
+  await vi.waitUntil(() => sync.getState().state === 'queued');
+
+  core.session.happened({ type: 'serverLost' });
+  expect(sync.getState().state).toBe('offline');
+  await scopes.retry();
+  expect(scopes.getState()[id]).toBe('Reconnect this device, then retry reconciliation.');
+
+  connection.replies = {};
+  core.session.happened({ type: 'serverHeard' });
+  await vi.waitUntil(() => workbench.getState().snapshot.profiles[0]?.canonicalScope);
+  expect(scopes.getState()[id]).toBeFalsy();
+});
+
+test('the next account sees nothing of it, and its server hears nothing of it', async () => {
+  const { core, account, ask, connection, isConnected, opened } = await openedTab();
+  const friend = { email: 'friend@example.com', password: 'a long enough phrase' };
+  const owner = { Authorization: `Bearer ${core.session.token()}` };
+  const { body } = await ask('POST /invites', { email: friend.email }, owner);
+  await ask('POST /auth/register', { ...friend, inviteCode: body.code });
+  await account.signOut();
+  connection.requests = [];
+  account.signInForm.setState(friend);
+  await account.signIn();
+  await isConnected();
+  const { workbench } = await opened();
+  expect(workbench.getState().snapshot.profiles).toEqual([]);
+  expect(connection.requests.filter(({ address }) => address.endsWith(CABINET))).toEqual([]);
+});

@@ -1,0 +1,211 @@
+import type { FormField } from '../../ui/form/fields';
+import type { DevelopmentStep } from '../model/records/plan-types';
+import { semanticOf } from '../model/values/quantity';
+import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
+import {
+  type Edit,
+  enterAside,
+  enterPublishedSource,
+  enterQuantity,
+  enterRecipeText,
+  enterTitle,
+  PUBLISHED_LIMITS,
+  type QuantityInput,
+  RECIPE_QUANTITIES,
+  RECIPE_TEXTS,
+} from './inputs';
+import { enterPoint, enterPointText, MOST_SHOTS, pointControls, pointKey } from './points';
+import { enterProgression, type ProgressionField, progressionOf } from './progression';
+import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
+import { changeStep, findStep } from './steps';
+
+/** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
+export interface PlanField extends FormField {
+  load(state: PlanEditorState): string;
+  edit(text: string): Edit;
+  /** Why a text holds up the commit while it stands there. */
+  unapplied?: string;
+}
+
+type Look = Partial<Pick<PlanField, 'keyboard' | 'multiline' | 'placeholder' | 'fullName' | 'unapplied'>>;
+
+const field = (
+  key: string,
+  label: string,
+  load: PlanField['load'],
+  edit: PlanField['edit'],
+  look: Look = {},
+): PlanField => ({ key, label, load, edit, read: (typed) => typed, ...look });
+
+const NO_NUMBER = 'Enter a plain number, such as 41.5, or leave it empty.';
+
+const quantityField = (input: QuantityInput): PlanField =>
+  field(
+    input.key,
+    input.label,
+    ({ rawInputByKey }) => rawInputByKey[input.key] ?? '',
+    (text) => enterQuantity(input, text),
+    { keyboard: 'decimal', unapplied: NO_NUMBER },
+  );
+
+export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle);
+
+export const RECIPE_FIELDS: readonly PlanField[] = [
+  ...RECIPE_TEXTS.map(([member, label]) =>
+    field(
+      `recipe.${member}`,
+      label,
+      ({ fixedRecipe }) => fixedRecipe[member],
+      (text) => enterRecipeText(member, text),
+    ),
+  ),
+  ...RECIPE_QUANTITIES.map(quantityField),
+];
+
+export const SOURCE = field(
+  'safety.source',
+  'Published source / edition / page',
+  ({ safetyEnvelope }) => safetyEnvelope.publishedDataReference,
+  enterPublishedSource,
+);
+
+export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map(quantityField);
+
+const aside = (
+  member: 'revisionReason' | 'branchLabel' | 'templateName',
+  label: string,
+  placeholder?: string,
+): PlanField =>
+  field(
+    member,
+    label,
+    (state) => state[member],
+    (text) => enterAside(member, text),
+    { placeholder },
+  );
+
+export const REASON = aside(
+  'revisionReason',
+  'Reason for this revision',
+  'What changed after the last range trip?',
+);
+export const BRANCH = aside('branchLabel', 'New branch name', 'Plan B - different powder');
+export const TEMPLATE = aside('templateName', 'Template name');
+
+const stepText = (
+  stepId: string,
+  member: 'name' | 'customVariable' | 'instructions',
+  label: string,
+  look?: Look,
+): PlanField =>
+  field(
+    `step.${stepId}.${member}`,
+    label,
+    (state) => findStep(state, stepId)?.[member] ?? '',
+    (text) => changeStep(stepId, () => ({ [member]: text })),
+    look,
+  );
+
+export const stepFields = (stepId: string) => ({
+  name: stepText(stepId, 'name', 'Step name'),
+  customVariable: stepText(stepId, 'customVariable', 'Custom variable'),
+  instructions: stepText(stepId, 'instructions', 'Instructions', { multiline: true }),
+});
+
+export const ruleField = (stepId: string, input: RuleInput): PlanField =>
+  field(
+    ruleKey(stepId, input),
+    input.label,
+    (state) => {
+      const step = findStep(state, stepId);
+      return step ? ruleText(state, step, input) : '';
+    },
+    (text) => enterRuleNumber(stepId, input, text),
+    {
+      keyboard: 'decimal',
+      unapplied: input.bounds
+        ? `Enter a whole number from ${input.bounds[0]} to ${input.bounds[1]}.`
+        : 'Enter a number, or leave it empty for no limit.',
+    },
+  );
+
+const PROGRESSION_LABELS: readonly [field: ProgressionField, label: string][] = [
+  ['start', 'Start'],
+  ['end', 'End (inclusive)'],
+  ['increment', 'Increment'],
+  ['count', 'Number of points'],
+  ['shots', 'Shots per point'],
+];
+
+export const progressionFields = (stepId: string): PlanField[] =>
+  PROGRESSION_LABELS.map(([name, label]) =>
+    field(
+      `step.${stepId}.progression.${name}`,
+      label,
+      (state) => {
+        const step = findStep(state, stepId);
+        return step ? progressionOf(state, step)[name] : '';
+      },
+      (text) => enterProgression(stepId, name, text),
+      { keyboard: 'decimal' },
+    ),
+  );
+
+const pointInput = (
+  stepId: string,
+  pointId: string,
+  name: keyof PointControls,
+  label: string,
+  look?: Look,
+): PlanField =>
+  field(
+    pointKey(pointId, name),
+    label,
+    (state) => {
+      const point = findStep(state, stepId)?.testPoints.find(({ id }) => id === pointId);
+      return point ? pointControls(state, point)[name] : '';
+    },
+    (text) => enterPoint(stepId, pointId, name, text),
+    look,
+  );
+
+const pointText = (stepId: string, pointId: string, member: 'label' | 'notes', label: string): PlanField =>
+  field(
+    `point.${pointId}.${member}`,
+    label,
+    (state) => findStep(state, stepId)?.testPoints.find(({ id }) => id === pointId)?.[member] ?? '',
+    (text) => enterPointText(stepId, pointId, member, text),
+  );
+
+/** `place` counts from 1: the fields of a hundred points must not sound alike. */
+export function pointFields(
+  { id: stepId, variable }: Pick<DevelopmentStep, 'id' | 'variable'>,
+  pointId: string,
+  place: number,
+) {
+  const named = (label: string) => ({ fullName: `Point ${place}, ${label}` });
+  const isNumber = semanticOf(variable) !== 'custom';
+  return {
+    label: { ...pointText(stepId, pointId, 'label', 'Printed label'), ...named('printed label') },
+    value: pointInput(stepId, pointId, 'value', 'Value', {
+      ...named('value'),
+      ...(isNumber && { keyboard: 'decimal', unapplied: NO_NUMBER }),
+    }),
+    unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
+    shots: pointInput(stepId, pointId, 'shots', 'Shots', {
+      ...named('shots'),
+      keyboard: 'digits',
+      unapplied: `Enter a whole number from 1 to ${MOST_SHOTS}.`,
+    }),
+    notes: { ...pointText(stepId, pointId, 'notes', 'Point notes'), ...named('notes') },
+  };
+}
+
+/** The way of the keyboard's "next": through the recipe, and from point to point down a ladder. */
+export const keysInOrder = ({ steps }: PlanEditorState): string[] => [
+  ...[TITLE, ...RECIPE_FIELDS, SOURCE, ...LIMIT_FIELDS].map(({ key }) => key),
+  ...steps.flatMap(({ id, testPoints }) => [
+    ...progressionFields(id).map(({ key }) => key),
+    ...testPoints.map((point) => pointKey(point.id, 'value')),
+  ]),
+];

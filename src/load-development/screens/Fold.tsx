@@ -1,0 +1,58 @@
+import { type ReactNode, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
+import { outdoorColors as colors } from '../../ui/theme';
+
+interface FoldProps {
+  title: string;
+  /** What is inside, in a line. */
+  summary?: string;
+  startsOpen?: boolean;
+  /** Stays in sight, open or not. */
+  notice?: ReactNode;
+  children: ReactNode;
+}
+
+/** A part of a long dark page that is one line until somebody wants it. */
+export function Fold({ title, summary, startsOpen = false, notice, children }: FoldProps) {
+  const [isOpen, setIsOpen] = useState(startsOpen);
+  return (
+    <View style={styles.fold}>
+      <Pressable
+        accessibilityLabel={`${isOpen ? 'Hide' : 'Show'} ${title}`}
+        accessibilityRole="button"
+        aria-expanded={isOpen}
+        onPress={() => setIsOpen(!isOpen)}
+        style={({ pressed }) => [styles.head, pressed && styles.pressed]}
+      >
+        <View style={styles.copy}>
+          <Text style={common.subheading}>{title}</Text>
+          {summary ? (
+            <Text numberOfLines={2} style={common.muted}>
+              {summary}
+            </Text>
+          ) : null}
+        </View>
+        <Text style={common.accent}>{isOpen ? 'HIDE' : 'OPEN'}</Text>
+      </Pressable>
+      {notice}
+      {isOpen && <View style={styles.body}>{children}</View>}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fold: {
+    backgroundColor: colors.surfaceStrongRaised,
+    borderColor: colors.borderOnStrong,
+    borderRadius: 12,
+    borderWidth: 1,
+    gap: 8,
+    padding: 12,
+    paddingVertical: 4,
+  },
+  head: { alignItems: 'center', flexDirection: 'row', gap: 10, minHeight: 48, paddingVertical: 6 },
+  pressed: { opacity: 0.7 },
+  copy: { flex: 1, gap: 2 },
+  body: { gap: 12, paddingBottom: 10 },
+});

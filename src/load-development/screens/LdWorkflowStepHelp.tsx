@@ -1,0 +1,46 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { LdDisclosure } from '../../ui/strong/LdDisclosure';
+import { body, strong } from '../../ui/styles/type';
+import { outdoorColors as colors } from '../../ui/theme';
+import { type StageGuidance, type WorkflowStageId, workflowStageGuidance } from '../workflow/stage-guidance';
+
+const HEADS: readonly [label: string, text: keyof StageGuidance][] = [
+  ['RECORDS', 'what'],
+  ['YOU PROVIDE', 'input'],
+  ['DONE WHEN', 'completion'],
+  ['NEXT', 'next'],
+];
+
+/** What happens at a stage of the work. It stays open while the owner goes from one to the next. */
+export function LdWorkflowStepHelp({ stage }: { stage: WorkflowStageId }) {
+  const guidance = workflowStageGuidance(stage);
+  return (
+    <View style={styles.box}>
+      <LdDisclosure
+        spoken={() => `${stage.replaceAll('_', ' ')} step help`}
+        text={(expanded) => (expanded ? 'HIDE STEP HELP' : 'WHAT HAPPENS IN THIS STEP?')}
+      >
+        {HEADS.map(([label, text]) => (
+          <View key={label} style={styles.pair}>
+            <Text style={styles.label}>{label}</Text>
+            <Text style={styles.text}>{guidance[text]}</Text>
+          </View>
+        ))}
+      </LdDisclosure>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: {
+    backgroundColor: colors.surfaceStrongRaised,
+    borderColor: colors.borderOnStrong,
+    borderRadius: 10,
+    borderWidth: 1,
+    paddingHorizontal: 12,
+    paddingVertical: 4,
+  },
+  pair: { gap: 2, paddingBottom: 4 },
+  label: { ...strong(9, 0.8), color: colors.accentOnStrong },
+  text: { ...body(12, 17), color: colors.textOnStrong },
+});

@@ -1,0 +1,71 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { outdoorColors as colors } from '../../../ui/theme';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import { developmentQuantityNumber } from '../../model/values/quantity';
+import { usePlanContent } from './plan-context';
+
+/** The ladder as it will be loaded: a value that was mistyped stands apart from the others, or outside the limits. */
+export function LadderStrip({ step: { testPoints, variable } }: { step: DevelopmentStep }) {
+  const limits = usePlanContent(({ safetyEnvelope }) => safetyEnvelope);
+  const values = testPoints.flatMap(({ quantity }) => developmentQuantityNumber(quantity) ?? []);
+  if (values.length < 2) return null;
+  const bounds =
+    variable === 'powder_charge_grains'
+      ? [limits.publishedStartCharge, limits.publishedMaxCharge].flatMap(
+          (each) => developmentQuantityNumber(each) ?? [],
+        )
+      : [];
+  const all = [...values, ...bounds];
+  const [least, most] = [Math.min(...all), Math.max(...all)];
+  const placeOf = (value: number) =>
+    `${most > least ? ((value - least) / (most - least)) * 100 : 50}%` as const;
+  const isOutside = (value: number) => bounds.length === 2 && (value < bounds[0]! || value > bounds[1]!);
+  const unit = testPoints.find(({ quantity }) => quantity)?.quantity?.unit ?? '';
+  return (
+    <View accessibilityLabel={`Ladder: ${values.join(', ')} ${unit}`} accessible style={styles.strip}>
+      <View style={styles.track}>
+        {bounds.map((bound) => (
+          <View key={bound} style={[styles.bound, { left: placeOf(bound) }]} />
+        ))}
+        {values.map((value, i) => (
+          <View
+            // biome-ignore lint/suspicious/noArrayIndexKey: two points may have one value.
+            key={i}
+            style={[styles.dot, isOutside(value) && styles.outside, { left: placeOf(value) }]}
+          />
+        ))}
+      </View>
+      <View style={styles.ends}>
+        <Text style={common.muted}>{`${least} ${unit}`}</Text>
+        <Text style={common.muted}>{`${most} ${unit}`}</Text>
+      </View>
+    </View>
+  );
+}
+
+const DOT = 10;
+
+const styles = StyleSheet.create({
+  strip: { gap: 4, paddingBottom: 8, paddingHorizontal: DOT / 2 },
+  track: { backgroundColor: colors.borderOnStrong, borderRadius: 1, height: 2, marginVertical: DOT },
+  dot: {
+    backgroundColor: colors.accentOnStrong,
+    borderRadius: DOT / 2,
+    height: DOT,
+    marginLeft: -DOT / 2,
+    position: 'absolute',
+    top: 1 - DOT / 2,
+    width: DOT,
+  },
+  outside: { backgroundColor: colors.dangerAction, borderColor: colors.textOnStrong, borderWidth: 1 },
+  bound: {
+    backgroundColor: colors.textOnStrong,
+    height: 2 * DOT,
+    marginLeft: -1,
+    position: 'absolute',
+    top: 1 - DOT,
+    width: 2,
+  },
+  ends: { flexDirection: 'row', justifyContent: 'space-between' },
+});

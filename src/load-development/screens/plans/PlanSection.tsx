@@ -1,0 +1,88 @@
+import { Text } from 'react-native';
+import { FormInput } from '../../../ui/form/FormInput';
+import { LdChip } from '../../../ui/strong/LdChip';
+import { LdNotice, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type {
+  DevelopmentPlan,
+  DevelopmentPlanStatus,
+  DevelopmentRevision,
+} from '../../model/records/plan-types';
+import { LIMIT_FIELDS, RECIPE_FIELDS, SOURCE, TITLE } from '../../plan-editor/fields';
+import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
+import { useIsLocked, useWorkbench } from '../bench-context';
+import { Fold } from '../Fold';
+import { Choices } from './Choices';
+import { PlanFields } from './PlanFields';
+import { usePlanContent, usePlanEditor } from './plan-context';
+
+const IMMUTABLE =
+  'Old revisions and completed runs never change. Saving this builder creates a new immutable revision. You may branch, repeat, pause, stop, or leave results blank.';
+const OWN_SOURCE =
+  'TallowVane does not supply load data or determine pressure. Enter and verify the current published source yourself. Changing components or seating may require a new work-up.';
+const STATUSES: readonly DevelopmentPlanStatus[] = ['draft', 'active', 'paused', 'complete', 'abandoned'];
+
+/** What is the same for the whole plan: its name, the recipe, and the published limits. */
+export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revision: DevelopmentRevision }) {
+  const { do: bench } = useWorkbench();
+  const { isReadOnly } = usePlanEditor();
+  const isOff = useIsLocked() || isReadOnly();
+  const title = usePlanContent((content) => content.title);
+  const recipe = usePlanContent(recipeSummary);
+  const limits = usePlanContent(limitsSummary);
+  return (
+    <LdSection
+      eyebrow={`REVISION ${revision.revisionNumber} · ${plan.status.toUpperCase()}`}
+      title={title || 'Untitled development plan'}
+    >
+      <FormInput field={TITLE} />
+      <Fold summary={recipe || 'Powder, primer, brass and lengths'} title="FIXED RECIPE FOR THIS REVISION">
+        <PlanFields fields={RECIPE_FIELDS} />
+      </Fold>
+      <Fold
+        summary={limits || 'Needed before anything is loaded: your published source, start and maximum'}
+        title="USER-ENTERED PUBLISHED DATA BOUNDARY"
+      >
+        <LdNotice warning>{OWN_SOURCE}</LdNotice>
+        <FormInput field={SOURCE} />
+        <PlanFields fields={LIMIT_FIELDS} />
+      </Fold>
+      <SafetyNotice isOff={isOff} />
+      <Choices
+        caption="PLAN LIFECYCLE"
+        disabled={isOff}
+        onChoose={(status) => void bench.changePlanStatus(status)}
+        options={STATUSES}
+        value={plan.status}
+      />
+      <Text style={common.muted}>{IMMUTABLE}</Text>
+    </LdSection>
+  );
+}
+
+function SafetyNotice({ isOff }: { isOff: boolean }) {
+  const { acceptSafetyNotice } = usePlanEditor();
+  const version = usePlanContent(({ safetyEnvelope }) => safetyEnvelope.safetyNoticeVersion);
+  const isAccepted = usePlanContent(({ safetyEnvelope }) => Boolean(safetyEnvelope.safetyAcknowledgementId));
+  return (
+    <LdChip
+      disabled={isOff}
+      label={
+        isAccepted
+          ? `NOTICE ${version ?? ''} ACCEPTED · SAVE REVISION`
+          : 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE'
+      }
+      onPress={() => void acceptSafetyNotice()}
+      selected={isAccepted}
+    />
+  );
+}
+
+const recipeSummary = ({ fixedRecipe: { powderName, primer, brass, coal } }: PlanEditorState): string =>
+  [powderName, primer, brass, coal && `COAL ${coal.enteredText} mm`].filter(Boolean).join(' · ');
+
+const limitsSummary = ({ safetyEnvelope }: PlanEditorState): string => {
+  const { publishedDataReference, publishedStartCharge: start, publishedMaxCharge: most } = safetyEnvelope;
+  const range = start && most ? `${start.enteredText} to ${most.enteredText} ${most.unit}` : '';
+  return [publishedDataReference, range].filter(Boolean).join(' · ');
+};

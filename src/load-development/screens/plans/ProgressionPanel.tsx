@@ -1,0 +1,87 @@
+import { useMemo } from 'react';
+import { Text, View } from 'react-native';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChip } from '../../../ui/strong/LdChip';
+import { LdNotice } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { progressionUnitOptions } from '../../model/plans/units';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import { progressionFields } from '../../plan-editor/fields';
+import {
+  applyProgression,
+  enterProgression,
+  progressionKey,
+  progressionOf,
+  progressionProblem,
+  resetProgression,
+} from '../../plan-editor/progression';
+import { PlanFields } from './PlanFields';
+import { usePlanContent, usePlanEditor } from './plan-context';
+
+/** Fills a step's points with an even ladder. */
+export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
+  const { edit } = usePlanEditor();
+  const { id, variable } = step;
+  const fields = useMemo(() => progressionFields(id), [id]);
+  const controls =
+    usePlanContent(({ progressionByStepId }) => progressionByStepId[id]) ??
+    progressionOf({ progressionByStepId: {} }, step);
+  const isPending = usePlanContent(({ unappliedInputKeys }) =>
+    unappliedInputKeys.includes(progressionKey(id)),
+  );
+  const problem = isPending ? progressionProblem(controls) : null;
+  const units = [...new Set([...progressionUnitOptions(variable), controls.unit])].filter(Boolean);
+  return (
+    <>
+      <Text style={common.subheading}>PROGRESSION BUILDER</Text>
+      <Text style={common.muted}>
+        Quickly create the user's exact start, increment, count and rounds per point. Every point remains
+        editable afterward.
+      </Text>
+      <PlanFields fields={fields} />
+      <Text style={common.accent}>UNIT · SELECT ONLY; VALUES ARE NEVER CONVERTED</Text>
+      <View style={common.row}>
+        {units.map((unit) => (
+          <LdChip
+            disabled={isOff}
+            key={unit}
+            label={unit}
+            onPress={() => edit(enterProgression(id, 'unit', unit))}
+            selected={unit === controls.unit}
+          />
+        ))}
+      </View>
+      {problem && <LdNotice warning>{problem.message}</LdNotice>}
+      {problem && problem.ends.length > 0 && (
+        <>
+          <Text style={common.warning}>END IS BETWEEN EXACT REACHABLE VALUES · CHOOSE EXPLICITLY</Text>
+          <View style={common.row}>
+            {problem.ends.map(({ end, count }) => (
+              <LdButton
+                disabled={isOff}
+                key={end}
+                label={`USE END ${end} · ${count} POINTS`}
+                onPress={() => edit(enterProgression(id, 'end', end))}
+              />
+            ))}
+          </View>
+        </>
+      )}
+      <View style={common.row}>
+        <LdButton
+          disabled={isOff}
+          label="APPLY PROGRESSION TO THIS STEP"
+          onPress={() => edit(applyProgression(id))}
+          primary={isPending}
+        />
+        {isPending && (
+          <LdButton
+            disabled={isOff}
+            label="LEAVE THE POINTS AS THEY ARE"
+            onPress={() => edit(resetProgression(id))}
+          />
+        )}
+      </View>
+    </>
+  );
+}

@@ -1,0 +1,92 @@
+import { Text, View } from 'react-native';
+import { ask } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdCard, LdNotice } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
+import { planRoute } from '../../workbench/route';
+import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { Fold } from '../Fold';
+import { shownTime } from '../names';
+import type { PlanPlace } from './PlanForm';
+import { usePlanEditor } from './plan-context';
+
+const READ_ONLY =
+  'READ ONLY — this historical revision cannot be edited, used to create a run, or silently made current. Return to current or explicitly restore it as a new current revision.';
+const CURRENT =
+  'The current revision is the only editable base. Every older revision and all evidence linked to it remain unchanged.';
+
+/** All that the plan has been. An older revision is read, or becomes a new one. */
+export function RevisionHistory({ place: { plan, revision, snapshot } }: { place: PlanPlace }) {
+  const { do: bench } = useWorkbench();
+  const { planEditors } = useBench();
+  const { dialogs } = useCore().platform;
+  const editor = usePlanEditor();
+  const isOff = useIsLocked() || editor.isPending();
+  const revisions = snapshot.revisions
+    .filter(({ planId }) => planId === plan.id)
+    .sort((a, b) => b.revisionNumber - a.revisionNumber || (a.createdAt < b.createdAt ? 1 : -1));
+  const current = revisions.find(({ id }) => id === plan.activeRevisionId);
+  const isHistorical = revision.id !== plan.activeRevisionId;
+
+  function restore(chosen: DevelopmentRevision) {
+    const question = {
+      title: `Restore revision ${chosen.revisionNumber} as new current?`,
+      message: `Revision ${chosen.revisionNumber} stays immutable. TallowVane will copy its plan content into a new revision that descends from the current revision. Existing runs, evidence and history remain unchanged.`,
+      confirm: 'RESTORE AS NEW CURRENT',
+    };
+    ask(dialogs, question, () => void bench.restoreRevision(chosen));
+  }
+
+  return (
+    <>
+      {isHistorical && (
+        <Text style={common.warning}>{`READ ONLY · Historical revision ${revision.revisionNumber}`}</Text>
+      )}
+      {isHistorical && current && (
+        <LdButton
+          disabled={isOff}
+          label="RETURN TO CURRENT REVISION"
+          onPress={() => planEditors.leaveFor(planRoute(current))}
+          primary
+        />
+      )}
+      <Fold title={`REVISION HISTORY · ${revisions.length}`}>
+        <LdNotice warning={isHistorical}>{isHistorical ? READ_ONLY : CURRENT}</LdNotice>
+        {revisions.map((each) => (
+          <LdCard key={each.id}>
+            <Text style={common.subheading}>{headOf(each, plan.activeRevisionId, revision.id)}</Text>
+            <Text style={common.muted}>{shownTime(each.createdAt)}</Text>
+            <Text style={common.text}>{each.changeReason}</Text>
+            <View style={common.row}>
+              {each !== revision && (
+                <LdButton
+                  compact
+                  disabled={isOff}
+                  label="VIEW READ ONLY"
+                  onPress={() => planEditors.leaveFor(planRoute(each))}
+                />
+              )}
+              {each !== current && (
+                <LdButton
+                  compact
+                  disabled={isOff}
+                  label="RESTORE AS NEW CURRENT"
+                  onPress={() => restore(each)}
+                />
+              )}
+            </View>
+          </LdCard>
+        ))}
+      </Fold>
+    </>
+  );
+}
+
+const headOf = ({ id, revisionNumber }: DevelopmentRevision, currentId: string, shownId: string): string =>
+  [
+    `REVISION ${revisionNumber}`,
+    id === currentId ? 'CURRENT' : 'HISTORICAL',
+    ...(id === shownId ? ['VIEWING'] : []),
+  ].join(' · ');

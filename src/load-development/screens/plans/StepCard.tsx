@@ -1,0 +1,138 @@
+import { memo, useMemo } from 'react';
+import { Text, View } from 'react-native';
+import { ask } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
+import { FormInput } from '../../../ui/form/FormInput';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChip } from '../../../ui/strong/LdChip';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DevelopmentStep, DevelopmentStepKind, FiringOrder } from '../../model/records/plan-types';
+import type { DevelopmentVariable } from '../../model/values/quantity';
+import { stepFields } from '../../plan-editor/fields';
+import { changeStep, chooseVariable, holdsEntries, moveStep, removeStep } from '../../plan-editor/steps';
+import { Fold } from '../Fold';
+import { Choices } from './Choices';
+import { LadderStrip } from './LadderStrip';
+import { ProgressionPanel } from './ProgressionPanel';
+import { usePlanEditor } from './plan-context';
+import { RulePanel } from './RulePanel';
+import { TestPoints } from './TestPoints';
+
+const KINDS: readonly DevelopmentStepKind[] = [
+  'charge_groups',
+  'audette_ladder',
+  'ocw',
+  'velocity_ladder',
+  'seating_depth',
+  'component_comparison',
+  'temperature',
+  'magazine_function',
+  'confirmation',
+  'matrix',
+  'large_sample',
+  'custom',
+];
+const VARIABLES: readonly DevelopmentVariable[] = [
+  'powder_charge_grains',
+  'coal_mm',
+  'cbto_mm',
+  'jump_thousandths_in',
+  'primer',
+  'powder',
+  'brass',
+  'temperature_c',
+  'custom',
+];
+const ORDERS: readonly FiringOrder[] = ['ascending', 'descending', 'round_robin', 'randomized', 'custom'];
+const EXPECTATIONS = [
+  ['targetExpected', 'TARGET'],
+  ['chronographExpected', 'CHRONOGRAPH'],
+  ['optional', 'OPTIONAL STEP'],
+] as const;
+
+interface StepCardProps {
+  step: DevelopmentStep;
+  /** From 0. */
+  place: number;
+  isLast: boolean;
+  isOff: boolean;
+  startsOpen: boolean;
+}
+
+export const StepCard = memo(function StepCard({ step, place, isLast, isOff, startsOpen }: StepCardProps) {
+  const { edit } = usePlanEditor();
+  const { dialogs } = useCore().platform;
+  const { id, name, variable, testPoints } = step;
+  const fields = useMemo(() => stepFields(id), [id]);
+  const shots = testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0);
+
+  function remove() {
+    if (!holdsEntries(step)) {
+      edit(removeStep(id));
+      return;
+    }
+    const question = {
+      title: `Remove “${name}”?`,
+      message: 'The step and all that was entered in it leave this plan. Revisions that are saved keep it.',
+      confirm: 'REMOVE STEP',
+      isDestructive: true,
+    };
+    ask(dialogs, question, () => edit(removeStep(id)));
+  }
+
+  return (
+    <Fold
+      notice={<LadderStrip step={step} />}
+      startsOpen={startsOpen}
+      summary={`${testPoints.length} points · ${shots} shots`}
+      title={`${place + 1}. ${name}`}
+    >
+      <View style={common.row}>
+        <LdButton compact disabled={isOff || place === 0} label="↑" onPress={() => edit(moveStep(id, -1))} />
+        <LdButton compact disabled={isOff || isLast} label="↓" onPress={() => edit(moveStep(id, 1))} />
+        <LdButton compact danger disabled={isOff} label="REMOVE" onPress={remove} />
+      </View>
+      <FormInput field={fields.name} />
+      <ProgressionPanel isOff={isOff} step={step} />
+      <TestPoints isOff={isOff} step={step} />
+      <Fold summary={`${name} · how it is shot`} title="METHOD AND FIRING ORDER">
+        <Choices
+          caption="METHOD"
+          disabled={isOff}
+          onChoose={(kind) => edit(changeStep(id, () => ({ kind })))}
+          options={KINDS}
+          value={step.kind}
+        />
+        <Choices
+          caption="VARIABLE BEING CHANGED"
+          disabled={isOff}
+          onChoose={(chosen) => edit(chooseVariable(id, chosen))}
+          options={VARIABLES}
+          value={variable}
+        />
+        {variable === 'custom' && <FormInput field={fields.customVariable} />}
+        <Choices
+          caption="FIRING ORDER"
+          disabled={isOff}
+          onChoose={(firingOrder) => edit(changeStep(id, () => ({ firingOrder })))}
+          options={ORDERS}
+          value={step.firingOrder}
+        />
+        <View style={common.row}>
+          {EXPECTATIONS.map(([member, label]) => (
+            <LdChip
+              disabled={isOff}
+              key={member}
+              label={label}
+              onPress={() => edit(changeStep(id, (before) => ({ [member]: !before[member] })))}
+              selected={step[member]}
+            />
+          ))}
+        </View>
+        <FormInput field={fields.instructions} />
+      </Fold>
+      <RulePanel isOff={isOff} step={step} />
+      {isOff && <Text style={common.muted}>This revision is only for reading.</Text>}
+    </Fold>
+  );
+});

@@ -1,0 +1,81 @@
+import { memo, useMemo, useState } from 'react';
+import { Text, View } from 'react-native';
+import { FormInput } from '../../../ui/form/FormInput';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import { pointFields } from '../../plan-editor/fields';
+import { addPoint, removePoint } from '../../plan-editor/steps';
+import { PlanFields } from './PlanFields';
+import { usePlanEditor } from './plan-context';
+
+/** The points of a step, one under the other: the keyboard's "next" goes from value to value. */
+export function TestPoints({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
+  const { edit } = usePlanEditor();
+  const { id, variable, testPoints } = step;
+  return (
+    <>
+      <Text style={common.subheading}>EXACT TEST POINTS</Text>
+      {testPoints.map((point, i) => (
+        <PointRow
+          canBeRemoved={testPoints.length > 1}
+          isOff={isOff}
+          key={point.id}
+          place={i + 1}
+          pointId={point.id}
+          stepId={id}
+          variable={variable}
+        />
+      ))}
+      <LdButton disabled={isOff} label="ADD TEST POINT" onPress={() => edit(addPoint(id))} />
+    </>
+  );
+}
+
+interface PointRowProps {
+  stepId: string;
+  variable: DevelopmentStep['variable'];
+  pointId: string;
+  place: number;
+  canBeRemoved: boolean;
+  isOff: boolean;
+}
+
+/** Drawn again only when the point itself moves: its fields follow their own texts. */
+const PointRow = memo(function PointRow({
+  stepId,
+  variable,
+  pointId,
+  place,
+  canBeRemoved,
+  isOff,
+}: PointRowProps) {
+  const { edit } = usePlanEditor();
+  const [isOpen, setIsOpen] = useState(false);
+  const fields = useMemo(
+    () => pointFields({ id: stepId, variable }, pointId, place),
+    [stepId, variable, pointId, place],
+  );
+  return (
+    <View style={{ gap: 8 }}>
+      <View style={[common.row, { alignItems: 'center', justifyContent: 'space-between' }]}>
+        <Text style={common.accent}>{`POINT ${place}`}</Text>
+        <LdButton compact label={isOpen ? 'LESS' : 'MORE'} onPress={() => setIsOpen(!isOpen)} />
+      </View>
+      <PlanFields fields={[fields.value, fields.shots]} />
+      {isOpen && (
+        <>
+          <PlanFields fields={[fields.label, fields.unit]} />
+          <FormInput field={fields.notes} />
+          <LdButton
+            compact
+            danger
+            disabled={isOff || !canBeRemoved}
+            label="DELETE"
+            onPress={() => edit(removePoint(stepId, pointId))}
+          />
+        </>
+      )}
+    </View>
+  );
+});
