@@ -1,9 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import type { Core } from '../core/core';
+import { createUnsavedForms } from '../core/unsaved-forms';
 import { createPlanEditors, type PlanEditors } from './workbench/plan-editors';
+import { createRunEditors, type RunEditors } from './workbench/run-editors';
 import { createServerScopes, type ServerScopes } from './workbench/server-scopes';
-import { tellApp } from './workbench/tell-app';
+import { keepHere, tellApp } from './workbench/tell-app';
 import { createWorkbench, type Workbench } from './workbench/workbench';
 
 /** The workbench of an owner, with what connects it to the server. */
@@ -11,6 +13,9 @@ export interface OwnersBench {
   workbench: Workbench;
   scopes: ServerScopes;
   planEditors: PlanEditors;
+  runEditors: RunEditors;
+  /** Whether what lies open holds something that isn't saved. */
+  isPending(): boolean;
 }
 
 /** The workbench of whoever is signed in; null while nobody is. It is open from the first look at it on. */
@@ -30,9 +35,13 @@ export function createLoadDevelopment(core: Core) {
       reconnect: connection.reconnect,
     });
     const planEditors = createPlanEditors(workbench);
+    const runEditors = createRunEditors(workbench, core.subject(createUnsavedForms));
+    const isPending = () => planEditors.isPending() || runEditors.isPending();
     const stops = [
       workbench.subscribe(planEditors.follow),
+      workbench.subscribe(runEditors.follow),
       tellApp(core, workbench),
+      keepHere(core, () => workbench.getState().readback !== null || isPending()),
       // A workspace gets its ids as soon as there is one, and a server that can be asked.
       workbench.subscribe(({ snapshot, phase }, before) => {
         if (snapshot.profiles !== before.snapshot.profiles || phase !== before.phase) void scopes.reconcile();
@@ -45,7 +54,7 @@ export function createLoadDevelopment(core: Core) {
       for (const stop of stops) stop();
     };
     void workbench.open();
-    return { workbench, scopes, planEditors };
+    return { workbench, scopes, planEditors, runEditors, isPending };
   }
 
   /** The same one for as long as the owner stays; nothing of it is left to the next one. */

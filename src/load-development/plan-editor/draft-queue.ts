@@ -52,11 +52,5 @@ export function createDraftQueue({ save, told, restored }: QueuePorts) {
       while (waiting || running) await start();
       return saved;
     },
-
-    /** The drafts are no longer needed. */
-    clear(): void {
-      waiting = null;
-      saved = null;
-    },
   };
 }

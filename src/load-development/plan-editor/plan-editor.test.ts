@@ -152,9 +152,11 @@ test('what was typed outlives the app, and becomes a revision that can be loaded
   });
   expect(typedOn.getState().content.title).toBe('Summer ladder, second half');
   expect(typedOn.isPending()).toBe(true);
-  await typedOn.discard();
-  expect(typedOn.getState().content.title).toBe('Summer ladder');
-  expect(await workbench.repository().listPlanEditorDrafts(workbench.place().plan!.id)).toEqual([]);
+  typedOn.discard();
+  await typedOn.flush();
+  const last = await (await start()).editor();
+  expect(last.getState().content.title).toBe('Summer ladder');
+  expect(last.isPending()).toBe(false);
 });
 
 test('a draft that can’t be stored says so, and is tried again; a branch’s name alone is none', async () => {

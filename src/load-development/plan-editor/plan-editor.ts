@@ -25,7 +25,6 @@ export interface PlanEditorPorts {
   /** Older revisions and given-up plans are for reading. */
   isReadOnly(): boolean;
   saveDraft(draft: PlanEditorDraft): Promise<void>;
-  discardDraft(draft: PlanEditorDraft): Promise<void>;
   /** Makes a revision of what was drafted; fails with the reason when it doesn't. */
   commit(content: RevisionContent, reason: string, draft: PlanEditorDraft): Promise<void>;
   acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
@@ -115,7 +114,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     commitHint,
     flush: drafts.flush,
 
-    /** Nothing of it is lost by leaving. A revision that is only read holds up nobody. */
+    /** Whether changes wait to become a revision. One that is only read holds up nobody. */
     isPending: (): boolean => !isReadOnly() && isPending(getState().content),
 
     /** What came after the press on SAVE: the next revision's editor goes on with it. */
@@ -165,12 +164,11 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
       }
     },
 
-    /** Gives up what was changed: the revision shows as it was saved. */
-    async discard(): Promise<void> {
-      const draft = await drafts.flush().catch(() => null);
-      if (draft) await ports.discardDraft(draft);
-      drafts.clear();
-      setState({ content: editingStateOf(plan, revision), draft: 'idle', problem: '' });
+    /** Gives up what was changed, also what waits beneath a newer revision: this one shows as it was saved. */
+    discard(): void {
+      if (pressed) return;
+      setState({ content: editingStateOf(plan, revision), problem: '' });
+      keepDraft();
     },
   };
 }

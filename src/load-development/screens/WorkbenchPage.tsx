@@ -5,7 +5,7 @@ import { MakesRoom } from '../../ui/MakesRoom';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { isOpen, type Place, type PlaceKind } from '../workbench/place';
 import { ABOVE, type LoadDevelopmentView } from '../workbench/route';
-import { usePlace, useWorkbench } from './bench-context';
+import { useBench, usePlace } from './bench-context';
 import { Notices } from './Notices';
 import type { PlaceProps } from './place-props';
 import { PlanPage } from './plans/PlanPage';
@@ -42,15 +42,17 @@ function pageAt(place: Place, view: LoadDevelopmentView | null): Page {
 /** The workbench once it is open: where the owner is, what there is to know, and what can be done there. */
 export function WorkbenchPage() {
   const { backButton } = useCore().platform;
-  const { goBack } = useWorkbench();
+  const { goBack } = useBench().planEditors;
   const place = usePlace();
   const isShown = usePaneShown();
   useEffect(() => (isShown ? backButton.add(goBack) : undefined), [isShown, backButton, goBack]);
 
   const scroll = useRef<FormPageHandle>(null);
   const { route, profile } = place;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another place begins at its top.
-  useEffect(() => scroll.current?.scrollToTop(), [route]);
+  // Another place begins at its top; another revision of the same plan stays where it is read.
+  const spot = [route.view, route.rifleProjectileProfileId, route.planId, route.stepId, route.runId].join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is the place that counts.
+  useEffect(() => scroll.current?.scrollToTop(), [spot]);
 
   const { Screen } = pageAt(place, route.view);
   return (

@@ -6,6 +6,7 @@ import { carriedOver, isPending } from '../plan-editor/editing-state';
 import { createPlanEditor, type PlanEditor } from '../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../store/plan-commits/plan-editor-draft';
 import { wholeReason } from './guarded-writes';
+import { requireDone } from './require-done';
 import type { LoadDevelopmentRoute } from './route';
 import { withLoadDevelopmentTimeout } from './time-limit';
 import type { Workbench } from './workbench';
@@ -32,12 +33,6 @@ export function createPlanEditors(workbench: Workbench) {
     return plan?.activeRevisionId !== revision.id || plan.status === 'abandoned';
   };
 
-  /** The workbench says itself why something wasn't saved; here it only has to be known. */
-  async function requireDone(isDone: Promise<boolean>): Promise<void> {
-    if (!(await isDone))
-      throw new Error(workbench.getState().problem || workbench.getState().readback?.message);
-  }
-
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
     const typedOn = before?.revision.id === revision.parentRevisionId && before.typedSinceCommit();
@@ -46,14 +41,13 @@ export function createPlanEditors(workbench: Workbench) {
       {
         isReadOnly: () => isReadOnly(revision),
         saveDraft: (draft) => workbench.repository().savePlanEditorDraft(draft),
-        discardDraft: (draft) => workbench.repository().deletePlanEditorDraft(draft),
         async commit(content, reason, draft) {
-          await requireDone(workbench.do.commitRevision(content, reason, draft));
+          await requireDone(workbench, workbench.do.commitRevision(content, reason, draft));
         },
         async acknowledge() {
           const { profile } = workbench.place();
           const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile: profile! });
-          await requireDone(workbench.do.acceptSafetyNotice(acknowledgement));
+          await requireDone(workbench, workbench.do.acceptSafetyNotice(acknowledgement));
           return acknowledgement;
         },
       },
@@ -63,8 +57,8 @@ export function createPlanEditors(workbench: Workbench) {
   async function open(plan: DevelopmentPlan, revision: DevelopmentRevision): Promise<void> {
     const { isLatest } = openings.begin();
     openedRevisionId = revision.id;
-    // After a commit the page goes on showing what is typed into it.
-    if (store.getState().editor?.revision.id !== revision.parentRevisionId) store.setState(NONE);
+    // From one revision to the next the page stays: somebody may be typing into it.
+    if (store.getState().editor?.plan.id !== plan.id) store.setState(NONE);
     try {
       const drafts = await withLoadDevelopmentTimeout(workbench.repository().listPlanEditorDrafts(plan.id), {
         operationName: 'Restoring the latest offline plan draft',
@@ -84,9 +78,27 @@ export function createPlanEditors(workbench: Workbench) {
     if (plan && revision && revision.id !== openedRevisionId) void open(plan, revision);
   }
 
+  /** Goes elsewhere once all that was typed is stored; the editor says why when it can't be. */
+  async function leaveFor(route: LoadDevelopmentRoute): Promise<void> {
+    const { editor } = store.getState();
+    const isStored = await (editor?.flush() ?? Promise.resolve()).then(
+      () => true,
+      () => false,
+    );
+    if (isStored) workbench.goTo(route);
+  }
+
   return {
     ...store,
     follow,
+    leaveFor,
+
+    /** One place up; false where the workbench begins. */
+    goBack(): boolean {
+      const above = workbench.above();
+      if (above) void leaveFor(above);
+      return above !== null;
+    },
 
     /** After a draft that couldn't be read. */
     retry(): void {
@@ -94,14 +106,10 @@ export function createPlanEditors(workbench: Workbench) {
       follow();
     },
 
-    /** Goes elsewhere once all that was typed is stored; the editor says why when it can't be. */
-    async leaveFor(route: LoadDevelopmentRoute): Promise<void> {
+    /** Whether the plan that lies open holds changes that are no revision yet. */
+    isPending(): boolean {
       const { editor } = store.getState();
-      const isStored = await (editor?.flush() ?? Promise.resolve()).then(
-        () => true,
-        () => false,
-      );
-      if (isStored) workbench.goTo(route);
+      return editor?.revision.id === workbench.place().revision?.id && editor?.isPending() === true;
     },
   };
 }

@@ -39,11 +39,11 @@ function tellProblems({ session }: Core, workbench: Workbench): () => void {
   };
 }
 
-/** What may not be as the screen shows it is looked after before anything else. */
-const keepHere = ({ navigation, alert }: Core, workbench: Workbench): (() => void) =>
+/** What isn't saved, or may not be as the screen shows it, is looked after before anything else. */
+export const keepHere = ({ navigation, alert }: Core, isUnsettled: () => boolean): (() => void) =>
   navigation.guard((from, to) => {
     const isLeaving = from.tab === 'development' && to.tab !== 'development';
-    if (!isLeaving || !workbench.getState().readback) return true;
+    if (!isLeaving || !isUnsettled()) return true;
     alert(
       'Keep your changes',
       'Save the current plan or run and confirm any pending inputs before leaving Load Development. Nothing has been discarded.',
@@ -89,7 +89,7 @@ function tellSyncState(core: Core, workbench: Workbench): () => void {
 
 /** What the rest of the app hears of the workbench, until the function that this gives is called. */
 export function tellApp(core: Core, workbench: Workbench): () => void {
-  const stops = [tellBusy, tellProblems, keepHere, tellSyncState].map((tell) => tell(core, workbench));
+  const stops = [tellBusy, tellProblems, tellSyncState].map((tell) => tell(core, workbench));
   return () => {
     for (const stop of stops) stop();
   };

@@ -10,6 +10,7 @@ import { AT_THE_BEGINNING, createKeptRoute, type RouteState } from './kept-route
 import { type Place, placeAt } from './place';
 import { canReconcileSavedRoute } from './readback';
 import { resolveLoadDevelopmentRouteForSnapshot, routeAbove } from './resolve-route';
+import type { LoadDevelopmentRoute } from './route';
 import { createRunner } from './runner';
 import { withLoadDevelopmentTimeout } from './time-limit';
 
@@ -108,12 +109,8 @@ export function createWorkbench({ ownerUserId, database, secureStore }: Workbenc
       }
     },
 
-    /** To what this place is a part of; false where the workbench begins. */
-    goBack(): boolean {
-      const above = routeAbove(getState().route, getState().snapshot);
-      if (above) route.goTo(above);
-      return above !== null;
-    },
+    /** What this place is a part of; null where the workbench begins. */
+    above: (): LoadDevelopmentRoute | null => routeAbove(getState().route, getState().snapshot),
   };
 }
 

@@ -1,6 +1,7 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '../Button';
 import { ErrorBox } from '../ErrorBox';
+import { textStyles } from '../styles/text';
 import { outdoorColors as colors } from '../theme';
 
 interface BarButton {
@@ -15,14 +16,21 @@ export interface SaveBarProps {
   save: BarButton;
   /** Gives the entries up. */
   cancel?: BarButton;
+  /** How far the work on the form is kept. */
+  status?: string;
   /** What no field by itself is to blame for. */
   error?: string;
 }
 
 /** What ends the work on a form. */
-export function SaveBar({ save, cancel, error }: SaveBarProps) {
+export function SaveBar({ save, cancel, status, error }: SaveBarProps) {
   return (
     <View style={own.bar}>
+      {status ? (
+        <Text aria-live="polite" style={textStyles.cardMeta}>
+          {status}
+        </Text>
+      ) : null}
       {error ? <ErrorBox text={error} /> : null}
       <View style={own.buttons}>
         {cancel && <Button {...cancel} style={own.cancel} variant="ghost" />}

@@ -11,6 +11,7 @@ import type { EditorState, PlanEditor } from '../../plan-editor/plan-editor';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
 import { BranchSection } from './BranchSection';
+import { DraftSection } from './DraftSection';
 import { PlanSection } from './PlanSection';
 import { PlanEditorContext } from './plan-context';
 import { RevisionHistory } from './RevisionHistory';
@@ -84,6 +85,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
               })
             }
           />
+          <DraftSection />
           {otherDrafts > 0 && <LdNotice warning>{otherDraftsNote(otherDrafts)}</LdNotice>}
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}
           <ServerConnection profile={profile} />

@@ -24,7 +24,7 @@ export function PlanPage({ place }: PlaceProps<'plan'>) {
       </View>
     );
   }
-  return <PlanForm editor={editor} key={editor.revision.id} place={place} />;
+  return <PlanForm editor={editor} key={editor.plan.id} place={place} />;
 }
 
 function DraftUnreadable({ problem }: { problem: string }) {
