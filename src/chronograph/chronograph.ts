@@ -1,8 +1,11 @@
-import { ask as askFirst } from '../calibration/ledger-steps';
-import { actorNow } from '../calibration/step';
+import { type Actor, actorNow } from '../calibration/step';
+import { ask as askFirst } from '../core/asking';
+import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
-import { createRetainedPdfs } from '../paper/retained-pdf';
-import { errorText } from '../shared/error-text';
+import { perform } from '../core/long-action';
+import { type Attempt, type Step, takeStep } from '../core/steps';
+import type { LocalData } from '../document/local-data';
+import { createWaysOut } from '../paper/ways-out';
 import { applyQuestion } from './import/apply-question';
 import { createChronographImport } from './import/import-file';
 import { type SaveMode, saveImport } from './import/save-import';
@@ -17,9 +20,9 @@ export type ReportExport = 'print' | 'pdf' | 'xlsx';
 /** What the IMPORT tab does. */
 export function createChronograph(core: Core) {
   const { documents, session, platform, askServer } = core;
-  const { dialogs, clock, timers, documentPicker, files, sharing } = platform;
-  const paper = createRetainedPdfs({ ...platform, askServer }, 'report');
-  const reports = createReportFiles({ paper, files, sharing });
+  const { dialogs, clock, timers, documentPicker, files } = platform;
+  const reports = createReportFiles(createWaysOut({ ...platform, askServer }, 'report'));
+  const exporting = createBusy();
   const { store, discard, cancel, ...pending } = createChronographImport({
     documents,
     documentPicker,
@@ -29,33 +32,24 @@ export function createChronograph(core: Core) {
     monotonicMs: clock.monotonicMs,
   });
   // What one account imported must not end in the record of the next.
-  session.subscribe(({ verifiedAccountId }, before) => {
-    if (verifiedAccountId === before.verifiedAccountId) return;
+  session.onAccountChange(() => {
     cancel();
     discard();
+    exporting.drop();
   });
 
   /** True once the phone's storage holds what the action left. */
-  function take(attempt: SessionAttempt): boolean {
-    if (attempt.refusal) {
-      dialogs.show(attempt.refusal);
-      return false;
-    }
-    const isStored = documents.commit((document) => withSessionStep(document, attempt));
-    if (isStored && attempt.notice) dialogs.show(attempt.notice);
-    return isStored;
-  }
+  const take = (attempt: (document: LocalData, actor: Actor) => SessionAttempt): boolean =>
+    takeStep({ documents, dialogs }, (latest): Attempt<Step> => {
+      const taken = attempt(latest, actorNow(latest));
+      return taken.refusal ? taken : { document: withSessionStep(latest, taken), notice: taken.notice };
+    }) !== null;
 
-  const ask = ({ question, attempt }: SessionAction) =>
-    askFirst(dialogs, question, () => {
-      const document = documents.latest();
-      take(attempt(document, actorNow(document)));
-    });
+  const ask = ({ question, attempt }: SessionAction) => askFirst(dialogs, question, () => take(attempt));
 
   function saveChronographImport(mode: SaveMode): void {
     const { draft } = store.getState();
-    const document = documents.latest();
-    if (draft && take(saveImport(document, draft, mode, actorNow(document)))) discard();
+    if (draft && take((document, actor) => saveImport(document, draft, mode, actor))) discard();
   }
 
   return {
@@ -79,23 +73,20 @@ export function createChronograph(core: Core) {
     /** For `linkAction`, `unlinkAction` and `revertAction`: asks, then does it to the newest record. */
     ask,
 
+    /** The kind of report that is being made. */
+    exporting,
+
     /** Ends when the report has left the app, or when its failure was told. */
-    async exportReport(kind: ReportExport, model: LabradarReportModel): Promise<void> {
+    exportReport(kind: ReportExport, model: LabradarReportModel): Promise<unknown> {
       const run = {
         print: reports.printLabradarReport,
         pdf: reports.shareLabradarReportPdf,
         xlsx: reports.shareLabradarReportXlsx,
       };
-      // The panel says first that it is at work: a long series keeps the phone busy for a second.
-      await new Promise<void>((resolve) => {
-        timers.after(0, resolve);
-      });
-      try {
-        await run[kind](model);
-      } catch (error) {
-        const message = errorText(error, 'The report could not be created.');
-        dialogs.show({ title: 'Chronograph report failed', message });
-      }
+      const failure = { title: 'Chronograph report failed', message: 'The report could not be created.' };
+      return perform<unknown>({ busy: exporting, timers, tell: dialogs.show }, { doing: kind, failure }, () =>
+        run[kind](model),
+      );
     },
 
     confirmApplySavedChronographCalibration(sessionId: string, metric: CalibrationMetric): void {

@@ -12,17 +12,22 @@ export interface Busy extends Pick<StoreApi<string | null>, 'getState' | 'getIni
   drop(): void;
 }
 
+/** Gives one place its voice there: what it says takes the place of what it said before, and null is silence. */
+export function voiceIn(working: Working): (doing: string | null) => void {
+  let said: string | null = null;
+  return (doing) => {
+    const others = [...working.getState()];
+    if (said !== null) others.splice(others.indexOf(said), 1);
+    said = doing;
+    working.setState(doing === null ? others : [...others, doing], true);
+  };
+}
+
 /** With `working`, the main screen says over every page what is being done here. */
 export function createBusy(working?: Working): Busy {
   const { setState, ...store } = createStore<string | null>(() => null);
   const runs = latestRun();
-  if (working) {
-    store.subscribe((doing, before) => {
-      const others = [...working.getState()];
-      if (before !== null) others.splice(others.indexOf(before), 1);
-      working.setState(doing === null ? others : [...others, doing], true);
-    });
-  }
+  if (working) store.subscribe(voiceIn(working));
   return {
     ...store,
     async run(doing, work) {

@@ -1,12 +1,12 @@
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
-import type { Dialogs } from '../platform/dialogs';
+import type { DialogRequest, Dialogs } from '../platform/dialogs';
 import type { Notice } from './asking';
 
 /** What a step leaves to be saved, and what is said once it is. */
 export interface Step {
   document: LocalData;
-  notice?: Notice;
+  notice?: Notice & Pick<DialogRequest, 'buttons'>;
 }
 
 /** A step that can be taken, or why it can't. */

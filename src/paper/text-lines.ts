@@ -20,21 +20,27 @@ export interface Lettering {
   isCode?: boolean;
 }
 
+/** As a part of the type size. */
+function widthOf(text: string, isCode = false): number {
+  if (isCode) return text.length * CODE_WIDTH;
+  let width = 0;
+  for (const letter of text) width += letterWidth(letter);
+  return width;
+}
+
+/** The most room that a text takes on one line. */
+export const lineWidthMm = (text: string, { sizePt, isCode }: Lettering): number =>
+  widthOf(text, isCode) * sizePt * MM_PER_POINT * MARGIN;
+
 /** How many lines a text takes in a column; what is longer than a line is broken anywhere. */
 export function lineCount(text: string, widthMm: number, { sizePt, isCode }: Lettering): number {
   const room = widthMm / (sizePt * MM_PER_POINT * MARGIN);
-  const widthOf = (word: string): number => {
-    if (isCode) return word.length * CODE_WIDTH;
-    let width = 0;
-    for (const letter of word) width += letterWidth(letter);
-    return width;
-  };
   let lines = 0;
   for (const paragraph of text.split('\n')) {
     lines += 1;
     let used = 0;
     for (const word of paragraph.match(/\S+\s*/g) ?? []) {
-      const width = widthOf(word);
+      const width = widthOf(word, isCode);
       if (used > 0 && used + width > room) {
         lines += 1;
         used = 0;

@@ -38,7 +38,7 @@ export interface BluetoothConnection {
 
 /** Bluetooth Low Energy, as the one that looks for devices and connects to them. */
 export interface Bluetooth {
-  requestPermission(): Promise<boolean>;
+  requestBlePermissions(): Promise<boolean>;
   /** One search at a time. Fails with a sentence where there is no Bluetooth. */
   scan(found: (device: BluetoothDevice) => void): Promise<BluetoothScan>;
   connect(deviceId: string): Promise<BluetoothConnection>;
@@ -53,6 +53,9 @@ const OWN_PERMISSIONS_SINCE_API_LEVEL = 31;
 /** A device that went away is otherwise waited for without end. */
 const LONGEST_CONNECT_MS = 30_000;
 
+/** The most that Android asks for. Until it is asked for, every value ends after 20 bytes. */
+const LARGEST_MTU = 517;
+
 let manager: BleManager | null = null;
 function ensureBleManager(): BleManager {
   manager ??= new BleManager();
@@ -62,7 +65,7 @@ function ensureBleManager(): BleManager {
 const ignore = () => {};
 
 export const bluetooth: Bluetooth = {
-  async requestPermission() {
+  async requestBlePermissions() {
     const hasOwn = Number(Platform.Version) >= OWN_PERMISSIONS_SINCE_API_LEVEL;
     const needed = hasOwn ? [BLUETOOTH_SCAN, BLUETOOTH_CONNECT] : [ACCESS_FINE_LOCATION];
     const answers = await PermissionsAndroid.requestMultiple(needed);
@@ -103,6 +106,8 @@ export const bluetooth: Bluetooth = {
       await central.cancelDeviceConnection(deviceId).catch(ignore);
     }
     try {
+      // A device that refuses is heard all the same.
+      await central.requestMTUForDevice(deviceId, LARGEST_MTU).catch(ignore);
       await central.discoverAllServicesAndCharacteristicsForDevice(deviceId);
       const services: BluetoothService[] = [];
       for (const service of await central.servicesForDevice(deviceId)) {

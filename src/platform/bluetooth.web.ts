@@ -74,7 +74,7 @@ async function characteristicsOf(service: Service): Promise<BluetoothService['ch
 
 export const bluetooth: Bluetooth = {
   // The browser's list is its question.
-  requestPermission: async () => true,
+  requestBlePermissions: async () => true,
 
   async scan(heard) {
     const options = { acceptAllDevices: true, optionalServices: STANDARD_SERVICES } as const;

@@ -1,5 +1,5 @@
 import { Directory, File, Paths } from 'expo-file-system';
-import { downloadAsync } from 'expo-file-system/legacy';
+import { downloadAsync, moveAsync } from 'expo-file-system/legacy';
 
 /** The app's own files, addressed as "file://…". */
 export interface Files {
@@ -76,7 +76,8 @@ export const files: Files = {
     new File(uri).create();
   },
   copy: (from, to) => new File(from).copy(new File(to), { overwrite: true }),
-  move: (from, to) => new File(from).move(new File(to), { overwrite: true }),
+  // The library's newer move deletes the old file first: whoever is interrupted then has neither.
+  move: (from, to) => moveAsync({ from, to }),
   async delete(uri) {
     const { exists, isDirectory } = Paths.info(uri);
     if (exists) (isDirectory ? new Directory(uri) : new File(uri)).delete();

@@ -1,4 +1,10 @@
-import { launchCameraAsync, launchImageLibraryAsync, requestCameraPermissionsAsync } from 'expo-image-picker';
+import {
+  getPendingResultAsync,
+  type ImagePickerAsset,
+  launchCameraAsync,
+  launchImageLibraryAsync,
+  requestCameraPermissionsAsync,
+} from 'expo-image-picker';
 import { files } from './files';
 
 export type PhotoSource = 'camera' | 'library';
@@ -25,6 +31,11 @@ export interface Photos {
    * makes the phone draw the photo anew, for one that is to travel.
    */
   pick(source: PhotoSource, quality?: number): Promise<PickedPhoto | null>;
+  /**
+   * Asks for the photo of a camera behind which Android had ended the app; true: there is one, and the next `pick` gives
+   * it.
+   */
+  recover(): Promise<boolean>;
   /** One of the app's own photos for the screen; null when this phone doesn't have it. */
   show(uri: string): Promise<ShownPhoto | null>;
 }
@@ -38,12 +49,26 @@ async function launch(source: PhotoSource, quality: number) {
   return launchCameraAsync(options);
 }
 
+function picked(photo: ImagePickerAsset): PickedPhoto {
+  const { uri, width, height, fileName = null, mimeType = null } = photo;
+  return { uri, width, height, fileName, mediaType: mimeType };
+}
+
+let recovered: PickedPhoto | null = null;
+
 export const photos: Photos = {
   async pick(source, quality = 1) {
+    const waiting = recovered;
+    recovered = null;
+    if (waiting) return waiting;
     const [photo] = (await launch(source, quality)).assets ?? [];
-    if (!photo) return null;
-    const { uri, width, height, fileName = null, mimeType = null } = photo;
-    return { uri, width, height, fileName, mediaType: mimeType };
+    return photo ? picked(photo) : null;
+  },
+  async recover() {
+    const result = await getPendingResultAsync();
+    const photo = result && 'assets' in result && result.assets?.[0];
+    if (photo) recovered = picked(photo);
+    return recovered !== null;
   },
   async show(uri) {
     const { exists } = await files.info(uri);

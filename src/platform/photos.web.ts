@@ -30,5 +30,6 @@ export const photos: Photos = {
     const { uri, name, mediaType } = photo;
     return { uri, ...(await sizeOf(uri)), fileName: name, mediaType };
   },
+  recover: async () => false,
   show,
 };

@@ -3,6 +3,7 @@ import type { AppState } from './app-state';
 import type { BackButton } from './back-button';
 import type { Bluetooth } from './bluetooth';
 import type { Clock } from './clock';
+import type { CodeScanner } from './code-scanner';
 import type { Databases } from './database';
 import type { Dialogs } from './dialogs';
 import type { DocumentPicker } from './document-picker';
@@ -29,6 +30,7 @@ export interface Platform {
   backButton: BackButton;
   bluetooth: Bluetooth;
   clock: Clock;
+  codeScanner: CodeScanner;
   databases: Databases;
   dialogs: Dialogs;
   documentPicker: DocumentPicker;

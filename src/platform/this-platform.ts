@@ -3,6 +3,7 @@ import { appState } from './app-state';
 import { backButton } from './back-button';
 import { bluetooth } from './bluetooth';
 import { clock } from './clock';
+import { codeScanner } from './code-scanner';
 import { databases } from './database';
 import { dialogs } from './dialogs';
 import { documentPicker } from './document-picker';
@@ -29,6 +30,7 @@ export const thisPlatform: Platform = {
   backButton,
   bluetooth,
   clock,
+  codeScanner,
   databases,
   dialogs,
   documentPicker,

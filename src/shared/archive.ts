@@ -49,8 +49,8 @@ export function openArchive(archive: Uint8Array, limits: ArchiveLimits): Archive
 const leadsElsewhere = (name: string): boolean =>
   /^(?:[\\/]|[a-z]:)/i.test(name) || name.split(/[\\/]/).includes('..');
 
-const END_SIGNATURE = 0x06054b50;
-const END_LENGTH = 22;
+export const END_SIGNATURE = 0x06054b50;
+export const END_LENGTH = 22;
 const LONGEST_COMMENT = 0xffff;
 
 /** The list of files stands at the archive's end, and only a comment may follow it. */
@@ -64,10 +64,10 @@ export function findDirectory(view: DataView): { count: number; start: number } 
   throw new Error(NOT_AN_ARCHIVE);
 }
 
-const ENTRY_SIGNATURE = 0x02014b50;
-const ENTRY_LENGTH = 46;
-const FILE_HEADER_LENGTH = 30;
-const UTF8_NAME = 1 << 11;
+export const ENTRY_SIGNATURE = 0x02014b50;
+export const ENTRY_LENGTH = 46;
+export const FILE_HEADER_LENGTH = 30;
+export const UTF8_NAME = 1 << 11;
 
 function readEntry(archive: Uint8Array, view: DataView, start: number): { entry: ArchiveEntry; end: number } {
   const isEntry = start + ENTRY_LENGTH <= archive.length && view.getUint32(start, true) === ENTRY_SIGNATURE;
@@ -111,8 +111,8 @@ interface PackedFile {
   content(): Uint8Array;
 }
 
-const STORED = 0;
-const DEFLATED = 8;
+export const STORED = 0;
+export const DEFLATED = 8;
 
 function unpack({ name, isEncrypted, method, checksum, byteLength, content }: PackedFile): Uint8Array {
   if (isEncrypted) throw new Error(`"${name}" in the archive is protected by a password.`);

@@ -38,15 +38,16 @@ export const QUENLARK_PRODUCTION_CERT_SHA256 =
   'fac61745dc0903786fb9ede62a962b399f7348f0bb6f899b8332667591033b9c';
 
 /** Whether an account must accept the legal notice before it opens. */
-export const LEGAL_ACCESS_ENABLED = buildSwitch(
-  'TALLOWVANE_BETA_LEGAL_ACCESS_ENABLED',
+export const LEGAL_ACCESS_ENABLED = legalAccessAndroidCapabilityEnabled(
   process.env.EXPO_PUBLIC_TALLOWVANE_BETA_LEGAL_ACCESS_ENABLED ||
     process.env.TALLOWVANE_BETA_LEGAL_ACCESS_ENABLED,
 );
 
 /** A misspelled switch stops the app's first start instead of quietly leaving a gate open. */
-function buildSwitch(name: string, value: string | undefined): boolean {
+function legalAccessAndroidCapabilityEnabled(value: string | undefined): boolean {
   const setting = (value || 'false').trim().toLowerCase();
-  if (setting !== 'true' && setting !== 'false') throw new Error(`${name} must be exactly true or false.`);
+  if (setting !== 'true' && setting !== 'false') {
+    throw new Error('TALLOWVANE_BETA_LEGAL_ACCESS_ENABLED must be exactly true or false.');
+  }
   return setting === 'true';
 }

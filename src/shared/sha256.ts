@@ -136,3 +136,7 @@ function paddedBytes(group: string, isLast: boolean): number[] {
   if (padding === 0 || (padding === 1 && third < 0)) throw new Error(WRONG_CHARACTER);
   return [(first << 2) | (second >> 4), ((second << 4) | (third >> 2)) & 0xff].slice(0, 3 - padding);
 }
+
+/** Whether a text can be a digest, in the small letters that they are written in here. */
+export const isSha256 = (text: unknown): text is string =>
+  typeof text === 'string' && /^[0-9a-f]{64}$/.test(text);

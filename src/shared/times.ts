@@ -8,3 +8,9 @@ export function localDateOnly(date: Date = new Date()): string {
   const twoDigits = (value: number) => String(value).padStart(2, '0');
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
+
+/** A stored time as its owner reads it. What is no time stands as it is. */
+export function localTimeText(time: string): string {
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? time : date.toLocaleString();
+}

@@ -18,8 +18,10 @@ export function storeDistance(value: number, unit: string): number {
 }
 
 export function displayVelocity(fps: number, unit: string): number {
-  return roundTo(unit === 'mps' ? fps * METRES_PER_FOOT : fps, 0);
+  return roundTo(velocityIn(unit, fps), 0);
 }
+
+const velocityIn = (unit: string, fps: number) => (unit === 'mps' ? fps * METRES_PER_FOOT : fps);
 
 export function displayTemperature(celsius: number, unit: string): number {
   return roundTo(unit === 'f' ? (celsius * 9) / 5 + 32 : celsius, 1);
@@ -49,3 +51,67 @@ function kmhPerWindUnit(unit: string): number {
   if (unit === 'mph') return KMH_PER_MPH;
   return unit === 'mps' ? KMH_PER_MPS : 1;
 }
+
+/** A drag coefficient: three decimals, and a fourth that was measured. */
+export const bcText = (bc: number): string => bc.toFixed(4).replace(/0$/, '');
+
+/** What people call the units that the settings name by codes. */
+const UNIT_NAMES: Readonly<Record<string, string>> = {
+  mps: 'm/s',
+  c: '°C',
+  f: '°F',
+  hpa: 'hPa',
+  inhg: 'inHg',
+  kmh: 'km/h',
+  moa: 'MOA',
+  mil: 'MIL',
+};
+
+export const unitName = (unit: string): string => UNIT_NAMES[unit] ?? unit;
+
+interface Measure<Setting extends string> {
+  /** The setting that holds the unit for it. */
+  setting: Setting;
+  storedIn: string;
+  display(value: number, unit: string): number;
+}
+
+type Units<Setting extends string> = Readonly<Record<Setting, string>>;
+
+/** A stored value, or several, as they are shown: in the chosen unit, which stays on the same line. */
+const textOf =
+  <Setting extends string>({ setting, display }: Measure<Setting>) =>
+  (values: number | readonly number[], units: Units<Setting>, between = ', '): string => {
+    const shown = [values].flat().map((value) => display(value, units[setting]));
+    return `${shown.join(between)}\u00a0${unitName(units[setting])}`;
+  };
+
+/** For a text that tells values in their stored unit always: the chosen one in brackets, if it is another. */
+const besideOf =
+  <Setting extends string>(measure: Measure<Setting>) =>
+  (values: number | readonly number[], units: Units<Setting>, between?: string): string => {
+    const isTold = units[measure.setting] === measure.storedIn || [values].flat().length === 0;
+    return isTold ? '' : ` (${textOf(measure)(values, units, between)})`;
+  };
+
+const distance = { setting: 'distanceUnit', storedIn: 'm', display: displayDistance } as const;
+const velocity = { setting: 'velocityUnit', storedIn: 'fps', display: displayVelocity } as const;
+/** Chronographs tell tenths, and a spread is a few of them. */
+const measuredVelocity = {
+  ...velocity,
+  display: (fps: number, unit: string) => roundTo(velocityIn(unit, fps), 1),
+} as const;
+const temperature = { setting: 'temperatureUnit', storedIn: 'c', display: displayTemperature } as const;
+const pressure = { setting: 'pressureUnit', storedIn: 'hpa', display: displayPressure } as const;
+const wind = { setting: 'windUnit', storedIn: 'kmh', display: displayWind } as const;
+
+export const distanceText = textOf(distance);
+export const distanceBeside = besideOf(distance);
+export const velocityText = textOf(velocity);
+export const velocityBeside = besideOf(velocity);
+export const measuredVelocityBeside = besideOf(measuredVelocity);
+export const temperatureText = textOf(temperature);
+export const temperatureBeside = besideOf(temperature);
+export const pressureBeside = besideOf(pressure);
+export const windText = textOf(wind);
+export const windBeside = besideOf(wind);

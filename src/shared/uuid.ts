@@ -9,3 +9,8 @@ export function uuidFrom(digits: string, version: 4 | 5): string {
     digits.slice(20, 32),
   ].join('-');
 }
+
+/** The ids that servers give, in the one form in which they are compared: small letters. */
+export const isServerUuid = (value: unknown): value is string =>
+  typeof value === 'string' &&
+  /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/.test(value);

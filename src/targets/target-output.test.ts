@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { createCore } from '../core/core';
 import { createDefaultData } from '../document/defaults';
-import type { Paper } from '../paper/paper';
-import type { FixedTargetPages } from '../paper/retained-pdf';
+import { createPaper } from '../paper/paper';
+import { printingPhone } from '../paper/testing/printing-phone';
 import type { Databases } from '../platform/database';
 import { testPlatform } from '../testing/test-platform';
 import { createPrintableTarget } from './calibration/printable-target';
@@ -31,43 +31,36 @@ const generic = {
   pageCopies: 3,
 } as const;
 
-/** Paper that keeps what it was given to print. */
+/** A phone that prints targets, with the app's logo. */
 function openTargets() {
-  const printed: FixedTargetPages[] = [];
+  const phone = printingPhone();
+  const loadLogo = vi.fn(async () => LOGO);
   const paper = {
-    createRetainedFixedTargetPdf: vi.fn(async (pages: FixedTargetPages) => {
-      printed.push(pages);
-      return { uri: `file:///documents/${pages.fileName}`, fileName: pages.fileName, numberOfPages: 1 };
-    }),
-    openRetainedTargetPrintDialog: vi.fn(async () => {}),
-    shareRetainedTargetPdf: vi.fn(async () => {}),
-    exportRetainedTargetPdfToFiles: vi.fn(async () => ({ status: 'cancelled', uri: null }) as const),
-    loadTallowVanePrintLogoDataUri: vi.fn(async () => LOGO),
-  } satisfies Paper;
-  return { ...createTargetSheets({ paper, printedTargets: () => [] }), paper, printed };
+    ...createPaper({ ...phone, logoFile: async () => null }),
+    loadTallowVanePrintLogoDataUri: loadLogo,
+  };
+  return { ...createTargetSheets({ paper, printedTargets: () => [] }), ...phone, paper, loadLogo };
 }
 
 const count = (html: string, part: string) => html.split(part).length - 1;
 
 test('a calibration sheet is printed, shared and exported from its own file', async () => {
-  const { sheets, paper, printed } = openTargets();
+  const { sheets, printed, sent } = openTargets();
   const fileName = 'tallowvane-target-zero-group-a4-qnt-0123456789ab.pdf';
   await sheets.printPrintableTarget(target, { copies: 50 });
   expect(await sheets.sharePrintableTargetPdf(target)).toMatchObject({ fileName, targetId: target.targetId });
   expect(await sheets.exportPrintableTargetPdfToFiles(target)).toEqual({ status: 'cancelled', uri: null });
 
-  expect(printed.map((pages) => pages.fileName)).toEqual([fileName, fileName, fileName]);
-  expect(printed[0]).toMatchObject({ widthPoints: 595.275591, heightPoints: 841.889764 });
+  expect(printed[0]).toMatchObject({ widthPt: 595.275591, heightPt: 841.889764 });
   expect(count(printed[0]!.html, '<section')).toBe(50);
   expect(count(printed[0]!.html, LOGO)).toBe(1);
-  expect(paper.openRetainedTargetPrintDialog).toHaveBeenCalledTimes(1);
-  expect(paper.shareRetainedTargetPdf).toHaveBeenCalledWith(expect.anything(), 'Share TallowVane target PDF');
+  expect(sent).toEqual([`printer file:///documents/${fileName}`, `file:///documents/${fileName}`]);
 });
 
 test('a sheet of the legacy template is printed as it was, without the logo', async () => {
-  const { sheets, paper, printed } = openTargets();
+  const { sheets, loadLogo, printed } = openTargets();
   await sheets.printRetainedPrintableTarget(target, legacy);
-  expect(paper.loadTallowVanePrintLogoDataUri).not.toHaveBeenCalled();
+  expect(loadLogo).not.toHaveBeenCalled();
   expect(printed[0]!.html).toContain(legacy.qrPayload);
   expect(printed[0]!.html).toContain('>TALLOWVANE</text>');
 });
@@ -93,7 +86,7 @@ test.each([
 });
 
 test('generic targets are printed only after the promise to print at actual size', async () => {
-  const { library, paper, printed } = openTargets();
+  const { library, printed, sent } = openTargets();
   const promised = 'true' as unknown as boolean;
   await expect(library.printGenericTargetDocument(generic)).rejects.toThrow('Confirm 100% / Actual size');
   await expect(
@@ -102,7 +95,7 @@ test('generic targets are printed only after the promise to print at actual size
   expect(printed).toEqual([]);
 
   await library.printGenericTargetDocument(generic, { actualSizeAcknowledged: true });
-  expect(paper.openRetainedTargetPrintDialog).toHaveBeenCalledTimes(1);
+  expect(sent).toHaveLength(1);
   expect(await library.shareGenericTargetPdf(generic)).toMatchObject({
     fileName: 'tallowvane-generic-target-open-circle-40mm-6up-a4.pdf',
     physicalTargetCount: 18,

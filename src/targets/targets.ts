@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { Core } from '../core/core';
 import { createAppPaper, type Paper } from '../paper/paper';
-import { lastPrintedTarget } from './calibration/last-printed';
+import { sheetsAtHand } from './calibration/last-printed';
 import { createPrintableTarget, type PrintableTarget } from './calibration/printable-target';
 import { createPrintableTargetOutput } from './calibration/target-output';
 import { createGenericTargetOutput } from './library/generic-output';
@@ -25,7 +25,7 @@ export function createTargetSheets({ paper, printedTargets }: TargetsPorts) {
 
     /** A record was opened: who printed at home and shoots now has the last sheet on the frame. */
     takeUpLastSheet(): void {
-      const last = lastPrintedTarget(printedTargets());
+      const [last] = sheetsAtHand(printedTargets());
       if (!last) untouched = newSheet();
       inUse.setState(last ?? untouched, true);
     },

@@ -51,12 +51,18 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       exitApp: () => {},
     },
     bluetooth: {
-      requestPermission: async () => false,
+      requestBlePermissions: async () => false,
       scan: unavailable,
       connect: unavailable,
       release: async () => {},
     },
     clock: { now: time.nowMs, monotonicMs: time.nowMs },
+    codeScanner: {
+      permission: async () => ({ granted: false, canAskAgain: true }),
+      requestPermission: async () => ({ granted: false, canAskAgain: true }),
+      Live: null,
+      readPhoto: async () => null,
+    },
     databases,
     dialogs: { show: (request) => shown.push(request) },
     documentPicker: { pick: async () => null },
@@ -65,7 +71,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     links: { open: unavailable, openAppSettings: unavailable },
     log: { warn: () => {} },
     logoFile: async () => null,
-    photos: { pick: async () => null, show: async () => null },
+    photos: { pick: async () => null, recover: async () => false, show: async () => null },
     position: {
       servicesEnabled: async () => false,
       permission: unavailable,

@@ -30,10 +30,13 @@ export const buttonStyles = StyleSheet.create({
   buttonGhostPressedFrame: { borderColor: colors.primary, borderWidth: 3 },
   buttonDisabledFrame: { borderColor: colors.border, borderWidth: 1 },
   /** On a dark page a secondary button needs an edge to be seen. */
-  buttonOnStrong: { borderColor: colors.borderOnStrong, borderWidth: 1 },
+  buttonSecondaryFrameOnStrong: { borderColor: colors.borderOnStrong, borderWidth: 1 },
+  /** The light fill would be the brightest of the page. */
+  buttonDisabledOnStrong: { backgroundColor: colors.disabledSurfaceOnStrong },
   buttonText: { ...strong(13, 0.6), color: colors.textOnStrong, textAlign: 'center' },
   buttonGhostText: { color: colors.nav },
   buttonDisabledText: { color: colors.disabledText },
+  buttonDisabledTextOnStrong: { color: colors.disabledTextOnStrong },
   buttonRow: { alignItems: 'stretch', flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
   buttonGrow: { flexBasis: 140, flexGrow: 1, minWidth: 140 },
   buttonSmall: { minWidth: 90 },
@@ -57,6 +60,8 @@ interface ButtonProps {
   variant?: ButtonVariant;
   disabled?: boolean;
   compact?: boolean;
+  /** For a dark page or card. */
+  onStrong?: boolean;
   /** What screen readers say in place of the label. */
   accessibilityLabel?: string;
   /** What the press will do, for screen readers. */
@@ -72,6 +77,7 @@ export function Button({
   variant = 'primary',
   disabled = false,
   compact = false,
+  onStrong = false,
   accessibilityLabel,
   accessibilityHint,
   style,
@@ -93,7 +99,7 @@ export function Button({
         compact && buttonStyles.buttonCompact,
         look.fill,
         pressed && look.pressed,
-        disabled && buttonStyles.buttonDisabled,
+        disabled && (onStrong ? buttonStyles.buttonDisabledOnStrong : buttonStyles.buttonDisabled),
         style,
       ]}
       testID={testID}
@@ -104,6 +110,7 @@ export function Button({
             style={[
               buttonStyles.buttonFrame,
               ghost && buttonStyles.buttonGhostFrame,
+              onStrong && variant === 'secondary' && buttonStyles.buttonSecondaryFrameOnStrong,
               pressed && (ghost ? buttonStyles.buttonGhostPressedFrame : buttonStyles.buttonPressedFrame),
               disabled && buttonStyles.buttonDisabledFrame,
             ]}
@@ -113,6 +120,7 @@ export function Button({
               buttonStyles.buttonText,
               ghost && buttonStyles.buttonGhostText,
               disabled && buttonStyles.buttonDisabledText,
+              disabled && onStrong && buttonStyles.buttonDisabledTextOnStrong,
             ]}
           >
             {label}

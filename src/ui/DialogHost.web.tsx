@@ -39,7 +39,7 @@ export function DialogHost() {
   );
 }
 
-/** What the dialog offers from the top down, the first of it as the one primary button; cancelling last. */
+/** The one primary button on top, then whatever else the dialog offers; cancelling last. */
 function inOrder(buttons: DialogButton[]) {
   const actions = buttons.filter(({ look }) => look !== 'cancel');
   const primary = actions.find(({ look }) => look === undefined);
@@ -49,7 +49,11 @@ function inOrder(buttons: DialogButton[]) {
     return button === primary ? 'primary' : 'secondary';
   };
   const cancelling = buttons.filter(({ look }) => look === 'cancel');
-  return [...actions, ...cancelling].map((button) => ({ ...button, variant: variantOf(button) }));
+  const others = actions.filter((button) => button !== primary);
+  return [...(primary ? [primary] : []), ...others, ...cancelling].map((button) => ({
+    ...button,
+    variant: variantOf(button),
+  }));
 }
 
 const styles = StyleSheet.create({

@@ -24,6 +24,8 @@ interface DropdownFieldProps<Value extends string> {
   onChange: (value: Value) => void;
   /** Ends the label with a star. */
   marked?: boolean;
+  /** On a dark page. */
+  onStrong?: boolean;
   /** What is wrong with the choice: marks the field and stands beneath it. */
   error?: string;
   /** The frame that opens the list. */
@@ -37,6 +39,7 @@ export function DropdownField<Value extends string>({
   placeholder = 'Select',
   onChange,
   marked,
+  onStrong,
   error,
   ref,
 }: DropdownFieldProps<Value>) {
@@ -57,7 +60,7 @@ export function DropdownField<Value extends string>({
   const shown = chosen?.label ?? placeholder;
   return (
     <View style={fieldStyles.fieldWrap}>
-      <FieldLabel marked={marked} text={label} />
+      <FieldLabel marked={marked} onStrong={onStrong} text={label} />
       <Pressable
         accessibilityHint={`Opens the ${label.toLowerCase()} list`}
         accessibilityLabel={`${label}: ${shown}`}

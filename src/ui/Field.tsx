@@ -50,6 +50,9 @@ export interface Focusable {
   focus(): void;
 }
 
+/** For numbers. The phone's decimal pad has no minus key, and it freezes in places where people shoot. */
+export const KEYBOARDS = { decimal: 'numeric', digits: 'number-pad' } as const;
+
 /** A typed number is replaced as a whole: nobody with gloves on puts the cursor behind its last digit. */
 const NUMBER_KEYBOARDS: readonly KeyboardTypeOptions[] = ['numeric', 'decimal-pad', 'number-pad'];
 
@@ -58,6 +61,8 @@ const styles = StyleSheet.create({
   inputMultiline: { minHeight: 86, textAlignVertical: 'top' },
   inputSuffix: { ...strong(13, 0.45, '700'), color: colors.textMuted, paddingRight: 12 },
   readOnly: { backgroundColor: colors.surfaceRaised, borderColor: colors.surfaceRaised },
+  readOnlyOnStrong: { backgroundColor: colors.disabledSurface, borderColor: colors.border },
+  readOnlyTextOnStrong: { color: colors.disabledText },
 });
 
 export function Field({
@@ -88,6 +93,7 @@ export function Field({
   const [focused, setFocused] = useState(false);
   const input = useRef<TextInput>(null);
   const focus = () => input.current?.focus();
+  const aside = onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted;
   useImperativeHandle(ref, () => ({ focus }));
   function enter() {
     setFocused(true);
@@ -96,11 +102,11 @@ export function Field({
   return (
     <View style={fieldStyles.fieldWrap} {...pressArea(focus)}>
       <FieldLabel marked={marked} onStrong={onStrong} text={label} />
-      {hint && <Text style={textStyles.smallMuted}>{hint}</Text>}
+      {hint && <Text style={aside}>{hint}</Text>}
       <View
         style={[
           fieldStyles.inputFrame,
-          readOnly && styles.readOnly,
+          readOnly && (onStrong ? styles.readOnlyOnStrong : styles.readOnly),
           focused && fieldStyles.inputFrameFocused,
           error && fieldStyles.inputFrameError,
         ]}
@@ -124,7 +130,11 @@ export function Field({
           ref={input}
           returnKeyType={onNext ? 'next' : onSubmit && 'go'}
           secureTextEntry={secureTextEntry}
-          style={[fieldStyles.input, multiline && styles.inputMultiline]}
+          style={[
+            fieldStyles.input,
+            multiline && styles.inputMultiline,
+            readOnly && onStrong && styles.readOnlyTextOnStrong,
+          ]}
           submitBehavior={onNext && 'submit'}
           testID={testID}
           value={value}
@@ -141,7 +151,7 @@ export function Field({
           {error}
         </Text>
       ) : (
-        note && <Text style={textStyles.smallMuted}>{note}</Text>
+        note && <Text style={aside}>{note}</Text>
       )}
     </View>
   );

@@ -21,5 +21,5 @@ export function FieldLabel({ text, marked = false, onStrong = false }: FieldLabe
 
 const styles = StyleSheet.create({
   fieldLabel: { ...strong(12, 0.45, '800'), color: colors.textMuted },
-  fieldLabelOnStrong: { color: colors.textOnStrongMuted },
+  fieldLabelOnStrong: { ...strong(11, 0.35), color: colors.textOnStrong },
 });

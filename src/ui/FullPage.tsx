@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { KeyboardAvoidingView, Modal } from 'react-native';
+import { Modal } from 'react-native';
 import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
+import { AboveKeyboard } from './AboveKeyboard';
 import { pageStyles } from './styles/page';
 
 export interface FullPageProps {
@@ -17,9 +18,7 @@ export function FullPage({ label, onBack, children }: FullPageProps) {
     <Modal accessibilityLabel={label} animationType="slide" onRequestClose={onBack} visible>
       <SafeAreaProvider>
         <SafeAreaView style={pageStyles.app}>
-          <KeyboardAvoidingView behavior="padding" style={pageStyles.flex}>
-            {children}
-          </KeyboardAvoidingView>
+          <AboveKeyboard>{children}</AboveKeyboard>
         </SafeAreaView>
       </SafeAreaProvider>
     </Modal>

@@ -12,6 +12,8 @@ interface NumberFieldProps
   /** From the shown unit to the stored one. */
   store?: (shown: number) => number;
   read?: (typed: string) => number | null;
+  /** Why a value, in its stored unit, looks like a slip; told once the field is left. */
+  doubt?: (stored: number) => string | undefined;
 }
 
 const unchanged = (value: number) => value;
@@ -26,6 +28,7 @@ export function NumberField({
   display = unchanged,
   store = unchanged,
   read = readTypedNumber,
+  doubt,
   // The phone's decimal pad has no minus key.
   keyboardType = 'numeric',
   error,
@@ -43,10 +46,11 @@ export function NumberField({
   }
 
   const unreadable = !focused && typed !== null;
+  const doubted = focused || value === null ? undefined : doubt?.(value);
   return (
     <Field
       {...field}
-      error={unreadable ? notANumber(field.label) : error}
+      error={unreadable ? notANumber(field.label) : (error ?? doubted)}
       keyboardType={keyboardType}
       note={readingNote(typed ?? '', read)}
       onBlur={() => {

@@ -29,6 +29,6 @@ const styles = StyleSheet.create({
     paddingVertical: 8,
   },
   provenanceBadgeCompact: { paddingVertical: 5 },
-  provenanceBadgeTitle: { ...strong(9, 0.45), color: colors.action, lineHeight: 12 },
-  provenanceBadgeDetail: { ...body(10, 14), color: colors.textMuted },
+  provenanceBadgeTitle: { ...strong(12, 0.45), color: colors.action, lineHeight: 16 },
+  provenanceBadgeDetail: { ...body(13, 18), color: colors.textMuted },
 });

@@ -35,7 +35,7 @@ const styles = StyleSheet.create({
     minWidth: 105,
     padding: 12,
   },
-  statLabel: { ...strong(10, 1, '800'), color: colors.textOnStrongMuted },
+  statLabel: { ...strong(11, 0.8, '800'), color: colors.textOnStrongMuted },
   statValue: { ...strong(20), color: colors.textOnStrong },
   statNote: { ...body(12, 16), color: colors.textOnStrongMuted },
 });

@@ -17,6 +17,7 @@ import { type FormLine, formValues, mayBeBlank, numberField, textField } from '.
 import { LockedField } from './LockedField';
 import { NoticeLink } from './NoticeLink';
 import { NumberField } from './NumberField';
+import { OutputButtons } from './OutputButtons';
 import { PageIntro } from './PageIntro';
 import { PersistentRecordPane } from './PersistentRecordPane';
 import { ProvenanceBadge } from './ProvenanceBadge';
@@ -25,6 +26,7 @@ import { Stat, Stats } from './Stat';
 import { LdButton } from './strong/LdButton';
 import { LdChip } from './strong/LdChip';
 import { LdInput } from './strong/LdInput';
+import { LdOutcome } from './strong/LdOutcome';
 import { LdCard, LdEmpty, LdNotice, LdSection } from './strong/panels';
 import { loadDevelopmentCommonStyles as common } from './strong/styles';
 import { pageStyles } from './styles/page';
@@ -32,6 +34,11 @@ import { ToggleLine } from './ToggleLine';
 import { outdoorColors as colors } from './theme';
 
 const variants: ButtonVariant[] = ['primary', 'secondary', 'success', 'danger', 'ghost'];
+const outputs = [
+  { label: 'PRINT NOW', meanwhile: 'WORKING…', isPrimary: true },
+  { label: 'EXPORT PDF TO FILES' },
+  { label: 'SHARE PDF' },
+];
 const units = [
   { value: 'moa', label: 'MOA' },
   { value: 'mil', label: 'MRAD' },
@@ -102,6 +109,8 @@ function Buttons() {
         <Button compact label="EDIT" onPress={press} style={buttonStyles.buttonSmall} variant="ghost" />
         <Button compact label="ARCHIVE" onPress={press} style={buttonStyles.buttonSmall} variant="ghost" />
       </View>
+      <OutputButtons buttons={outputs} onPress={press} />
+      <OutputButtons buttons={outputs} disabled onPress={press} working={outputs[0]} />
     </Section>
   );
 }
@@ -158,7 +167,11 @@ const BATCH_LINES = [
   textField('lot', 'Lot', { missing: 'Enter a lot.', required: true }),
   [
     numberField('rounds', 'Rounds', { min: 1, whole: true, required: true }),
-    mayBeBlank(numberField('coal', 'COAL', { suffix: 'mm' }), null),
+    {
+      ...mayBeBlank(numberField('coal', 'COAL', { suffix: 'mm' }), null),
+      doubt: (mm: number) =>
+        mm < 10 ? { message: `${mm} mm? Inches?`, instead: (mm * 25.4).toFixed(2) } : undefined,
+    },
   ],
   'How it was made',
   {
@@ -173,7 +186,7 @@ const BATCH_LINES = [
 
 /** A whole form, as a subject describes it. */
 function BatchForm() {
-  const [texts, setTexts] = useState({ press: 'single', rounds: '5O' });
+  const [texts, setTexts] = useState({ press: 'single', rounds: '5O', coal: '2.8' });
   const form = useForm({
     name: 'batch',
     lines: BATCH_LINES,
@@ -303,6 +316,14 @@ function DarkWidgets() {
       ))}
       <LdInput label="Note" onChangeText={setText} value={text} />
       <LdInput disabled label="Locked note" onChangeText={setText} value={text} />
+      <LdInput error="Enter a valid number." label="Charge" numeric onChangeText={setText} value={text} />
+      <LdInput
+        label="Long note"
+        multiline
+        note="Kept exactly as typed."
+        onChangeText={setText}
+        value={text}
+      />
       <LdNotice>{DARK_TEXTS.notice}</LdNotice>
       <LdNotice warning>{DARK_TEXTS.warning}</LdNotice>
       <LdCard>
@@ -316,6 +337,9 @@ function DarkWidgets() {
         <Text style={common.subheading}>The selected card</Text>
       </LdCard>
       <LdEmpty>{DARK_TEXTS.empty}</LdEmpty>
+      <OutputButtons buttons={outputs} onPress={press} onStrong />
+      <LdOutcome doing="Export PDF" hasFailed={false} text="" />
+      <LdOutcome doing={null} hasFailed text="Sharing is not available on this device." />
     </LdSection>
   );
 }

@@ -26,6 +26,7 @@ const pairs: [minimum: number, background: Color, foregrounds: Color[]][] = [
   [critical, 'dangerAction', ['textOnStrong']],
   [critical, 'successAction', ['textOnStrong']],
   [critical, 'disabledSurface', ['disabledText']],
+  [critical, 'disabledSurfaceOnStrong', ['disabledTextOnStrong']],
   [critical, 'errorSurface', ['errorText']],
   [critical, 'warningSurface', ['warningText']],
   [critical, 'successSurface', ['successText']],

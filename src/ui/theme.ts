@@ -36,6 +36,8 @@ export const outdoorColors = {
   selectionSurface: '#FFF0E5',
   disabledSurface: '#E2E8F0',
   disabledText: '#334155',
+  disabledSurfaceOnStrong: '#191C1F',
+  disabledTextOnStrong: '#A9B2BC',
   errorSurface: '#FEF2F2',
   errorText: '#991B1B',
   warningSurface: '#FFF4E8',

@@ -1,4 +1,4 @@
-import type { Notice } from '../../records/forms/record-form';
+import type { Notice } from '../../core/asking';
 
 /** One device of the last scan. */
 export interface ScannedBleDevice {

@@ -28,7 +28,7 @@ function atTheRange() {
     connect: async () => {},
   };
   phone.platform.bluetooth = {
-    requestPermission: async () => radio.isAllowed,
+    requestBlePermissions: async () => radio.isAllowed,
     async scan(found) {
       radio.found = found;
       let stop = () => {};
@@ -162,7 +162,7 @@ test('a device that fails, or goes away, is no longer called connected', async (
   const { connectBluetooth, state, radio, shown } = atTheRange();
   radio.connect = () => Promise.reject(new Error('It did not answer.'));
   await connectBluetooth(scannedBleDevice(meter));
-  expect(state.getState()).toMatchObject({ isConnecting: false, deviceStatusText: 'Connection failed.' });
+  expect(state.getState()).toMatchObject({ deviceStatusText: 'Connection failed.' });
   expect(shown).toMatchObject([{ title: 'Device connection failed', message: 'It did not answer.' }]);
 
   radio.connect = async () => {};

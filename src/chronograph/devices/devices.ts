@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { createBusy } from '../../core/busy';
 import type { Core } from '../../core/core';
 import type { BluetoothConnection, BluetoothScan } from '../../platform/bluetooth';
 import { errorText } from '../../shared/error-text';
@@ -13,13 +14,12 @@ const NAMED_SERVICES = 4;
 interface DevicesState {
   bleDevices: readonly ScannedBleDevice[];
   bleScanning: boolean;
-  isConnecting: boolean;
   connectedDeviceId: string | null;
   /** What the last step came to. */
   deviceStatusText: string;
 }
 
-export type DevicesCore = Pick<Core, 'documents' | 'session' | 'request'> & {
+export type DevicesCore = Pick<Core, 'documents' | 'session' | 'request' | 'working'> & {
   platform: Pick<Core['platform'], 'bluetooth' | 'dialogs' | 'timers'>;
 };
 
@@ -30,12 +30,12 @@ export function createDevices(core: DevicesCore) {
   const state = createStore<DevicesState>(() => ({
     bleDevices: [],
     bleScanning: false,
-    isConnecting: false,
     connectedDeviceId: null,
     deviceStatusText: 'No device connected.',
   }));
   const scans = latestRun();
   const connections = latestRun();
+  const connecting = createBusy(core.working);
   let scan: BluetoothScan | null = null;
   let connection: BluetoothConnection | null = null;
 
@@ -52,7 +52,7 @@ export function createDevices(core: DevicesCore) {
   }
 
   async function startScan(): Promise<BluetoothScan> {
-    if (!(await bluetooth.requestPermission())) throw new Error('Bluetooth permission was not granted.');
+    if (!(await bluetooth.requestBlePermissions())) throw new Error('Bluetooth permission was not granted.');
     state.setState({ bleDevices: [] });
     return bluetooth.scan((found) => add(scannedBleDevice(found)));
   }
@@ -105,11 +105,14 @@ export function createDevices(core: DevicesCore) {
   async function connectBluetooth(device: ScannedBleDevice): Promise<void> {
     const refusal = connectionRefusal(device);
     if (refusal) return dialogs.show(refusal);
-    const { isConnecting, connectedDeviceId } = state.getState();
-    if (isConnecting || connectedDeviceId) return;
+    if (connecting.getState() !== null || state.getState().connectedDeviceId) return;
     stopScan();
+    await connecting.run('Working...', () => connect(device));
+  }
+
+  async function connect(device: ScannedBleDevice): Promise<void> {
     const { isLatest } = connections.begin();
-    state.setState({ isConnecting: true, deviceStatusText: `Connecting to ${device.name}...` });
+    state.setState({ deviceStatusText: `Connecting to ${device.name}...` });
     try {
       const opened = await bluetooth.connect(device.id);
       if (!isLatest()) return void opened.close();
@@ -127,8 +130,6 @@ export function createDevices(core: DevicesCore) {
         title: 'Device connection failed',
         message: errorText(error, 'Unable to connect.'),
       });
-    } finally {
-      state.setState({ isConnecting: false });
     }
   }
 
@@ -141,21 +142,19 @@ export function createDevices(core: DevicesCore) {
   }
 
   function disconnectBluetooth(): void {
-    const { isConnecting, connectedDeviceId } = state.getState();
-    if (isConnecting || connectedDeviceId) end('Device disconnected.');
+    if (connecting.getState() !== null || state.getState().connectedDeviceId) end('Device disconnected.');
   }
 
   return {
     state,
+    connecting,
     scanBluetooth,
     connectBluetooth,
     disconnectBluetooth,
 
     /** Devices belong to the account that connected them, and to the app while it runs. */
     watch(): () => void {
-      const unsubscribe = session.subscribe(({ verifiedAccountId }, before) => {
-        if (verifiedAccountId !== before.verifiedAccountId) disconnectBluetooth();
-      });
+      const unsubscribe = session.onAccountChange(disconnectBluetooth);
       return () => {
         unsubscribe();
         stopScan();

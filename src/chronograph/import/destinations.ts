@@ -35,6 +35,10 @@ export function listChronographImportDestinations({ rifles, loads }: Setups): Ch
     .sort((a, b) => compareText(a.label, b.label));
 }
 
+/** Where an import may go by now. */
+export const chronographImportDestinations = (document: Setups): ChronographImportDestination[] =>
+  listChronographImportDestinations(visibleSetups(document));
+
 /** The only destination is chosen already; among several the user has the choice. */
 export function initialChronographImportLoadId(
   destinations: readonly ChronographImportDestination[],

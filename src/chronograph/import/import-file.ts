@@ -10,11 +10,7 @@ import { latestRun } from '../../shared/latest-run';
 import { nowIso } from '../../shared/times';
 import { type ApparentG7Atmosphere, atmosphereOf, labradarApparentG7Steps } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
-import {
-  initialChronographImportLoadId,
-  listChronographImportDestinations,
-  visibleSetups,
-} from './destinations';
+import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
 import { type ChronographSource, type ReadExport, readExport, unpackExport } from './read-export';
 
 /** A file that was read and waits for the user's review; nothing of it is stored yet. */
@@ -87,7 +83,7 @@ export function createChronographImport(ports: ImportPorts) {
       if (answer.problem) read.analysis.report.push(answer.problem);
       fitted = { apparentG7Fit: answer.fit, apparentG7Atmosphere };
     }
-    const destinations = listChronographImportDestinations(visibleSetups(documents.latest()));
+    const destinations = chronographImportDestinations(documents.latest());
     return {
       source,
       fileName: picked.name,

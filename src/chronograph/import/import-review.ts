@@ -1,8 +1,15 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
 import { calibrationActorId } from '../../calibration/step';
-import type { LocalData } from '../../document/local-data';
+import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
+import {
+  distanceBeside,
+  measuredVelocityBeside,
+  pressureBeside,
+  temperatureBeside,
+  windBeside,
+} from '../../shared/units';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import {
@@ -19,7 +26,7 @@ import {
   garminSourceLines,
 } from '../shotview/shotview-lines';
 import { body, failure, muted, type StatusLine, success, warning } from '../status-line';
-import { listChronographImportDestinations, visibleSetups } from './destinations';
+import { chronographImportDestinations, visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
 import { bcDifferencePct } from './save-import';
 
@@ -54,7 +61,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     generatedBy: calibrationActorId(document),
   };
   return {
-    destinations: listChronographImportDestinations(setups).map(({ loadId: value, label }) => ({
+    destinations: chronographImportDestinations(document).map(({ loadId: value, label }) => ({
       value,
       label,
     })),
@@ -64,15 +71,15 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     canSave: load !== undefined,
     offersG7: isQualifiedApparentG7Fit(fit),
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
-    figures: figuresOf(draft),
-    velocities: velocityLines(draft),
+    figures: figuresOf(draft, document.settings),
+    velocities: velocityLines(draft, document.settings),
     garmin: garmin
       ? {
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
           parser: garminParserLine(garmin),
         }
       : null,
-    apparentG7: fit ? apparentG7Lines(fit, draft, load) : [],
+    apparentG7: fit ? apparentG7Lines(fit, draft, load, document.settings) : [],
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
 }
@@ -82,7 +89,10 @@ const tracksLine = ({ reportShotCount, joinedTrackCount, trackFileCount }: Labra
     `${reportShotCount} PHYSICAL ROUNDS · ${joinedTrackCount}/${trackFileCount} DOWNRANGE TRACKS JOINED`,
   );
 
-function figuresOf({ analysis, garminShotViewImport: garmin, apparentG7Fit: fit }: ChronographImportDraft) {
+function figuresOf(
+  { analysis, garminShotViewImport: garmin, apparentG7Fit: fit }: ChronographImportDraft,
+  settings: DocumentSettings,
+) {
   const labels = garmin
     ? ['ALL-ROUND MEAN', 'RECOMPUTED SAMPLE SD', 'RECOMPUTED ES']
     : ['CLEAN MEAN', 'SD', 'ES'];
@@ -93,7 +103,11 @@ function figuresOf({ analysis, garminShotViewImport: garmin, apparentG7Fit: fit 
       ? 'Not qualified'
       : 'Not fitted';
   return [
-    ...labels.map((label, i) => ({ label, value: `${values[i]} fps` })),
+    ...labels.map((label, i) => ({
+      label,
+      value: `${values[i]} fps`,
+      note: measuredVelocityBeside(values[i]!, settings).trim() || undefined,
+    })),
     garmin
       ? { label: 'APPARENT G7', value: '—', note: GARMIN_G7_AVAILABILITY }
       : { label: 'APPARENT G7', value: fitted },
@@ -101,16 +115,19 @@ function figuresOf({ analysis, garminShotViewImport: garmin, apparentG7Fit: fit 
 }
 
 /** To a tenth: what a file gives in metres per second has no end in feet. */
-const listed = (velocitiesFps: readonly number[]): string =>
-  `${velocitiesFps.map((velocityFps) => roundTo(velocityFps, 1)).join(', ')} fps`;
+const listed = (velocitiesFps: readonly number[], settings: DocumentSettings): string =>
+  `${velocitiesFps.map((velocityFps) => roundTo(velocityFps, 1)).join(', ')} fps${measuredVelocityBeside(velocitiesFps, settings)}`;
 
-function velocityLines({ analysis, garminShotViewImport: garmin }: ChronographImportDraft): StatusLine[] {
-  const accepted = listed(analysis.acceptedVelocitiesFps);
+function velocityLines(
+  { analysis, garminShotViewImport: garmin }: ChronographImportDraft,
+  settings: DocumentSettings,
+): StatusLine[] {
+  const accepted = listed(analysis.acceptedVelocitiesFps, settings);
   if (garmin) return [success(`PHYSICAL ROUNDS INCLUDED: ${accepted}`)];
   const ignored = analysis.rejectedVelocitiesFps;
   return [
     success(`ACCEPTED: ${accepted}`),
-    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listed(ignored) : 'None'}`),
+    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listed(ignored, settings) : 'None'}`),
   ];
 }
 
@@ -118,6 +135,7 @@ function apparentG7Lines(
   fit: ApparentG7FitResult,
   { apparentG7Atmosphere: air }: ChronographImportDraft,
   load: LoadProfile | undefined,
+  settings: DocumentSettings,
 ): StatusLine[] {
   const { confidence, reference, residualRmsFps, fittedBcG7 } = fit;
   const { lower95BcG7: lower, upper95BcG7: upper } = confidence;
@@ -129,15 +147,15 @@ function apparentG7Lines(
       ? success('QUALIFIED PRIVATE APPARENT-G7 PROPOSAL')
       : warning('APPARENT G7 IS EVIDENCE ONLY — APPLY IS LOCKED'),
     body(
-      `${fit.acceptedShotCount} accepted round(s) · ${fit.acceptedPointCount} downrange gate(s) · ${(fit.rangeSpanM ?? 0).toFixed(1)} m span`,
+      `${fit.acceptedShotCount} accepted round(s) · ${fit.acceptedPointCount} downrange gate(s) · ${(fit.rangeSpanM ?? 0).toFixed(1)} m${distanceBeside(fit.rangeSpanM ?? 0, settings)} span`,
     ),
     body(
-      `Residual RMS ${residualRmsFps?.toFixed(2) ?? 'unavailable'} fps · confidence ${confidence.level.toUpperCase()}${interval}`,
+      `Residual RMS ${residualRmsFps?.toFixed(2) ?? 'unavailable'} fps${residualRmsFps === null ? '' : measuredVelocityBeside(residualRmsFps, settings)} · confidence ${confidence.level.toUpperCase()}${interval}`,
     ),
     ...(air
       ? [
           muted(
-            `Fit atmosphere: ${air.temperatureC} °C · ${air.pressureHpa} hPa station pressure · ${air.humidityPct}% RH · ${air.shotAngleDeg}° angle · ${air.windSpeedKmh} km/h wind`,
+            `Fit atmosphere: ${air.temperatureC} °C${temperatureBeside(air.temperatureC, settings)} · ${air.pressureHpa} hPa${pressureBeside(air.pressureHpa, settings)} station pressure · ${air.humidityPct}% RH · ${air.shotAngleDeg}° angle · ${air.windSpeedKmh} km/h${windBeside(air.windSpeedKmh, settings)} wind`,
           ),
         ]
       : []),

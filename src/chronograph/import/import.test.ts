@@ -1,7 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/firing-solution-examples';
-import { createShooter } from '../../calibration/testing/outing';
 import { importTab } from '../testing/import-tab';
 import { reportFile } from '../testing/labradar-exports';
 
@@ -149,20 +148,6 @@ test('an apply asks first, changes one value and leaves its trace', async () => 
       sourceEvidence: { fitEvidenceId: session!.apparentG7FitEvidence!.id },
     },
   ]);
-});
-
-test('a velocity that an applied calibration overrides is announced as such', async () => {
-  const shooter = createShooter();
-  shooter.startDay();
-  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
-  shooter.propose();
-  shooter.enterResult(shooter.fire(500));
-  for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action, 'Reviewed');
-  const tab = importTab({ calibration: shooter.ledger });
-  await tab.choose('shotview-session.csv');
-  await tab.importChronograph('garmin');
-  tab.saveChronographImport('apply_mean_velocity');
-  expect(tab.shown.at(-1)?.message).toMatch(/overrides it: SOLUTION goes on calculating with 2700 fps\.$/);
 });
 
 test('a session that the phone could not store stays pending', async () => {

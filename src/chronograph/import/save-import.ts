@@ -1,21 +1,20 @@
 import { baselineCalibrationProfileVersion } from '../../calibration/baseline-profile';
 import type { Actor } from '../../calibration/step';
+import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
-import type { Notice } from '../../records/forms/record-form';
 import type { LoadProfile } from '../../records/record-types';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { withoutTraceRows } from '../labradar/trace-rows';
-import { withOverride } from '../session/calibration-actions';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
 import { createChronographEvidenceScope } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
 import type { SessionAttempt } from '../session/session-step';
 import {
-  listChronographImportDestinations,
+  chronographImportDestinations,
   requireChronographImportDestination,
   visibleSetups,
 } from './destinations';
@@ -39,7 +38,7 @@ export function saveImport(
   const setups = visibleSetups(document);
   let loadId: string;
   try {
-    const destinations = listChronographImportDestinations(setups);
+    const destinations = chronographImportDestinations(document);
     loadId = requireChronographImportDestination(destinations, draft.targetLoadId).loadId;
   } catch (error) {
     const fallback = 'Choose the exact destination rifle and load before continuing.';
@@ -77,7 +76,7 @@ export function saveImport(
           : 'User explicitly applied the qualified private apparent G7.',
       acknowledgement: METRICS[metric].acknowledgement,
     });
-    return { ...applied, profileVersion, notice: withOverride(notice, metric, load, document) };
+    return { ...applied, profileVersion, notice };
   } catch (error) {
     const message = errorText(error, 'The calibration could not be applied.');
     return { refusal: { title: metric ? 'Apply blocked' : 'Session not saved', message } };

@@ -1,10 +1,7 @@
 import { A4_LANDSCAPE_POINTS } from '../../paper/a4-landscape';
-import { fileNamePart } from '../../paper/file-name';
-import type { Paper } from '../../paper/paper';
-import { placeWhole } from '../../paper/place-whole';
+import type { WaysOut } from '../../paper/ways-out';
 import { XLSX_MIME } from '../../paper/workbook/workbook';
-import type { Files } from '../../platform/files';
-import type { Sharing } from '../../platform/sharing';
+import { fileNamePart } from '../../shared/file-name';
 import { createLabradarReportHtml } from './report-html';
 import type { LabradarReportModel } from './report-model';
 import { createLabradarReportXlsxBytes } from './report-workbook';
@@ -20,60 +17,29 @@ export function labradarReportFilename(
   return `tallowvane-labradar-${name || 'labradar-session'}.${extension}`;
 }
 
-interface ReportPorts {
-  paper: Pick<
-    Paper,
-    'createRetainedFixedTargetPdf' | 'openRetainedTargetPrintDialog' | 'shareRetainedTargetPdf'
-  >;
-  files: Files;
-  sharing: Sharing;
-}
-
-export interface SavedWorkbook {
-  uri: string;
-  filename: string;
-  byteLength: number;
-}
-
 /** How a report leaves the app. What was written stays among the app's documents, also when it can't be shared. */
-export function createReportFiles({ paper, files, sharing }: ReportPorts) {
+export function createReportFiles(waysOut: WaysOut) {
   const createLabradarReportPdf = (model: LabradarReportModel) =>
-    paper.createRetainedFixedTargetPdf({
+    waysOut.keepPages({
       ...A4_LANDSCAPE_POINTS,
       html: createLabradarReportHtml(model),
       fileName: labradarReportFilename(model, 'pdf'),
     });
 
-  async function createLabradarReportXlsx(model: LabradarReportModel): Promise<SavedWorkbook> {
+  async function createLabradarReportXlsx(model: LabradarReportModel) {
     const bytes = createLabradarReportXlsxBytes(model);
     const filename = labradarReportFilename(model, 'xlsx');
-    const uri = files.documents + filename;
-    await placeWhole(files, uri, (beside) => files.writeBytes(beside, bytes));
-    return { uri, filename, byteLength: bytes.length };
+    const kept = await waysOut.keepFile({ fileName: filename, mediaType: XLSX_MIME, bytes });
+    return { ...kept, filename, byteLength: bytes.length };
   }
 
+  const pdf = waysOut.outputOf(createLabradarReportPdf, 'Share complete TallowVane LabRadar PDF');
+  const workbook = waysOut.outputOf(createLabradarReportXlsx, 'Share complete TallowVane LabRadar XLSX');
   return {
     createLabradarReportPdf,
     createLabradarReportXlsx,
-
-    async printLabradarReport(model: LabradarReportModel): Promise<void> {
-      await paper.openRetainedTargetPrintDialog(await createLabradarReportPdf(model));
-    },
-
-    async shareLabradarReportPdf(model: LabradarReportModel) {
-      const pdf = await createLabradarReportPdf(model);
-      await paper.shareRetainedTargetPdf(pdf, 'Share complete TallowVane LabRadar PDF');
-      return pdf;
-    },
-
-    async shareLabradarReportXlsx(model: LabradarReportModel): Promise<SavedWorkbook> {
-      const workbook = await createLabradarReportXlsx(model);
-      if (!(await sharing.available())) throw new Error('Sharing is not available on this device.');
-      await sharing.file(workbook.uri, {
-        mediaType: XLSX_MIME,
-        dialogTitle: 'Share complete TallowVane LabRadar XLSX',
-      });
-      return workbook;
-    },
+    printLabradarReport: pdf.print,
+    shareLabradarReportPdf: pdf.share,
+    shareLabradarReportXlsx: workbook.share,
   };
 }

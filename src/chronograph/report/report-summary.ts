@@ -23,6 +23,9 @@ const UNAVAILABLE = 'Unavailable - re-import originals';
 export function summary(model: LabradarReportModel): string {
   const { importData, completeImport } = model;
   const { minimumV0Fps, maximumV0Fps } = importData.statistics ?? {};
+  // The extremes of a file with an outlier lie further apart than the spread of what was accepted.
+  const ofAccepted = (value: number | null) => `${fps(value)}, accepted rounds`;
+  const ofAll = (value: number | null = null) => `${fps(value)}, all rounds`;
   const manifest = completeImport?.parserManifest;
   const tracePoints =
     completeImport?.rawTraceRows.length ??
@@ -48,11 +51,11 @@ export function summary(model: LabradarReportModel): string {
       ['Active Range Day links', model.evidenceLinks.length],
     ]),
     card('V0 statistics', [
-      ['Mean', fps(model.meanFps)],
-      ['Sample SD', fps(model.standardDeviationFps)],
-      ['Extreme spread', fps(model.extremeSpreadFps)],
-      ['Minimum', fps(minimumV0Fps ?? null)],
-      ['Maximum', fps(maximumV0Fps ?? null)],
+      ['Mean', ofAccepted(model.meanFps)],
+      ['Sample SD', ofAccepted(model.standardDeviationFps)],
+      ['Extreme spread', ofAccepted(model.extremeSpreadFps)],
+      ['Minimum', ofAll(minimumV0Fps)],
+      ['Maximum', ofAll(maximumV0Fps)],
     ]),
     card('Source integrity', [
       ['Parser', manifest ? `${manifest.parserId} ${manifest.semanticVersion}` : 'Legacy / unavailable'],

@@ -1,5 +1,6 @@
 import type { WorkbookLook } from '../../paper/workbook/look';
 import { workbookBytes } from '../../paper/workbook/workbook';
+import { toBase64 } from '../../shared/base64';
 import type { LabradarReportModel } from './report-model';
 import { workbookSheets } from './workbook-sheets';
 
@@ -43,3 +44,6 @@ export const createLabradarReportXlsxBytes = (model: LabradarReportModel): Uint8
     sheets: workbookSheets(model),
     look: LOOK,
   });
+
+export const createLabradarReportXlsxBase64 = async (model: LabradarReportModel): Promise<string> =>
+  toBase64(createLabradarReportXlsxBytes(model));

@@ -11,8 +11,10 @@ import { importStyles as styles } from './styles';
 
 /** Looks for Bluetooth devices, and connects to one of them. */
 export function BluetoothDevices() {
-  const { state, scanBluetooth, connectBluetooth, disconnectBluetooth } = useSubject(createDevices);
-  const { bleDevices, bleScanning, isConnecting, connectedDeviceId, deviceStatusText } = useStore(state);
+  const { state, connecting, scanBluetooth, connectBluetooth, disconnectBluetooth } =
+    useSubject(createDevices);
+  const { bleDevices, bleScanning, connectedDeviceId, deviceStatusText } = useStore(state);
+  const isConnecting = useStore(connecting) !== null;
   return (
     <>
       <View style={buttonStyles.buttonRow}>

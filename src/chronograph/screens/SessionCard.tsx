@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { Text, View } from 'react-native';
-import { useSubject } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
+import { distanceBeside } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
@@ -89,6 +90,7 @@ interface RangeDayLinksProps extends Pick<Card, 'activeLinks' | 'linkCandidates'
 
 /** What the report of a LabRadar session offers, for all the others. */
 function RangeDayLinks({ activeLinks, linkCandidates, linkNote, onLink, onUnlink }: RangeDayLinksProps) {
+  const settings = useDocument((document) => document.settings);
   const open = linkCandidates.filter(
     (shot) => !activeLinks.some(({ shotEventId }) => shotEventId === shot.shotEventId),
   );
@@ -100,7 +102,7 @@ function RangeDayLinks({ activeLinks, linkCandidates, linkNote, onLink, onUnlink
           <StatusLines
             lines={[
               body(
-                `${link.distanceM} m · shot ${link.shotEventId} · DOPE ${link.dopeObservationId ?? 'none'} · photos ${link.targetPhotoRecordIds.length}`,
+                `${link.distanceM} m${distanceBeside(link.distanceM, settings)} · shot ${link.shotEventId} · DOPE ${link.dopeObservationId ?? 'none'} · photos ${link.targetPhotoRecordIds.length}`,
               ),
             ]}
           />
@@ -110,7 +112,7 @@ function RangeDayLinks({ activeLinks, linkCandidates, linkNote, onLink, onUnlink
       {open.map((shot) => (
         <Button
           key={shot.shotEventId}
-          label={`LINK SELECTED ${shot.distanceM} M SHOT`}
+          label={`LINK SELECTED ${shot.distanceM} M SHOT${distanceBeside(shot.distanceM, settings)}`}
           onPress={() => onLink(shot)}
           variant="secondary"
         />

@@ -1,11 +1,8 @@
 import { baselineCalibrationProfileVersion } from '../../calibration/baseline-profile';
-import { currentCalibrationProfileHead } from '../../calibration/profile-versions';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import type { Notice } from '../../records/forms/record-form';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
-import { textOf } from '../../shared/stored-values';
 import {
   applyChronographCalibration,
   applyEligibility,
@@ -110,15 +107,10 @@ export function applyAction(
                 : 'User explicitly applied the saved qualified private apparent G7.',
             acknowledgement: METRICS[metric].acknowledgement,
           }),
-          notice: withOverride(
-            {
-              title: 'Calibration applied',
-              message: `${valueText} was applied with a versioned audit event.`,
-            },
-            metric,
-            target,
-            latest,
-          ),
+          notice: {
+            title: 'Calibration applied',
+            message: `${valueText} was applied with a versioned audit event.`,
+          },
         };
       },
     ),
@@ -131,18 +123,4 @@ function currentVersionId({ rifles, calibration }: LocalData, load: LoadProfile)
     return baselineCalibrationProfileVersion(calibration, rifle, load).id;
   }
   return `load-${load.id}-${load.updatedAt || load.createdAt}`;
-}
-
-/** A calibration that was applied before decides the clicks, whatever the load says now. */
-export function withOverride(
-  notice: Notice,
-  metric: CalibrationMetric,
-  { id, rifleId }: LoadProfile,
-  { calibration }: LocalData,
-): Notice {
-  const { loadMember, unit } = METRICS[metric];
-  const value = textOf(currentCalibrationProfileHead(calibration, rifleId, id)?.values[loadMember]);
-  if (!value) return notice;
-  const override = `The applied calibration overrides it: SOLUTION goes on calculating with ${value} ${unit}.`;
-  return { ...notice, message: `${notice.message}\n\n${override}` };
 }

@@ -63,7 +63,8 @@ function candidateOf(
     rifleId,
     loadId,
     rangeSessionId: shot.rangeSessionId,
-    ...rangeDayPlace(ledger, shot),
+    rangeDayId: rangeDayIdForShot(ledger, shot),
+    rangeDayRowId: shot.rangeDayRowId!,
     targetId: shot.targetId,
     distanceM: shot.target.distanceM,
     usedAt: shot.usedAt,
@@ -97,13 +98,13 @@ function assertScope(
   if (refused) throw new Error(refused[1]);
 }
 
-function rangeDayPlace(ledger: CalibrationLedger, { rangeDayRowId }: UsedSolutionShotEvent) {
+function rangeDayIdForShot(ledger: CalibrationLedger, { rangeDayRowId }: UsedSolutionShotEvent): string {
   if (!rangeDayRowId) {
     throw new Error('Only an explicit Range Day shot can be linked to a chronograph session.');
   }
   const [day, ...others] = ledger.rangeDays.filter(({ rows }) => rows.some(({ id }) => id === rangeDayRowId));
   if (!day || others.length > 0) throw new Error(`Range Day row ${rangeDayRowId} must resolve exactly once.`);
-  return { rangeDayId: day.id, rangeDayRowId };
+  return day.id;
 }
 
 function currentObservation(ledger: CalibrationLedger, shotId: string) {
@@ -152,7 +153,7 @@ export function linkChronographEvidence({
   const scope = requireChronographEvidenceScope(session.evidenceScope, session.loadId);
   assertScope(scope, shot);
   const { rifleId, loadId, profileVersionId, profileFingerprint } = scope;
-  const { rangeDayId, rangeDayRowId } = rangeDayPlace(ledger, shot);
+  const rangeDayId = rangeDayIdForShot(ledger, shot);
   requireNewEvent(step);
   if (activeChronographEvidenceLinks(session).some((link) => link.shotEventId === shotEventId)) {
     throw new Error('This selected Range Day shot is already linked to the chronograph session.');
@@ -171,7 +172,7 @@ export function linkChronographEvidence({
     shotSnapshotFingerprint: shot.snapshotFingerprint,
     rangeSessionId: shot.rangeSessionId,
     rangeDayId,
-    rangeDayRowId,
+    rangeDayRowId: shot.rangeDayRowId!,
     targetId: shot.targetId,
     distanceM: shot.target.distanceM,
     dopeObservationId,

@@ -1,7 +1,9 @@
 import { calibrationActorId } from '../../calibration/step';
-import type { LocalData } from '../../document/local-data';
+import type { DocumentSettings, LocalData } from '../../document/local-data';
+import type { RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
-import { listOf, textOf } from '../../shared/stored-values';
+import { listOf, numberOrNull, textOf } from '../../shared/stored-values';
+import { measuredVelocityBeside } from '../../shared/units';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
@@ -37,9 +39,9 @@ const cards = new WeakMap<EvidenceSession, { drawnFrom: unknown[]; card: Session
 
 /** The very same card until something that it shows has changed. */
 export function sessionCard(session: EvidenceSession, document: LocalData): SessionCard {
-  const { calibration, targetPhotoWorkspace, loads, rifles } = document;
+  const { calibration, targetPhotoWorkspace, loads, rifles, settings } = document;
   const generatedBy = calibrationActorId(document);
-  const drawnFrom = [calibration, targetPhotoWorkspace, loads, rifles, generatedBy];
+  const drawnFrom = [calibration, targetPhotoWorkspace, loads, rifles, generatedBy, settings.velocityUnit];
   const known = cards.get(session);
   if (known?.drawnFrom.every((part, i) => part === drawnFrom[i])) return known.card;
   const card = createCard(session, document, generatedBy);
@@ -52,17 +54,20 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const { load, rifle } = chronographLinkContext(session, document) ?? {};
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
+  const { settings } = document;
+  const fps = (member: keyof EvidenceSession) =>
+    `${said(member)} fps${measuredVelocityBeside(numberOrNull(session[member]) ?? [], settings)}`;
   const linkCandidates = linkCandidatesOf(session, document);
   const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
-    title: `${said('source').toUpperCase()} | ${said('meanFps')} fps`,
+    title: `${said('source').toUpperCase()} | ${fps('meanFps')}`,
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
     figures: muted(
-      `SD ${said('standardDeviationFps')} fps | ES ${said('extremeSpreadFps')} fps | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
+      `SD ${fps('standardDeviationFps')} | ES ${fps('extremeSpreadFps')} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
     ),
-    status: [scopeLine(session), ...appliedLines(session)],
+    status: [scopeLine(session, rifle), ...appliedLines(session, settings)],
     garmin: garmin
-      ? { lines: garminEvidenceLines(garmin), canApplyMeanV0: garmin.applyMeanV0Eligible }
+      ? { lines: garminEvidenceLines(garmin, settings), canApplyMeanV0: garmin.applyMeanV0Eligible }
       : null,
     activeEvents: activeChronographCalibrationEvents(session),
     activeLinks: activeChronographEvidenceLinks(session),
@@ -81,10 +86,13 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   };
 }
 
-function scopeLine({ evidenceScope: scope, evidenceScopeIntegrityError }: EvidenceSession): StatusLine {
+function scopeLine(
+  { evidenceScope: scope, evidenceScopeIntegrityError }: EvidenceSession,
+  rifle: RifleProfile | undefined,
+): StatusLine {
   if (scope) {
     const { rifleId, profileVersionId, profileFingerprint } = scope;
-    const text = `EVIDENCE SCOPE: rifle ${rifleId} · profile ${profileVersionId} · fingerprint ${profileFingerprint}`;
+    const text = `EVIDENCE SCOPE: rifle ${rifle?.name || rifleId} · profile ${profileVersionId} · fingerprint ${profileFingerprint}`;
     return muted(text);
   }
   return warning(
@@ -121,12 +129,12 @@ function appliedValues(session: EvidenceSession): AppliedValue[] {
   return legacy;
 }
 
-function appliedLines(session: EvidenceSession): StatusLine[] {
+function appliedLines(session: EvidenceSession, settings: DocumentSettings): StatusLine[] {
   const applied = appliedValues(session);
   const lines = applied.map(({ metric, before, now, evidenceId }) =>
     success(
       metric === 'mean_v0'
-        ? `V0 APPLIED: ${before} → ${now} fps`
+        ? `V0 APPLIED: ${before} → ${now} fps${measuredVelocityBeside([before, now], settings, ' → ')}`
         : `G7 APPLIED: ${before.toFixed(4)} → ${now.toFixed(4)} · evidence ${evidenceId}`,
     ),
   );

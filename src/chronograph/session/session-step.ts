@@ -1,8 +1,9 @@
 import { appendCalibrationProfileVersion } from '../../calibration/ledger';
 import type { CalibrationProfileVersion } from '../../calibration/ledger-types';
-import type { Actor, Question } from '../../calibration/step';
+import type { Actor } from '../../calibration/step';
+import type { Notice, Question } from '../../core/asking';
+import type { Attempt } from '../../core/steps';
 import type { LocalData } from '../../document/local-data';
-import type { Notice } from '../../records/forms/record-form';
 import type { LoadProfile } from '../../records/record-types';
 import { errorText } from '../../shared/error-text';
 import type { EvidenceSession } from './evidence-session';
@@ -17,8 +18,7 @@ export interface SessionStep {
   notice?: Notice;
 }
 
-/** An action that can be taken, or why it can't. */
-export type SessionAttempt = (SessionStep & { refusal?: undefined }) | { refusal: Notice };
+export type SessionAttempt = Attempt<SessionStep>;
 
 /** A new session stands first; a known one keeps its place. */
 export function withSessionStep(

@@ -1,4 +1,6 @@
+import type { DocumentSettings } from '../../document/local-data';
 import { roundCalculated } from '../../shared/numbers';
+import { measuredVelocityBeside, unitName } from '../../shared/units';
 import type { VelocityUnit } from '../export-units';
 import { body, muted, type StatusLine, success, warning } from '../status-line';
 import type { GarminShotViewImport, GarminShotViewRound } from './shotview-types';
@@ -11,7 +13,6 @@ export interface GarminRoundLines {
   lines: StatusLine[];
 }
 
-const unitName = (unit: VelocityUnit): string => (unit === 'mps' ? 'm/s' : 'fps');
 const orDash = (value: number | null): string => (value === null ? '—' : String(value));
 
 /** What the file says of itself beside what its rounds say. */
@@ -60,18 +61,17 @@ export function garminRoundLines(round: GarminShotViewRound, unit: VelocityUnit)
 }
 
 /** What a saved session's card tells of its rounds. */
-export function garminEvidenceLines({
-  parserManifest,
-  statistics,
-  rounds,
-}: GarminShotViewImport): StatusLine[] {
+export function garminEvidenceLines(
+  { parserManifest, statistics, rounds }: GarminShotViewImport,
+  settings: DocumentSettings,
+): StatusLine[] {
   return [
     muted(`Source SHA-256 ${parserManifest.sourceSha256} · ${statistics.roundCount} physical round(s)`),
     ...rounds.map(({ shotNumber, velocityFps, notes, isStatisticalOutlier }) =>
       body(
         [
           `#${shotNumber}`,
-          `${velocityFps?.toFixed(1) ?? '—'} fps`,
+          `${velocityFps?.toFixed(1) ?? '—'} fps${measuredVelocityBeside(velocityFps ?? [], settings)}`,
           ...(notes ? [notes] : []),
           ...(isStatisticalOutlier ? ['REVIEW FLAG RETAINED'] : []),
         ].join(' · '),

@@ -5,10 +5,10 @@ import type { Core } from '../../core/core';
 import { createSession } from '../../core/session';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
+import { printingPhone } from '../../paper/testing/printing-phone';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { systemTimers } from '../../shared/timers';
-import { memoryFiles } from '../../testing/memory-files';
 import { createChronograph } from '../chronograph';
 import type { EvidenceSession } from '../session/evidence-session';
 
@@ -22,28 +22,16 @@ export function importTab(changes: Partial<LocalData> = {}) {
     environment: { ...createDefaultData().environment, windSpeedKmh: 2 },
     ...changes,
   });
-  const files = memoryFiles();
+  const printer = printingPhone();
+  const { files, phone, sent: shared } = printer;
   const shown: DialogRequest[] = [];
   let picked: { uri: string; name: string; mediaType: string | null; size: null }[] | null = null;
   const session = createSession(() => '');
-  const shared: string[] = [];
-  let canShare = true;
   const core = {
     documents,
     session,
     platform: {
-      files,
-      printing: {
-        async toPdf({ html }: { html: string }) {
-          await files.writeText('file:///cache/printed.pdf', html);
-          return { uri: 'file:///cache/printed.pdf', pageCount: html.split('class="page"').length - 1 };
-        },
-        openDialog: async (uri: string) => void shared.push(`printer ${uri}`),
-      },
-      sharing: {
-        available: async () => canShare,
-        file: async (uri: string) => void shared.push(uri),
-      },
+      ...printer,
       timers: systemTimers,
       clock: { now: Date.now, monotonicMs: () => performance.now() },
       dialogs: { show: (request: DialogRequest) => shown.push(request) },
@@ -60,7 +48,7 @@ export function importTab(changes: Partial<LocalData> = {}) {
     /** What was handed to the printer or to another app. */
     shared,
     refuseSharing() {
-      canShare = false;
+      phone.canShare = false;
     },
     /** What the picker will give; null: it is closed without a choice. */
     async choose(name: string | null, content?: Uint8Array | string, mediaType: string | null = null) {

@@ -1,5 +1,5 @@
-import { strToU8, type Zippable, zipSync } from 'fflate';
 import { isoTimeOrNull } from '../../shared/record-integrity';
+import { archiveOf, packFile } from '../../shared/write-archive';
 import { element } from '../markup';
 import { chartParts } from './drawing';
 import { stylesXml, type WorkbookLook } from './look';
@@ -64,27 +64,14 @@ export function workbookBytes(workbook: Workbook): Uint8Array {
     ...worksheets,
     ...drawings,
   ];
-  const files: Zippable = Object.fromEntries(parts.map(({ name, xml }) => [name, strToU8(xml)]));
-  return zipSync(files, { level: 6, mtime: archiveTime(createdAt) });
+  return archiveOf(
+    parts.map(({ name, xml }) => packFile(name, xml)),
+    createdAt,
+  );
 }
 
 /** A spreadsheet program refuses a whole workbook for a time that is none. */
 const isTime = (text: string): boolean => isoTimeOrNull(text) !== null;
-
-/** Archives keep local times: this one reads the same in every time zone. They begin with 1980. */
-function archiveTime(time: string): Date {
-  const date = new Date(time);
-  const year = date.getUTCFullYear();
-  if (!(year >= 1980 && year < 2100)) return new Date(1980, 0, 1);
-  return new Date(
-    year,
-    date.getUTCMonth(),
-    date.getUTCDate(),
-    date.getUTCHours(),
-    date.getUTCMinutes(),
-    date.getUTCSeconds(),
-  );
-}
 
 const contentTypesXml = (parts: readonly Part[]): string =>
   xmlPart(

@@ -7,8 +7,15 @@ export const withPrintedTarget = <Sheet extends PrintableTarget>(
   sheet: Sheet,
 ): Sheet[] => [...printed.filter((other) => !isSameContent(other, sheet)), sheet];
 
-/** The sheet on the frame, as far as the record tells: the one printed last. Its labels aren't in the record. */
-export function lastPrintedTarget(printed: readonly PrintableTarget[]): PrintableTarget | null {
-  const last = printed.at(-1);
-  return last ? createPrintableTarget({ ...last, context: undefined }) : null;
+/** As many as anybody has with them. */
+const MOST_AT_HAND = 12;
+
+/** The sheets that may hang on the frame, the one printed last first. Their labels aren't in the record. */
+export function sheetsAtHand(printed: readonly PrintableTarget[]): PrintableTarget[] {
+  const sheets = new Map<string, PrintableTarget>();
+  for (let i = printed.length - 1; i >= 0 && sheets.size < MOST_AT_HAND; i -= 1) {
+    const { targetId, mode, paperSize } = printed[i]!;
+    if (!sheets.has(targetId)) sheets.set(targetId, createPrintableTarget({ targetId, mode, paperSize }));
+  }
+  return [...sheets.values()];
 }

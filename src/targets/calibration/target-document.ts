@@ -1,6 +1,6 @@
 import { fixedDocument, fixedPage, marked, pageDrawing } from '../../paper/fixed-pages';
 import { isPngDataUri, logo } from '../../paper/logo';
-import { decimal, element } from '../../paper/markup';
+import { decimal, element, escapeHtml } from '../../paper/markup';
 import { compactTemplateQrSvg } from '../../paper/qr/qr-svg';
 import { rectangle, text } from '../../paper/shapes';
 import { getTargetPageSpec } from '../page-specs';
@@ -14,6 +14,9 @@ import {
   type PrintableTargetTemplateIdentity,
   printableTargetTemplateIdentity,
 } from './template';
+
+/** Every text of a sheet passes through it: `element` does so by itself. */
+export const escapePrintableTargetText = escapeHtml;
 
 const MOST_COPIES = 50;
 

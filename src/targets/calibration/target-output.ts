@@ -1,5 +1,5 @@
-import type { Paper } from '../../paper/paper';
-import type { FixedTargetPages, RetainedTargetPdf, RetainedTargetPdfExport } from '../../paper/retained-pdf';
+import type { Paper, RetainedTargetPdf } from '../../paper/paper';
+import type { FixedPages } from '../../paper/ways-out';
 import { getTargetPageSpec, type TargetPaperSize } from '../page-specs';
 import { createPrintableTarget, type PrintableTarget, type PrintableTargetInput } from './printable-target';
 import { createPrintableTargetHtml, type PrintableTargetOutputOptions } from './target-document';
@@ -9,7 +9,7 @@ import {
   printableTargetTemplateIdentity,
 } from './template';
 
-export interface PrintableTargetOutputDocument extends FixedTargetPages {
+export interface PrintableTargetOutputDocument extends FixedPages {
   readonly target: PrintableTarget;
 }
 
@@ -65,38 +65,15 @@ export function createPrintableTargetOutput(paper: Paper) {
     return saveRetainedPrintableTargetPdf(target, printableTargetTemplateIdentity(target), options);
   }
 
+  const title = 'Share TallowVane target PDF';
+  const current = paper.outputOf(savePrintableTargetPdf, title);
   return {
     savePrintableTargetPdf,
     saveRetainedPrintableTargetPdf,
-
-    async printPrintableTarget(target: PrintableTargetInput, options?: Copies): Promise<void> {
-      await paper.openRetainedTargetPrintDialog(await savePrintableTargetPdf(target, options));
-    },
-
-    async printRetainedPrintableTarget(
-      target: PrintableTargetInput,
-      template: PrintableTargetTemplateIdentity,
-      options?: Copies,
-    ): Promise<void> {
-      const saved = await saveRetainedPrintableTargetPdf(target, template, options);
-      await paper.openRetainedTargetPrintDialog(saved);
-    },
-
-    async exportPrintableTargetPdfToFiles(
-      target: PrintableTargetInput,
-      options?: Copies,
-    ): Promise<RetainedTargetPdfExport> {
-      return paper.exportRetainedTargetPdfToFiles(await savePrintableTargetPdf(target, options));
-    },
-
-    async sharePrintableTargetPdf(
-      target: PrintableTargetInput,
-      options?: Copies,
-    ): Promise<SavedPrintableTargetPdf> {
-      const saved = await savePrintableTargetPdf(target, options);
-      await paper.shareRetainedTargetPdf(saved, 'Share TallowVane target PDF');
-      return saved;
-    },
+    printPrintableTarget: current.print,
+    printRetainedPrintableTarget: paper.outputOf(saveRetainedPrintableTargetPdf, title).print,
+    exportPrintableTargetPdfToFiles: current.exportToFiles,
+    sharePrintableTargetPdf: current.share,
   };
 }
 

@@ -11,7 +11,7 @@ import { BAND_MM, type GenericTargetLayout, genericTargetLayout, MARGIN_MM } fro
 const BAND_TEXT = 'TALLOWVANE TARGET LIBRARY · PDF GEOMETRY IS FIXED · VERIFY THE 20 mm BAR AFTER PRINTING';
 
 /** Lines lie inside the box that they frame, so that the box keeps its size. */
-const framed = (x: number, y: number, width: number, height: number, lineMm: number, look: string) =>
+export const framed = (x: number, y: number, width: number, height: number, lineMm: number, look: string) =>
   rectangle([x + lineMm / 2, y + lineMm / 2], width - lineMm, height - lineMm, look);
 
 const band = (pageWidthMm: number) =>
@@ -41,7 +41,7 @@ const CHECK_MM = 20;
 const CHECK_LINE_MM = 0.4;
 
 /** A bracket whose outer edges stand 20 mm apart, with its caption. */
-function printCheck(centreX: number, captionY: number): string {
+export function printCheck(centreX: number, captionY: number): string {
   const reach = (CHECK_MM - CHECK_LINE_MM) / 2;
   const bottom = captionY - 2.2 - CHECK_LINE_MM / 2;
   const top = bottom - 2.5 + CHECK_LINE_MM / 2;

@@ -1,5 +1,4 @@
-import type { Paper } from '../../paper/paper';
-import type { RetainedTargetPdf, RetainedTargetPdfExport } from '../../paper/retained-pdf';
+import type { Paper, RetainedTargetPdf } from '../../paper/paper';
 import { getTargetPageSpec, type TargetPaperSize } from '../page-specs';
 import { createGenericTargetHtml } from './generic-document';
 import {
@@ -27,7 +26,7 @@ export function assertExactScalePrintConfirmation(acknowledgement?: ExactScaleAc
 
 /** What the target library does with its pages. */
 export function createGenericTargetOutput(paper: Paper) {
-  async function renderGenericTargetPdf(input: GenericTargetInput): Promise<GenericTargetPdf> {
+  async function saveGenericTargetPdf(input: GenericTargetInput): Promise<GenericTargetPdf> {
     const document = createGenericTargetDocument(input);
     const { widthPoints, heightPoints } = getTargetPageSpec(document.paperSize);
     const tallowVaneLogoDataUri = await paper.loadTallowVanePrintLogoDataUri();
@@ -43,9 +42,12 @@ export function createGenericTargetOutput(paper: Paper) {
       physicalTargetCount: genericTargetPhysicalTargetCount(document),
     });
   }
+  const targets = paper.outputOf(saveGenericTargetPdf, 'Share TallowVane generic targets');
 
   return {
-    saveGenericTargetPdf: renderGenericTargetPdf,
+    saveGenericTargetPdf,
+    exportGenericTargetPdfToFiles: targets.exportToFiles,
+    shareGenericTargetPdf: targets.share,
 
     /** Only after the user promised to print at actual size. */
     async printGenericTargetDocument(
@@ -53,17 +55,7 @@ export function createGenericTargetOutput(paper: Paper) {
       acknowledgement?: ExactScaleAcknowledgement,
     ): Promise<void> {
       assertExactScalePrintConfirmation(acknowledgement);
-      await paper.openRetainedTargetPrintDialog(await renderGenericTargetPdf(input));
-    },
-
-    async exportGenericTargetPdfToFiles(input: GenericTargetInput): Promise<RetainedTargetPdfExport> {
-      return paper.exportRetainedTargetPdfToFiles(await renderGenericTargetPdf(input));
-    },
-
-    async shareGenericTargetPdf(input: GenericTargetInput): Promise<GenericTargetPdf> {
-      const retained = await renderGenericTargetPdf(input);
-      await paper.shareRetainedTargetPdf(retained, 'Share TallowVane generic targets');
-      return retained;
+      await targets.print(input);
     },
   };
 }

@@ -1,6 +1,6 @@
-import type { Files } from '../../platform/files';
-import type { PhotoSource, Photos, PickedPhoto } from '../../platform/photos';
-import type { Sha256 } from '../../platform/sha256';
+import { keepPickedFile, type PickedFilePorts } from '../../core/picked-file';
+import type { PhotoSource, Photos } from '../../platform/photos';
+import { fileEnding } from '../../shared/file-name';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
 import type { PhotographedShot } from './photographed-shot';
@@ -18,43 +18,31 @@ export interface PendingPhotoCapture {
   shotTargetId: string;
 }
 
-export interface CapturePorts {
+export interface CapturePorts extends PickedFilePorts {
   photos: Pick<Photos, 'pick'>;
-  files: Pick<Files, 'documents' | 'makeFolder' | 'move' | 'readBytes'>;
-  sha256: Sha256;
 }
 
 /** Takes or chooses a photo and keeps it as it is; null when the user changes their mind. */
 export async function capturePhoto(
-  { photos, files, sha256 }: CapturePorts,
+  { photos, ...ports }: CapturePorts,
   source: PhotoSource,
   shot: Pick<PhotographedShot, 'id' | 'targetId'>,
 ): Promise<PendingPhotoCapture | null> {
   const photo = await photos.pick(source);
   if (!photo) return null;
-  const { width, height } = photo;
+  const { width, height, fileName, mediaType } = photo;
   if (!width || !height) throw new Error('The selected photo has no usable pixel dimensions.');
-  if (!files.documents) throw new Error('TallowVane app-private document storage is unavailable.');
   const id = makeId('target-photo');
-  const folder = `${files.documents}target-photos/`;
-  const uri = `${folder}${id}.${photoExtension(photo)}`;
-  await files.makeFolder(folder);
-  await files.move(photo.uri, uri);
+  const name = `${id}.${fileEnding(fileName || mediaType?.replace('/', '.') || '', 'jpg')}`;
+  const { uri, sha256 } = await keepPickedFile(ports, photo.uri, { folder: 'target-photos', name });
   return {
     id,
     uri,
-    sha256: await sha256(await files.readBytes(uri)),
+    sha256,
     width,
     height,
     capturedAt: nowIso(),
     shotEventId: shot.id,
     shotTargetId: shot.targetId,
   };
-}
-
-/** From the photo's name, else from its kind. */
-export function photoExtension({ fileName, mediaType }: Pick<PickedPhoto, 'fileName' | 'mediaType'>): string {
-  const told = fileName?.split('.').at(-1) || mediaType?.split('/').at(-1) || 'jpg';
-  const extension = told.toLowerCase().replace(/[^a-z0-9]/g, '');
-  return extension === 'jpeg' ? 'jpg' : extension || 'jpg';
 }

@@ -1,9 +1,12 @@
 import { createStore } from 'zustand/vanilla';
+import type { Notice } from '../../core/asking';
+import { createBusy } from '../../core/busy';
 import type { Core } from '../../core/core';
+import { perform } from '../../core/long-action';
+import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { PhotoSource } from '../../platform/photos';
 import { errorText } from '../../shared/error-text';
-import { latestRun } from '../../shared/latest-run';
 import { nowIso } from '../../shared/times';
 import { createTargets } from '../targets';
 import { capturePhoto, type PendingPhotoCapture } from './capture';
@@ -60,13 +63,13 @@ const FINISHED: Readonly<Record<EvidenceUse, string>> = {
 
 /** What becomes of a photo, from the camera to the evidence. */
 export function createTargetPhotos({ documents, navigation, session, platform, subject }: Core) {
-  const { dialogs } = platform;
+  const { dialogs, timers } = platform;
   const { inUse } = subject(createTargets);
   const desk = createStore<PhotoDesk>(() => CLEAR_DESK);
-  const captures = latestRun();
-  session.subscribe(({ verifiedAccountId }, before) => {
-    if (verifiedAccountId === before.verifiedAccountId) return;
-    captures.cancel();
+  const busy = createBusy();
+  busy.subscribe((doing) => desk.setState({ isBusy: doing !== null }));
+  session.onAccountChange(() => {
+    busy.drop();
     desk.setState(CLEAR_DESK);
   });
   // Whoever comes back has the next shot to photograph, and must not read that it is saved already.
@@ -80,11 +83,16 @@ export function createTargetPhotos({ documents, navigation, session, platform, s
   const refuse = (title: string, message: string) => dialogs.show({ title, message });
 
   /** Stores a change; one that fails is told and changes nothing. */
-  function change(title: string, otherwise: string, changed: (document: LocalData) => LocalData): boolean {
+  function change(
+    title: string,
+    otherwise: string,
+    changed: (document: LocalData) => LocalData,
+    store: (change: DocumentChange) => unknown = documents.update,
+  ): boolean {
     const before = documents.latest();
     try {
       const after = changed(before);
-      documents.update(() => after);
+      store(() => after);
     } catch (error) {
       refuse(title, errorText(error, otherwise));
     }
@@ -154,21 +162,19 @@ export function createTargetPhotos({ documents, navigation, session, platform, s
         refuse('Historical solution required', 'Select a pending I USED / SHOT THIS SOLUTION row first.');
         return;
       }
-      if (desk.getState().isBusy) return;
-      const { isLatest } = captures.begin();
-      desk.setState({ isBusy: true });
-      try {
-        const pending = await capturePhoto(platform, source, shot);
-        const status = `Original copied privately and SHA-256 recorded. Resolve target ${shot.targetId}.`;
-        if (pending && isLatest()) desk.setState({ pending, status });
-      } catch (error) {
-        if (!isLatest()) return;
-        const status = errorText(error, 'The target photo could not be retained.');
-        desk.setState({ status });
-        refuse('Target photo failed', status);
-      } finally {
-        if (isLatest()) desk.setState({ isBusy: false });
-      }
+      const action = {
+        doing: 'Keeping the photo…',
+        failure: { title: 'Target photo failed', message: 'The target photo could not be retained.' },
+      };
+      const tell = (failure: Notice) => {
+        desk.setState({ status: failure.message });
+        dialogs.show(failure);
+      };
+      const pending = await perform({ busy, timers, tell }, action, () =>
+        capturePhoto(platform, source, shot),
+      );
+      const status = `Original copied privately and SHA-256 recorded. Resolve target ${shot.targetId}.`;
+      if (pending) desk.setState({ pending, status });
     },
 
     /** Ties the photo to the sheet whose code was read from it; true once its review is open. */
@@ -218,8 +224,11 @@ export function createTargetPhotos({ documents, navigation, session, platform, s
       const open = openReview(documents.latest(), desk.getState().reviewId);
       if (!open) return false;
       const finish = { evidenceUse, confidence, at: nowIso(), appendDopeObservation };
-      const isFinished = change('Photo evidence not finalized', 'Review the blockers below.', (document) =>
-        withReviewFinished(document, open, finish),
+      const isFinished = change(
+        'Photo evidence not finalized',
+        'Review the blockers below.',
+        (document) => withReviewFinished(document, open, finish),
+        documents.commit,
       );
       if (isFinished) desk.setState({ reviewId: '', tool: 'none', status: FINISHED[evidenceUse] });
       return isFinished;

@@ -1,57 +1,32 @@
-import { ActivityIndicator, Text, View } from 'react-native';
-import { LdButton } from '../../ui/strong/LdButton';
+import type { Outcome } from '../../core/use-outcome';
+import { exportPdfButton, type OutputButton, sharePdfButton } from '../../paper/output-button';
+import { OutputButtons } from '../../ui/OutputButtons';
 import { LdChip } from '../../ui/strong/LdChip';
+import { LdOutcome } from '../../ui/strong/LdOutcome';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
-import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
-import { outdoorColors } from '../../ui/theme';
 import { chosenTarget } from '../library/choices';
 import type { GenericTargetOutput } from '../library/generic-output';
 import type { GenericTargetInput } from '../library/generic-target';
 import type { LibraryPartProps } from './library-part';
-import type { useOutputAction } from './use-output-action';
 
-interface OutputButton {
-  label: string;
-  busy: string;
-  /** Does it, and says what came of it. */
-  perform(output: GenericTargetOutput, target: GenericTargetInput): Promise<string>;
-}
+type TargetButton = OutputButton<[GenericTargetInput]>;
 
-const PRINT: OutputButton = {
+const printButton = ({ printGenericTargetDocument }: GenericTargetOutput): TargetButton => ({
   label: 'PRINT TARGETS',
-  busy: 'Open print dialog',
-  async perform(output, target) {
-    await output.printGenericTargetDocument(target, { actualSizeAcknowledged: true });
+  doing: 'Open print dialog',
+  isPrimary: true,
+  async send(target) {
+    await printGenericTargetDocument(target, { actualSizeAcknowledged: true });
     return 'The Android print dialog is open for the retained fixed-size PDF. Choose 100% / Actual size and verify its 20 mm scale bar after printing.';
   },
-};
-
-const EXPORT: OutputButton = {
-  label: 'EXPORT PDF TO FILES',
-  busy: 'Export PDF',
-  async perform(output, target) {
-    const { status } = await output.exportGenericTargetPdfToFiles(target);
-    return status === 'cancelled'
-      ? 'Export cancelled. The retained PDF remains available in TallowVane.'
-      : 'The retained generic target PDF was exported to the Files location you selected.';
-  },
-};
-
-const SHARE: OutputButton = {
-  label: 'SHARE PDF',
-  busy: 'Share PDF',
-  async perform(output, target) {
-    const { fileName } = await output.shareGenericTargetPdf(target);
-    return `${fileName} was retained and the Android share sheet is open.`;
-  },
-};
+});
 
 const ACTUAL_SIZE =
   'The PDF page and artwork use exact millimetres. In the printer dialog choose 100% / Actual size, never Fit to page. Measure the printed 20 mm bar before using the target.';
 
 interface OutputActionsProps extends LibraryPartProps {
-  action: ReturnType<typeof useOutputAction>;
   output: GenericTargetOutput;
+  outcome: Outcome;
   /** What is being done, or came of it, stands at the end of the page. */
   onAnswered: () => void;
 }
@@ -60,15 +35,18 @@ export function OutputActions({
   choices,
   disabled,
   onChange,
-  action,
   output,
+  outcome: { run, ...outcome },
   onAnswered,
 }: OutputActionsProps) {
-  const { busy, result, error, run } = action;
   const { actualSizeAcknowledged } = choices;
   const target = chosenTarget(choices);
-  const press = (button: OutputButton) => {
-    if (target) void run(button.busy, () => button.perform(output, target));
+  const copies = [
+    exportPdfButton('generic target PDF', output.exportGenericTargetPdfToFiles),
+    sharePdfButton(output.shareGenericTargetPdf),
+  ];
+  const press = ({ doing, send }: TargetButton) => {
+    if (target) void run(doing, () => send(target));
   };
   return (
     <LdSection eyebrow="3 · PRINT / SAVE / SHARE" title="Fixed-scale PDF output">
@@ -79,32 +57,14 @@ export function OutputActions({
         onPress={() => onChange({ ...choices, actualSizeAcknowledged: !actualSizeAcknowledged })}
         selected={actualSizeAcknowledged}
       />
-      <LdButton
+      <OutputButtons
+        buttons={[printButton(output)]}
         disabled={disabled || !target || !actualSizeAcknowledged}
-        label={PRINT.label}
-        onPress={() => press(PRINT)}
-        primary
+        onPress={press}
+        onStrong
       />
-      <View style={common.row}>
-        {[EXPORT, SHARE].map((button) => (
-          <LdButton
-            disabled={disabled || !target}
-            key={button.label}
-            label={button.label}
-            onPress={() => press(button)}
-          />
-        ))}
-      </View>
-      <View aria-live="polite" onLayout={({ nativeEvent: { layout } }) => layout.height > 0 && onAnswered()}>
-        {busy ? (
-          <View style={[common.row, { alignItems: 'center' }]}>
-            <ActivityIndicator color={outdoorColors.accentOnStrong} />
-            <Text style={common.accent}>{busy.toUpperCase()}…</Text>
-          </View>
-        ) : null}
-        {result ? <LdNotice>{result}</LdNotice> : null}
-        {error ? <LdNotice warning>{error}</LdNotice> : null}
-      </View>
+      <OutputButtons buttons={copies} disabled={disabled || !target} onPress={press} onStrong />
+      <LdOutcome {...outcome} onShown={onAnswered} />
     </LdSection>
   );
 }

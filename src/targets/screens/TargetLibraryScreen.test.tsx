@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { GenericTargetOutput } from '../library/generic-output';
 import { TargetLibraryScreen } from './TargetLibraryScreen';
@@ -31,8 +31,8 @@ test('prints once the promise is given, and asks for it again for another size',
   expect(isDisabled('PRINT TARGETS')).toBe(true);
   press(PROMISE);
   typeCopies('2');
-  await act(async () => press('PRINT TARGETS'));
-  expect(screen.getByText(/print dialog is open/)).toBeTruthy();
+  press('PRINT TARGETS');
+  expect(await screen.findByText(/print dialog is open/)).toBeTruthy();
   expect(output.printGenericTargetDocument).toHaveBeenCalledWith(
     { designId: 'open-circle', paperSize: 'a4', numberUp: 4, physicalSizeMm: 40, pageCopies: 2 },
     { actualSizeAcknowledged: true },

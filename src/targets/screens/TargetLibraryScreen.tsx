@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { ScrollView, Text } from 'react-native';
+import { useOutcome } from '../../core/use-outcome';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
@@ -9,7 +10,6 @@ import type { GenericTargetOutput } from '../library/generic-output';
 import { DesignChoice } from './DesignChoice';
 import { OutputActions } from './OutputActions';
 import { PhysicalOutput } from './PhysicalOutput';
-import { useOutputAction } from './use-output-action';
 
 const UNLINKED =
   'This generic PDF contains no QR code and no account, profile, plan, revision, step, run or test-point identity. Use Load Development targets when traceability is required.';
@@ -23,8 +23,8 @@ interface TargetLibraryScreenProps {
 /** Prints practice targets that belong to no test, plan or run. */
 export function TargetLibraryScreen({ output, onBack, disabled = false }: TargetLibraryScreenProps) {
   const [choices, setChoices] = useState(INITIAL_CHOICES);
-  const action = useOutputAction(disabled);
-  const isBusy = action.busy !== '';
+  const outcome = useOutcome('The generic target document could not be prepared.');
+  const isBusy = outcome.doing !== null;
   const page = useRef<ScrollView>(null);
   const part = { choices, disabled: disabled || isBusy, onChange: setChoices };
   return (
@@ -46,8 +46,8 @@ export function TargetLibraryScreen({ output, onBack, disabled = false }: Target
       <PhysicalOutput {...part} />
       <OutputActions
         {...part}
-        action={action}
         onAnswered={() => page.current?.scrollToEnd()}
+        outcome={outcome}
         output={output}
       />
     </ScrollView>

@@ -12,14 +12,23 @@ interface ChoiceGroupProps {
   options: readonly FormOption[];
   onChange: (value: string) => void;
   readOnly?: boolean;
+  onStrong?: boolean;
   testID?: string;
 }
 
 /** One of several, all of them in view, each with room to explain itself. */
-export function ChoiceGroup({ label, value, options, onChange, readOnly = false, testID }: ChoiceGroupProps) {
+export function ChoiceGroup({
+  label,
+  value,
+  options,
+  onChange,
+  readOnly = false,
+  onStrong,
+  testID,
+}: ChoiceGroupProps) {
   return (
     <View style={fieldStyles.fieldWrap}>
-      <FieldLabel text={label} />
+      <FieldLabel onStrong={onStrong} text={label} />
       <View accessibilityLabel={label} role="radiogroup" style={styles.options} testID={testID}>
         {options.map((option) => {
           const selected = option.value === value;

@@ -61,6 +61,56 @@ test('tells a mistyped number once its field is left, not while it is typed', ()
   expect(screen.getByRole('alert').textContent).toBe('Rounds must be a valid number.');
 });
 
+const LOAD = [
+  {
+    ...numberField('velocity', 'Velocity'),
+    doubt: (fps: number) =>
+      fps < 900 ? { message: `${fps} fps? Metres per second?`, instead: String(fps * 3) } : undefined,
+  },
+];
+
+function Load({ known, onSave }: { known: string; onSave: (values: object) => void }) {
+  const [texts, setTexts] = useState({ velocity: known });
+  const form = useForm({
+    name: 'load',
+    lines: LOAD,
+    texts,
+    known: { velocity: known },
+    onEnter: (_, velocity) => setTexts({ velocity }),
+  });
+  const save = () => form.check() && onSave(formValues(LOAD, texts));
+  return (
+    <Form bar={{ save: { label: 'SAVE batch', onPress: save } }} form={form}>
+      <FormFields lines={LOAD} />
+    </Form>
+  );
+}
+
+test('a value that looks like a slip counts once it is confirmed or changed, and what was there is not asked about', () => {
+  const onSave = vi.fn();
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+  render(<Load known="800" onSave={onSave} />);
+  save();
+  expect(onSave).toHaveBeenLastCalledWith({ velocity: 800 });
+
+  type('Velocity', '835');
+  expect(screen.queryByRole('alert')).toBeNull();
+  save();
+  expect(onSave).toHaveBeenCalledTimes(1);
+  expect(screen.getByRole('alert').textContent).toBe('835 fps? Metres per second?');
+  press('Keep 835 as Velocity');
+  fireEvent.blur(input('Velocity'));
+  expect(screen.queryByRole('alert')).toBeNull();
+  save();
+  expect(onSave).toHaveBeenLastCalledWith({ velocity: 835 });
+
+  type('Velocity', '840');
+  fireEvent.blur(input('Velocity'));
+  press('Change Velocity to 2520');
+  save();
+  expect(onSave).toHaveBeenLastCalledWith({ velocity: 2520 });
+});
+
 test('the enter key goes on to the next field, whose number is selected', () => {
   render(<Batch name="batch" onSave={() => {}} />);
   type('Rounds', '600');

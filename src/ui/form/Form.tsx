@@ -1,43 +1,113 @@
-import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react';
+import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { usePaneShown } from '../PersistentRecordPane';
 import { useFormPage } from './FormPage';
-import { type FormLine, type FormTexts, formProblems } from './fields';
+import {
+  type FieldProblem,
+  type FormField,
+  type FormLine,
+  type FormTexts,
+  fieldsIn,
+  judgeField,
+  typedIn,
+} from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
 import { SaveBar, type SaveBarProps } from './SaveBar';
 
-interface FormDetails {
+interface FormLook {
   /** No other form of the page has it; it begins the test ids of the fields. */
   name: string;
-  /** The fields from the top down, whether or not all of them are on the screen. */
-  lines: readonly FormLine[];
-  /** What the user typed so far. */
-  texts: FormTexts;
-  onEnter(key: string, text: string): void;
   /** Fields whose label ends with a star. */
   marked?: ReadonlySet<string>;
+  /** What empty fields show that have nothing of their own to show. */
+  placeholder?: string;
   readOnly?: boolean;
+  /** The form stands on a dark page. */
+  onStrong?: boolean;
 }
 
-export interface FormState extends FormDetails {
+/** Where the fields of a form have their texts from, and where they go. */
+export interface FormTextsAccess<Field extends FormField = FormField> {
+  /** Tells of texts that change without the form being drawn anew. */
+  subscribe(onChange: () => void): () => void;
+  textOf(field: Field): string;
+  enter(field: Field, text: string): void;
+  /** What is wrong with a text from its first key on, where that is told before the field is left. */
+  problemOf?(field: Field): string | undefined;
+  /** What there is to say of a field once it is left. */
+  judge(field: Field, isConfirmed: boolean): FieldProblem | undefined;
+  /** The fields that are judged before the form is saved, from the top down. */
+  toCheck(): readonly Field[];
+  /** The keys through which the keyboard's "next" leads. */
+  order(): readonly string[];
+}
+
+export interface FormState extends FormLook, FormTextsAccess {
   guide: FormGuide;
   /** Whether all of it can be saved; if not, it tells beside the fields what is wrong and goes to the first. */
   check(): boolean;
 }
 
-/** A form whose texts the caller keeps. */
-export function useForm(details: FormDetails): FormState {
-  const [guide] = useState(createFormGuide);
-  return {
-    ...details,
-    guide,
-    check() {
-      const problems = formProblems(details.lines, details.texts);
-      guide.show(problems);
-      return problems.length === 0;
-    },
-  };
+interface FormDetails extends FormLook {
+  /** The fields from the top down, whether or not all of them are on the screen. */
+  lines: readonly FormLine[];
+  /** What the user typed so far. */
+  texts: FormTexts;
+  /** What stood there before: nobody is asked whether that is right. */
+  known?: FormTexts;
+  /** What values are judged beside, where that isn't what was typed. */
+  subject?: unknown;
+  onEnter(key: string, text: string): void;
 }
+
+const NEVER = () => () => {};
+
+/** A form whose texts the caller keeps. */
+export function useForm({
+  lines,
+  texts,
+  known = {},
+  subject = texts,
+  onEnter,
+  ...look
+}: FormDetails): FormState {
+  const [guide] = useState(createFormGuide);
+  return formState(look, guide, {
+    subscribe: NEVER,
+    textOf: ({ key }) => typedIn(texts, key),
+    enter: ({ key }, text) => onEnter(key, text),
+    judge(field, isConfirmed) {
+      const text = typedIn(texts, field.key);
+      return judgeField(field, text, subject, isConfirmed || text === typedIn(known, field.key));
+    },
+    toCheck: () => fieldsIn(lines),
+    order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),
+  });
+}
+
+/** A form whose texts stand in a store: each field follows its own, and the form isn't drawn anew for a key. */
+export function useStoredForm(look: FormLook, access: FormTextsAccess): FormState {
+  const { name, marked, placeholder, readOnly, onStrong } = look;
+  const [guide] = useState(createFormGuide);
+  return useMemo(
+    () => formState({ name, marked, placeholder, readOnly, onStrong }, guide, access),
+    [name, marked, placeholder, readOnly, onStrong, guide, access],
+  );
+}
+
+const formState = (look: FormLook, guide: FormGuide, access: FormTextsAccess): FormState => ({
+  ...look,
+  ...access,
+  guide,
+  check() {
+    const problems = access.toCheck().flatMap((field) => {
+      const isConfirmed = guide.isConfirmed(field.key, access.textOf(field));
+      return access.judge(field, isConfirmed) ?? [];
+    });
+    guide.show(problems);
+    return problems.length === 0;
+  },
+});
 
 const FormContext = createContext<FormState | null>(null);
 

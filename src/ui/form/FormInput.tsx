@@ -1,26 +1,30 @@
-import { memo, type Ref } from 'react';
-import { Keyboard, View } from 'react-native';
-import { Field, type Focusable } from '../Field';
+import { memo, type Ref, useSyncExternalStore } from 'react';
+import { Keyboard, StyleSheet, View } from 'react-native';
+import { Button, buttonStyles } from '../Button';
+import { Field, type Focusable, KEYBOARDS } from '../Field';
 import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
 import { useFormState } from './Form';
-import { type FormField, fieldProblem, fieldsIn, typedIn } from './fields';
+import type { FieldProblem, FormField } from './fields';
 import { useFormPlace } from './use-form-place';
 
 /** One field of the form around it, drawn as its table describes it. */
-export function FormInput({ field }: { field: FormField }) {
+export const FormInput = memo(function FormInput({ field }: { field: FormField }) {
   const form = useFormState();
-  const { guide, marked, readOnly = false } = form;
+  const { guide, marked } = form;
   const { key } = field;
-  const text = typedIn(form.texts, key);
-  const { view, control, problem } = useFormPlace(key);
+  const text = useSyncExternalStore(form.subscribe, () => form.textOf(field));
+  const message = useSyncExternalStore(form.subscribe, () => form.problemOf?.(field));
+  const { view, control, problem } = useFormPlace(key, text);
 
-  const enter = useEvent((typed: string) => form.onEnter(key, typed));
-  const leave = useEvent(() => guide.tell(key, text.trim() ? fieldProblem(field, text) : undefined));
+  const enter = useEvent((typed: string) => form.enter(field, typed));
+  const leave = useEvent(() =>
+    guide.tell(key, text.trim() ? form.judge(field, guide.isConfirmed(key, text)) : undefined),
+  );
+  const confirm = useEvent(() => guide.confirm(key, text));
   const goOn = useEvent(() => {
-    const typed = fieldsIn(form.lines).filter(({ options }) => !options);
-    const keys = typed.map((other) => other.key);
-    if (!guide.goOn(key, keys)) Keyboard.dismiss();
+    const keys = form.order();
+    if (!keys.includes(key) || !guide.goOn(key, keys)) Keyboard.dismiss();
   });
   return (
     <View ref={view}>
@@ -28,43 +32,51 @@ export function FormInput({ field }: { field: FormField }) {
         control={control}
         field={field}
         marked={field.required || marked?.has(key) || false}
+        message={message}
+        onConfirm={confirm}
         onEnter={enter}
         onLeave={leave}
         onNext={goOn}
+        onStrong={form.onStrong}
+        placeholder={field.placeholder ?? form.placeholder}
         problem={problem}
-        readOnly={readOnly}
+        readOnly={form.readOnly ?? false}
         testID={`${form.name}-${key}`}
         text={text}
       />
     </View>
   );
-}
+});
 
 interface DrawnFieldProps {
   field: FormField;
   text: string;
-  problem: string | undefined;
+  /** What is wrong with the text for as long as it stands there. */
+  message: string | undefined;
+  problem: FieldProblem | undefined;
   marked: boolean;
+  placeholder: string | undefined;
   readOnly: boolean;
+  onStrong: boolean | undefined;
   testID: string;
   control: Ref<Focusable>;
   onEnter: (text: string) => void;
   onLeave: () => void;
   onNext: () => void;
+  onConfirm: () => void;
 }
-
-// The phone's decimal pad has no minus key, and it freezes in places where people shoot.
-const KEYBOARDS = { decimal: 'numeric', digits: 'number-pad' } as const;
 
 /** Drawn again only for its own text: a key typed into one field leaves the others alone. */
 const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
-  const { field, text, problem, marked, readOnly, testID, control, onEnter, onLeave, onNext } = props;
-  const { label, hint, placeholder, suffix, keyboard, multiline, required, options, note } = field;
+  const { field, text, message, problem, marked, readOnly, testID, control } = props;
+  const { onEnter, onLeave, onNext, onConfirm, onStrong, placeholder } = props;
+  const { label, fullName = label, hint, suffix, keyboard, inCapitals, multiline, required, options } = field;
   if (options) {
     return (
       <ChoiceGroup
         label={label}
         onChange={onEnter}
+        onStrong={onStrong}
         options={options}
         readOnly={readOnly}
         testID={testID}
@@ -73,24 +85,73 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
     );
   }
   return (
-    <Field
-      accessibilityLabel={required ? `${label}, required` : label}
-      error={problem}
-      hint={hint}
-      keyboardType={keyboard && KEYBOARDS[keyboard]}
-      label={label}
-      marked={marked}
-      multiline={multiline}
-      note={note?.(text)}
-      onBlur={onLeave}
-      onChangeText={onEnter}
-      onNext={multiline ? undefined : onNext}
-      placeholder={placeholder}
-      readOnly={readOnly}
-      ref={control}
-      suffix={suffix}
-      testID={testID}
-      value={text}
-    />
+    <>
+      <Field
+        accessibilityLabel={required ? `${fullName}, required` : fullName}
+        error={message ?? problem?.message}
+        hint={hint}
+        inCapitals={inCapitals}
+        keyboardType={keyboard && KEYBOARDS[keyboard]}
+        label={label}
+        marked={marked}
+        multiline={multiline}
+        note={field.note?.(text)}
+        onBlur={onLeave}
+        onChangeText={onEnter}
+        onNext={multiline ? undefined : onNext}
+        onStrong={onStrong}
+        placeholder={placeholder}
+        readOnly={readOnly}
+        ref={control}
+        suffix={suffix}
+        testID={testID}
+        value={text}
+      />
+      {problem?.mayStand && !message && !readOnly && (
+        <DoubtAnswers
+          instead={problem.instead}
+          name={fullName}
+          onConfirm={onConfirm}
+          onEnter={onEnter}
+          onStrong={onStrong}
+          text={text.trim()}
+        />
+      )}
+    </>
   );
+});
+
+interface DoubtAnswersProps extends Pick<DrawnFieldProps, 'text' | 'onStrong' | 'onConfirm' | 'onEnter'> {
+  name: string;
+  instead: string | undefined;
+}
+
+/** A button has no room for more. */
+const LONGEST_NAMED = 12;
+
+const DoubtAnswers = ({ text, instead, name, onStrong, onConfirm, onEnter }: DoubtAnswersProps) => (
+  <View style={[buttonStyles.buttonRow, styles.answers]}>
+    {instead && (
+      <Button
+        accessibilityLabel={`Change ${name} to ${instead}`}
+        label={`CHANGE TO ${instead}`}
+        onPress={() => onEnter(instead)}
+        onStrong={onStrong}
+        style={styles.answer}
+        variant="secondary"
+      />
+    )}
+    <Button
+      accessibilityLabel={`Keep ${text} as ${name}`}
+      label={text.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${text}`}
+      onPress={onConfirm}
+      style={styles.answer}
+      variant="ghost"
+    />
+  </View>
+);
+
+const styles = StyleSheet.create({
+  answers: { marginTop: 8 },
+  answer: { flexGrow: 1, maxWidth: '100%' },
 });

@@ -22,6 +22,8 @@ interface PageState {
   grab(fromY: number): (toY: number) => void;
   /** A form stands here, until the function that this gives is called. */
   addForm(name: string, view: View): () => void;
+  /** Shows a form from its top on; false when none of that name is on the page. */
+  showForm(name: string): boolean;
 }
 
 const PageContext = createContext<PageState | null>(null);
@@ -136,6 +138,11 @@ export function FormPage({ children, ref }: FormPageProps) {
         forms.delete(name);
         dock.remove(name);
       };
+    },
+    showForm(name) {
+      const form = forms.get(name);
+      if (form) scrollTo(form);
+      return form !== undefined;
     },
   }));
 

@@ -8,16 +8,31 @@ export interface FormOption {
   hint?: string;
 }
 
-/** One field of a form: how it is drawn, what its text means, and what is wrong with that. */
-export interface FormField<Key extends string = string, Value = unknown> {
+/** What makes a value that may stand look like a slip. */
+export interface Doubt {
+  /** Ends with the question whether something else was meant. */
+  message: string;
+  /** The text that was probably meant. */
+  instead?: string;
+}
+
+/**
+ * One field of a form: how it is drawn, what its text means, and what is wrong with that. `Subject` is what the value
+ * is judged beside: the other texts of the form, or the record that it belongs to.
+ */
+export interface FormField<Key extends string = string, Value = unknown, Subject = unknown> {
   key: Key;
   label: string;
+  /** What it is called away from its place, in a sentence or read aloud; else its label. */
+  fullName?: string;
   hint?: string;
   placeholder?: string;
   /** A unit at the right of the text. */
   suffix?: string;
   /** Any text when absent. */
   keyboard?: 'decimal' | 'digits';
+  /** The keyboard writes capitals, as most people do by hand. */
+  inCapitals?: boolean;
   multiline?: boolean;
   /** Marked so, and read out as such; what refuses an empty text is `read` or `problem`. */
   required?: boolean;
@@ -28,7 +43,19 @@ export interface FormField<Key extends string = string, Value = unknown> {
   /** Fails with a sentence for the user. */
   read(typed: string): Value;
   /** Why the value that was read can't stand. */
-  problem?(value: Value): string | undefined;
+  problem?(value: Value, subject: Subject): string | undefined;
+  /** Why the user should look at the value again. It counts once they say that it is right. */
+  doubt?(value: Value, subject: Subject): Doubt | undefined;
+}
+
+/** A field that shows what a record says. */
+export interface LoadedField<Subject, Value = unknown> extends FormField<string, Value, Subject> {
+  load(record: Subject): string;
+}
+
+/** A field that also writes into the record with every key, whether or not the text can be read yet. */
+export interface RecordField<Subject, Value = unknown> extends LoadedField<Subject, Value> {
+  enter(record: Subject, typed: string): Subject;
 }
 
 /** A section's title, a field, or fields side by side. */
@@ -99,22 +126,41 @@ export function mayBeBlank<Key extends string, Value, Blank>(
   return {
     ...field,
     read: (typed) => (typed.trim() ? field.read(typed) : blank),
-    problem: (value) => ((value ?? blank) === blank ? undefined : field.problem?.(value as Value)),
+    problem: (value, subject) =>
+      (value ?? blank) === blank ? undefined : field.problem?.(value as Value, subject),
+    doubt: (value, subject) =>
+      (value ?? blank) === blank ? undefined : field.doubt?.(value as Value, subject),
   };
 }
 
-export interface FieldProblem {
+export interface FieldProblem extends Doubt {
   key: string;
-  message: string;
+  /** Only a doubt: the text counts once the user says that it is right. */
+  mayStand?: boolean;
 }
 
 /** What is wrong with a field as it was typed. */
-export function fieldProblem(field: FormField, typed: string): string | undefined {
+export function fieldProblem(field: FormField, typed: string, subject?: unknown): string | undefined {
   try {
-    return field.problem?.(field.read(typed));
+    const value = field.read(typed);
+    return field.problem?.(value, subject);
   } catch (failure) {
     return errorText(failure, `${field.label} can't be read.`);
   }
+}
+
+/** What there is to say of a field that is left or saved; `isSettled` when its text was there before, or confirmed. */
+export function judgeField(
+  field: FormField,
+  typed: string,
+  subject: unknown,
+  isSettled: boolean,
+): FieldProblem | undefined {
+  const { key } = field;
+  const message = fieldProblem(field, typed, subject);
+  if (message) return { key, message };
+  const doubt = isSettled ? undefined : field.doubt?.(field.read(typed), subject);
+  return doubt && { key, mayStand: true, ...doubt };
 }
 
 export const fieldsIn = <Field extends FormField>(lines: readonly FormLine<Field>[]): Field[] =>
@@ -126,7 +172,7 @@ export const typedIn = (texts: FormTexts, key: string): string =>
 /** What stands in the way of saving, from the top of the form. */
 export function formProblems(lines: readonly FormLine[], texts: FormTexts): FieldProblem[] {
   return fieldsIn(lines).flatMap((field) => {
-    const message = fieldProblem(field, typedIn(texts, field.key));
+    const message = fieldProblem(field, typedIn(texts, field.key), texts);
     return message ? [{ key: field.key, message }] : [];
   });
 }

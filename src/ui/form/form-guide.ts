@@ -3,7 +3,7 @@ import type { FieldProblem } from './fields';
 
 interface GuideState {
   /** What is wrong with each field, told beside it until its text changes. */
-  problems: Readonly<Record<string, string>>;
+  problems: Readonly<Record<string, FieldProblem>>;
   /** The field to go to as soon as it is on the screen; a closed section that has it opens. */
   wanted: string | null;
 }
@@ -13,12 +13,20 @@ export function createFormGuide() {
   const store = createStore<GuideState>(() => ({ problems: {}, wanted: null }));
   /** How to go to each field on the screen. */
   const ways = new Map<string, () => void>();
+  /** The doubtful texts that the user said are right, by field. */
+  const confirmed = new Map<string, string>();
 
   function goTo(key: string): void {
     const go = ways.get(key);
     store.setState({ wanted: go ? null : key });
     // A dialog over the form first hands the focus back, and a page that was hidden is laid out.
     if (go) requestAnimationFrame(() => requestAnimationFrame(go));
+  }
+
+  function tell(key: string, problem: FieldProblem | undefined): void {
+    const { [key]: known, ...others } = store.getState().problems;
+    if (problem?.message === known?.message) return;
+    store.setState({ problems: problem ? { ...others, [key]: problem } : others });
   }
 
   return {
@@ -28,14 +36,24 @@ export function createFormGuide() {
     /** Marks the fields and goes to the first. */
     show(problems: readonly FieldProblem[]): void {
       store.setState({
-        problems: Object.fromEntries(problems.map(({ key, message }) => [key, message])),
+        problems: Object.fromEntries(problems.map((problem) => [problem.key, problem])),
       });
       if (problems[0]) goTo(problems[0].key);
     },
 
-    tell(key: string, message: string | undefined): void {
-      const { [key]: known, ...others } = store.getState().problems;
-      if (message !== known) store.setState({ problems: message ? { ...others, [key]: message } : others });
+    tell,
+
+    confirm(key: string, text: string): void {
+      confirmed.set(key, text);
+      tell(key, undefined);
+    },
+
+    isConfirmed: (key: string, text: string): boolean => confirmed.get(key) === text,
+
+    /** The field says something else now. */
+    forget(key: string): void {
+      confirmed.delete(key);
+      tell(key, undefined);
     },
 
     /** A field is on the screen, until the function that this gives is called. */

@@ -4,11 +4,10 @@ import { useStore } from 'zustand';
 import type { Focusable } from '../Field';
 import { useFormState } from './Form';
 import { useFormPage } from './FormPage';
-import { typedIn } from './fields';
 
 /** Makes a control known to the form around it: the user can be taken there, and told what is wrong with it. */
-export function useFormPlace(key: string) {
-  const { guide, texts } = useFormState();
+export function useFormPlace(key: string, text: string) {
+  const { guide } = useFormState();
   const page = useFormPage();
   const view = useRef<View>(null);
   const control = useRef<Focusable>(null);
@@ -22,10 +21,9 @@ export function useFormPlace(key: string) {
   );
 
   // What was said of the old text doesn't hold for the new one, wherever that comes from.
-  const text = typedIn(texts, key);
   const known = useRef(text);
   useEffect(() => {
-    if (known.current !== text) guide.tell(key, undefined);
+    if (known.current !== text) guide.forget(key);
     known.current = text;
   }, [guide, key, text]);
 

@@ -52,22 +52,8 @@ export const widgetStyles = StyleSheet.create({
   /** The pressed fill is a light one. */
   chipTextPressed: { color: colors.text },
 
-  disabled: { backgroundColor: colors.disabledSurface, borderColor: colors.border },
-  disabledText: { color: colors.disabledText },
-
-  field: { gap: 5 },
-  fieldLabel: { ...strong(11, 0.35), color: colors.textOnStrong },
-  input: {
-    ...body(16),
-    backgroundColor: colors.surface,
-    borderColor: colors.borderSubtle,
-    borderRadius: 10,
-    borderWidth: 1,
-    color: colors.text,
-    minHeight: outdoorLayout.minimumTouchTarget,
-    paddingHorizontal: 12,
-    paddingVertical: 10,
-  },
+  disabled: { backgroundColor: colors.disabledSurfaceOnStrong, borderColor: colors.border },
+  disabledText: { color: colors.disabledTextOnStrong },
 
   section: {
     backgroundColor: colors.nav,

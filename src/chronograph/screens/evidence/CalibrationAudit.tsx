@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { localTimeText } from '../../../shared/times';
 import { Button } from '../../../ui/Button';
 import { activeChronographCalibrationEvents } from '../../session/calibration-events';
 import type {
@@ -77,7 +78,7 @@ function CalibrationEvent({ event }: { event: ChronographCalibrationEvent }) {
           type === 'applied' ? success(title) : warning(title),
           body(sideText(from)),
           body(`→ ${sideText(to)}`),
-          muted(`${at} · ${reason}`),
+          muted(`${localTimeText(at)} · ${reason}`),
         ]}
       />
       <Text style={styles.code}>

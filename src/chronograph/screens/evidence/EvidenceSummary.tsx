@@ -1,4 +1,6 @@
 import { Text, View } from 'react-native';
+import { useDocument } from '../../../core/core-context';
+import { measuredVelocityBeside } from '../../../shared/units';
 import { Stat, Stats } from '../../../ui/Stat';
 import type { LabradarReportModel } from '../../report/report-model';
 import { muted, type StatusLine, success, warning } from '../../status-line';
@@ -9,13 +11,21 @@ import { evidenceStyles as styles } from './styles';
 /** What was measured, whether it can be trusted, and what may be applied. */
 export function EvidenceSummary({ model }: { model: LabradarReportModel }) {
   const { importData, meanFps, standardDeviationFps, extremeSpreadFps } = model;
+  const settings = useDocument((document) => document.settings);
+  const chosen = (...velocitiesFps: (number | null)[]) =>
+    measuredVelocityBeside(
+      velocitiesFps.flatMap((fps) => fps ?? []),
+      settings,
+      ' / ',
+    ).trim();
   return (
     <>
       <Stats>
         <Stat label="PHYSICAL ROUNDS" value={String(importData.reportShotCount)} />
-        <Stat label="REVIEWED MEAN" value={`${decimals(meanFps, 1)} fps`} />
+        <Stat label="REVIEWED MEAN" note={chosen(meanFps)} value={`${decimals(meanFps, 1)} fps`} />
         <Stat
           label="SD / ES"
+          note={chosen(standardDeviationFps, extremeSpreadFps)}
           value={`${decimals(standardDeviationFps, 1)} / ${decimals(extremeSpreadFps, 1)}`}
         />
       </Stats>

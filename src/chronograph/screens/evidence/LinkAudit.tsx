@@ -1,4 +1,7 @@
 import { Text, View } from 'react-native';
+import { useDocument } from '../../../core/core-context';
+import { localTimeText } from '../../../shared/times';
+import { distanceBeside } from '../../../shared/units';
 import { Button } from '../../../ui/Button';
 import { body, muted, success } from '../../status-line';
 import { StatusLines } from '../StatusLines';
@@ -10,6 +13,8 @@ import { evidenceStyles as styles } from './styles';
 export function LinkAudit({ model, linkCandidates = [], linkNote, ...actions }: PanelProps) {
   const { onLinkCandidate, onUnlinkEvidence } = actions;
   const { evidenceLinks, evidenceLinkEvents } = model;
+  const settings = useDocument((document) => document.settings);
+  const distance = (metres: number) => `${decimals(metres, 0)} m${distanceBeside(metres, settings)}`;
   const isLinked = (id: string) => evidenceLinks.some(({ shotEventId }) => shotEventId === id);
   return (
     <>
@@ -21,7 +26,7 @@ export function LinkAudit({ model, linkCandidates = [], linkNote, ...actions }: 
         <View key={link.linkId} style={styles.card}>
           <StatusLines
             lines={[
-              success(`LINKED · ${decimals(link.distanceM, 0)} m · shot ${link.shotEventId}`),
+              success(`LINKED · ${distance(link.distanceM)} · shot ${link.shotEventId}`),
               body(`Range Day ${link.rangeDayId} / row ${link.rangeDayRowId}`),
               body(
                 `DOPE ${link.dopeObservationId ?? 'none'} · photos ${link.targetPhotoRecordIds.join(', ') || 'none'}`,
@@ -51,7 +56,7 @@ export function LinkAudit({ model, linkCandidates = [], linkNote, ...actions }: 
           <View key={shotEventId} style={styles.card}>
             <StatusLines
               lines={[
-                body(`${decimals(distanceM, 0)} m · ${spaced(evidenceRole)}`),
+                body(`${distance(distanceM)} · ${spaced(evidenceRole)}`),
                 muted(`Shot ${shotEventId} · row ${rangeDayRowId}`),
                 muted(
                   `DOPE ${dopeObservationId ?? 'none'} · photos ${candidate.targetPhotoRecordIds.length}`,
@@ -69,7 +74,7 @@ export function LinkAudit({ model, linkCandidates = [], linkNote, ...actions }: 
       {evidenceLinkEvents.length > 0 && <Text style={styles.legend}>APPEND-ONLY LINK AUDIT</Text>}
       {evidenceLinkEvents.map(({ id, sequence, type, at, shotEventId, reason }) => (
         <Text key={id} style={styles.muted}>
-          #{sequence} {type.toUpperCase()} · {at} · {shotEventId} · {reason}
+          #{sequence} {type.toUpperCase()} · {localTimeText(at)} · {shotEventId} · {reason}
         </Text>
       ))}
     </>

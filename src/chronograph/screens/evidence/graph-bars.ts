@@ -1,4 +1,6 @@
 import type { ApparentG7Residual } from '../../../ballistics/solver/apparent-g7-types';
+import type { DocumentSettings } from '../../../document/local-data';
+import { distanceBeside, velocityBeside } from '../../../shared/units';
 import type { LabradarReportModel } from '../../report/report-model';
 import { decimals } from './panel-texts';
 
@@ -13,7 +15,6 @@ export interface GraphBar {
   labels: string[];
 }
 
-const LOWEST_BAR = 24;
 const HIGHEST_BAR = 140;
 
 interface VelocityPoint {
@@ -34,16 +35,15 @@ function plottedPoints({ completeImport, importData }: LabradarReportModel): Vel
   );
 }
 
-export function velocityBars(model: LabradarReportModel): GraphBar[] {
+/** Bars begin at zero: a loss of 6 % looks like 6 %. */
+export function velocityBars(model: LabradarReportModel, settings: DocumentSettings): GraphBar[] {
   const points = plottedPoints(model);
-  const velocities = points.map(({ velocityFps }) => velocityFps);
-  const low = Math.min(...velocities);
-  const spread = Math.max(Math.max(...velocities) - low, 1);
+  const highest = Math.max(1, ...points.map(({ velocityFps }) => velocityFps));
   return points.map(({ distanceM, velocityFps, count }) => ({
     key: String(distanceM),
-    value: decimals(velocityFps, 0),
-    height: LOWEST_BAR + ((HIGHEST_BAR - LOWEST_BAR) * (velocityFps - low)) / spread,
-    labels: [`${decimals(distanceM, 0)}m`, `n=${count}`],
+    value: `${decimals(velocityFps, 0)}${velocityBeside(velocityFps, settings)}`,
+    height: (HIGHEST_BAR * velocityFps) / highest,
+    labels: [`${decimals(distanceM, 0)}m${distanceBeside(distanceM, settings)}`, `n=${count}`],
   }));
 }
 

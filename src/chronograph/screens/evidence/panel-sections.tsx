@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { Text } from 'react-native';
+import { useDocument } from '../../../core/core-context';
 import { EvidenceTable } from '../../../ui/EvidenceTable';
 import type { LabradarReportModel } from '../../report/report-model';
 import { BarGraph } from './BarGraph';
@@ -75,10 +76,11 @@ function Rounds({ model }: PanelProps) {
 }
 
 function VelocityGraph({ model }: PanelProps) {
+  const settings = useDocument((document) => document.settings);
   return (
     <>
       <BarGraph
-        bars={velocityBars(model)}
+        bars={velocityBars(model, settings)}
         empty="No downrange velocity graph data."
         legend="VELOCITY VS DISTANCE · mean of available physical rounds · fps"
       />

@@ -27,9 +27,6 @@ export const evidenceStyles = StyleSheet.create({
   muted: mutedText,
   code: { ...code(11), color: colors.textMuted },
 
-  exports: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
-  export: { flexBasis: 140, flexGrow: 1 },
-
   section: { gap: 10 },
   toggle: {
     alignItems: 'center',

@@ -13,6 +13,11 @@ interface EvidenceHistoryProps extends Pick<TargetPhotoWorkspace, 'evidenceRecor
   onReopened: () => void;
 }
 
+export const evidenceTitle = ({
+  targetId,
+  evidenceUse,
+}: TargetPhotoWorkspace['evidenceRecords'][number]): string => `${targetId} · ${spelledOut(evidenceUse)}`;
+
 /** The newest evidence, and the way to another look at its photo. */
 export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistoryProps) {
   const photos = useSubject(createTargetPhotos);
@@ -29,15 +34,17 @@ export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistory
       {evidenceRecords
         .slice(-SHOWN)
         .reverse()
-        .map(({ id, photoId, targetId, evidenceUse, group, finalizedAt }) => (
-          <View key={id} style={cardStyles.recordCard}>
-            <Text style={textStyles.cardBody}>
-              {targetId} · {spelledOut(evidenceUse)}
-            </Text>
+        .map((evidence) => (
+          <View key={evidence.id} style={cardStyles.recordCard}>
+            <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>
             <Text style={textStyles.cardMeta}>
-              {group?.shotCount ?? 0} shots · {new Date(finalizedAt).toLocaleString()}
+              {evidence.group?.shotCount ?? 0} shots · {new Date(evidence.finalizedAt).toLocaleString()}
             </Text>
-            <Button label="REVIEW ORIGINAL AGAIN" onPress={() => reviewAgain(photoId)} variant="secondary" />
+            <Button
+              label="REVIEW ORIGINAL AGAIN"
+              onPress={() => reviewAgain(evidence.photoId)}
+              variant="secondary"
+            />
           </View>
         ))}
     </>

@@ -5,7 +5,8 @@ import { createShooter } from '../../../calibration/testing/outing';
 import { createCore } from '../../../core/core';
 import { CoreContext, useDocument } from '../../../core/core-context';
 import { createDefaultData } from '../../../document/defaults';
-import type { Databases } from '../../../platform/database';
+import { accountLocalDataKey } from '../../../document/storage/document-storage';
+import { scratchDatabases } from '../../../testing/scratch-databases';
 import { testPlatform } from '../../../testing/test-platform';
 import { photoOf, review, workspaceWith } from '../testing/photographed-sheet';
 import { TargetPhotoWorkflow } from './TargetPhotoWorkflow';
@@ -25,15 +26,16 @@ const type = (label: string, text: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 
 test('without its photo a review goes on with what was measured on the paper', async () => {
-  const device = testPlatform({ databases: {} as Databases, http: async () => new Response() });
+  const device = testPlatform({ databases: scratchDatabases(), http: async () => new Response() });
   const core = createCore(device.platform);
   const shooter = createShooter();
   const photo = photoOf(shooter.fire(300));
-  core.documents.adopt({
+  const document = {
     ...createDefaultData(),
     calibration: shooter.ledger,
     targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review()] }),
-  });
+  };
+  core.documents.open({ document, recordKey: accountLocalDataKey('anna'), accountId: 'anna' });
   render(
     <CoreContext value={core}>
       <Page />

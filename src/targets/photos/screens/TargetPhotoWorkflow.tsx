@@ -6,8 +6,8 @@ import type { LocalData } from '../../../document/local-data';
 import { recordStyles } from '../../../records/screens/styles';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
+import { DisclosureSection } from '../../../ui/DisclosureSection';
 import { useFormPage } from '../../../ui/form/FormPage';
-import { Section } from '../../../ui/Section';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import type { AppendDopeObservation } from '../finish-review';
@@ -18,7 +18,7 @@ import { spelledOut } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 import { OrientationStep, PrintScaleStep } from './ConfirmSteps';
-import { EvidenceHistory } from './EvidenceHistory';
+import { EvidenceHistory, evidenceTitle } from './EvidenceHistory';
 import { ManualGroupStep } from './ManualGroupStep';
 import { MarksStep } from './MarksStep';
 import { ResolveTarget } from './ResolveTarget';
@@ -38,15 +38,26 @@ export function TargetPhotoWorkflow({
   selectedShot,
   appendDopeObservation,
 }: TargetPhotoWorkflowProps) {
-  const { pending, reviewId } = useStore(useSubject(createTargetPhotos));
+  const photos = useSubject(createTargetPhotos);
+  const { pending, reviewId, status: news } = useStore(photos);
   const { targetPhotoWorkspace: workspace } = document;
   const open = openReview(document, reviewId);
+  const hasNews = news !== photos.getInitialState().status;
+  const [opened, setOpened] = useState<boolean | null>(null);
+  const isOpen = opened ?? (!!selectedShot || !!open || !!pending || hasNews);
+  const latest = workspace.evidenceRecords.at(-1);
   const page = useFormPage();
   const status = useRef<View>(null);
   // What was pressed is gone then. What came of it stands here, with the next step beneath.
   const showOutcome = () => status.current && page?.scrollTo(status.current);
   return (
-    <Section eyebrow="CALIBRATION TARGET PHOTO" title="Photograph, measure and confirm the group">
+    <DisclosureSection
+      expanded={isOpen}
+      eyebrow="CALIBRATION TARGET PHOTO"
+      onToggle={() => setOpened(!isOpen)}
+      summary={latest && !isOpen ? evidenceTitle(latest) : 'From the photo of a shot sheet to its result'}
+      title="Photograph, measure and confirm the group"
+    >
       <Text style={textStyles.cardBody}>
         The original stays private and immutable. TallowVane never treats AI suggestions as shot holes until
         you confirm them.
@@ -58,7 +69,7 @@ export function TargetPhotoWorkflow({
       )}
       {open && <Review appendDopeObservation={appendDopeObservation} onFinished={showOutcome} open={open} />}
       <EvidenceHistory evidenceRecords={workspace.evidenceRecords} onReopened={showOutcome} />
-    </Section>
+    </DisclosureSection>
   );
 }
 

@@ -1,0 +1,69 @@
+import type { Files } from '../platform/files';
+import type { Sha256 } from '../platform/sha256';
+import { safeFileName } from '../shared/file-name';
+import { placeWhole } from './place-whole';
+
+export interface PickedFilePorts {
+  files: Pick<Files, 'documents' | 'info' | 'makeFolder' | 'readBytes' | 'writeBytes' | 'move' | 'delete'>;
+  sha256: Sha256;
+}
+
+/** The most that a file may hold, and what is said of a larger one. */
+export interface SizeLimit {
+  bytes: number;
+  refusal: string;
+}
+
+export interface FileContent {
+  bytes: Uint8Array;
+  sha256: string;
+}
+
+/** Among the app's documents. A name from outside may stand in it: it never leads elsewhere. */
+export interface FilePlace {
+  folder: string;
+  name: string;
+}
+
+export interface KeptFile {
+  uri: string;
+  byteLength: number;
+  sha256: string;
+}
+
+/** What a file that the user picked holds, for those who look at it before they keep it. */
+export async function readPickedFile(
+  { files, sha256 }: PickedFilePorts,
+  uri: string,
+  limit?: SizeLimit,
+): Promise<FileContent> {
+  // Before it is read: a film would not fit into the phone's memory.
+  if (limit && (await files.info(uri)).size > limit.bytes) throw new Error(limit.refusal);
+  const bytes = await files.readBytes(uri);
+  return { bytes, sha256: await sha256(bytes) };
+}
+
+export async function keepFile(
+  { files }: Pick<PickedFilePorts, 'files'>,
+  { bytes, sha256 }: FileContent,
+  { folder, name }: FilePlace,
+): Promise<KeptFile> {
+  const home = `${files.documents}${folder}/`;
+  const uri = home + safeFileName(name);
+  await files.makeFolder(home);
+  await placeWhole(files, uri, (beside) => files.writeBytes(beside, bytes));
+  return { uri, byteLength: bytes.length, sha256 };
+}
+
+/** Keeps a file that the user picked or photographed as the app's own. */
+export async function keepPickedFile(
+  ports: PickedFilePorts,
+  pickedUri: string,
+  place: FilePlace,
+  limit?: SizeLimit,
+): Promise<KeptFile> {
+  const kept = await keepFile(ports, await readPickedFile(ports, pickedUri, limit), place);
+  // The picker's own copy: a browser never clears its cache folder.
+  await ports.files.delete(pickedUri).catch(() => {});
+  return kept;
+}

@@ -1,0 +1,40 @@
+import type { CodeScanner } from './code-scanner';
+import { files } from './files';
+
+/** What the reader takes at once, and quickly. */
+const SIDE = 1600;
+/** A code that one piece cuts stands whole in the next. */
+const STEP = 1200;
+
+/** Where pieces begin that together hold the whole length. */
+function pieces(length: number): number[] {
+  const count = Math.max(1, Math.ceil((length - SIDE) / STEP) + 1);
+  return Array.from({ length: count }, (_, i) => Math.max(0, Math.min(i * STEP, length - SIDE)));
+}
+
+/** First the whole photo, made smaller; then piece by piece as it was taken, for a small code on a large sheet. */
+function* views({ width, height }: ImageBitmap): Generator<readonly [x: number, y: number, side: number]> {
+  yield [0, 0, Math.max(width, height)];
+  for (const y of pieces(height)) for (const x of pieces(width)) yield [x, y, SIDE];
+}
+
+async function readPhoto(uri: string): Promise<string | null> {
+  const { default: readCode } = await import('jsqr');
+  const photo = await createImageBitmap(new Blob([(await files.readBytes(uri)) as Uint8Array<ArrayBuffer>]));
+  const pen = new OffscreenCanvas(SIDE, SIDE).getContext('2d', { willReadFrequently: true })!;
+  for (const [x, y, side] of views(photo)) {
+    pen.clearRect(0, 0, SIDE, SIDE);
+    pen.drawImage(photo, x, y, side, side, 0, 0, SIDE, SIDE);
+    const code = readCode(pen.getImageData(0, 0, SIDE, SIDE).data, SIDE, SIDE);
+    if (code) return code.data;
+  }
+  return null;
+}
+
+/** In the browser a photo of the code is taken or chosen, which needs nobody's leave. */
+export const codeScanner: CodeScanner = {
+  permission: async () => ({ granted: true, canAskAgain: true }),
+  requestPermission: async () => ({ granted: true, canAskAgain: true }),
+  Live: null,
+  readPhoto,
+};
