@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
 import { createDefaultData } from '../document/defaults';
 import { normalizePersonalItemData } from '../document/normalize';
@@ -98,20 +99,13 @@ export function createAccount(core: Core) {
   /** A build may ask every account to accept its server's notice before it opens. */
   const admit = LEGAL_ACCESS_ENABLED ? core.subject(createLegalAccess).admit : null;
 
-  /** An account action is under way: it shows the overlay, and no second one starts. */
-  const working = createStore<boolean>(() => false);
+  const working = createBusy(core.working);
 
   /** Runs one account action at a time and shows what came of it. True: it did what was asked. */
   async function perform(action: () => Promise<Outcome | null>): Promise<boolean> {
-    if (working.getState()) return false;
-    working.setState(true);
-    try {
-      const outcome = await action();
-      if (outcome) alert(outcome.title, outcome.message);
-      return outcome?.done ?? false;
-    } finally {
-      working.setState(false);
-    }
+    const outcome = await working.run('Working...', action);
+    if (outcome) alert(outcome.title, outcome.message);
+    return outcome?.done ?? false;
   }
 
   /** Pressed twice, the button asks or signs out once. */
@@ -137,7 +131,6 @@ export function createAccount(core: Core) {
     perform,
     restoreStatus,
     uploadProblem: sync.uploadProblem,
-    overruledEdits: sync.overruledEdits,
     serverRevision: sync.serverRevision,
 
     async signIn(): Promise<void> {

@@ -1,3 +1,4 @@
+import { ask } from '../core/asking';
 import type { DocumentStore } from '../document/document-store';
 import { listedItems } from '../document/items/items';
 import { personalItemKinds } from '../document/items/kinds';
@@ -58,12 +59,11 @@ export function offerFormerDocument({ storage, documents, dialogs, report }: Off
       report(`${countOf(former)} record(s) of your earlier account are in this one now.`);
     }
   };
-  dialogs.show({
+  const question = {
     title: 'Keep your earlier record?',
     message: `This account is new and empty, but this phone still holds what ${accountEmail} kept before: ${rifles.length} rifle(s), ${loads.length} load(s), ${countOf(former)} record(s) in all. They can be copied into this account and sent to its server.`,
-    buttons: [
-      { label: 'NOT NOW', look: 'cancel' },
-      { label: 'COPY THEM', onPress: take },
-    ],
-  });
+    confirm: 'COPY THEM',
+    cancel: 'NOT NOW',
+  };
+  ask(dialogs, question, take);
 }

@@ -1,3 +1,4 @@
+import { ask } from '../core/asking';
 import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
 import type { ServerRequest } from '../shared/server-request';
@@ -10,16 +11,15 @@ export interface SignOutPorts extends AccountPorts {
 
 /** Whoever signs out where there is no reception can't open their record again before they are back. */
 export function askToSignOut(dialogs: Dialogs, signOutNow: () => void): void {
-  dialogs.show({
+  const question = {
     title: 'Sign out without a connection?',
     message:
       'Signing in again needs the server, which can’t be reached now. Until then your record stays closed. Changes that wait for the server stay on this phone.',
-    dismissable: true,
-    buttons: [
-      { label: 'STAY SIGNED IN', look: 'cancel' },
-      { label: 'SIGN OUT', look: 'destructive', onPress: signOutNow },
-    ],
-  });
+    confirm: 'SIGN OUT',
+    cancel: 'STAY SIGNED IN',
+    isDestructive: true,
+  };
+  ask(dialogs, question, signOutNow);
 }
 
 /** Leaves the account: the server is told, the document saved, and nothing of the account stays in memory. */

@@ -34,6 +34,8 @@ export interface AccountPart<Value> extends AnyPart<Value> {
   belongsTo: 'account';
   /** Makes one value of two phones' that differ, and loses nothing that either has entered. */
   join(sides: Sides<Value>): Value;
+  /** Notes in an edited value what joining it will have to know of the edit. */
+  edited?(before: Value, after: Value): Value;
 }
 
 /** All that the app needs to know of one part of the document. Each subject describes its own. */

@@ -3,6 +3,7 @@ import { errorText } from '../shared/error-text';
 import type { Timers } from '../shared/timers';
 import { withReplacedMarks } from './join/lineage';
 import type { DocumentSettings, LocalData } from './local-data';
+import { withEdits } from './parts';
 import { settingsChangedAt } from './settings';
 
 const SAVE_DELAY_MS = 350;
@@ -59,7 +60,7 @@ export function createDocumentStore(ports: DocumentPorts) {
     const updatedAt = nextStamp();
     const settings = settingsChangedAt(before.settings, next.settings, updatedAt);
     const pendingSync = markPending || next.pendingSync;
-    return withReplacedMarks({ ...next, settings, updatedAt, pendingSync }, before);
+    return withReplacedMarks({ ...withEdits(next, before), settings, updatedAt, pendingSync }, before);
   }
 
   function setSaveProblem(saveProblem: string | null): void {

@@ -65,6 +65,7 @@ export interface DocumentParts {
   lastSolution: BallisticSolution | null;
   calibration: CalibrationLedger;
   targetPhotoWorkspace: TargetPhotoWorkspace;
+  overruledEdits: string[];
 }
 
 /** Everything that a verified account keeps on the phone outside load development. Never changed in place. */

@@ -19,7 +19,8 @@ import {
 } from '../reloading/document-parts';
 import { targetPhotoWorkspace } from '../targets/document-parts';
 import type { DocumentPart } from './document-part';
-import type { DocumentParts } from './local-data';
+import { overruledEdits } from './join/overruled-edits';
+import type { DocumentParts, LocalData } from './local-data';
 import { settingsPart } from './settings';
 
 /**
@@ -47,6 +48,7 @@ export const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentP
   lastSolution,
   calibration,
   targetPhotoWorkspace,
+  overruledEdits,
 };
 
 export type PartName = keyof DocumentParts;
@@ -54,3 +56,15 @@ export const PART_NAMES = Object.keys(DOCUMENT_PARTS) as PartName[];
 
 /** The description of a part whose name isn't known beforehand. */
 export const partOf = (name: PartName) => DOCUMENT_PARTS[name] as DocumentPart<unknown>;
+
+/** The changed document, each part with what it notes of an edit. */
+export function withEdits(after: LocalData, before: LocalData): LocalData {
+  const edited: Record<string, unknown> = { ...after };
+  for (const name of PART_NAMES) {
+    const part = partOf(name);
+    if (part.belongsTo === 'account' && part.edited && after[name] !== before[name]) {
+      edited[name] = part.edited(before[name], after[name]);
+    }
+  }
+  return edited as unknown as LocalData;
+}

@@ -2,6 +2,7 @@ import { hasExactMembers } from '../../shared/exact-members';
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { rejectRetiredBetaApiHost } from '../../shared/server-address';
 import { isRecord } from '../../shared/stored-values';
+import { isServerUuid } from '../../shared/uuid';
 
 /** The short-lived way into the load-development service. It stays in memory, and its token goes nowhere else. */
 export interface CanonicalSession {
@@ -15,7 +16,6 @@ export interface CanonicalSession {
 }
 
 const MEMBERS = ['accessToken', 'expiresAt', 'apiBaseUrl', 'ownerUserId', 'displayName', 'locale'];
-const OWNER_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
 const LEAST_REMAINING_MS = 30_000;
 
 /** The services of an account answer with exactly the members that were agreed on. */
@@ -34,8 +34,6 @@ export function requiredString(value: unknown, label: string): string {
   if (!text) throw new Error(`${label} is required.`);
   return text;
 }
-
-export const isOwnerId = (text: string): boolean => OWNER_ID.test(text);
 
 export function safeHttpBaseUrl(value: unknown): string {
   let url: URL;
@@ -67,7 +65,7 @@ export function validateCanonicalLegalAccessSession(
     safeHttpBaseUrl(session.apiBaseUrl),
     'Canonical session API base URL',
   );
-  if (!isOwnerId(ownerUserId) || ownerUserId !== expectedOwner) {
+  if (!isServerUuid(ownerUserId) || ownerUserId !== expectedOwner) {
     throw new Error('The canonical session crossed its authenticated owner boundary.');
   }
   if (Date.parse(expiresAt) - Date.now() <= minimumRemainingMs) {

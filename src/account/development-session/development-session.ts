@@ -191,3 +191,5 @@ export function createDevelopmentSession(core: Core) {
     },
   };
 }
+
+export type DevelopmentSession = ReturnType<typeof createDevelopmentSession>;

@@ -20,7 +20,7 @@ export function InvitationSettings() {
 function InvitationRegisterSection() {
   const invitations = useSubject(createInvitations);
   const { register, codes, loading } = useStore(invitations);
-  const working = useStore(useSubject(createAccount).working);
+  const working = useStore(useSubject(createAccount).working) !== null;
   const [email, setEmail] = useDraft(FRIENDS_EMAIL);
   return (
     <Section accent="orange" eyebrow="ADMINISTRATION" title="Invitation-only accounts">

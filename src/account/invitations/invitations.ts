@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { ask } from '../../core/asking';
 import type { Core } from '../../core/core';
 import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
@@ -167,15 +168,14 @@ export function createInvitations(core: Core) {
           take(await client.revoke(record), null);
           return null;
         });
-      dialogs.show({
+      const question = {
         title: 'Revoke invitation?',
         message: `The current code for ${record.email} will stop working immediately. The register row will remain.`,
-        dismissable: true,
-        buttons: [
-          { label: 'Cancel', look: 'cancel' },
-          { label: 'Revoke', look: 'destructive', onPress: revoke },
-        ],
-      });
+        confirm: 'Revoke',
+        cancel: 'Cancel',
+        isDestructive: true,
+      };
+      ask(dialogs, question, revoke);
     },
 
     /** Keeps the register for as long as an owner is signed in; gives the function that stops it. */

@@ -49,10 +49,10 @@ export function parseInvitationIssue(reply: unknown, known: KnownOfInvitation): 
 }
 
 /** Takes a newer record in; who accepted stays known when it no longer says so. */
-export function mergeInvitationMutation(
-  { invitations }: InvitationRegister,
+function upsertInvitationRecord(
+  invitations: readonly InvitationRecord[],
   record: InvitationRecord,
-): InvitationRegister {
+): InvitationRecord[] {
   const old = invitations.find(({ id }) => id === record.id);
   const merged = old
     ? {
@@ -63,5 +63,10 @@ export function mergeInvitationMutation(
         acceptedByEmail: record.acceptedByEmail ?? old.acceptedByEmail,
       }
     : record;
-  return { invitations: inOrder([...invitations.filter((other) => other !== old), merged]) };
+  return inOrder([...invitations.filter((other) => other !== old), merged]);
 }
+
+export const mergeInvitationMutation = (
+  { invitations }: InvitationRegister,
+  record: InvitationRecord,
+): InvitationRegister => ({ invitations: upsertInvitationRecord(invitations, record) });

@@ -1,5 +1,9 @@
 import { isoTimeOrNull } from '../../shared/record-integrity';
-import { isOwnerId, requiredRecord, requiredString } from '../development-session/canonical-session';
+import { type Rules, requireRules } from '../../shared/rules';
+import { isSha256 } from '../../shared/sha256';
+import type { Stored } from '../../shared/stored-values';
+import { isServerUuid } from '../../shared/uuid';
+import { requiredRecord, requiredString } from '../development-session/canonical-session';
 
 const BETA_LEGAL_ACCESS_CAPABILITY = 'beta-legal-access-v1';
 const BETA_LEGAL_NOTICE_KIND = 'beta_copyright_ip_acknowledgement';
@@ -28,8 +32,6 @@ export interface LegalAccessStatus {
   acknowledgement: LegalAcknowledgement | null;
 }
 
-const isDigest = (text: string): boolean => /^[0-9a-f]{64}$/.test(text);
-
 function boundedText(value: unknown, label: string, longest: number): string {
   const text = requiredString(value, label);
   if (text.length > longest) throw new Error(`${label} is too long.`);
@@ -41,7 +43,7 @@ function parseNotice(value: unknown): LegalNotice {
   const notice = requiredRecord(value, members, 'Legal notice');
   if (notice.kind !== BETA_LEGAL_NOTICE_KIND) throw new Error('The legal notice has the wrong kind.');
   const textSha256 = requiredString(notice.textSha256, 'Legal notice hash');
-  if (!isDigest(textSha256)) throw new Error('The legal notice hash is invalid.');
+  if (!isSha256(textSha256)) throw new Error('The legal notice hash is invalid.');
   return {
     kind: BETA_LEGAL_NOTICE_KIND,
     version: boundedText(notice.version, 'Legal notice version', 100),
@@ -56,7 +58,7 @@ export function parseAcknowledgement(value: unknown): LegalAcknowledgement {
   const acknowledgement = requiredRecord(value, members, 'Legal acknowledgement');
   const accountId = requiredString(acknowledgement.accountId, 'Acknowledgement account').toLowerCase();
   const textSha256 = requiredString(acknowledgement.textSha256, 'Acknowledgement hash');
-  if (!isOwnerId(accountId) || !isDigest(textSha256)) {
+  if (!isServerUuid(accountId) || !isSha256(textSha256)) {
     throw new Error('The legal acknowledgement account or hash is invalid.');
   }
   const noticeVersion = boundedText(acknowledgement.noticeVersion, 'Acknowledgement notice version', 100);
@@ -65,33 +67,48 @@ export function parseAcknowledgement(value: unknown): LegalAcknowledgement {
   return { accountId, noticeVersion, textSha256, acceptedAt };
 }
 
+const STATUS_RULES: Rules<Stored> = [
+  [
+    'The legal-access API returned an unsupported capability.',
+    ({ capability, enabled }) => capability === BETA_LEGAL_ACCESS_CAPABILITY && typeof enabled === 'boolean',
+  ],
+  [
+    'A disabled legal-access capability returned protected notice state.',
+    ({ enabled, state, notice, acknowledgement }) =>
+      enabled === true || (state === 'not_required' && notice === null && acknowledgement === null),
+  ],
+];
+
+/** Once its notice is known to be one. */
+const ENABLED_RULES: Rules<Stored> = [
+  [
+    'A required legal notice cannot already contain an acknowledgement.',
+    ({ state, acknowledgement }) => state !== 'required' || acknowledgement === null,
+  ],
+  [
+    'The legal-access API returned an invalid state.',
+    ({ state }) => state === 'required' || state === 'accepted',
+  ],
+];
+
 export function parseLegalAccessCurrentResponse(value: unknown): LegalAccessStatus {
   const members = ['capability', 'enabled', 'state', 'notice', 'acknowledgement'];
   const reply = requiredRecord(value, members, 'Legal-access status');
-  const { enabled, state } = reply;
+  requireRules(STATUS_RULES, reply);
   const capability = BETA_LEGAL_ACCESS_CAPABILITY;
-  if (reply.capability !== capability || typeof enabled !== 'boolean') {
-    throw new Error('The legal-access API returned an unsupported capability.');
-  }
-  if (!enabled) {
-    if (state !== 'not_required' || reply.notice !== null || reply.acknowledgement !== null) {
-      throw new Error('A disabled legal-access capability returned protected notice state.');
-    }
-    return { capability, enabled, state, notice: null, acknowledgement: null };
+  if (!reply.enabled) {
+    return { capability, enabled: false, state: 'not_required', notice: null, acknowledgement: null };
   }
   const notice = parseNotice(reply.notice);
-  if (state === 'required') {
-    if (reply.acknowledgement !== null) {
-      throw new Error('A required legal notice cannot already contain an acknowledgement.');
-    }
-    return { capability, enabled, state, notice, acknowledgement: null };
+  requireRules(ENABLED_RULES, reply);
+  if (reply.state === 'required') {
+    return { capability, enabled: true, state: 'required', notice, acknowledgement: null };
   }
-  if (state !== 'accepted') throw new Error('The legal-access API returned an invalid state.');
   const acknowledgement = parseAcknowledgement(reply.acknowledgement);
   if (!isFor(acknowledgement, notice.version, notice.textSha256)) {
     throw new Error('The active notice does not match its server acknowledgement.');
   }
-  return { capability, enabled, state, notice, acknowledgement };
+  return { capability, enabled: true, state: 'accepted', notice, acknowledgement };
 }
 
 export function parseAcceptLegalAccessResponse(value: unknown): LegalAcknowledgement {

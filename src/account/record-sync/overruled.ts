@@ -1,3 +1,4 @@
+import { type FieldsByMember, withFieldsOf } from '../../document/items/fields';
 import { itemsById } from '../../document/items/items';
 import {
   CABINET_PERSONAL_ITEM_KINDS,
@@ -5,15 +6,32 @@ import {
   type PersonalRecord,
   personalItemLabel,
 } from '../../document/items/kinds';
+import { chooseFields } from '../../document/join/join-fields';
 import { compareLineages, contentMark } from '../../document/join/lineage';
+import type { Side } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
+import { fieldsOfKind } from '../../records/record-fields';
+import { replacedValues } from '../../records/replaced-values';
 import { isSameContent } from '../../shared/same-content';
 
 /** A copy without its times: a record of old may have got them when it was read, on each phone its own. */
-const timeless = ({ createdAt, updatedAt, lifecycle, logged, ...said }: PersonalRecord) => said;
+const timeless = ({ createdAt, updatedAt, lifecycle, logged, fieldTimes, ...said }: PersonalRecord) => said;
 
 const saysTheSame = (a: PersonalRecord, b: PersonalRecord) =>
   contentMark(a) === contentMark(b) || isSameContent(timeless(a), timeless(b));
+
+/** The joined record as it would be had every choice between the two copies fallen the other way. */
+function withLosers(
+  fields: FieldsByMember,
+  joined: PersonalRecord,
+  copies: Record<Side, PersonalRecord>,
+  choices: ReturnType<typeof chooseFields>,
+): PersonalRecord {
+  const wonBy = (side: Side) =>
+    new Set([...choices].flatMap(([field, how]) => (how.side === side ? [field] : [])));
+  const withRemote = withFieldsOf(fields, joined, copies.remote, wonBy('local'));
+  return withFieldsOf(fields, withRemote, copies.local, wonBy('remote'));
+}
 
 /** What two phones changed so that only one of the changes could stand, each in a sentence. */
 export function overruled(local: LocalData, server: LocalData, joined: LocalData): string[] {
@@ -34,6 +52,13 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
         return `“${name}” was deleted for good on another phone, and what you changed in it here went with it.`;
       }
       if (!now || !other || changer !== 'both' || copied.has(item.id) || saysTheSame(item, other)) return [];
+      const fields = fieldsOfKind(kind);
+      if (fields) {
+        const choices = chooseFields(fields, item, other, changedBy);
+        const contested = new Set([...choices].flatMap(([field, how]) => (how.isContested ? [field] : [])));
+        const replaced = withLosers(fields, now, { local: item, remote: other }, choices);
+        return replacedValues(kind, replaced, now, contested, joined.settings);
+      }
       const name = personalItemLabel(kind, { ...now });
       return `“${name}” was changed on two phones, and the later change counts. Look through it in MY WORKSPACE.`;
     });

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
 import { asUpload, lineageAfterMeeting, withMarks } from '../../document/join/lineage';
+import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { ownerNames } from '../../document/owner-addresses';
 import { accountLocalDataKey } from '../../document/storage/document-storage';
@@ -64,8 +65,6 @@ export function createRecordSync(ports: RecordSyncPorts) {
   const report = (phase: RestoreStatus['phase'], detail: string) => restoreStatus.setState({ phase, detail });
   /** Why what waits is still waiting. */
   const uploadProblem = createStore<{ sentence: string }>(() => ({ sentence: '' }));
-  /** What had to give way to another phone's change since the user signed in. */
-  const overruledEdits = createStore<{ sentences: readonly string[] }>(() => ({ sentences: [] }));
   let period: Period | null = null;
 
   function currentPeriod(): Period | null {
@@ -117,14 +116,10 @@ export function createRecordSync(ports: RecordSyncPorts) {
       requireCurrent(own);
     } while (documents.latest() !== current);
 
-    const next = preferStored(current, joined);
+    const next = withOverruled(preferStored(current, joined), overruled(current, received.state, joined));
     if (next !== current) documents.keep(next);
     const known = keptApart(current);
-    const gaveWay = overruled(current, received.state, next);
-    if (gaveWay.length > 0) {
-      overruledEdits.setState(({ sentences }) => ({ sentences: [...new Set([...sentences, ...gaveWay])] }));
-    }
-    const news = [...gaveWay, ...keptApart(next).filter((sentence) => !known.includes(sentence))];
+    const news = keptApart(next).filter((sentence) => !known.includes(sentence));
     if (news.length > 0) session.report(news.join(' '));
     own.server.setBaseline(received);
   }
@@ -285,7 +280,6 @@ export function createRecordSync(ports: RecordSyncPorts) {
   return {
     restoreStatus,
     uploadProblem,
-    overruledEdits,
 
     /** From now on the phone knows again what it holds: another one may have been set up with the same data. */
     begin(): void {
@@ -331,7 +325,6 @@ export function createRecordSync(ports: RecordSyncPorts) {
     forget(next = 'Sign in to restore your saved server record.'): void {
       period = null;
       uploadProblem.setState({ sentence: '' });
-      overruledEdits.setState({ sentences: [] });
       report('pending', next);
     },
   };

@@ -276,8 +276,89 @@ test.each([
   await world.pass(MINUTE);
   change(b, world);
   await b.sync();
-  expect(b.app.session.getState().statusLine).not.toContain('phone');
+  expect(b.document().overruledEdits).toEqual([]);
   a.phone.weather = FAIR;
   await a.sync();
-  expect(a.app.session.getState().statusLine).toContain(sentence);
+  a.restart();
+  expect(a.document().overruledEdits).toEqual([expect.stringContaining(sentence)]);
+});
+
+const LOAD = {
+  name: 'Match',
+  bullet: 'Karoo 140',
+  muzzleVelocityFps: 2700,
+  powder: 'S365',
+  powderChargeGrains: 41.5,
+  notes: 'old',
+};
+
+test.each([0, -HOUR])(
+  'what two phones changed in different fields of one load is joined, clock %i ms off',
+  async (clock) => {
+    const { world, network, a, b, settle } = await pair('load', 'l', LOAD, clock);
+    a.phone.weather = OFFLINE;
+    a.put('load', 'l', { powderChargeGrains: 41.8, muzzleVelocityFps: 2725 });
+    await world.pass(MINUTE);
+    b.put('load', 'l', { notes: 'added later' });
+    await settle();
+    const joined = { powderChargeGrains: 41.8, muzzleVelocityFps: 2725, notes: 'added later' };
+    for (const one of [a, b]) {
+      expect(one.find('load', 'l')).toMatchObject(joined);
+      expect(one.document().overruledEdits).toEqual([]);
+    }
+    expect(network.requests.at(-1)).toMatchObject({ method: 'GET', received: 0 });
+
+    // Either goes on from what was joined, and both fields still know who changed them last.
+    a.phone.weather = OFFLINE;
+    a.put('load', 'l', { notes: 'later still' });
+    await world.pass(1000);
+    b.put('load', 'l', { powderChargeGrains: 42 });
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find('load', 'l')).toMatchObject({
+        ...joined,
+        notes: 'later still',
+        powderChargeGrains: 42,
+      });
+    }
+  },
+);
+
+test('a recipe stays whole: of two phones’ the later counts, and the other’s values are told', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', LOAD);
+  a.edit(withSettings({ velocityUnit: 'mps' }), false);
+  a.phone.weather = OFFLINE;
+  a.put('load', 'l', { powderChargeGrains: 41.8, notes: 'of a' });
+  await world.pass(MINUTE);
+  b.put('load', 'l', { muzzleVelocityFps: 2750 });
+  await settle();
+  for (const one of [a, b]) {
+    const recipe = { powderChargeGrains: 41.5, muzzleVelocityFps: 2750 };
+    expect(one.find('load', 'l')).toMatchObject({ ...recipe, notes: 'of a' });
+  }
+  expect(a.document().overruledEdits).toEqual([
+    '“Match” was changed on two phones. Muzzle velocity: 838\u00a0m/s now stands in place of 823\u00a0m/s. Charge: 41.5\u00a0gr now stands in place of 41.8\u00a0gr.',
+  ]);
+});
+
+test('an edit by a release that tells no fields apart counts for all of them', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', LOAD);
+  b.put('load', 'l', { notes: 'known' });
+  await settle();
+  a.phone.weather = OFFLINE;
+  a.put('load', 'l', { notes: 'of a' });
+  await world.pass(MINUTE);
+  const now = world.nowIso();
+  const asBefore = (document: LocalData): LocalData => ({
+    ...document,
+    updatedAt: now,
+    pendingSync: true,
+    loads: document.loads.map((load) => ({ ...load, powderChargeGrains: 43, updatedAt: now })),
+  });
+  b.app.documents.adopt(asBefore(b.document()));
+  await settle();
+  expect(a.find('load', 'l')).toMatchObject({ powderChargeGrains: 43, notes: 'known' });
+  expect(a.document().overruledEdits).toEqual([
+    expect.stringContaining('“known” now stands in place of “of a”'),
+  ]);
 });

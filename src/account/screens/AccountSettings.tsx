@@ -8,7 +8,7 @@ import { createAccount } from '../account';
 /** The e-mail and password of the account, and the way out of it. */
 export function AccountSettings() {
   const { updateAccount, signOut, working } = useSubject(createAccount);
-  const busy = useStore(working);
+  const busy = useStore(working) !== null;
   const [email, setEmail] = useDraft('new email');
   const [password, setPassword] = useDraft('new password');
 

@@ -20,7 +20,7 @@ export function ConnectionSettings() {
   const [settings, change] = useSettings();
   const pending = useDocument(({ pendingSync }) => pendingSync);
   const restore = useStore(restoreStatus);
-  const busy = useStore(working);
+  const busy = useStore(working) !== null;
   const [diagnosticsOpen, setDiagnosticsOpen] = useState(false);
   const acknowledged = settings.lastSyncAt
     ? new Date(settings.lastSyncAt).toLocaleString()

@@ -19,12 +19,14 @@ export function RestoreRequired() {
         disabled={restoring}
         label={restoring ? 'RESTORING…' : 'RETRY SERVER RESTORE'}
         onPress={restore}
+        onStrong
         style={buttonStyles.buttonWide}
       />
       <Button
         label="SIGN OUT"
         onPress={signOut}
-        style={[buttonStyles.buttonWide, buttonStyles.buttonOnStrong]}
+        onStrong
+        style={buttonStyles.buttonWide}
         variant="secondary"
       />
     </MessagePage>

@@ -24,7 +24,7 @@ export function ServerAiSettings() {
 
 function SharedKeyForm() {
   const { saveAiKey, working } = useSubject(createAccount);
-  const busy = useStore(working);
+  const busy = useStore(working) !== null;
   const [{ aiConfigured }] = useSettings();
   const [key, setKey] = useDraft('server AI key');
   return (

@@ -5,7 +5,7 @@ import { useCore, useSubject } from '../../core/core-context';
 import type { SignInMode } from '../../core/session';
 import { DEFAULT_SERVER } from '../../shared/build-settings';
 import { AppLogo } from '../../ui/AppLogo';
-import { Button, buttonStyles } from '../../ui/Button';
+import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { StatusDot } from '../../ui/StatusDot';
 import { body, strong, title } from '../../ui/styles/type';
@@ -96,13 +96,13 @@ export function SignInScreen() {
         secureTextEntry
         value={form.password}
       />
-      <Button disabled={busy} label={busy ? 'CONNECTING...' : WORDS[mode].submit} onPress={submit} />
+      <Button disabled={busy} label={busy ? 'CONNECTING...' : WORDS[mode].submit} onPress={submit} onStrong />
       {!bootstrapRequired && (
         <>
           <Button
             label={registering ? 'BACK TO SIGN IN' : 'REGISTER WITH INVITATION'}
             onPress={() => choose(registering ? 'login' : 'register')}
-            style={buttonStyles.buttonOnStrong}
+            onStrong
             variant="secondary"
           />
           <Text style={styles.authHelp}>

@@ -9,8 +9,7 @@ import { keptApart } from '../record-sync/kept-apart';
 /** Why changes still wait for the server, and what two phones have entered differently. */
 export function SyncNotes() {
   const isWaiting = useDocument(({ pendingSync }) => pendingSync);
-  const { sentences } = useStore(useSubject(createAccount).overruledEdits);
-  const apart = useDocument((document) => [...sentences, ...keptApart(document)].join('\n'));
+  const apart = useDocument((document) => keptApart(document).join('\n'));
   return (
     <>
       {isWaiting && <Waiting />}

@@ -1,5 +1,7 @@
 import type { ApkInspection } from '../../platform/updater';
 import { CURRENT_ANDROID_VERSION_CODE, QUENLARK_PRODUCTION_CERT_SHA256 } from '../../shared/build-settings';
+import { type Rules, requireRules } from '../../shared/rules';
+import { isSha256 } from '../../shared/sha256';
 import { isRecord } from '../../shared/stored-values';
 
 // What the app lets itself be replaced by. Each refusal has a code and a sentence of its own.
@@ -38,13 +40,9 @@ export class AndroidUpdatePolicyError extends Error {
   }
 }
 
-/** In the order in which they are made; the first that fails is told. */
-type Checks<Checked> = readonly [code: string, sentence: string, passes: (checked: Checked) => boolean][];
+type Checks<Checked> = Rules<Checked, [code: string, sentence: string]>;
 
-function requireAll<Checked>(checks: Checks<Checked>, checked: Checked): void {
-  const failed = checks.find(([, , passes]) => !passes(checked));
-  if (failed) throw new AndroidUpdatePolicyError(failed[0], failed[1]);
-}
+const refuse = (code: string, sentence: string) => new AndroidUpdatePolicyError(code, sentence);
 
 const isText = (value: unknown, longest: number): boolean =>
   typeof value === 'string' && value.trim() !== '' && value.length <= longest;
@@ -88,7 +86,7 @@ const MANIFEST_CHECKS: Checks<Record<string, unknown>> = [
   ],
   ['invalid_size', 'The Android release size is invalid.', ({ sizeBytes }) => isCount(sizeBytes, 2 ** 32)],
   ['invalid_sha256', 'The Android release sha256 is invalid.', ({ sha256 }) => isText(sha256, 64)],
-  ['invalid_sha256', 'Invalid release SHA-256.', ({ sha256 }) => /^[0-9a-f]{64}$/.test(lowerCase(sha256))],
+  ['invalid_sha256', 'Invalid release SHA-256.', ({ sha256 }) => isSha256(lowerCase(sha256))],
   [
     'invalid_signing_certificate',
     'The Android release signing_certificate is invalid.',
@@ -133,12 +131,9 @@ const MANIFEST_CHECKS: Checks<Record<string, unknown>> = [
 
 export function parseAndroidReleaseManifest(value: unknown): AndroidReleaseManifest {
   if (!isRecord(value)) {
-    throw new AndroidUpdatePolicyError(
-      'invalid_manifest',
-      'The update service returned an invalid Android release manifest.',
-    );
+    throw refuse('invalid_manifest', 'The update service returned an invalid Android release manifest.');
   }
-  requireAll(MANIFEST_CHECKS, value);
+  requireRules(MANIFEST_CHECKS, value, refuse);
   const manifest = value as unknown as AndroidReleaseManifest;
   return {
     schemaVersion: 1,
@@ -220,6 +215,6 @@ export function verifyDownloadedAndroidRelease(
   file: ApkInspection,
   installedVersionCode = CURRENT_ANDROID_VERSION_CODE,
 ): ApkInspection {
-  requireAll(APK_CHECKS, { release, file, installedVersionCode });
+  requireRules(APK_CHECKS, { release, file, installedVersionCode }, refuse);
   return file;
 }

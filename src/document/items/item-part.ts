@@ -1,5 +1,9 @@
 import type { AccountPart } from '../document-part';
+import { joinFields } from '../join/join-fields';
 import { type JoinCopies, joinLists } from '../join/join-lists';
+import { joinRecordCopies } from '../join/record-copies';
+import { type FieldsByMember, withFieldTimes } from './fields';
+import type { PersonalRecord } from './kinds';
 
 /** A list of the account's records: it begins empty, and two phones' lists are joined record by record. */
 export function listPart<Item>(
@@ -8,3 +12,14 @@ export function listPart<Item>(
 ): AccountPart<Item[]> {
   return { belongsTo: 'account', empty: () => [], repair, join: joinLists(joinCopies) };
 }
+
+/** The same for records whose fields go by who changed each of them: what two phones wrote into different ones stays. */
+export const fieldwiseListPart = <Item extends PersonalRecord>(
+  repair: AccountPart<Item[]>['repair'],
+  fields: FieldsByMember,
+): AccountPart<Item[]> => ({
+  ...listPart<Item>(repair, (local, remote, changedBy) =>
+    joinRecordCopies(local, remote, changedBy, (...sides) => joinFields(fields, ...sides)),
+  ),
+  edited: withFieldTimes(fields),
+});

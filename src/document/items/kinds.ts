@@ -38,6 +38,14 @@ export interface PersonalItemLifecycle {
 /** The same for a record that keeps a log: an entry in it stamps `updatedAt`, and changes nothing that was said. */
 export type LogTime = Required<Pick<PersonalItemLifecycle, 'changedAt' | 'editedAt'>>;
 
+/** When each field of a record was last changed, as far as it was told; the others were at `others`. */
+export interface FieldTimes {
+  /** The edit that this holds for: releases that tell no fields apart edit the record without a word here. */
+  editedAt: string;
+  others: string;
+  fields: Readonly<Record<string, string>>;
+}
+
 /** What every personal record carries beside its own members. */
 export interface PersonalRecord {
   id: string;
@@ -47,6 +55,7 @@ export interface PersonalRecord {
   createdAt?: string;
   updatedAt?: string;
   logged?: LogTime;
+  fieldTimes?: FieldTimes;
   /** The record that two phones changed at the same time: this is what the second one made of it. */
   copyOf?: string;
 }

@@ -2,6 +2,7 @@ import { checksum } from '../../shared/checksum';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
+import { fieldTimesOf } from '../items/fields';
 import { COLLECTION_OF_KIND, type PersonalRecord, personalItemKinds } from '../items/kinds';
 import { editedAtOf } from '../items/lifecycle';
 import type { LocalData } from '../local-data';
@@ -33,6 +34,11 @@ export const contentMark = remembered((item: PersonalRecord) => markOf(item.id, 
 /** The same for where it stands: active, archived or in Trash. Empty for a record that was never moved. */
 export const placeMark = remembered(({ id, lifecycle }: PersonalRecord) =>
   markOf(`${id} moved`, lifecycle?.changedAt),
+);
+
+/** For the edits that its fields still have their versions from. */
+const fieldMarks = remembered((item: PersonalRecord) =>
+  Object.values(fieldTimesOf(item).fields).map((time) => markOf(item.id, time)),
 );
 
 /** As many as a text finds more quickly than a set, which has to be made first. */
@@ -83,6 +89,7 @@ function extended(lineage: Lineage, document: LocalData, marked?: LocalData): Li
     ...choices.map(([name, time]) => markOf(name, time)),
     ...records.map(contentMark),
     ...records.map(placeMark),
+    ...records.flatMap((item) => (item.fieldTimes ? fieldMarks(item) : [])),
   ];
   const isKnown = knownTo(lineage);
   const added = marks.filter((mark) => !isKnown(mark));

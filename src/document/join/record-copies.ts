@@ -47,18 +47,23 @@ function preferEntity<Item extends RecordCopy>(local: Item, remote: Item): Item 
   return timeInForce(remote) > timeInForce(local) ? remote : local;
 }
 
+/** Of two copies that were both edited, the later one. */
+const laterEdit = <Item extends PersonalRecord>(local: Item, remote: Item): Item =>
+  editTime(remote) > editTime(local) ? remote : local;
+
 /**
  * One record of two copies. What it says and where it stands are two things: each goes by who changed it, and only
- * when both phones did do the times decide.
+ * when both phones did do the times decide, or whoever knows more of what was edited.
  */
 export function joinRecordCopies<Item extends PersonalRecord>(
   local: Item,
   remote: Item,
   changedBy: ChangedBy,
+  joinEdits: (local: Item, remote: Item, changedBy: ChangedBy) => Item = laterEdit,
 ): Item {
   const sides = { local, remote };
   const editor = changedBy(contentMark(local), contentMark(remote)) ?? 'local';
-  const content = editor === 'both' ? (editTime(remote) > editTime(local) ? remote : local) : sides[editor];
+  const content = editor === 'both' ? joinEdits(local, remote, changedBy) : sides[editor];
   const mover = changedBy(placeMark(local), placeMark(remote));
   if (!mover) return content;
   return placedLike(content, mover === 'both' ? preferEntity(local, remote) : sides[mover]);

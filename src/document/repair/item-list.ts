@@ -45,14 +45,15 @@ export function listNormalizer<Item extends object, Context = void>(
   };
 }
 
-/** The same for the kinds of record that the cabinet archives and trashes: they keep their lifecycle. */
+/** The same for the kinds of record that the cabinet archives and trashes: they keep their lifecycle and their fields' times. */
 export function personalListNormalizer<Item extends object, Context = void>(
   normalize: Normalize<Item, Context>,
   stillStands?: StillStands<Item, Context>,
 ): NormalizeList<Item, Context> {
   return listNormalizer((stored, position, context) => {
     const item = normalize(stored, position, context);
-    return item && withLifecycleOf(item, stored);
+    const { fieldTimes } = stored;
+    return item && withLifecycleOf(fieldTimes ? { ...item, fieldTimes } : item, stored);
   }, stillStands);
 }
 

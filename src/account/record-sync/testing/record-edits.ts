@@ -11,6 +11,7 @@ import {
 import { lifecycleOf } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { ownerNames } from '../../../document/owner-addresses';
+import { fieldsOfKind } from '../../../records/record-fields';
 import type { Edit } from './hand';
 import type { World } from './world';
 
@@ -52,11 +53,15 @@ function pickItem(document: LocalData, world: World, states: LifecycleState[]): 
   return world.chance(0.4) ? last : world.pick(found);
 }
 
+/** Writes into one field: the notes, or the title where two phones' fields are joined one by one. */
 export const write: Edit = (document, { world, now, name }) => {
   const chosen = pickItem(document, world, ['active']);
   if (!chosen) return document;
+  const title = chosen.kind === 'equipmentSetting' ? 'title' : 'name';
+  const text =
+    fieldsOfKind(chosen.kind) && world.chance(0.5) ? { [title]: `Title ${name}` } : { notes: name };
   const change = (item: PersonalRecord) =>
-    item.id === chosen.id ? { ...item, notes: name, updatedAt: now } : item;
+    item.id === chosen.id ? { ...item, ...text, updatedAt: now } : item;
   return withItems(document, chosen.kind, itemsOf(document, chosen.kind).map(change));
 };
 

@@ -1,0 +1,120 @@
+import { isSameContent } from '../../shared/same-content';
+import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
+import { itemsById } from './items';
+import type { FieldTimes, PersonalRecord } from './kinds';
+import { editedAtOf } from './lifecycle';
+
+/**
+ * Tells to which field a member belongs. What means something only together is one field: of two people's changes both
+ * stay as long as their fields differ. Of what a record is put together of, each part may belong to another field, by
+ * its role. A member that isn't named is a field of its own.
+ */
+export type FieldsByMember = { readonly [member: string]: string | { readonly [role: string]: string } };
+
+/** What the app notes of every record isn't said by anybody. */
+const NOTED: Readonly<Record<keyof PersonalRecord, true>> = {
+  id: true,
+  lifecycle: true,
+  archivedAt: true,
+  trashedAt: true,
+  createdAt: true,
+  updatedAt: true,
+  logged: true,
+  copyOf: true,
+  fieldTimes: true,
+};
+
+export const fieldOfRole = (roles: object, role: string): string => textOf(membersOf(roles)[role]) || role;
+
+/** The parts of a list that name their role themselves, or of a record that names them by it. */
+const partsOf = (member: unknown): [role: string, part: unknown][] =>
+  isRecord(member)
+    ? Object.entries(member)
+    : listOf(member).map((part) => [textOf(membersOf(part).role), part]);
+
+const partsInRole = (member: unknown, role: string): unknown[] =>
+  partsOf(member).flatMap(([name, part]) => (name === role ? [part] : []));
+
+const membersOfBoth = (a: object, b: object): string[] =>
+  Object.keys({ ...a, ...b }).filter((member) => !Object.hasOwn(NOTED, member));
+
+/** The fields in which two versions of a record, or of its form, differ. */
+export function changedFields(fields: FieldsByMember, before: object, after: object): Set<string> {
+  const changed = new Set<string>();
+  for (const member of membersOfBoth(before, after)) {
+    const [old, now] = [membersOf(before)[member], membersOf(after)[member]];
+    if (isSameContent(old, now)) continue;
+    const field = fields[member] ?? member;
+    if (typeof field === 'string') {
+      changed.add(field);
+      continue;
+    }
+    for (const [role] of [...partsOf(old), ...partsOf(now)]) {
+      if (!isSameContent(partsInRole(old, role), partsInRole(now, role)))
+        changed.add(fieldOfRole(field, role));
+    }
+  }
+  return changed;
+}
+
+/** One version, with some fields as the other has them. */
+export function withFieldsOf<Version extends object>(
+  fields: FieldsByMember,
+  version: Version,
+  other: Version,
+  taken: ReadonlySet<string>,
+): Version {
+  if (taken.size === 0) return version;
+  const joined = { ...version } as Record<string, unknown>;
+  for (const member of membersOfBoth(version, other)) {
+    const [own, others] = [membersOf(version)[member], membersOf(other)[member]];
+    const field = fields[member] ?? member;
+    if (typeof field === 'string') {
+      if (taken.has(field)) joined[member] = others;
+      continue;
+    }
+    const parts = [
+      ...partsOf(own).filter(([role]) => !taken.has(fieldOfRole(field, role))),
+      ...partsOf(others).filter(([role]) => taken.has(fieldOfRole(field, role))),
+    ];
+    if (parts.length > 0 || own !== undefined) {
+      joined[member] = Array.isArray(own ?? others)
+        ? parts.map(([, part]) => part)
+        : Object.fromEntries(parts);
+    }
+  }
+  return joined as Version;
+}
+
+/** When each field was last changed. Of an edit that doesn't say which field it was, every one may have been. */
+export function fieldTimesOf(item: PersonalRecord): Omit<FieldTimes, 'editedAt'> {
+  const { editedAt, others, fields } = membersOf(item.fieldTimes);
+  const isOfThisEdit = editedAt === editedAtOf(item);
+  return isOfThisEdit && isRecord(fields)
+    ? { others: textOf(others), fields: fields as FieldTimes['fields'] }
+    : { others: editedAtOf(item), fields: {} };
+}
+
+export function fieldTimeOf(item: PersonalRecord, field: string): string {
+  const { others, fields } = fieldTimesOf(item);
+  return fields[field] ?? others;
+}
+
+/** The edited list, whose records know when each of their fields was last changed. */
+export const withFieldTimes =
+  (fields: FieldsByMember) =>
+  <Item extends PersonalRecord>(before: readonly Item[], after: Item[]): Item[] => {
+    let isStamped = false;
+    const items = after.map((item, i) => {
+      if (item === before[i]) return item;
+      const old = itemsById(before).get(item.id) as Item | undefined;
+      const editedAt = editedAtOf(item);
+      if (!old || old === item || editedAt === editedAtOf(old)) return item;
+      isStamped = true;
+      const known = fieldTimesOf(old);
+      const changed = [...changedFields(fields, old, item)].map((field) => [field, editedAt]);
+      const fieldTimes = { ...known, editedAt, fields: { ...known.fields, ...Object.fromEntries(changed) } };
+      return { ...item, fieldTimes };
+    });
+    return isStamped ? items : after;
+  };
