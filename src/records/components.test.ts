@@ -36,7 +36,7 @@ test('a part of the same kind and name is brought up to date instead of made aga
 test.each([
   [
     'an untouched value stays published',
-    { specification: 'projectile.bc_g7', value: '0.3', unit: '' },
+    { specification: 'BC G7', value: '0.3', unit: '' },
     published,
   ],
   [

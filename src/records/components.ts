@@ -1,7 +1,9 @@
 import { makeId } from '../shared/ids';
+import { isSameContent } from '../shared/same-content';
 import { numberOrNull } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
-import { formatCatalogValue } from './catalog/facts';
+import { factNumber, formatCatalogValue, specificationName } from './catalog/facts';
+import { inchesOf } from './catalog/g7-options';
 import { loadHasSourceBoundPublishedG7 } from './provenance';
 import type {
   CatalogReference,
@@ -70,10 +72,22 @@ export function ensureManualComponent(
     partNumber: texts.partNumber || known.partNumber,
     notes: texts.notes || known.notes,
     ...(spec.catalogReference && { catalogReference: spec.catalogReference }),
-    values: spec.values?.length ? spec.values : known.values,
-    updatedAt: now,
+    values: spec.values?.length ? withKnownValues(spec.values, known.values) : known.values,
   };
+  // What says nothing new is no edit: another phone's would have to give way to it.
+  if (isSameContent(component, known)) return { component: known, components };
+  component.updatedAt = now;
   return { component, components: components.map((other) => (other === known ? component : other)) };
+}
+
+/** A value that says what it said before keeps its time. */
+function withKnownValues(
+  values: readonly ComponentValue[],
+  known: readonly ComponentValue[],
+): ComponentValue[] {
+  return values.map(
+    (value) => known.find((old) => isSameContent({ ...value, updatedAt: old.updatedAt }, old)) ?? value,
+  );
 }
 
 /** Records the parts of a rifle or load as the user's own and attaches each under its role. */
@@ -98,6 +112,8 @@ export function replaceAttachment(
   componentId: string | undefined,
 ): ComponentAttachment[] {
   const others = attachments.filter((attachment) => attachment.role !== role);
+  const isAttached = attachments.some((known) => known.role === role && known.componentId === componentId);
+  if (isAttached && others.length === attachments.length - 1) return [...attachments];
   return componentId ? [...others, { componentId, role, attachedAt: nowIso() }] : others;
 }
 
@@ -128,27 +144,65 @@ export function publishedComponentValues(
   }));
 }
 
+type LoadValueRow = [
+  fieldKey: string,
+  label: string,
+  value: number | undefined,
+  unit: string | null,
+  isPublished?: boolean,
+];
+
 export function componentValuesForLoad(role: 'projectile' | 'powder', load: LoadProfile): ComponentValue[] {
-  const publishedOrigin = loadHasSourceBoundPublishedG7(load) ? 'published_snapshot' : 'user_entered';
-  const rows: [fieldKey: string, label: string, value: number | undefined, unit: string | null][] =
+  const { bulletWeightGrains: weight, bulletLengthInches: length, bulletDiameterInches: diameter } = load;
+  const facts = load.catalogReferences?.projectile?.publishedFacts ?? [];
+  const isPublished = (
+    key: string,
+    value: number | undefined,
+    convert = (published: number | null) => published,
+  ) => facts.some((fact) => fact.fieldKey === key && convert(factNumber(fact.value)) === value);
+  const rows: LoadValueRow[] =
     role === 'powder'
       ? [['charge_gr', 'Charge', load.powderChargeGrains, 'gr']]
       : [
-          ['projectile_weight_gr', 'Projectile weight', load.bulletWeightGrains, 'gr'],
+          [
+            'projectile_weight_gr',
+            'Projectile weight',
+            weight,
+            'gr',
+            isPublished('projectile.weight_gr', weight),
+          ],
           ['bc_g7', 'Working G7 BC', load.bcG7, null],
-          ['published_bc_g7', 'Published G7 BC', load.publishedBcG7, null],
-          ['projectile_length_in', 'Projectile length', load.bulletLengthInches, 'in'],
-          ['projectile_diameter_in', 'Projectile diameter', load.bulletDiameterInches, 'in'],
+          [
+            'published_bc_g7',
+            'Published G7 BC',
+            load.publishedBcG7,
+            null,
+            loadHasSourceBoundPublishedG7(load),
+          ],
+          [
+            'projectile_length_in',
+            'Projectile length',
+            length,
+            'in',
+            isPublished('projectile.length_mm', length, inchesOf),
+          ],
+          [
+            'projectile_diameter_in',
+            'Projectile diameter',
+            diameter,
+            'in',
+            isPublished('projectile.diameter_mm', diameter, inchesOf),
+          ],
         ];
   const updatedAt = nowIso();
   return rows
     .filter(([, , value]) => value !== undefined)
-    .map(([fieldKey, label, value, unit]) => ({
+    .map(([fieldKey, label, value, unit, published = false]) => ({
       fieldKey,
       label,
       value,
       unit,
-      origin: fieldKey === 'published_bc_g7' ? publishedOrigin : 'user_entered',
+      origin: published ? 'published_snapshot' : 'user_entered',
       updatedAt,
     }));
 }
@@ -162,7 +216,7 @@ export interface ComponentValueTexts {
 
 export function componentValueTexts(value: ComponentValue | undefined): ComponentValueTexts {
   return {
-    specification: value?.label || value?.fieldKey || '',
+    specification: value ? specificationName(value) : '',
     value: formatCatalogValue(value?.value ?? ''),
     unit: value?.unit ?? '',
   };
@@ -176,14 +230,15 @@ export function mergeComponentEditorValues(
 ): ComponentValue[] {
   const [first, ...others] = stored;
   const before = componentValueTexts(first);
-  const isUnchanged =
-    form.specification === before.specification && form.value === before.value && form.unit === before.unit;
+  // The form shows a catalogue's key in words, which must not become its label.
+  const isSameName = [before.specification, first?.label || first?.fieldKey].includes(form.specification);
+  const isUnchanged = isSameName && form.value === before.value && form.unit === before.unit;
   const label = form.specification.trim();
   const text = form.value.trim();
   if (isUnchanged || !label || !text) return stored;
   const edited: ComponentValue = {
-    fieldKey: (label === before.specification && first?.fieldKey) || fieldKeyOf(label),
-    label,
+    fieldKey: (isSameName && first?.fieldKey) || fieldKeyOf(label),
+    label: (isSameName && first?.label) || label,
     value: numberOrNull(text) ?? text,
     unit: form.unit.trim() || null,
     origin: 'user_entered',

@@ -1,18 +1,23 @@
 import type { PhonePart } from '../document/document-part';
-import { listPart } from '../document/items/item-part';
+import { fieldwiseListPart } from '../document/items/item-part';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { textOf } from '../shared/stored-values';
+import { RECORD_FIELDS } from './record-fields';
 import { normalizeComponents } from './repair/component';
 import { normalizeEquipment, normalizeEquipmentSettings } from './repair/equipment';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
 
-export const rifles = listPart((stored) => normalizeRifles(stored));
-export const loads = listPart((stored, document) => normalizeLoads(stored, document.rifles));
-export const components = listPart((stored) => normalizeComponents(stored));
-export const reloadingEquipment = listPart((stored) => normalizeEquipment(stored));
-export const equipmentSettings = listPart((stored, document) => normalizeEquipmentSettings(stored, document));
+const { rifle, load, component, equipment, equipmentSetting } = RECORD_FIELDS;
+export const rifles = fieldwiseListPart((stored) => normalizeRifles(stored), rifle);
+export const loads = fieldwiseListPart((stored, document) => normalizeLoads(stored, document.rifles), load);
+export const components = fieldwiseListPart((stored) => normalizeComponents(stored), component);
+export const reloadingEquipment = fieldwiseListPart((stored) => normalizeEquipment(stored), equipment);
+export const equipmentSettings = fieldwiseListPart(
+  (stored, document) => normalizeEquipmentSettings(stored, document),
+  equipmentSetting,
+);
 
 export const activeRifleId = selection((document) => document.rifles);
 export const activeLoadId = selection(({ loads: all, activeRifleId: rifleId }) =>

@@ -14,9 +14,7 @@ export interface FormRequest {
 /** Holds the request that no record screen has answered yet. */
 export function createFormRequests({ session, navigation, documents }: Core) {
   const requests = createStore<{ request: FormRequest | null }>(() => ({ request: null }));
-  session.subscribe(({ verifiedAccountId }, before) => {
-    if (verifiedAccountId !== before.verifiedAccountId) requests.setState({ request: null });
-  });
+  session.onAccountChange(() => requests.setState({ request: null }));
   return {
     ...requests,
     answered: () => requests.setState({ request: null }),

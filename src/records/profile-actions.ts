@@ -1,3 +1,4 @@
+import { ask } from '../core/asking';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
@@ -42,7 +43,7 @@ export async function importPersonalProfile({
   files: Files;
   documentPicker: DocumentPicker;
   dialogs: Dialogs;
-  documents: Pick<DocumentStore, 'latest' | 'update'>;
+  documents: Pick<DocumentStore, 'commit'>;
 }): Promise<void> {
   try {
     const [picked] =
@@ -50,22 +51,18 @@ export async function importPersonalProfile({
     if (!picked) return;
     const copy = personalProfileCopy(await files.readText(picked.uri));
     const importCopy = () => {
-      documents.update(copy.addTo);
-      // A change that the document refused has told the user so itself.
-      if (!documents.latest().rifles.some(({ id }) => id === copy.rifleId)) return;
+      if (!documents.commit(copy.addTo)) return;
       dialogs.show({
         title: 'Profile imported',
         message: "A personal copy was created. Future changes do not affect the sender's profile.",
       });
     };
-    dialogs.show({
+    const question = {
       title: 'Import personal profile copy?',
       message: `${copy.summary}\n\nNothing has been imported yet. IMPORT COPY creates an independent local copy and makes this rifle/load active; future changes never affect the sender's profile.`,
-      buttons: [
-        { label: 'CANCEL', look: 'cancel' },
-        { label: 'IMPORT COPY', onPress: importCopy },
-      ],
-    });
+      confirm: 'IMPORT COPY',
+    };
+    ask(dialogs, question, importCopy);
   } catch (error) {
     dialogs.show({
       title: 'Import failed',

@@ -150,7 +150,7 @@ describe('on the way out and in', () => {
     const ports = { files, dialogs, documents, documentPicker: { pick: async () => [picked] } };
     const agree = () => shown.at(-1)?.buttons?.[1]?.onPress?.();
 
-    await importPersonalProfile({ ...ports, documents: { ...documents, update: () => {} } });
+    await importPersonalProfile({ ...ports, documents: { commit: () => false } });
     agree();
     expect(shown.map(({ title }) => title)).toEqual(['Import personal profile copy?']);
 

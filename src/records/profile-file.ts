@@ -62,7 +62,6 @@ export function profileFileName({ name }: RifleProfile): string {
 export interface PersonalProfileCopy {
   /** What it holds, for the user to confirm. */
   summary: string;
-  rifleId: string;
   addTo(document: LocalData): LocalData;
 }
 
@@ -118,7 +117,6 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
   } as unknown as LocalData;
   return {
     summary,
-    rifleId,
     addTo: (document) => ({
       ...document,
       activeRifleId: rifleId,

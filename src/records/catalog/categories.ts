@@ -13,3 +13,11 @@ export const CATALOG_CATEGORY_BY_ROLE = {
 } as const;
 
 export type CatalogRole = keyof typeof CATALOG_CATEGORY_BY_ROLE;
+
+/** What people call the parts of a category: a "scope_variant" is a scope. */
+export function partKind(categoryCode: string): string {
+  const ofCatalog = Object.entries(CATALOG_CATEGORY_BY_ROLE).find(
+    ([, category]) => category === categoryCode,
+  );
+  return ofCatalog?.[0] ?? categoryCode.replaceAll('_', ' ');
+}

@@ -1,4 +1,4 @@
-import { numberOrNull } from '../../shared/stored-values';
+import { numberOrNull, textOf } from '../../shared/stored-values';
 import type { CatalogFact } from './catalog-types';
 
 type RankedMember = 'contextKey' | 'velocityBandKey' | 'selectionRole' | 'valueKind' | 'verificationStatus';
@@ -32,6 +32,22 @@ function isBetter(fact: CatalogFact, other: CatalogFact): boolean {
 function rank(value: unknown, bestFirst: readonly unknown[]): number {
   const position = bestFirst.indexOf(value);
   return position < 0 ? bestFirst.length : position;
+}
+
+/** What the catalogue calls a field: "barrel.length_mm" is the "length mm". */
+export const factName = (fieldKey: string): string =>
+  fieldKey.slice(fieldKey.lastIndexOf('.') + 1).replaceAll('_', ' ');
+
+type Specification = Partial<Record<'label' | 'fieldKey' | 'unit', unknown>>;
+
+/** What a specification of a part is called. The catalogue's own come without a label but their key. */
+export function specificationName({ label, fieldKey, unit }: Specification): string {
+  const [given, key] = [textOf(label), textOf(fieldKey)];
+  if (given && given !== key) return given;
+  const name = factName(key).replace(/\b(bc|g1|g7)\b/g, (code) => code.toUpperCase());
+  const end = ` ${textOf(unit)}`;
+  const told = name.endsWith(end) ? name.slice(0, -end.length) : name;
+  return told.charAt(0).toUpperCase() + told.slice(1);
 }
 
 /** A value of any kind in words: lists and records as the catalogue holds them. */

@@ -136,6 +136,9 @@ function numberText(value: number | undefined): string {
   return value === undefined ? '' : String(value);
 }
 
-function inchesText(millimetres: number | undefined): string {
-  return numberText(millimetres === undefined ? undefined : roundTo(millimetres / MM_PER_INCH, 4));
-}
+const inchesText = (millimetres: number | undefined): string =>
+  numberText(inchesOf(millimetres ?? null) ?? undefined);
+
+/** A published length as a load holds it. */
+export const inchesOf = (millimetres: number | null): number | null =>
+  millimetres === null ? null : roundTo(millimetres / MM_PER_INCH, 4);

@@ -12,6 +12,7 @@ import {
   mergeComponentEditorValues,
   publishedComponentValues,
 } from '../components';
+import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { NOTES, type RecordSaving, withRecord } from './record-form';
 
@@ -64,13 +65,15 @@ export function emptyComponentForm(): ComponentForm {
   };
 }
 
-export function componentFormOf(component: ComponentRecord): ComponentForm {
+function componentFormOf(component: ComponentRecord): ComponentForm {
   const { categoryCode, name, manufacturer, model, partNumber, notes, values } = component;
   return { categoryCode, name, manufacturer, model, partNumber, notes, ...componentValueTexts(values[0]) };
 }
 
-export const componentSaving: RecordSaving<ComponentForm> = {
+export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   kind: 'component',
+  fields: { ...RECORD_FIELDS.component, specification: 'values', value: 'values', unit: 'values' },
+  formOf: componentFormOf,
   idPrefix: 'component',
   lines: COMPONENT_FIELDS,
   nameOf: (form) => form.name,

@@ -2,7 +2,8 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { localDateOnly, nowIso } from '../../shared/times';
 import { textField } from '../../ui/form/fields';
-import type { EquipmentSettingRecord } from '../record-types';
+import { RECORD_FIELDS } from '../record-fields';
+import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 import { NOTES, type RecordSaving, withRecord } from './record-form';
 
 interface EquipmentForm {
@@ -34,8 +35,16 @@ export function emptyEquipmentForm(): EquipmentForm {
   return { category: EQUIPMENT_CATEGORIES[0], name: '', makeModel: '', serialNumber: '', notes: '' };
 }
 
-export const equipmentSaving: RecordSaving<EquipmentForm> = {
+export const equipmentSaving: RecordSaving<EquipmentForm, EquipmentRecord> = {
   kind: 'equipment',
+  fields: RECORD_FIELDS.equipment,
+  formOf: ({ category, name, makeModel, serialNumber, notes }) => ({
+    category,
+    name,
+    makeModel,
+    serialNumber,
+    notes,
+  }),
   idPrefix: 'equipment',
   lines: EQUIPMENT_FIELDS,
   nameOf: (form) => form.name,
@@ -94,8 +103,18 @@ export function emptySettingForm(equipmentId = '', appliesTo = 'general'): Equip
   return { equipmentId, appliesTo, title: '', value: '', unit: '', recordedAt, notes: '' };
 }
 
-export const settingSaving: RecordSaving<EquipmentSettingForm> = {
+export const settingSaving: RecordSaving<EquipmentSettingForm, EquipmentSettingRecord> = {
   kind: 'equipmentSetting',
+  fields: { ...RECORD_FIELDS.equipmentSetting, appliesTo: 'use' },
+  formOf: ({ equipmentId, rifleId, loadId, title, value, unit, recordedAt, notes }) => ({
+    equipmentId,
+    appliesTo: loadId ? `load:${loadId}` : rifleId ? `rifle:${rifleId}` : 'general',
+    title,
+    value,
+    unit,
+    recordedAt,
+    notes,
+  }),
   idPrefix: 'equipment-setting',
   lines: SETTING_FIELDS,
   nameOf: (form) => form.title,

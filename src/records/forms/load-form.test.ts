@@ -110,7 +110,7 @@ test('a saved load brings its components up to date and attaches them', () => {
   expect(
     components.map(({ name, values }) => [name, values.map(({ value, origin }) => `${value} ${origin}`)]),
   ).toEqual([
-    ['Karoo 140', ['140 user_entered', '0.315 user_entered', '0.315 published_snapshot']],
+    ['Karoo 140', ['140 published_snapshot', '0.315 user_entered', '0.315 published_snapshot']],
     ['N555', ['41.5 user_entered']],
   ]);
   expect(loads[0]?.componentAttachments).toMatchObject([

@@ -1,5 +1,5 @@
 import { textOf } from '../../shared/stored-values';
-import { mayBeBlank, numberField, textField } from '../../ui/form/fields';
+import { type Doubt, mayBeBlank, numberField, textField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { catalogFactNumber } from '../catalog/facts';
@@ -11,6 +11,8 @@ import {
   universalPublishedG7Option,
 } from '../catalog/g7-options';
 import { catalogReferenceFromDetail } from '../catalog/references';
+import { plausible } from '../plausible';
+import { chargeDoubt, diameterDoubt, g7Doubt, type LoadValues, velocityDoubt } from '../plausible-load';
 import type { ValuedLoad } from '../provenance';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
 import { type FormChange, measure, NOTES, type RecordDraft } from './record-form';
@@ -83,16 +85,35 @@ export const LOAD_NAME = textField('name', 'Load name', {
   missing: 'Enter a load name.',
 });
 
+/** A value that is judged beside the others of the form. */
+const judged = (doubt: (value: number, load: LoadValues) => Doubt | undefined) => ({
+  doubt: (value: number | undefined, form: LoadForm) => doubt(value ?? 0, enteredValues(form)),
+});
+
+const enteredValues = ({ cartridge, weight, diameter, velocity, charge }: LoadForm): LoadValues => ({
+  cartridge,
+  weightGrains: readTypedNumber(weight) ?? 0,
+  diameterInches: readTypedNumber(diameter) ?? 0,
+  velocityFps: readTypedNumber(velocity) ?? 0,
+  chargeGrains: readTypedNumber(charge) ?? 0,
+});
+
 export const LOAD_VALUES = [
   textField('bullet', 'Bullet'),
-  measure('weight', 'Bullet weight', 'gr'),
-  mayBeBlank(numberField('length', 'Projectile length', { suffix: 'in' }), undefined),
-  mayBeBlank(numberField('diameter', 'Projectile diameter', { suffix: 'in' }), undefined),
-  measure('bc', 'Working / measured G7 BC'),
-  measure('publishedBc', 'Published / reference G7 BC'),
-  measure('velocity', 'Muzzle velocity', 'fps'),
+  { ...measure('weight', 'Bullet weight', 'gr'), ...plausible('bulletWeightGrains') },
+  {
+    ...mayBeBlank(numberField('length', 'Projectile length', { suffix: 'in' }), undefined),
+    ...plausible('bulletLengthInches'),
+  },
+  {
+    ...mayBeBlank(numberField('diameter', 'Projectile diameter', { suffix: 'in' }), undefined),
+    ...judged(diameterDoubt),
+  },
+  { ...measure('bc', 'Working / measured G7 BC'), ...judged(g7Doubt) },
+  { ...measure('publishedBc', 'Published / reference G7 BC'), ...judged(g7Doubt) },
+  { ...measure('velocity', 'Muzzle velocity', 'fps'), ...judged(velocityDoubt) },
   textField('powder', 'Powder'),
-  measure('charge', 'Charge', 'gr'),
+  { ...measure('charge', 'Charge', 'gr'), ...judged(chargeDoubt) },
   textField('primer', 'Primer'),
   textField('brass', 'Brass'),
 ] as const;

@@ -1,4 +1,6 @@
+import type { Notice } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
+import { fieldOfRole } from '../../document/items/fields';
 import type { LocalData } from '../../document/local-data';
 import { nowIso } from '../../shared/times';
 import { formValues } from '../../ui/form/fields';
@@ -10,18 +12,29 @@ import {
   catalogComponentTexts,
   componentValuesForLoad,
 } from '../components';
+import { LOAD_PARTS, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
-import { enterLoadText, LOAD_LINES, LOAD_VALUES, type LoadForm } from './load-form';
+import { enterLoadText, LOAD_LINES, LOAD_VALUES, type LoadForm, loadFormOf } from './load-form';
 import { LOAD_FACTS } from './needed-facts';
-import { type Notice, type RecordSaving, withRecord } from './record-form';
+import { type RecordSaving, withRecord } from './record-form';
 
-export const loadSaving: RecordSaving<LoadForm> = {
+export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   kind: 'load',
+  fields: {
+    ...RECORD_FIELDS.load,
+    weight: 'bullet',
+    length: 'bullet',
+    diameter: 'bullet',
+    bc: 'bullet',
+    publishedBc: 'bullet',
+    velocity: 'recipe',
+    charge: 'recipe',
+  },
+  formOf: loadFormOf,
   idPrefix: 'load',
   lines: LOAD_LINES,
   facts: LOAD_FACTS,
   enter: enterLoadText,
-  keepsOutcome: true,
   nameOf: (form) => form.name,
   refusal: loadRefusal,
   correction(form, document) {
@@ -72,14 +85,14 @@ function loadRefusal(form: LoadForm, document: LocalData): Notice | undefined {
 }
 
 /** Puts the load and its components into the document and makes it the active load. */
-function loadChange(form: LoadForm, id: string): DocumentChange {
+function loadChange(form: LoadForm, id: string, isEntered: (field: string) => boolean): DocumentChange {
   return (document) => {
     const stored = document.loads.find((load) => load.id === id);
     const load = loadRecord(form, id, inheritedRifleChambering(pinnedRifle(form, document)), stored);
     const { components, componentAttachments } = attachComponents(
       document.components,
       load.componentAttachments,
-      loadParts(load),
+      loadParts(load).filter(({ role }) => isEntered(fieldOfRole(LOAD_PARTS, role))),
     );
     return {
       ...document,

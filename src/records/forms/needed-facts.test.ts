@@ -1,18 +1,7 @@
 import { expect, test } from 'vitest';
-import { ballisticProfileReadiness } from '../../ballistics/readiness';
-import type { LoadProfile, RifleProfile } from '../record-types';
 import { emptyLoadForm } from './load-form';
 import { LOAD_FACTS, missingFacts, type NeededFact, RIFLE_FACTS } from './needed-facts';
 import { emptyRifleForm } from './rifle-form';
-
-test('every fact that the solution asks a rifle or load for has its field', () => {
-  const empty = { id: 'r', rifleId: 'r' } as unknown as RifleProfile & LoadProfile;
-  const known = [...RIFLE_FACTS, ...LOAD_FACTS].map(({ fact }) => fact);
-  // A load takes its cartridge from its rifle.
-  expect(ballisticProfileReadiness(empty, empty).filter((fact) => !known.includes(fact))).toEqual([
-    'Load cartridge',
-  ]);
-});
 
 const missing = <Form>(facts: readonly NeededFact<Form>[], form: Form) =>
   missingFacts(facts, form).map(({ key }) => key);

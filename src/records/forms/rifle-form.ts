@@ -1,4 +1,5 @@
 import { mayBeBlank, numberField, textField } from '../../ui/form/fields';
+import { doubtOf, plausible } from '../plausible';
 import type { CatalogReferences, ClickUnit, ComponentAttachment, RifleProfile } from '../record-types';
 import {
   manualScopeAdjustment,
@@ -68,13 +69,17 @@ export const RIFLE_SETUP = [
   textField('make', 'Make'),
   textField('model', 'Model'),
   textField('caliber', 'Caliber', { missing: 'Enter the caliber.' }),
-  measure('barrel', 'Barrel length', 'mm'),
+  { ...measure('barrel', 'Barrel length', 'mm'), ...plausible('barrelLengthMm') },
   mayBeBlank(
-    { ...numberField('twist', 'Twist', { suffix: 'in' }), read: (typed) => parseTwist(typed, 'Twist') },
+    {
+      ...numberField('twist', 'Twist', { suffix: 'in' }),
+      ...plausible('twistInches'),
+      read: (typed) => parseTwist(typed, 'Twist'),
+    },
     0,
   ),
-  measure('sight', 'Sight height', 'mm'),
-  measure('zero', 'Zero', 'm'),
+  { ...measure('sight', 'Sight height', 'mm'), ...plausible('sightHeightMm') },
+  { ...measure('zero', 'Zero', 'm'), ...plausible('zeroDistanceM') },
 ] as const;
 
 export const CLICK_PROBLEM =
@@ -84,6 +89,9 @@ export const CLICK_PROBLEM =
 export const CUSTOM_CLICK = mayBeBlank(
   {
     ...numberField('manualClickValue', 'Custom click increment'),
+    // Beside a turret from the catalogue it is neither in force nor on the screen.
+    doubt: (value: number, form: RifleForm) =>
+      form.scopeAdjustmentSource === 'manual' ? doubtOf('clickValue', value) : undefined,
     problem: (value) => (validClickValue(value) === null ? CLICK_PROBLEM : undefined),
   },
   null,

@@ -1,4 +1,6 @@
+import type { Notice } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
+import { fieldOfRole } from '../../document/items/fields';
 import type { LocalData } from '../../document/local-data';
 import { numberValue } from '../../shared/numbers';
 import { nowIso } from '../../shared/times';
@@ -9,19 +11,37 @@ import {
   catalogComponentTexts,
   publishedComponentValues,
 } from '../components';
+import { RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
 import type { ComponentValue, RifleProfile } from '../record-types';
 import { RIFLE_FACTS } from './needed-facts';
-import { type Notice, type RecordSaving, withRecord } from './record-form';
-import { CLICK_PROBLEM, CUSTOM_CLICK, RIFLE_LINES, RIFLE_SETUP, type RifleForm } from './rifle-form';
+import { type RecordSaving, withRecord } from './record-form';
+import {
+  CLICK_PROBLEM,
+  CUSTOM_CLICK,
+  RIFLE_LINES,
+  RIFLE_SETUP,
+  type RifleForm,
+  rifleFormOf,
+} from './rifle-form';
 import { clickInForce, enterRifleText } from './rifle-scope';
 
-export const rifleSaving: RecordSaving<RifleForm> = {
+export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   kind: 'rifle',
+  fields: {
+    ...RECORD_FIELDS.rifle,
+    barrel: 'barrel',
+    twist: 'barrel',
+    sight: 'sightHeight',
+    zero: 'zero',
+    nominalClickUnit: 'scope',
+    nominalClickValue: 'scope',
+    manualClickChoice: 'scope',
+  },
+  formOf: rifleFormOf,
   idPrefix: 'rifle',
   lines: RIFLE_LINES,
   facts: RIFLE_FACTS,
   enter: enterRifleText,
-  keepsOutcome: true,
   nameOf: (form) => form.name,
   refusal: rifleRefusal,
   find: (document, id) => document.rifles.find((rifle) => rifle.id === id),
@@ -38,14 +58,14 @@ function rifleRefusal(form: RifleForm): Notice | undefined {
 }
 
 /** Puts the rifle and its parts into the document and makes it the active one, with its own load at most. */
-function rifleChange(form: RifleForm, id: string): DocumentChange {
+function rifleChange(form: RifleForm, id: string, isEntered: (field: string) => boolean): DocumentChange {
   return (document) => {
     const stored = document.rifles.find((rifle) => rifle.id === id);
     const rifle = rifleRecord(form, id, stored?.createdAt);
     const { components, componentAttachments } = attachComponents(
       document.components,
       rifle.componentAttachments,
-      rifleParts(rifle),
+      rifleParts(rifle).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),
     );
     return {
       ...document,

@@ -3,7 +3,7 @@ import { Button } from '../../ui/Button';
 import { pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
 import type { CatalogFact, CatalogItemDetailReply } from '../catalog/catalog-types';
-import { formatCatalogValue } from '../catalog/facts';
+import { factName, formatCatalogValue } from '../catalog/facts';
 import { identityLine } from './ItemCard';
 import { pickerStyles } from './styles';
 
@@ -61,12 +61,11 @@ export function ReviewView({ reply, onSelect, onBack }: ReviewViewProps) {
 
 function FactRow({ fact }: { fact: CatalogFact }) {
   const { fieldKey, value, unit, verificationStatus, source } = fact;
-  const name = fieldKey.slice(fieldKey.lastIndexOf('.') + 1).replace(/_/g, ' ');
   const origin = source?.publisher || source?.title || 'published source';
   const license = source?.licenseStatus ? ` · catalog source status: ${source.licenseStatus}` : '';
   return (
     <View style={pickerStyles.fact}>
-      <Text style={pickerStyles.factName}>{name}</Text>
+      <Text style={pickerStyles.factName}>{factName(fieldKey)}</Text>
       <Text style={pickerStyles.factValue}>
         {formatCatalogValue(value)}
         {unit ? ` ${unit}` : ''}

@@ -61,12 +61,12 @@ function ClickIncrement({ form, onChange }: ClickBasisProps) {
   const isCustom = form.manualClickChoice === 'custom';
   const key = isCustom ? 'manualClickChoice' : CUSTOM_CLICK.key;
   const { marked } = useFormState();
-  const { view, control, problem } = useFormPlace(key);
+  const { view, control, problem } = useFormPlace(key, form[key]);
   return (
     <View ref={view}>
       <DropdownField
         choices={MANUAL_SCOPE_CLICK_CHOICES[form.manualClickUnit]}
-        error={problem}
+        error={problem?.message}
         label="Click increment"
         marked={marked?.has(key)}
         onChange={(choice) => onChange(chooseManualClickIncrement(form, choice))}

@@ -11,11 +11,11 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
-import { formatCatalogValue } from '../catalog/facts';
+import { partKind } from '../catalog/categories';
+import { formatCatalogValue, specificationName } from '../catalog/facts';
 import {
   addCatalogComponent,
   COMPONENT_FIELDS,
-  componentFormOf,
   componentSaving,
   emptyComponentForm,
   PART_TYPES,
@@ -35,7 +35,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
   const { form, isStored, outcome } = recordForm.draft;
   const [isPicking, setPicking] = useState(false);
   const catalogCategory = PART_TYPES.find(({ value }) => value === form.categoryCode)?.catalogCategory;
-  const edit = useEvent((part: ComponentRecord) => recordForm.edit(componentFormOf(part), part.id));
+  const edit = useEvent((part: ComponentRecord) => recordForm.edit(part));
 
   function addFromCatalog(reply: CatalogItemDetailReply) {
     const name = reply.detail.item.canonicalName;
@@ -137,22 +137,24 @@ function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEd
     <View style={cardStyles.recordCard}>
       <Text style={textStyles.cardTitle}>{name}</Text>
       <Text style={textStyles.cardMeta}>
-        {categoryCode.toUpperCase()} | {identity}
+        {partKind(categoryCode).toUpperCase()} | {identity}
       </Text>
       <Text style={textStyles.smallMuted}>
         {catalogReference
           ? `Catalog snapshot: ${catalogReference.canonicalName} · revision ${catalogReference.catalogRevision || 'recorded'}`
           : 'User-entered component'}
       </Text>
-      {values.map(({ fieldKey, label, value, unit, origin }, index) => (
+      {values.map((specification, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part may publish one field several times
         <View key={index} style={recordStyles.componentValueRow}>
           <Text style={[textStyles.cardBody, recordStyles.componentValue]}>
-            {label || fieldKey}: {formatCatalogValue(value)}
-            {unit ? ` ${unit}` : ''}
+            {specificationName(specification)}: {formatCatalogValue(specification.value)}
+            {specification.unit ? ` ${specification.unit}` : ''}
           </Text>
-          {value !== 0 && (
-            <Text style={recordStyles.componentValueOrigin}>{componentValueOriginPresentation(origin)}</Text>
+          {specification.value !== 0 && (
+            <Text style={recordStyles.componentValueOrigin}>
+              {componentValueOriginPresentation(specification.origin)}
+            </Text>
           )}
         </View>
       ))}

@@ -1,4 +1,6 @@
 import { Text, View } from 'react-native';
+import type { DocumentSettings } from '../../document/local-data';
+import { bcText, velocityText } from '../../shared/units';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import type { ChronographSession } from '../chronograph-session';
 import { provenValues } from '../forms/load-provenance';
@@ -8,20 +10,40 @@ import { recordStyles } from './styles';
 interface LoadProvenanceSummaryProps {
   load: LoadProfile;
   sessions: readonly ChronographSession[];
+  settings: DocumentSettings;
+  /** What solutions use in place of the load's own coefficient. */
+  calibratedBcG7: number | null;
 }
 
 /** Where a load's ballistic values come from, each beside its value. */
-export function LoadProvenanceSummary({ load, sessions }: LoadProvenanceSummaryProps) {
+export function LoadProvenanceSummary({
+  load,
+  sessions,
+  settings,
+  calibratedBcG7,
+}: LoadProvenanceSummaryProps) {
+  const texts = {
+    velocity: velocityText(load.muzzleVelocityFps, settings),
+    bc: `G7 ${bcText(load.bcG7)}`,
+    publishedBc: `Ref. G7 ${bcText(load.publishedBcG7)}`,
+  };
   return (
     <View style={recordStyles.provenanceStack}>
-      {provenValues(load, sessions).map(({ field, text, provenance }) => (
-        <View key={field} style={recordStyles.provenRow}>
-          <Text style={recordStyles.provenValue}>{text}</Text>
-          <View style={recordStyles.provenBadge}>
-            <ProvenanceBadge compact provenance={provenance} />
-          </View>
-        </View>
+      {calibratedBcG7 !== null && (
+        <ProvenValue badge="APPLIED CALIBRATION · IN USE" text={`G7 ${bcText(calibratedBcG7)}`} />
+      )}
+      {provenValues(load, sessions).map(({ field, provenance }) => (
+        <ProvenValue badge={provenance.badge} key={field} text={texts[field]} />
       ))}
     </View>
   );
 }
+
+const ProvenValue = ({ text, badge }: { text: string; badge: string }) => (
+  <View style={recordStyles.provenRow}>
+    <Text style={recordStyles.provenValue}>{text}</Text>
+    <View style={recordStyles.provenBadge}>
+      <ProvenanceBadge compact provenance={{ badge, detail: '' }} />
+    </View>
+  </View>
+);

@@ -1,7 +1,9 @@
 import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { DocumentSettings } from '../../document/local-data';
 import { membersOf, textOf } from '../../shared/stored-values';
+import { velocityBeside } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
@@ -15,14 +17,7 @@ import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import type { ChronographSession } from '../chronograph-session';
-import {
-  emptyLoadForm,
-  LOAD_NAME,
-  LOAD_VALUES,
-  loadFormOf,
-  selectProjectile,
-  valuedLoadOf,
-} from '../forms/load-form';
+import { emptyLoadForm, LOAD_NAME, LOAD_VALUES, selectProjectile, valuedLoadOf } from '../forms/load-form';
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving, pinnedRifle } from '../forms/load-saving';
 import { NOTES } from '../forms/record-form';
@@ -46,7 +41,6 @@ export function LoadRecords(screen: RecordScreenProps) {
   const rifle = activeRifle(document);
   const recordForm = useRecordForm(loadSaving, screen, {
     emptyForm: () => emptyLoadForm(rifle),
-    formOf: (id) => document.loads.filter((load) => load.id === id).map(loadFormOf)[0],
   });
   const { draft, change, take } = recordForm;
   const { form, isStored } = draft;
@@ -58,7 +52,7 @@ export function LoadRecords(screen: RecordScreenProps) {
   const activate = useEvent((load: LoadProfile) =>
     screen.documents.update((current) => ({ ...current, activeLoadId: load.id })),
   );
-  const edit = useEvent((load: LoadProfile) => recordForm.edit(loadFormOf(load), load.id));
+  const edit = useEvent((load: LoadProfile) => recordForm.edit(load));
 
   if (!rifle) return <Empty text="Create or select a rifle before adding a load profile." />;
 
@@ -69,11 +63,13 @@ export function LoadRecords(screen: RecordScreenProps) {
     <View style={recordStyles.page}>
       <LoadCards
         activeLoadId={activeLoad(document)?.id}
+        calibratedBcG7={screen.calibratedBcG7}
         loads={document.loads}
         onEdit={edit}
         onUse={activate}
         rifleId={rifle.id}
         sessions={document.chronographSessions}
+        settings={document.settings}
       />
 
       <Form
@@ -157,17 +153,18 @@ export function LoadRecords(screen: RecordScreenProps) {
   );
 }
 
-interface LoadCardsProps {
+interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7'> {
   loads: readonly LoadProfile[];
   rifleId: string;
   activeLoadId: string | undefined;
   sessions: readonly ChronographSession[];
+  settings: DocumentSettings;
   onUse: (load: LoadProfile) => void;
   onEdit: (load: LoadProfile) => void;
 }
 
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
-  const { loads, rifleId, activeLoadId, sessions, onUse, onEdit } = props;
+  const { loads, rifleId, activeLoadId, sessions, settings, calibratedBcG7, onUse, onEdit } = props;
   const own = loads.filter((load) => load.rifleId === rifleId && isPersonalItemVisible(load));
   if (own.length === 0) return <Empty text="No load is attached to this rifle yet." />;
   return own.map((load) => (
@@ -180,12 +177,18 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
       useLabel="USE LOAD"
     >
       <Text style={textStyles.cardBody}>
-        {load.bulletWeightGrains} gr {load.bullet} | {load.muzzleVelocityFps} fps | G7 {load.bcG7.toFixed(3)}
+        {load.bulletWeightGrains} gr {load.bullet} | {load.muzzleVelocityFps} fps
+        {velocityBeside(load.muzzleVelocityFps, settings)} | G7 {load.bcG7.toFixed(3)}
       </Text>
       <Text style={textStyles.cardBody}>
         {load.powderChargeGrains} gr {load.powder} | {load.primer} | {load.brass}
       </Text>
-      <LoadProvenanceSummary load={load} sessions={sessions} />
+      <LoadProvenanceSummary
+        calibratedBcG7={calibratedBcG7(load)}
+        load={load}
+        sessions={sessions}
+        settings={settings}
+      />
       <AcceptedRecipe load={load} />
     </ProfileCard>
   ));

@@ -12,7 +12,7 @@ import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { NOTES } from '../forms/record-form';
-import { emptyRifleForm, RIFLE_NAME, RIFLE_SETUP, rifleFormOf, SCOPE } from '../forms/rifle-form';
+import { emptyRifleForm, RIFLE_NAME, RIFLE_SETUP, SCOPE } from '../forms/rifle-form';
 import { type PersonalPartRole, type RiflePartRole, selectRiflePart } from '../forms/rifle-parts';
 import { rifleSaving } from '../forms/rifle-saving';
 import { returnToManualScope } from '../forms/rifle-scope';
@@ -45,7 +45,6 @@ export function RifleRecords(screen: RecordScreenProps) {
   const { document, catalogClient } = screen;
   const recordForm = useRecordForm(rifleSaving, screen, {
     emptyForm: emptyRifleForm,
-    formOf: (id) => document.rifles.filter((rifle) => rifle.id === id).map(rifleFormOf)[0],
   });
   const { change } = recordForm;
   const { guide } = recordForm.form;
@@ -90,7 +89,7 @@ export function RifleRecords(screen: RecordScreenProps) {
     screen.documents.update((current) => ({ ...current, activeRifleId: rifle.id, activeLoadId: '' })),
   );
   const edit = useEvent((rifle: RifleProfile) => {
-    recordForm.edit(rifleFormOf(rifle), rifle.id);
+    recordForm.edit(rifle);
     readScope(rifle.catalogReferences?.scope?.researchKey);
   });
 

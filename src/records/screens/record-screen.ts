@@ -1,9 +1,11 @@
+import type { Navigation } from '../../core/navigation';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
+import type { LoadProfile } from '../record-types';
 
 /** What the record screens of the workspace are given. */
 export interface RecordScreenProps {
@@ -13,6 +15,9 @@ export interface RecordScreenProps {
   unsavedForms: UnsavedForms;
   catalogClient: CatalogClient;
   dialogs: Dialogs;
+  /** The G7 coefficient that a calibration has put in the place of the load's own. */
+  calibratedBcG7(load: LoadProfile): number | null;
+  navigation: Pick<Navigation, 'guard' | 'goTo' | 'setMenuOpen'>;
   /** Gives the function that takes the news back. */
   showStatus(text: string): () => void;
   /** A form that another page asks for. */

@@ -36,6 +36,38 @@ test('a rifle and its scope from the catalogue become the active rifle with its 
   expect(screen.getByText('.308 Win | 610 mm barrel | 1:0 twist')).toBeTruthy();
 });
 
+test('nothing is called saved that isn’t, and nobody leaves it behind unasked', () => {
+  const { dialogs, navigation, latest } = openRecords(RifleRecords, { rifles: [tikka] });
+  const answer = (label: string) =>
+    act(() =>
+      dialogs
+        .at(-1)
+        ?.buttons?.find((button) => button.label === label)
+        ?.onPress?.(),
+    );
+  const solve = () => act(() => void navigation.goTo({ tab: 'solution' }));
+  press('EDIT');
+  press('SAVE CHANGES');
+  type('Zero', '200');
+  expect(screen.queryByText(/saved on this device/)).toBeNull();
+
+  solve();
+  answer('KEEP EDITING');
+  expect(navigation.getState().tab).toBe('records');
+  expect(field('Zero').value).toBe('200');
+  solve();
+  answer('SAVE CHANGES');
+  expect(navigation.getState().tab).toBe('solution');
+  expect(latest().rifles).toMatchObject([{ zeroDistanceM: 200 }]);
+
+  act(() => void navigation.goTo({ tab: 'records' }));
+  type('Zero', '300');
+  solve();
+  answer('DISCARD CHANGES');
+  expect(navigation.getState().tab).toBe('solution');
+  expect(field('Zero').value).toBe('200');
+});
+
 test('a rifle deleted for good while it was edited can be saved as a new one', () => {
   const { update, latest } = openRecords(RifleRecords, { rifles: [tikka] });
   press('EDIT');
@@ -157,7 +189,7 @@ test('a part from the catalogue joins the user’s own, and a saved part waits f
   press('BROWSE SERVER CATALOG (ONLINE)');
   await pick(/^Karoo 140/);
   expect(dialogs.at(-1)?.title).toBe('Catalog part added');
-  expect(screen.getByText('projectile.weight_gr: 140')).toBeTruthy();
+  expect(screen.getByText('Weight gr: 140')).toBeTruthy();
 
   type('Part name', 'Small rifle primer');
   press('ADD CUSTOM COMPONENT');

@@ -24,7 +24,7 @@ export const recordStyles = StyleSheet.create({
   provenBadge: { flex: 1 },
   componentValueRow: { alignItems: 'baseline', flexDirection: 'row', gap: 8 },
   componentValue: { flex: 1 },
-  componentValueOrigin: { ...strong(10, 0.45), color: colors.textMuted, maxWidth: '40%', textAlign: 'right' },
+  componentValueOrigin: { ...strong(12, 0.3), color: colors.textMuted, maxWidth: '45%', textAlign: 'right' },
   partSummary: { backgroundColor: colors.surfaceRaised, borderRadius: 10, gap: 4, padding: 12 },
 
   choice: { borderRadius: 10, borderWidth: 2, gap: 2, justifyContent: 'center', minHeight: 52, padding: 12 },

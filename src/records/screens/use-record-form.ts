@@ -1,33 +1,37 @@
 import { useEffect, useRef, useState } from 'react';
+import { askToDiscard } from '../../core/asking';
+import type { PersonalRecord } from '../../document/items/kinds';
 import { isSameContent } from '../../shared/same-content';
-import { askToDiscard } from '../../ui/form/ask-to-discard';
 import { FORM_TOP, type FormState, useForm } from '../../ui/form/Form';
 import type { SaveBarProps } from '../../ui/form/SaveBar';
 import { useEvent } from '../../ui/use-event';
-import { missingFacts, type NeededFact } from '../forms/needed-facts';
+import { type MissingFact, missingFacts } from '../forms/needed-facts';
 import {
   asNewRecord,
   draftOf,
+  draftOfRecord,
   type FormChange,
+  followRecord,
   keptDraft,
   type RecordDraft,
   type RecordSaving,
   saveDraft,
 } from '../forms/record-form';
 import type { RecordScreenProps } from './record-screen';
+import { useLeaveQuestion } from './use-leave-question';
 
-export interface RecordForm<Form> {
+export interface RecordForm<Form, Item = never> {
   draft: RecordDraft<Form>;
   /** What the fields on the screen stand in. */
   form: FormState;
   /** What the firing solution misses of the record. */
-  missing: readonly NeededFact<Form>[];
+  missing: readonly MissingFact[];
   /** A new record that was begun earlier is back. */
   isResumed: boolean;
   change(form: Form): void;
   /** Takes over what a selection led to, and tells the user what they should know of it. */
   take(change: FormChange<Form>): void;
-  edit(form: Form, recordId: string): void;
+  edit(record: Item): void;
   /** Fills in what the app knows by itself: nothing that the user would lose. */
   preset(values: Partial<Form>): void;
   /** Goes back to the new record that was begun, or begins one. */
@@ -40,33 +44,27 @@ export interface RecordForm<Form> {
 interface RecordFormOptions<Form> {
   /** Given the form that it replaces. */
   emptyForm(previous?: Form): Form;
-  /** The form of a stored record. */
-  formOf?(recordId: string): Form | undefined;
   onSaved?(recordId: string): void;
 }
 
 /** The one way in which the record screens keep, save and start over a form. */
-export function useRecordForm<Form extends object>(
-  saving: RecordSaving<Form>,
+export function useRecordForm<Form extends object, Item extends PersonalRecord>(
+  saving: RecordSaving<Form, Item>,
   screen: RecordScreenProps,
-  { emptyForm, formOf, onSaved }: RecordFormOptions<Form>,
-): RecordForm<Form> {
+  { emptyForm, onSaved }: RecordFormOptions<Form>,
+): RecordForm<Form, Item> {
   const { kind, facts } = saving;
   const { unsavedForms, documents, dialogs, request } = screen;
 
-  /** A draft and what it began as: the rest is what the user entered. */
-  const begun = (draft: RecordDraft<Form>, baseline = draft.form) => ({
-    draft,
-    baseline,
-    isResumed: draft.form !== baseline,
-  });
   function newRecord(previous?: Form) {
     const blank = emptyForm(previous);
-    return begun(keptDraft(unsavedForms.read(kind), blank) ?? draftOf(blank), blank);
+    return keptDraft(unsavedForms.read(kind), blank) ?? draftOf(blank);
   }
-  const [{ draft, baseline, isResumed }, setState] = useState(() => newRecord());
+  const [known, setDraft] = useState(() => newRecord());
+  const draft = followRecord(known, saving, documents.latest());
+  if (draft !== known) setDraft(draft);
   const { isStored, recordId } = draft;
-  const isChanged = !isSameContent(draft.form, baseline);
+  const isChanged = !isSameContent(draft.form, draft.untouched);
 
   useEffect(() => {
     if (!isStored) unsavedForms.keep(kind, isChanged ? { form: draft.form, recordId } : null);
@@ -77,6 +75,7 @@ export function useRecordForm<Form extends object>(
     name: kind,
     lines: saving.lines,
     texts: draft.form,
+    known: draft.untouched,
     marked: new Set(missing.map(({ key }) => key)),
     onEnter(key, text) {
       const entered = saving.enter?.(draft.form, key, text) ?? { form: { ...draft.form, [key]: text } };
@@ -93,10 +92,7 @@ export function useRecordForm<Form extends object>(
   }
 
   function change(next: Form) {
-    setState((current) => ({
-      ...current,
-      draft: { ...current.draft, form: next, outcome: saving.keepsOutcome ? current.draft.outcome : null },
-    }));
+    setDraft((current) => ({ ...current, form: next, outcome: null }));
   }
 
   function take({ form: next, status, notice }: FormChange<Form>) {
@@ -111,8 +107,8 @@ export function useRecordForm<Form extends object>(
     else then();
   }
 
-  function show(next: ReturnType<typeof newRecord>, key = FORM_TOP) {
-    setState(next);
+  function show(next: RecordDraft<Form>, key = FORM_TOP) {
+    setDraft(next);
     tell(undefined);
     form.guide.show([]);
     form.guide.goTo(key);
@@ -127,15 +123,15 @@ export function useRecordForm<Form extends object>(
       form.guide.goTo(key);
       return;
     }
-    const stored = id ? formOf?.(id) : undefined;
-    leave(() => show(id && stored ? begun(draftOf(stored, id)) : newRecord(draft.form), key));
+    const record = id ? saving.find(documents.latest(), id) : undefined;
+    leave(() => show(record ? draftOfRecord(record, saving) : newRecord(draft.form), key));
   });
   const isAsked = request?.kind === kind;
   useEffect(() => {
     if (isAsked) answerRequest();
   }, [isAsked, answerRequest]);
 
-  function save(unsaved: RecordDraft<Form>) {
+  function save(unsaved: RecordDraft<Form>, then?: () => void) {
     const document = documents.latest();
     const refusal = saving.refusal(unsaved.form, document);
     if (refusal) {
@@ -145,17 +141,18 @@ export function useRecordForm<Form extends object>(
     if (!form.check()) return;
     const saved = saveDraft(unsaved, saving, documents);
     if (saved.outcome === unsaved.outcome) {
-      setState((current) => ({ ...current, draft: saved }));
+      setDraft(saved);
       return;
     }
     if (!saved.outcome?.saved) {
-      show({ draft: saved, baseline, isResumed });
+      show(saved);
       return;
     }
     if (!isStored) unsavedForms.keep(kind, null);
-    show(begun(saved));
+    show(saved);
     tell(saving.correction?.(unsaved.form, document));
     onSaved?.(saved.recordId);
+    then?.();
   }
 
   function cancel() {
@@ -163,24 +160,29 @@ export function useRecordForm<Form extends object>(
       leave(startNew);
       return;
     }
-    const startOver = () => show(begun(draftOf(emptyForm(draft.form))));
+    const startOver = () => show(draftOf(emptyForm(draft.form)));
     if (isChanged) askToDiscard(dialogs, startOver);
     else startOver();
   }
 
   const startNew = () => show(newRecord(draft.form));
 
+  useLeaveQuestion(screen, isStored && isChanged, {
+    save: (then) => save(draft, then),
+    discard: () => show({ ...draft, form: draft.untouched }),
+  });
+
   return {
     draft,
     form,
     missing,
-    isResumed: isResumed && isChanged,
+    isResumed: draft.isResumed === true && isChanged,
     change,
     take,
-    edit: (stored, id) => leave(() => show(begun(draftOf(stored, id)))),
+    edit: (record) => leave(() => show(draftOfRecord(record, saving))),
     preset(values) {
       change({ ...draft.form, ...values });
-      setState((current) => ({ ...current, baseline: { ...current.baseline, ...values } }));
+      setDraft((current) => ({ ...current, untouched: { ...current.untouched, ...values } }));
     },
     startNew: () => leave(startNew),
     saveAsNew: () => save(asNewRecord(draft)),

@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { type ComponentType, useReducer } from 'react';
+import { createNavigation } from '../../core/navigation';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
@@ -38,6 +39,8 @@ export function openRecords(
   const stored = memoryDocuments(changes);
   const dialogs: DialogRequest[] = [];
   const unsavedForms = memoryForms();
+  const navigation = createNavigation({ nowMs: Date.now, toast() {}, closeApp() {} });
+  navigation.goTo({ tab: 'records' });
   const news = new Set<string>();
   let redraw = () => {};
   let request: FormRequest | null = null;
@@ -60,10 +63,12 @@ export function openRecords(
     redraw = useReducer((count: number) => count + 1, 0)[1];
     return (
       <Screen
+        calibratedBcG7={() => null}
         catalogClient={catalogOf()}
         dialogs={{ show: (request) => dialogs.push(request) }}
         document={stored.latest()}
         documents={documents}
+        navigation={navigation}
         onRequestAnswered={() => {
           request = null;
         }}
@@ -82,6 +87,7 @@ export function openRecords(
     ...documents,
     close: unmount,
     dialogs,
+    navigation,
     /** What the status line says. */
     news,
     /** Asks for a form, as other pages do. */

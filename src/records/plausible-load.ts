@@ -1,0 +1,92 @@
+import { numberOr, type Stored, textOf } from '../shared/stored-values';
+import type { Doubt } from '../ui/form/fields';
+import { doubtOf } from './plausible';
+
+/** What a load's values are judged beside; 0 where one isn't known. */
+export interface LoadValues {
+  cartridge: string;
+  weightGrains: number;
+  diameterInches: number;
+  velocityFps: number;
+  chargeGrains: number;
+}
+
+export const valuesOfLoad = (load: Stored): LoadValues => ({
+  cartridge: textOf(load.cartridge),
+  weightGrains: numberOr(load.bulletWeightGrains, 0),
+  diameterInches: numberOr(load.bulletDiameterInches, 0),
+  velocityFps: numberOr(load.muzzleVelocityFps, 0),
+  chargeGrains: numberOr(load.powderChargeGrains, 0),
+});
+
+const METRES_PER_FOOT = 0.3048;
+const KG_PER_GRAIN = 0.00006479891;
+
+/**
+ * What a grain of powder gives the bullet. Black powder gives some 13 joules, a good rifle 80 and a rimfire 150; a
+ * velocity in metres per second looks like 7, a charge in grams like 1,200.
+ */
+function joulesPerGrain({ weightGrains, velocityFps, chargeGrains }: LoadValues): number | undefined {
+  if (!weightGrains || !velocityFps || !chargeGrains) return undefined;
+  return (weightGrains * KG_PER_GRAIN * (velocityFps * METRES_PER_FOOT) ** 2) / 2 / chargeGrains;
+}
+const LEAST_JOULES = 10;
+const MOST_JOULES = 250;
+
+export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | undefined {
+  const doubt = doubtOf('muzzleVelocityFps', velocityFps);
+  const joules = joulesPerGrain({ ...load, velocityFps });
+  if (doubt || joules === undefined || joules >= LEAST_JOULES) return doubt;
+  return {
+    message: `${velocityFps} fps is very slow for ${load.chargeGrains} gr of powder. Metres per second?`,
+    instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
+  };
+}
+
+export function chargeDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {
+  const doubt = doubtOf('powderChargeGrains', chargeGrains);
+  const joules = joulesPerGrain({ ...load, chargeGrains });
+  if (doubt || joules === undefined || joules <= MOST_JOULES) return doubt;
+  return {
+    message: `${chargeGrains} gr of powder is too little for ${load.velocityFps} fps. Grams?`,
+    instead: String(Number((chargeGrains * 15.4324).toFixed(1))),
+  };
+}
+
+/** The most that a bullet can do better than the standard G7 one. A G1 value looks twice as good. */
+const LEAST_FORM_FACTOR = 0.68;
+
+export function g7Doubt(bcG7: number, { weightGrains, diameterInches }: LoadValues): Doubt | undefined {
+  const doubt = doubtOf('bcG7', bcG7);
+  if (doubt || !bcG7 || !weightGrains || !diameterInches) return doubt;
+  const formFactor = weightGrains / 7000 / diameterInches ** 2 / bcG7;
+  return formFactor < LEAST_FORM_FACTOR
+    ? { message: `${bcG7} is more than a bullet of this weight and diameter can have. Is it a G1 value?` }
+    : undefined;
+}
+
+/** The size in a cartridge's name, in inches: ".308", "300", "30-06", "6.5 mm", "8x57". */
+export function nominalBoreInches(cartridge: string): number | undefined {
+  if (/gauge|\bga\b|\bbore\b/i.test(cartridge)) return undefined;
+  const [written] = /\.?\d+(?:[.,]\d+)?/.exec(cartridge) ?? [];
+  if (!written) return undefined;
+  const size = Number(written.replace(',', '.'));
+  if (size < 1) return size;
+  if (size < 16) return size / 25.4;
+  if (size < 100) return size / 100;
+  return size < 1000 ? size / 1000 : undefined;
+}
+
+/** Names give the bore, the groove or neither exactly: a .444 takes bullets of .429, a .404 those of .423. */
+const NARROWER_INCHES = 0.026;
+const WIDER_INCHES = 0.02;
+
+export function diameterDoubt(diameterInches: number, { cartridge }: LoadValues): Doubt | undefined {
+  const doubt = doubtOf('bulletDiameterInches', diameterInches);
+  const bore = nominalBoreInches(cartridge);
+  if (doubt || !diameterInches || bore === undefined) return doubt;
+  const difference = diameterInches - bore;
+  return difference > WIDER_INCHES || difference < -NARROWER_INCHES
+    ? { message: `A bullet of ${diameterInches} in does not fit a ${cartridge}. Is it for another rifle?` }
+    : undefined;
+}

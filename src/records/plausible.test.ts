@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest';
+import { barrels, cartridges, rifles } from '../../local-server/catalog/firearms';
+import { projectiles } from '../../local-server/catalog/projectiles';
+import type { SampleSpec } from '../../local-server/catalog/sample-item';
+import { numberOr } from '../shared/stored-values';
+import { doubtOf, type Measure } from './plausible';
+import { chargeDoubt, diameterDoubt, g7Doubt, type LoadValues, velocityDoubt } from './plausible-load';
+
+test.each<[Measure, number, string, string | undefined]>([
+  ['muzzleVelocityFps', 835, '835 fps is slower than any rifle load. Metres per second?', '2740'],
+  ['bulletWeightGrains', 9.1, '9.1 gr is lighter than any rifle bullet. Grams?', '140.4'],
+  ['bulletDiameterInches', 7.82, '7.82 in is thicker than any rifle bullet. Millimetres?', '0.3079'],
+  ['bulletDiameterInches', 308, '308 in is thicker than any rifle bullet. Is the point missing?', '0.308'],
+  ['powderChargeGrains', 415, '415 gr is more than any cartridge holds. Is a point missing?', '41.5'],
+  ['barrelLengthMm', 24, '24 mm is shorter than any barrel. Inches?', '609.6'],
+  ['barrelLengthMm', 61, '61 mm is shorter than any barrel. Centimetres?', '610'],
+  ['sightHeightMm', 1.75, '1.75 mm is lower than any scope sits. Inches?', '44.45'],
+  ['sightHeightMm', 4.5, '4.5 mm is lower than any scope sits. Centimetres?', '45'],
+  ['twistInches', 203, '203 in is a slower twist than any barrel has. Millimetres?', '7.992'],
+  ['clickValue', 4, '4 is a coarser click than any turret has. So many clicks to one?', '0.25'],
+  ['temperatureC', 70, '70 °C is hotter than anybody shoots in. Fahrenheit?', '21.11'],
+  ['pressureHpa', 29.92, '29.92 hPa is thinner air than anybody shoots in. Inches of mercury?', '1013'],
+  ['zeroDistanceM', 3, '3 m is nearer than any rifle is zeroed. Is it right?', undefined],
+])('%s of %d is asked about', (measure, value, message, instead) => {
+  expect(doubtOf(measure, value)).toEqual({ message, instead });
+});
+
+test('a value that is still to be measured is no slip', () => {
+  expect([0, null, undefined, ''].map((value) => doubtOf('sightHeightMm', value))).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ]);
+});
+
+/** Cartridge, bullet diameter and weight, velocity, charge, G7 coefficient, barrel length and twist. */
+type Row = [string, number, number, number, number, number, number, number];
+
+test.each<Row>([
+  ['.17 Mach 2', 0.172, 15.5, 2050, 2.2, 0.05, 500, 9],
+  ['17 HMR', 0.172, 17, 2550, 5.5, 0.06, 560, 9],
+  ['.17 Remington', 0.172, 25, 4040, 24.5, 0.1, 610, 9],
+  ['.204 Ruger', 0.204, 32, 4225, 29, 0.11, 660, 12],
+  ['.22 LR subsonic', 0.223, 40, 1040, 1, 0.07, 410, 16],
+  ['22 Long Rifle', 0.224, 60, 950, 0.9, 0.08, 560, 16],
+  ['.22 Hornet', 0.224, 45, 1050, 3, 0.08, 600, 14],
+  ['.22-250 Remington', 0.224, 55, 3680, 38, 0.12, 660, 12],
+  ['5.56x45 NATO', 0.224, 77, 2750, 23.5, 0.19, 370, 7],
+  ['6 mm Creedmoor', 0.243, 112, 3000, 41, 0.3, 660, 7.5],
+  ['25-06 Remington', 0.257, 115, 3050, 52, 0.24, 610, 10],
+  ['6.5x55 Swedish', 0.264, 140, 2650, 44, 0.31, 740, 7.9],
+  ['6,5 Creedmoor', 0.264, 153, 2680, 41.5, 0.36, 660, 8],
+  ['.270 Winchester', 0.277, 130, 3060, 60, 0.22, 610, 10],
+  ['7 mm Remington Magnum', 0.284, 183, 2900, 66, 0.37, 660, 8.5],
+  ['28 Nosler', 0.284, 195, 3000, 78, 0.39, 660, 8],
+  ['.300 Blackout', 0.308, 220, 1010, 9.5, 0.31, 230, 5],
+  ['7.5x55 Swiss', 0.308, 174, 2600, 45, 0.25, 650, 10.6],
+  ['30-06 Springfield', 0.308, 178, 2750, 57, 0.28, 610, 10],
+  ['.308 Winchester', 0.308, 175, 1050, 10, 0.24, 410, 10],
+  ['7.62x39', 0.311, 123, 2350, 27, 0.14, 415, 9.45],
+  ['.303 British', 0.311, 174, 2450, 40, 0.24, 640, 10],
+  ['8x57 IS', 0.323, 196, 2550, 49, 0.28, 600, 9.5],
+  ['8.6 Blackout', 0.338, 342, 1000, 18, 0.42, 300, 3],
+  ['.338 Lapua Magnum', 0.338, 300, 2750, 92, 0.42, 690, 9.3],
+  ['.35 Whelen', 0.358, 250, 2500, 58, 0.22, 610, 14],
+  ['9.3x62', 0.366, 286, 2360, 58, 0.23, 600, 14],
+  ['.375 CheyTac', 0.375, 350, 3050, 140, 0.47, 760, 10],
+  ['.404 Jeffery', 0.423, 400, 2300, 78, 0.21, 610, 16],
+  ['.44 Magnum', 0.429, 240, 1700, 24, 0.08, 510, 20],
+  ['.444 Marlin', 0.429, 265, 2350, 47, 0.1, 560, 20],
+  ['45-70 Government', 0.458, 405, 1330, 70, 0.14, 660, 20],
+  ['.50 BMG', 0.51, 750, 2750, 232, 0.52, 740, 15],
+  ['.50 muzzle loader', 0.49, 177, 1900, 90, 0.04, 1067, 66],
+  ['.500 Nitro Express', 0.51, 570, 2150, 90, 0.16, 610, 15],
+])('%s passes without a question', (cartridge, diameter, weight, velocity, charge, bc, barrel, twist) => {
+  const load: LoadValues = {
+    cartridge,
+    diameterInches: diameter,
+    weightGrains: weight,
+    velocityFps: velocity,
+    chargeGrains: charge,
+  };
+  const doubts = [
+    velocityDoubt(velocity, load),
+    chargeDoubt(charge, load),
+    g7Doubt(bc, load),
+    diameterDoubt(diameter, load),
+    doubtOf('bulletWeightGrains', weight),
+    doubtOf('barrelLengthMm', barrel),
+    doubtOf('twistInches', twist),
+  ];
+  expect(doubts.filter(Boolean)).toEqual([]);
+});
+
+test('what the catalogue publishes passes without a question', () => {
+  const factsOf = ({ facts = [] }: SampleSpec) =>
+    Object.fromEntries(facts.map(([key, value]) => [key, numberOr(value, 0)]));
+  const doubts = [
+    ...projectiles.map(factsOf).flatMap((facts) => {
+      const weightGrains = facts.weight_gr!;
+      const diameterInches = facts.diameter_mm! / 25.4;
+      return [
+        doubtOf('bulletWeightGrains', weightGrains),
+        doubtOf('bulletLengthInches', facts.length_mm! / 25.4),
+        g7Doubt(facts.bc_g7 ?? 0, { ...CREEDMOOR, weightGrains, diameterInches }),
+      ];
+    }),
+    ...cartridges.map((cartridge) =>
+      diameterDoubt(factsOf(cartridge).bullet_diameter_in!, { ...CREEDMOOR, cartridge: cartridge.model }),
+    ),
+    ...[...rifles, ...barrels]
+      .map(factsOf)
+      .flatMap((facts) => [
+        doubtOf('barrelLengthMm', facts.barrel_length_mm ?? facts.length_mm),
+        doubtOf('twistInches', facts.twist_rate_in),
+      ]),
+  ];
+  expect(doubts.length).toBeGreaterThan(100);
+  expect(doubts.filter(Boolean)).toEqual([]);
+});
+
+const CREEDMOOR: LoadValues = {
+  cartridge: '6.5 Creedmoor',
+  weightGrains: 140,
+  diameterInches: 0.264,
+  velocityFps: 2700,
+  chargeGrains: 41.5,
+};
+
+test('values that can’t belong together are asked about, though each could stand alone', () => {
+  expect(diameterDoubt(0.308, CREEDMOOR)?.message).toBe(
+    'A bullet of 0.308 in does not fit a 6.5 Creedmoor. Is it for another rifle?',
+  );
+  expect(diameterDoubt(0.264, { ...CREEDMOOR, cartridge: '.308 Winchester' })).toBeDefined();
+  expect(velocityDoubt(920, CREEDMOOR)).toEqual({
+    message: '920 fps is very slow for 41.5 gr of powder. Metres per second?',
+    instead: '3018',
+  });
+  expect(chargeDoubt(2.7, CREEDMOOR)).toEqual({
+    message: '2.7 gr of powder is too little for 2700 fps. Grams?',
+    instead: '41.7',
+  });
+  expect(g7Doubt(0.62, CREEDMOOR)?.message).toContain('Is it a G1 value?');
+});

@@ -1,0 +1,173 @@
+import { numberOrNull } from '../shared/stored-values';
+import type { Doubt } from '../ui/form/fields';
+
+/** Another way to write a value: the question for it, and what it would then be here. */
+type Meant = readonly [question: string, here: (value: number) => number];
+
+/** What a measured value can be in real life. Outside it something else was probably typed. */
+interface Range {
+  unit?: string;
+  from: number;
+  to: number;
+  /** What a value below and one above would be. */
+  beyond: readonly [below: string, above: string];
+  meant?: readonly Meant[];
+}
+
+const times = (question: string, factor: number): Meant => [question, (value) => value * factor];
+
+const INCHES = times('Inches?', 25.4);
+const CENTIMETRES = times('Centimetres?', 10);
+const GRAMS = times('Grams?', 15.4324);
+const MILLIMETRES = times('Millimetres?', 1 / 25.4);
+const THOUSANDTHS = times('Is the point missing?', 0.001);
+const TENTH = times('Is a point missing?', 0.1);
+
+/** From the .17 rimfires to the .50 and the big-game rifles, subsonic loads and muzzle loaders included. */
+export const PLAUSIBLE = {
+  muzzleVelocityFps: {
+    unit: 'fps',
+    from: 850,
+    to: 4700,
+    beyond: ['slower than any rifle load', 'faster than any rifle load'],
+    meant: [times('Metres per second?', 3.28084), TENTH],
+  },
+  bulletWeightGrains: {
+    unit: 'gr',
+    from: 15,
+    to: 1000,
+    beyond: ['lighter than any rifle bullet', 'heavier than any rifle bullet'],
+    meant: [GRAMS, TENTH],
+  },
+  bulletLengthInches: {
+    unit: 'in',
+    from: 0.25,
+    to: 3.2,
+    beyond: ['shorter than any rifle bullet', 'longer than any rifle bullet'],
+    meant: [MILLIMETRES, THOUSANDTHS],
+  },
+  bulletDiameterInches: {
+    unit: 'in',
+    from: 0.17,
+    to: 0.75,
+    beyond: ['thinner than any rifle bullet', 'thicker than any rifle bullet'],
+    meant: [MILLIMETRES, THOUSANDTHS],
+  },
+  bcG7: {
+    from: 0.02,
+    to: 0.8,
+    beyond: ['less than any rifle bullet has', 'more than any rifle bullet has'],
+    meant: [THOUSANDTHS],
+  },
+  powderChargeGrains: {
+    unit: 'gr',
+    from: 0.5,
+    to: 300,
+    beyond: ['less than any cartridge is loaded with', 'more than any cartridge holds'],
+    meant: [TENTH],
+  },
+  barrelLengthMm: {
+    unit: 'mm',
+    from: 100,
+    to: 1150,
+    beyond: ['shorter than any barrel', 'longer than any barrel'],
+    meant: [INCHES, CENTIMETRES],
+  },
+  twistInches: {
+    unit: 'in',
+    from: 2.5,
+    to: 100,
+    beyond: ['a faster twist than any barrel has', 'a slower twist than any barrel has'],
+    meant: [MILLIMETRES],
+  },
+  sightHeightMm: {
+    unit: 'mm',
+    from: 10,
+    to: 100,
+    beyond: ['lower than any scope sits', 'higher than any scope sits'],
+    meant: [INCHES, CENTIMETRES],
+  },
+  zeroDistanceM: {
+    unit: 'm',
+    from: 5,
+    to: 1000,
+    beyond: ['nearer than any rifle is zeroed', 'farther than any rifle is zeroed'],
+  },
+  clickValue: {
+    from: 0.01,
+    to: 1,
+    beyond: ['a finer click than any turret has', 'a coarser click than any turret has'],
+    meant: [['So many clicks to one?', (value) => 1 / value]],
+  },
+  distanceM: {
+    unit: 'm',
+    from: 1,
+    to: 4000,
+    beyond: ['nearer than anybody shoots', 'farther than anybody shoots'],
+  },
+  temperatureC: {
+    unit: '°C',
+    from: -50,
+    to: 55,
+    beyond: ['colder than anybody shoots in', 'hotter than anybody shoots in'],
+    meant: [['Fahrenheit?', (value) => (value - 32) / 1.8]],
+  },
+  pressureHpa: {
+    unit: 'hPa',
+    from: 500,
+    to: 1090,
+    beyond: ['thinner air than anybody shoots in', 'more than the air ever weighs'],
+    meant: [
+      times('Inches of mercury?', 33.8639),
+      times('Kilopascals?', 10),
+      times('Millimetres of mercury?', 1.33322),
+    ],
+  },
+  windSpeedKmh: {
+    unit: 'km/h',
+    from: 0,
+    to: 120,
+    beyond: ['', 'more wind than anybody shoots in'],
+  },
+  cartridgeLengthMm: {
+    unit: 'mm',
+    from: 10,
+    to: 160,
+    beyond: ['shorter than any cartridge', 'longer than any cartridge'],
+    meant: [INCHES, TENTH],
+  },
+  caseWorkMm: {
+    unit: 'mm',
+    from: 0,
+    to: 0.6,
+    beyond: ['', 'more than any case is pushed back or squeezed'],
+    meant: [times('Thousandths of an inch?', 0.0254)],
+  },
+  groupSizeMm: {
+    unit: 'mm',
+    from: 1.5,
+    to: 2000,
+    beyond: ['smaller than any group', 'larger than any target'],
+    meant: [INCHES],
+  },
+} as const satisfies Readonly<Record<string, Range>>;
+
+export type Measure = keyof typeof PLAUSIBLE;
+
+const asTyped = (value: number): string => String(Number(value.toPrecision(4)));
+
+/** Why a value looks mistyped. Nothing and 0 are values that the user still has to take. */
+export function doubtOf(measure: Measure, value: unknown): Doubt | undefined {
+  const { unit, from, to, beyond, meant = [] }: Range = PLAUSIBLE[measure];
+  const number = numberOrNull(value);
+  const isWithin = (other: number) => other >= from && other <= to;
+  if (!number || isWithin(number)) return undefined;
+  const [question, here] = meant.find(([, other]) => isWithin(other(number))) ?? [];
+  const what = `${Number(number.toPrecision(6))}${unit ? ` ${unit}` : ''} is ${beyond[number < from ? 0 : 1]}.`;
+  return { message: `${what} ${question ?? 'Is it right?'}`, instead: here && asTyped(here(number)) };
+}
+
+/** For a field: its value is asked about when it can hardly be this measure. */
+export const plausible = (measure: Measure) => ({
+  doubt: (value: number): Doubt | undefined => doubtOf(measure, value),
+});

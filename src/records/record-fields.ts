@@ -1,0 +1,103 @@
+import type { FieldsByMember } from '../document/items/fields';
+import type { PersonalItemKind, PersonalRecord } from '../document/items/kinds';
+import type {
+  ComponentRecord,
+  EquipmentRecord,
+  EquipmentSettingRecord,
+  LoadProfile,
+  RifleProfile,
+} from './record-types';
+
+/** Every member of a record says where it belongs. */
+type FieldsOf<Item> = {
+  readonly [Member in Exclude<keyof Item, keyof PersonalRecord>]-?: FieldsByMember[string];
+};
+
+const SCOPE_PARTS = { scope: 'scope', reticle: 'scope', turret: 'scope' };
+export const RIFLE_PARTS = { ...SCOPE_PARTS, rifle: 'model', cartridge: 'caliber', barrel: 'barrel' };
+export const LOAD_PARTS = { projectile: 'bullet', powder: 'recipe', primer: 'recipe', brass: 'recipe' };
+
+/** What means something only together is one field: a click says nothing without its scope. */
+const rifle: FieldsOf<RifleProfile> = {
+  name: 'name',
+  make: 'model',
+  model: 'model',
+  caliber: 'caliber',
+  barrelLengthMm: 'barrel',
+  twistInches: 'barrel',
+  twistDirection: 'barrel',
+  sightHeightMm: 'sightHeight',
+  zeroDistanceM: 'zero',
+  scope: 'scope',
+  scopeNominalClickUnit: 'scope',
+  scopeNominalClickValue: 'scope',
+  manualClickUnit: 'scope',
+  manualClickValue: 'scope',
+  scopeAdjustmentSource: 'scope',
+  clickUnit: 'scope',
+  clickValue: 'scope',
+  notes: 'notes',
+  catalogReferences: RIFLE_PARTS,
+  componentAttachments: RIFLE_PARTS,
+};
+
+const load: FieldsOf<LoadProfile> = {
+  rifleId: 'rifle',
+  name: 'name',
+  cartridge: 'cartridge',
+  bullet: 'bullet',
+  bulletWeightGrains: 'bullet',
+  bulletLengthInches: 'bullet',
+  bulletDiameterInches: 'bullet',
+  dragModel: 'bullet',
+  bcG7: 'bullet',
+  publishedBcG7: 'bullet',
+  publishedG7FactKey: 'bullet',
+  muzzleVelocityFps: 'recipe',
+  muzzleVelocityTemperatureC: 'recipe',
+  powder: 'recipe',
+  powderChargeGrains: 'recipe',
+  primer: 'recipe',
+  brass: 'recipe',
+  acceptedLoadProvenance: 'recipe',
+  verified: 'verified',
+  notes: 'notes',
+  catalogReferences: LOAD_PARTS,
+  componentAttachments: LOAD_PARTS,
+};
+
+const component: FieldsOf<ComponentRecord> = {
+  categoryCode: 'category',
+  name: 'name',
+  manufacturer: 'model',
+  model: 'model',
+  partNumber: 'model',
+  catalogReference: 'model',
+  values: 'values',
+  notes: 'notes',
+};
+
+const equipment: FieldsOf<EquipmentRecord> = {
+  category: 'category',
+  name: 'name',
+  makeModel: 'model',
+  serialNumber: 'serialNumber',
+  notes: 'notes',
+};
+
+const equipmentSetting: FieldsOf<EquipmentSettingRecord> = {
+  equipmentId: 'equipment',
+  rifleId: 'use',
+  loadId: 'use',
+  title: 'value',
+  value: 'value',
+  unit: 'value',
+  recordedAt: 'value',
+  notes: 'notes',
+};
+
+export const RECORD_FIELDS = { rifle, load, component, equipment, equipmentSetting };
+
+/** None for a kind of which two phones' versions are kept or given up as a whole. */
+export const fieldsOfKind = (kind: PersonalItemKind): FieldsByMember | undefined =>
+  (RECORD_FIELDS as Partial<Record<PersonalItemKind, FieldsByMember>>)[kind];
