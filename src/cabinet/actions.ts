@@ -1,3 +1,4 @@
+import { isConfirmed, type Question } from '../core/asking';
 import type { PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { ownerNames } from '../document/owner-addresses';
@@ -21,7 +22,7 @@ import {
   retainEmptyTrashAttachmentFiles,
 } from './empty-trash';
 import { applyLifecycleAction, type LifecycleAction, planLifecycleAction } from './lifecycle-plans';
-import { bulkReview, deletionReviews, emptyTrashReviews, lifecycleReview, type Review } from './reviews';
+import { bulkReview, deletionReviews, emptyTrashReviews, lifecycleReview } from './reviews';
 
 export interface CabinetPorts {
   documents: {
@@ -50,7 +51,7 @@ interface ReviewedChange<Plan> {
   unavailable: { title: string; message: string };
   accountChanged: { title: string; message: string };
   plan(document: LocalData, account: DeletionAccount): Plan;
-  reviews(plan: Plan): Review[];
+  reviews(plan: Plan): Question[];
   apply(document: LocalData, plan: Plan, account: DeletionAccount): LocalData;
 }
 
@@ -64,21 +65,7 @@ const NOW: Record<LifecycleAction, string> = {
 /** What the cabinet and the item editor can do to the records. Nothing happens that the user didn't confirm. */
 export function createCabinetActions(ports: CabinetPorts) {
   const { documents, dialogs } = ports;
-
-  function confirmed({ title, message, confirm, look }: Review): Promise<boolean> {
-    return new Promise((answer) => {
-      dialogs.show({
-        title,
-        message,
-        dismissable: true,
-        onDismiss: () => answer(false),
-        buttons: [
-          { label: 'Cancel', look: 'cancel', onPress: () => answer(false) },
-          { label: confirm, look, onPress: () => answer(true) },
-        ],
-      });
-    });
-  }
+  const agreed = (review: Question) => isConfirmed(dialogs, { ...review, cancel: 'Cancel' });
 
   function accountOf(accountId: string): DeletionAccount {
     return {
@@ -107,7 +94,7 @@ export function createCabinetActions(ports: CabinetPorts) {
       dialogs.show({ title, message: errorText(error, message) });
       return null;
     }
-    for (const review of change.reviews(plan)) if (!(await confirmed(review))) return null;
+    for (const review of change.reviews(plan)) if (!(await agreed(review))) return null;
     if (!isStillOpen(accountId)) {
       dialogs.show(change.accountChanged);
       return null;
@@ -150,7 +137,7 @@ export function createCabinetActions(ports: CabinetPorts) {
         ports.report(`${plan.targetLabel} ${NOW[action]}`);
       };
       if (!plan.requiresConfirmation) apply();
-      else confirmed(lifecycleReview(plan)).then((isConfirmed) => isConfirmed && apply());
+      else agreed(lifecycleReview(plan)).then((isAgreed) => isAgreed && apply());
     },
 
     async confirmBulkLifecycle(

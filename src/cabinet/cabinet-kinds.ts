@@ -1,6 +1,7 @@
 import { findItem } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
+import { partKind } from '../records/catalog/categories';
 import { membersOf, type Stored, textOf } from '../shared/stored-values';
 
 /** One kind of record as the cabinet shows it. */
@@ -39,7 +40,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Parts',
     emptyName: 'parts',
     createLabel: 'ADD PART',
-    facts: ({ categoryCode, manufacturer, model }) => [categoryCode, manufacturer, model],
+    facts: ({ categoryCode, manufacturer, model }) => [partKind(textOf(categoryCode)), manufacturer, model],
   },
   equipment: {
     title: 'Reloading equipment',
@@ -67,7 +68,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'DOPE',
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
-    facts: ({ observedAt, loadId }) => [observedAt, loadId],
+    facts: ({ observedAt, loadId }, data) => [observedAt, nameOf(data, 'load', loadId)],
   },
   chronographSession: {
     title: 'Chronograph sessions',

@@ -28,12 +28,12 @@ function approved(kind: ProposalKind, payload: object, changes?: object): LocalD
 const today = () => new Date().toISOString().slice(0, 10);
 
 test('an approved reload proposal becomes the first batch', () => {
-  expect(approved('reload', {}).reloadBatches).toMatchObject([
+  expect(approved('reload', { rounds: 20 }).reloadBatches).toMatchObject([
     {
       loadId: 'load',
       loadedAt: today(),
       lot: 'Photo import',
-      rounds: 0,
+      rounds: 20,
       powderChargeGrains: 0,
       coalMm: null,
       notes: 'As spoken',
@@ -53,30 +53,16 @@ test('an approved reload proposal becomes the first batch', () => {
 });
 
 describe('an approved DOPE proposal', () => {
-  const heard = (value: number | null) => ({ value });
   test.each<[string, object, object]>([
     [
-      'without values takes the current ones',
-      { temperatureC: '', windSpeedKmh: null },
+      'takes the current conditions',
+      { impactVerticalCm: 5, temperatureC: '', windSpeedKmh: null },
       { rifleId: 'rifle', loadId: 'load', distanceM: 500, temperatureC: 30, windSpeedKmh: 20 },
     ],
     [
       'keeps a 0',
-      { distance: 300, temperatureC: 0, windSpeedKmh: 0, humidityPct: 0 },
+      { elevation: 4, distance: 300, temperatureC: 0, windSpeedKmh: 0, humidityPct: 0 },
       { distanceM: 300, temperatureC: 0, windSpeedKmh: 0, humidityPct: 0 },
-    ],
-    [
-      'takes what was heard first',
-      {
-        voiceDraft: {
-          targetDistanceM: heard(600),
-          humidityPercent: heard(0),
-          temperatureC: heard(null),
-          windSpeedKmh: heard(8),
-        },
-        windSpeedKmh: 11,
-      },
-      { distanceM: 600, humidityPct: 0, temperatureC: 30, windSpeedKmh: 8 },
     ],
     [
       'leaves out what is no number',
@@ -103,8 +89,23 @@ test.each([
   expect(document.proposals.map(({ status }) => status)).toEqual(['approved', 'pending']);
 });
 
+const SPOKEN = { notes: 'Impact 5 centimetres high', voiceDraft: { targetDistanceM: { value: 600 } } };
+
+test.each<[ProposalKind, object]>([
+  ['dope', SPOKEN],
+  ['reload', SPOKEN],
+  ['profile', SPOKEN],
+  ['dope', { distanceM: 600, impactVerticalCm: 0, impactHorizontalCm: 0 }],
+  ['reload', { rounds: '0', lot: 'A' }],
+])('the %s proposal %j sets nothing, and leaves no record of zeros', (kind, payload) => {
+  const { document, proposal } = proposed(kind, payload);
+  const { proposals, ...records } = withDecision(document, proposal, true);
+  expect(proposals[0]!.status).toBe('approved');
+  expect({ ...document, ...records }).toEqual(document);
+});
+
 test('a decision is made once', () => {
-  const { document, proposal } = proposed('reload', {});
+  const { document, proposal } = proposed('reload', { rounds: 20 });
   const rejected = withDecision(document, proposal, false);
   expect(rejected.reloadBatches).toBe(document.reloadBatches);
   expect(partitionPendingProposals(rejected.proposals).reloading.map(({ id }) => id)).toEqual(['other']);
@@ -116,7 +117,7 @@ test.each([
   [false, true, ['/beta/proposals/p/reject']],
   [true, false, []],
 ])('approve %s, online %s: the server is told %j, whatever it answers', async (approve, online, paths) => {
-  let { document, proposal } = proposed('dope', { voiceDraft: {} });
+  let { document, proposal } = proposed('dope', {});
   const request = vi.fn(async (_path: string) => {
     throw new Error('No answer.');
   });
@@ -126,11 +127,7 @@ test.each([
       document = change(document);
     },
   };
-  const alert = vi.fn();
-  await reviewProposal({ documents, alert, isOnline: () => online, request }, proposal, approve);
+  await reviewProposal({ documents, isOnline: () => online, request }, proposal, approve);
   expect(document.proposals[0]?.status).toBe(approve ? 'approved' : 'rejected');
-  expect(alert.mock.calls.map(([title]) => title)).toEqual(
-    approve ? ['DOPE saved without its correction'] : [],
-  );
   expect(request.mock.calls.map(([path]) => path)).toEqual(paths);
 });

@@ -29,6 +29,13 @@ export const PROPOSAL_SOURCE_LABELS: Readonly<Record<ProposalRecord['source'], s
   chat: 'PREVIOUS ASSISTED INPUT',
 };
 
+/** What leads to the form of a change that a proposal only speaks of. */
+export const PROPOSAL_FORM_LABELS: Readonly<Partial<Record<ProposalKind, string>>> = {
+  reload: 'ENTER THE BATCH',
+  dope: 'ENTER THE RESULT',
+  profile: 'ENTER IT IN THE LOAD',
+};
+
 const DESTINATIONS: Readonly<Record<ProposalKind, ProposalDestination>> = {
   reload: 'reloading',
   dope: 'dope',

@@ -1,21 +1,14 @@
+import type { Question } from '../core/asking';
 import type { BulkLifecyclePlan } from './bulk';
 import type { PermanentDeletionPlan } from './deletion';
 import { type EmptyTrashPlan, emptyTrashLabels } from './empty-trash';
 import type { LifecyclePlan } from './lifecycle-plans';
 
-/** One question that the user must answer with its own button before anything happens. */
-export interface Review {
-  title: string;
-  message: string;
-  confirm: string;
-  look?: 'destructive';
-}
-
 const paragraphs = (...texts: (string | false)[]): string => texts.filter(Boolean).join('\n\n');
 
 const listed = (labels: readonly string[]): string => labels.map((label) => `• ${label}`).join('\n');
 
-export function lifecycleReview(plan: LifecyclePlan): Review {
+export function lifecycleReview(plan: LifecyclePlan): Question {
   const { action, targetLabel, dependencies, activeSelectionChanges } = plan;
   const message = paragraphs(
     targetLabel,
@@ -24,11 +17,11 @@ export function lifecycleReview(plan: LifecyclePlan): Review {
     activeSelectionChanges.length > 0 && 'This item is active; the active selection will be cleared.',
   );
   return action === 'trash'
-    ? { title: 'Move item to Trash?', message, confirm: 'Move to Trash', look: 'destructive' }
+    ? { title: 'Move item to Trash?', message, confirm: 'Move to Trash', isDestructive: true }
     : { title: 'Archive item?', message, confirm: 'Archive' };
 }
 
-export function bulkReview({ action, items }: BulkLifecyclePlan): Review {
+export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
   const count = items.length;
   let linked = 0;
   let cleared = 0;
@@ -46,12 +39,12 @@ export function bulkReview({ action, items }: BulkLifecyclePlan): Review {
         title: `Move ${count} selected record(s) to Trash?`,
         message,
         confirm: 'MOVE SELECTED TO TRASH',
-        look: 'destructive',
+        isDestructive: true,
       }
     : { title: `Restore ${count} selected record(s)?`, message, confirm: 'RESTORE SELECTED' };
 }
 
-export function emptyTrashReviews(plan: EmptyTrashPlan): Review[] {
+export function emptyTrashReviews(plan: EmptyTrashPlan): Question[] {
   const labels = emptyTrashLabels(plan);
   return [
     {
@@ -61,7 +54,7 @@ export function emptyTrashReviews(plan: EmptyTrashPlan): Review[] {
         'Only these cabinet records are in scope. Active and archived records are excluded. Linked history remains and no dependent record is cascaded.',
       ),
       confirm: 'CONTINUE',
-      look: 'destructive',
+      isDestructive: true,
     },
     {
       title: `EMPTY TRASH PERMANENTLY (${labels.length})?`,
@@ -70,12 +63,12 @@ export function emptyTrashReviews(plan: EmptyTrashPlan): Review[] {
         'This exact scope cannot be restored. Minimal deletion tombstones and retained historical evidence remain. Eligible private attachment files are considered only after the complete record snapshot is saved.',
       ),
       confirm: `EMPTY TRASH (${labels.length})`,
-      look: 'destructive',
+      isDestructive: true,
     },
   ];
 }
 
-export function deletionReviews(plan: PermanentDeletionPlan): Review[] {
+export function deletionReviews(plan: PermanentDeletionPlan): Question[] {
   const { targetLabel, dependencies, preservedAuditReferences, attachments } = plan;
   const facts = [
     dependencies.length > 0
@@ -97,14 +90,14 @@ export function deletionReviews(plan: PermanentDeletionPlan): Review[] {
         'The live item will be removed and cannot be restored.',
       ),
       confirm: 'CONTINUE',
-      look: 'destructive',
+      isDestructive: true,
     },
     {
       title: 'DELETE PERMANENTLY?',
       message:
         'This removes the live item from My Workspace. Historical evidence and the minimal deletion tombstone remain.',
       confirm: 'DELETE PERMANENTLY',
-      look: 'destructive',
+      isDestructive: true,
     },
   ];
 }

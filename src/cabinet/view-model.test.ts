@@ -13,7 +13,7 @@ test('lists each kind with its facts, links and selection', () => {
     ['Reloading equipment', 'Press: Press'],
     ['Equipment settings', 'Die position: Press · 3.5'],
     ['Reload batches', 'Lot 1: '],
-    ['DOPE records', '600 m DOPE: load'],
+    ['DOPE records', '600 m DOPE: Match load'],
     ['Chronograph sessions', 'May.csv: '],
   ]);
   expect(sections[0]?.items[0]).toMatchObject({

@@ -1,20 +1,22 @@
+import { ask } from '../core/asking';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
-import type { Paper } from '../paper/paper';
-import { placeWhole } from '../paper/place-whole';
-import type { RetainedTargetPdf } from '../paper/retained-pdf';
+import { A4_LANDSCAPE_POINTS } from '../paper/a4-landscape';
+import type { KeptDocument, WaysOut } from '../paper/ways-out';
 import { XLSX_MIME } from '../paper/workbook/workbook';
 import type { Dialogs } from '../platform/dialogs';
 import type { Files } from '../platform/files';
-import type { Sharing } from '../platform/sharing';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import { errorText } from '../shared/error-text';
+import { safeFileName } from '../shared/file-name';
 import { makeId } from '../shared/ids';
 import { nowIso } from '../shared/times';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch/batch-types';
 import { findRecordBatch, recordBatchArtifact } from './batch/stored-batches';
-import { photoTablePages, reportPages, worksheetPages } from './documents/pages-to-print';
+import { createReloadingFiles } from './documents/files';
+import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';
+import { formKindOf, printableTemplate } from './documents/worksheet-form';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from './photo/draft';
 import type { WorksheetBuilderResult } from './worksheet/builder';
 import { resolveReloadWorksheetRevision } from './worksheet/revisions';
@@ -22,12 +24,8 @@ import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from './works
 
 export interface ExportPorts {
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
-  paper: Pick<
-    Paper,
-    'createRetainedFixedTargetPdf' | 'openRetainedTargetPrintDialog' | 'shareRetainedTargetPdf'
-  >;
-  files: Files;
-  sharing: Sharing;
+  paper: WaysOut;
+  files: Pick<Files, 'cache'>;
   dialogs: Dialogs;
 }
 
@@ -38,7 +36,9 @@ function setupNames(document: LocalData) {
 }
 
 /** How forms, reports and tables leave the app. Each fails with the sentence that the user is to read. */
-export function createReloadingExports({ documents, paper, files, sharing, dialogs }: ExportPorts) {
+export function createReloadingExports({ documents, paper, files, dialogs }: ExportPorts) {
+  const forms = createReloadingFiles(paper);
+
   function requireBatch(batchId: string): ReloadRecordBatch {
     const batch = findRecordBatch(documents.latest(), batchId);
     if (!batch) throw new Error('This batch is no longer in your record.');
@@ -48,30 +48,26 @@ export function createReloadingExports({ documents, paper, files, sharing, dialo
   const recordFile = (batchId: string, artifact: Omit<ReloadArtifactReference, 'id'>) =>
     recordBatchArtifact(documents, batchId, { id: makeId('reload-report'), ...artifact });
 
-  const writeWhole = (uri: string, bytes: Uint8Array): Promise<void> =>
-    placeWhole(files, uri, (beside) => files.writeBytes(beside, bytes));
-
-  async function shareOrTell(uri: string, mediaType: string, dialogTitle: string, savedTitle: string) {
-    if (await sharing.available()) await sharing.file(uri, { mediaType, dialogTitle });
-    else dialogs.show({ title: savedTitle, message: uri });
+  async function shareOrTell(kept: KeptDocument, dialogTitle: string, savedTitle: string): Promise<void> {
+    if (await paper.canShare()) await paper.share(kept, dialogTitle);
+    else dialogs.show({ title: savedTitle, message: kept.uri });
   }
 
-  function offerCopy(pdf: RetainedTargetPdf): void {
+  function offerCopy(pdf: KeptDocument): void {
     const share = () =>
-      paper.shareRetainedTargetPdf(pdf, 'Save or share TallowVane PDF').catch((error) =>
+      paper.share(pdf, 'Save or share TallowVane PDF').catch((error) =>
         dialogs.show({
           title: 'PDF sharing unavailable',
           message: errorText(error, 'The PDF remains saved in TallowVane.'),
         }),
       );
-    dialogs.show({
+    const question = {
       title: 'PDF saved in TallowVane',
       message: `${pdf.fileName}\nUse SHARE / SAVE A COPY to send it to Files, Downloads or a PDF viewer.`,
-      buttons: [
-        { label: 'CLOSE', look: 'cancel' },
-        { label: 'SHARE / SAVE A COPY', onPress: () => void share() },
-      ],
-    });
+      confirm: 'SHARE / SAVE A COPY',
+      cancel: 'CLOSE',
+    };
+    ask(dialogs, question, () => void share());
   }
 
   return {
@@ -83,18 +79,16 @@ export function createReloadingExports({ documents, paper, files, sharing, dialo
         knownWorksheets(document),
         template,
       );
-      const pages = worksheetPages(revision, { copies });
       documents.update((current) => withCurrentWorksheet(current, revision));
-      const pdf = await paper.createRetainedFixedTargetPdf(pages);
-      if (share) await paper.shareRetainedTargetPdf(pdf, 'Share reloading worksheet PDF');
-      else await paper.openRetainedTargetPrintDialog(pdf);
+      const print = share ? forms.shareReloadingWorksheetPdf : forms.printReloadingWorksheet;
+      await print(printableTemplate(revision), formKindOf(revision), { copies });
     },
 
     async exportBatchReport(batchId: string, share: boolean): Promise<void> {
       const generatedAt = nowIso();
       const context = { ...setupNames(documents.latest()), generatedAt };
-      const pdf = await paper.createRetainedFixedTargetPdf(reportPages(requireBatch(batchId), context));
-      if (share) await paper.shareRetainedTargetPdf(pdf, 'Share reloading batch report');
+      const create = share ? forms.shareReloadBatchReportPdf : forms.createReloadBatchReportPdf;
+      const pdf = await create(requireBatch(batchId), context);
       recordFile(batchId, {
         kind: 'pdf',
         uri: pdf.uri,
@@ -107,15 +101,18 @@ export function createReloadingExports({ documents, paper, files, sharing, dialo
     async exportBatchSpreadsheet(batchId: string): Promise<void> {
       const batch = requireBatch(batchId);
       const context = { ...setupNames(documents.latest()), exportedAt: nowIso() };
-      const uri = `${files.documents}TallowVane-${batch.displayNumber}-reloading-report.xlsx`;
-      await writeWhole(uri, createReloadBatchXlsxBytes(batch, context));
+      const kept = await paper.keepFile({
+        fileName: safeFileName(`TallowVane-${batch.displayNumber}-reloading-report.xlsx`),
+        mediaType: XLSX_MIME,
+        bytes: createReloadBatchXlsxBytes(batch, context),
+      });
       recordFile(batchId, {
         kind: 'other',
-        uri,
+        uri: kept.uri,
         createdAt: nowIso(),
         caption: 'Generated batch Excel report',
       });
-      await shareOrTell(uri, XLSX_MIME, 'Share Excel reloading report', 'Excel report saved');
+      await shareOrTell(kept, 'Share Excel reloading report', 'Excel report saved');
     },
 
     async exportPhotoTable(draft: ReloadPhotoDraft, format: 'xlsx' | 'pdf'): Promise<void> {
@@ -126,15 +123,15 @@ export function createReloadingExports({ documents, paper, files, sharing, dialo
         sourcePhotoTakenAt: draft.createdAt,
         exportedAt: nowIso(),
       };
-      const dialogTitle = `Share reload-photo ${format.toUpperCase()} table`;
-      if (format === 'pdf') {
-        const { uri } = await paper.createRetainedFixedTargetPdf(photoTablePages(rows, options));
-        await shareOrTell(uri, 'application/pdf', dialogTitle, 'Export ready');
-        return;
-      }
-      const uri = `${files.cache}TallowVane-reload-photo-table.xlsx`;
-      await writeWhole(uri, createReloadPhotoXlsxBytes(rows, options));
-      await shareOrTell(uri, XLSX_MIME, dialogTitle, 'Export ready');
+      const place = { folder: files.cache, fileName: `TallowVane-reload-photo-table.${format}` };
+      const kept = await (format === 'pdf'
+        ? paper.keepPages({ ...place, ...A4_LANDSCAPE_POINTS, html: createReloadPhotoPdfHtml(rows, options) })
+        : paper.keepFile({
+            ...place,
+            mediaType: XLSX_MIME,
+            bytes: createReloadPhotoXlsxBytes(rows, options),
+          }));
+      await shareOrTell(kept, `Share reload-photo ${format.toUpperCase()} table`, 'Export ready');
     },
   };
 }

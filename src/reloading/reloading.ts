@@ -1,18 +1,23 @@
 import type { Core } from '../core/core';
 import type { SessionState } from '../core/session';
 import { createUnsavedForms } from '../core/unsaved-forms';
-import { createRetainedPdfs } from '../paper/retained-pdf';
+import { createWaysOut } from '../paper/ways-out';
 import { createBatchBook } from './book/batch-book';
 
 /** The batch book of the account that is signed in. */
 export function createReloading(core: Core) {
   const { platform, documents, request, session, askServer } = core;
-  const paper = createRetainedPdfs({ ...platform, askServer }, 'reloading');
+  const paper = createWaysOut({ ...platform, askServer }, 'reloading');
   const unsavedForms = core.subject(createUnsavedForms);
-  const book = createBatchBook({ ...platform, documents, request, paper, unsavedForms });
-  session.subscribe(({ verifiedAccountId }, before) => {
-    if (verifiedAccountId !== before.verifiedAccountId) book.reset();
+  const book = createBatchBook({
+    ...platform,
+    working: core.working,
+    documents,
+    request,
+    paper,
+    unsavedForms,
   });
+  session.onAccountChange(book.reset);
   const isConnected = ({ authPhase, transportOnline }: SessionState) =>
     authPhase === 'signedIn' && transportOnline;
   return {

@@ -46,7 +46,8 @@ const spokenNumber = (value: number, decimals: number) =>
   // Adding 0 turns the -0 that a rounded value may be into 0.
   String(roundTo(value, decimals) + 0).replace('.', ',');
 
-function phrasesFor(valueFor: (field: VoiceFieldName) => number | null, language: string): string {
+/** The values that there are, as they are said. */
+export function phrasesFor(valueFor: (field: VoiceFieldName) => number | null, language: string): string {
   return SPOKEN.flatMap(([field, decimals, english, afrikaans]) => {
     const value = valueFor(field);
     const [before, after] = language === 'af' ? afrikaans : english;

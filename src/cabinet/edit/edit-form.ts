@@ -1,6 +1,8 @@
+import { changedFields, type FieldsByMember, withFieldsOf } from '../../document/items/fields';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { fieldsOfKind } from '../../records/record-fields';
 import type { Stored } from '../../shared/stored-values';
 import type { FormField, FormLine } from '../../ui/form/fields';
 import type { Draft, EditField } from './fields';
@@ -14,6 +16,7 @@ export interface PersonalItemEdit {
 
 /** What the editor shows for an item. */
 export interface EditForm {
+  item: Stored;
   title: string;
   /** The link that stays as it is. */
   context?: { label: string; value: string };
@@ -45,13 +48,11 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const item = storedItem(document, target);
   if (!item) return null;
   const kind = EDIT_KINDS[target.kind];
-  const drawn = ({ optionsFrom, problem, ...field }: EditField): FormField => ({
-    ...field,
-    options: optionsFrom?.(document, draft) ?? field.options,
-    problem: (value) => problem?.(value, item[field.key]),
-  });
+  const drawn = (field: EditField): FormField =>
+    field.optionsFrom ? { ...field, options: field.optionsFrom(document, draft) } : field;
   const { title, context } = kind;
   return {
+    item,
     title,
     context: context && { label: context.label, value: context.value(item, document) },
     lines: linesOf(kind, item)
@@ -74,6 +75,47 @@ export function baselineOf(document: LocalData, target: PersonalItemRef): Draft 
   const item = storedItem(document, target);
   if (!item) return {};
   return Object.fromEntries(fieldsOf(target.kind, item).map((field) => [field.key, field.load(item)]));
+}
+
+/** What the user typed into an item, and what would stand there had nobody typed anything. */
+export interface Entries {
+  baseline: Draft;
+  draft: Draft;
+  /** The fields that were changed elsewhere while the user had entered something in them. */
+  contested: ReadonlySet<string>;
+}
+
+/** The fields of the item to which those of its editor belong that have other names. */
+const MEMBER_OF: Readonly<Record<string, string>> = {
+  componentValue: 'values',
+  componentUnit: 'values',
+  linkMode: 'rifleId',
+};
+
+function fieldsOfDraft(kind: PersonalItemKind, draft: Draft): FieldsByMember {
+  const fields = fieldsOfKind(kind) ?? {};
+  const fieldOf = (key: string) => {
+    const [name = key] = key.split('.');
+    const member = MEMBER_OF[name] ?? name;
+    return fields[member] ?? member;
+  };
+  return Object.fromEntries(Object.keys(draft).map((key) => [key, fieldOf(key)]));
+}
+
+/** The entries over the item as it is now: another phone may have changed it. Every field without one follows it. */
+export function followItem(document: LocalData, target: PersonalItemRef, entries: Entries): Entries {
+  const now = baselineOf(document, target);
+  const { baseline, draft } = entries;
+  const fields = fieldsOfDraft(target.kind, { ...baseline, ...now });
+  const changed = changedFields(fields, baseline, now);
+  if (!storedItem(document, target) || changed.size === 0) return entries;
+  const entered = changedFields(fields, baseline, draft);
+  const contested = [...changed].filter((field) => entered.has(field));
+  return {
+    baseline: now,
+    draft: withFieldsOf(fields, now, draft, entered),
+    contested: new Set([...entries.contested, ...contested]),
+  };
 }
 
 /** The draft after an entry or a choice, with what the choice changes in other fields. */

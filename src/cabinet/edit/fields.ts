@@ -1,9 +1,11 @@
 import type { LocalData } from '../../document/local-data';
+import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible';
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { listOf, type Stored, textOf } from '../../shared/stored-values';
 import {
   type FormField,
   type FormOption,
+  type LoadedField,
   mayBeBlank,
   type NumberLimits,
   numberField,
@@ -15,16 +17,13 @@ import { parseEditorNumber } from '../../ui/form/typed-number';
 /** What the form shows and the user typed, by field. */
 export type Draft = Readonly<Record<string, string>>;
 
-/** A field of the editor: also how it is loaded from an item, and what it depends on. */
-export interface EditField extends Omit<FormField, 'problem'> {
+/** A field of the editor, judged beside the item as it is stored, and what it depends on. */
+export interface EditField extends LoadedField<Stored> {
   /** The field is a choice among what the document holds. */
   optionsFrom?(document: LocalData, draft: Draft): readonly FormOption[];
   isShown?(draft: Draft): boolean;
   /** What a choice changes in other fields. */
   alsoSets?(chosen: string, document: LocalData): Draft;
-  load(item: Stored): string;
-  /** What is wrong with the value that was read; an older one may have more freedom. */
-  problem?(value: unknown, stored: unknown): string | undefined;
 }
 
 type Extras = Partial<EditField>;
@@ -42,8 +41,8 @@ export function date(key: string, label: string, name: string, extras: Extras = 
   const field = text(key, label, `${name} is required.`, extras);
   return {
     ...field,
-    problem: (value, stored) =>
-      field.problem?.(value, stored) ??
+    problem: (value, item) =>
+      field.problem?.(value, item) ??
       (isDate(textOf(value)) ? undefined : `${name} must be a valid date or date-time.`),
   };
 }
@@ -76,12 +75,27 @@ export function optionalNumber(
   return withNumber(mayBeBlank(numberField(key, label, { name, ...limits }), empty), limits);
 }
 
-function withNumber(field: FormField<string, unknown>, { keepsZero }: Limits): EditField {
+/** What the fields measure that aren't called after it. */
+const MEASURES: Readonly<Record<string, Measure>> = {
+  caseLengthMm: 'cartridgeLengthMm',
+  cbtoMm: 'cartridgeLengthMm',
+  coalMm: 'cartridgeLengthMm',
+  estimatedBcG7: 'bcG7',
+  muzzleVelocityTemperatureC: 'temperatureC',
+  neckTensionMm: 'caseWorkMm',
+  scopeNominalClickValue: 'clickValue',
+  shoulderBumpMm: 'caseWorkMm',
+};
+
+function withNumber(field: FormField, { keepsZero }: Limits): EditField {
+  const { key } = field;
+  const measure = MEASURES[key] ?? (key in PLAUSIBLE ? (key as Measure) : undefined);
   return {
     ...field,
-    load: (item) => textOf(item[field.key]),
-    problem: (value, stored) =>
-      keepsZero && value === 0 && stored === 0 ? undefined : field.problem?.(value),
+    ...(measure && plausible(measure)),
+    load: (item) => textOf(item[key]),
+    problem: (value, item) =>
+      keepsZero && value === 0 && item[key] === 0 ? undefined : field.problem?.(value, item),
   };
 }
 
@@ -104,6 +118,12 @@ export function velocities(key: string, label: string, name: string, extras: Ext
       const readings = listOf(value);
       if (extras.required && readings.length === 0) return 'Keep at least one accepted velocity.';
       return readings.map((reading) => numberProblem(reading, 'Velocity', { min: 1 })).find(Boolean);
+    },
+    doubt(value) {
+      const doubt = listOf(value)
+        .map((reading) => doubtOf('muzzleVelocityFps', reading))
+        .find(Boolean);
+      return doubt && { message: doubt.message };
     },
     ...extras,
   };

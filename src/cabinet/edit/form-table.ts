@@ -1,10 +1,18 @@
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import {
+  chargeDoubt,
+  diameterDoubt,
+  g7Doubt,
+  type LoadValues,
+  valuesOfLoad,
+  velocityDoubt,
+} from '../../records/plausible-load';
 import { parseTwist } from '../../records/twist';
 import { firstText } from '../../shared/first-text';
-import { type Stored, textOf } from '../../shared/stored-values';
-import type { FormOption } from '../../ui/form/fields';
+import { numberOr, type Stored, textOf } from '../../shared/stored-values';
+import type { Doubt, FormOption } from '../../ui/form/fields';
 import {
   choice,
   date,
@@ -71,6 +79,15 @@ const LOAD_ORDER = [
 const POSITIVE = { min: 0.000001 };
 const G7_BC = { ...POSITIVE, max: 2 };
 const NOT_NEGATIVE = { min: 0 };
+
+/** A value that is judged beside the others of its load, as those are stored. */
+const ofLoad = (
+  field: EditField,
+  doubt: (value: number, load: LoadValues) => Doubt | undefined,
+): EditField => ({
+  ...field,
+  doubt: (value, load) => doubt(numberOr(value, 0), valuesOfLoad(load)),
+});
 
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
 
@@ -143,19 +160,25 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('bullet', 'Projectile', 'Projectile is required.'),
       [
         number('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }),
-        optionalNumber('bulletDiameterInches', 'Diameter (in)', 'Projectile diameter', POSITIVE),
+        ofLoad(
+          optionalNumber('bulletDiameterInches', 'Diameter (in)', 'Projectile diameter', POSITIVE),
+          diameterDoubt,
+        ),
       ],
       optionalNumber('bulletLengthInches', 'Projectile length (in)', 'Projectile length', POSITIVE),
       'Ballistic inputs',
       [
-        number('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC),
-        number('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC),
+        ofLoad(number('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC), g7Doubt),
+        ofLoad(number('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC), g7Doubt),
       ],
-      number('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),
+      ofLoad(
+        number('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),
+        velocityDoubt,
+      ),
       optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
       'Load components',
       text('powder', 'Powder', 'Powder is required.'),
-      number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
+      ofLoad(number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE), chargeDoubt),
       text('primer', 'Primer', 'Primer is required.'),
       text('brass', 'Brass', 'Brass is required.'),
       yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),

@@ -3,7 +3,8 @@ import { getPersonalItem, type PersonalItemKind } from '../../document/items/kin
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
-import { updatePersonalItem } from './update-item';
+import { baselineOf } from './edit-form';
+import { updatePersonalItem, withEntries } from './update-item';
 
 /** Values that pass every rule of their kind. */
 const SOUND: Partial<Record<PersonalItemKind, Record<string, unknown>>> = {
@@ -230,5 +231,24 @@ test('a batch is changed in its worksheet too', () => {
         cells: [{ fieldKey: 'coal', proposed: 71 }, {}, {}, {}, {}, {}, {}],
       },
     },
+  ]);
+});
+
+test('an editor writes only what was typed, whole fields at a time, and tells what gave way', () => {
+  const target = own('load');
+  const opened = updatePersonalItem(workspace(), target, { kind: 'load', values: SOUND.load! }, TIME);
+  const baseline = baselineOf(opened, target);
+  const elsewhere = { ...SOUND.load, notes: 'windy', bcG7: 0.32, muzzleVelocityFps: 2710 };
+  const now = updatePersonalItem(opened, target, { kind: 'load', values: elsewhere }, LATER);
+
+  const draft = { ...baseline, powderChargeGrains: '42' };
+  const saved = withEntries(now, target, { baseline, draft, contested: new Set() });
+  expect(getPersonalItem(saved, target)).toMatchObject({
+    ...elsewhere,
+    powderChargeGrains: 42,
+    muzzleVelocityFps: 2700,
+  });
+  expect(saved.overruledEdits).toEqual([
+    expect.stringContaining('Muzzle velocity: 2700\u00a0fps now stands in place of 2710\u00a0fps.'),
   ]);
 });

@@ -1,11 +1,12 @@
-import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
+import { findItem, itemsOf, type PersonalItems, requireItem, withItems } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
+import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
+import { replacedValues } from '../../records/replaced-values';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { listOf, numberOrNull, type Stored } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
-import { baselineOf, editFor, fieldsInOrder, type PersonalItemEdit } from './edit-form';
-import type { Draft } from './fields';
+import { type Entries, editFor, fieldsInOrder, followItem, type PersonalItemEdit } from './edit-form';
 import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
 import { stampSpecifications } from './specifications';
 
@@ -38,17 +39,13 @@ export function updatePersonalItem(
 }
 
 /** Puts the user's own entries over what the item holds by now: what came from elsewhere meanwhile stays. */
-export function withEntries(
-  document: LocalData,
-  target: PersonalItemRef,
-  baseline: Draft,
-  draft: Draft,
-): LocalData {
-  const item = findItem(document, target) as Stored | undefined;
+export function withEntries(document: LocalData, target: PersonalItemRef, entries: Entries): LocalData {
+  const item = findItem(document, target);
   if (!item) throw new PersonalItemEditError(ITEM_GONE);
-  const entries = Object.entries(draft).filter(([key, entered]) => entered !== baseline[key]);
-  const texts = { ...baselineOf(document, target), ...Object.fromEntries(entries) };
-  return updatePersonalItem(document, target, editFor(target, item, texts));
+  const { draft, contested } = followItem(document, target, entries);
+  const edited = updatePersonalItem(document, target, editFor(target, { ...item }, draft));
+  const saved = requireItem(edited, target);
+  return withOverruled(edited, replacedValues(target.kind, item, saved, contested, edited.settings));
 }
 
 function firstProblem(
@@ -64,7 +61,7 @@ function firstProblem(
   return (
     rules.readOnlyReason?.(stored) ??
     fieldsInOrder(kind, stored, rules.checkFirst)
-      .map(({ key, problem }) => problem?.(edit.values[key], stored[key]))
+      .map(({ key, problem }) => problem?.(edit.values[key], stored))
       .find(Boolean) ??
     rules.problem?.(edit.values, document)
   );

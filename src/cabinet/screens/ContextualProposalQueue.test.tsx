@@ -20,8 +20,15 @@ const disabled = (name: string) =>
 test('what can’t be shown can’t be approved, and one decision is made at a time', async () => {
   let answer = () => {};
   const onReview = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)));
-  const proposals = [proposal('1', { distanceM: 600 }), proposal('2', { distanceM: 600n })];
-  render(<ContextualProposalQueue destination="dope" onReview={onReview} proposals={proposals} />);
+  const proposals = [proposal('1', { elevationMoa: 12.5 }), proposal('2', { elevationMoa: 12n })];
+  render(
+    <ContextualProposalQueue
+      destination="dope"
+      onEnter={vi.fn()}
+      onReview={onReview}
+      proposals={proposals}
+    />,
+  );
   screen.getByText(/approval is blocked\.$/);
   expect([disabled('APPROVE'), disabled('REJECT')]).toEqual([
     [false, true],
@@ -33,4 +40,23 @@ test('what can’t be shown can’t be approved, and one decision is made at a t
   expect(disabled('REJECT')).toEqual([true, true]);
   await act(async () => answer());
   expect(disabled('REJECT')).toEqual([false, false]);
+});
+
+test('what was understood is told in words, and what sets nothing leads to its form', () => {
+  const onEnter = vi.fn();
+  const heard = (value: number) => ({ value });
+  const proposals = [
+    proposal('values', { distanceM: 600, elevationMoa: '12.5' }),
+    proposal('words', { voiceDraft: { targetDistanceM: heard(500), windSpeedKmh: heard(8) } }),
+  ];
+  render(
+    <ContextualProposalQueue destination="dope" onEnter={onEnter} onReview={vi.fn()} proposals={proposals} />,
+  );
+  screen.getByText('Distance: 600 m');
+  screen.getByText('Elevation: 12.5 MOA');
+  screen.getByText('Heard: target 500 metres; wind 8 kilometres per hour.');
+  expect(screen.queryByText(/"voiceDraft"/)).toBeNull();
+  expect(screen.getAllByRole('button', { name: 'APPROVE' })).toHaveLength(1);
+  fireEvent.click(screen.getByRole('button', { name: 'ENTER THE RESULT' }));
+  expect(onEnter).toHaveBeenCalledExactlyOnceWith(proposals[1]);
 });

@@ -1,7 +1,11 @@
 import { useRef, useState } from 'react';
 import { Image, Text, View } from 'react-native';
+import { Button } from '../../ui/Button';
+import { useFold } from '../../ui/use-fold';
 import type { ProposalRecord } from '../proposal-types';
+import { proposalLines, setsValues } from '../proposal-values';
 import {
+  PROPOSAL_FORM_LABELS,
   PROPOSAL_QUEUES,
   PROPOSAL_SOURCE_LABELS,
   type ProposalDestination,
@@ -15,10 +19,17 @@ interface ContextualProposalQueueProps {
   proposals: readonly ProposalRecord[];
   destination: ProposalDestination;
   onReview: (proposal: ProposalRecord, approve: boolean) => void | Promise<void>;
+  /** Leads to the form of a change that the proposal doesn't make by itself. */
+  onEnter: (proposal: ProposalRecord) => void;
 }
 
 /** The changes that wait for the user's word, beside the records they concern; nothing when none waits. */
-export function ContextualProposalQueue({ proposals, destination, onReview }: ContextualProposalQueueProps) {
+export function ContextualProposalQueue({
+  proposals,
+  destination,
+  onReview,
+  onEnter,
+}: ContextualProposalQueueProps) {
   const [reviewedId, setReviewedId] = useState<string | null>(null);
   /** Refuses a second press that comes before the first one has been drawn. */
   const inFlight = useRef(false);
@@ -51,6 +62,7 @@ export function ContextualProposalQueue({ proposals, destination, onReview }: Co
         <ProposalCard
           busy={reviewedId !== null}
           key={proposal.id}
+          onEnter={() => onEnter(proposal)}
           onReview={(approve) => review(proposal, approve)}
           proposal={proposal}
           saving={proposal.id === reviewedId}
@@ -65,11 +77,13 @@ interface ProposalCardProps {
   busy: boolean;
   saving: boolean;
   onReview: (approve: boolean) => void;
+  onEnter: () => void;
 }
 
-function ProposalCard({ proposal, busy, saving, onReview }: ProposalCardProps) {
-  const { id, title, summary, source, imageUri, createdAt } = proposal;
+function ProposalCard({ proposal, busy, saving, onReview, onEnter }: ProposalCardProps) {
+  const { id, kind, title, summary, source, imageUri, createdAt } = proposal;
   const { reviewable, text } = payloadPreview(proposal);
+  const formLabel = reviewable && !setsValues(proposal) ? PROPOSAL_FORM_LABELS[kind] : undefined;
   return (
     <View style={styles.card} testID={`proposal-${id}`}>
       {imageUri && (
@@ -84,21 +98,32 @@ function ProposalCard({ proposal, busy, saving, onReview }: ProposalCardProps) {
         {PROPOSAL_SOURCE_LABELS[source]} · {new Date(createdAt).toLocaleString()}
       </Text>
       <Text style={styles.cardTitle}>{title}</Text>
-      <Text style={styles.text}>{summary}</Text>
-      <Text
-        aria-live={reviewable ? undefined : 'assertive'}
-        selectable
-        style={[styles.payload, !reviewable && styles.payloadUnreadable]}
-      >
-        {text}
-      </Text>
+      <Text style={styles.summary}>{summary}</Text>
+      {proposalLines(proposal).map((line) => (
+        <Text key={line} style={styles.text}>
+          {line}
+        </Text>
+      ))}
+      {!reviewable && (
+        <Text aria-live="assertive" selectable style={[styles.payload, styles.payloadUnreadable]}>
+          {text}
+        </Text>
+      )}
+      {formLabel && (
+        <>
+          <Text style={styles.text}>
+            This alone changes no record. Enter the values yourself, then press DONE.
+          </Text>
+          <ActionButton disabled={busy} label={formLabel} onPress={onEnter} tone="primary" />
+        </>
+      )}
       <View style={styles.actions}>
         <ActionButton
           disabled={busy || !reviewable}
-          label={saving ? 'SAVING…' : 'APPROVE'}
+          label={saving ? 'SAVING…' : formLabel ? 'DONE' : 'APPROVE'}
           onPress={() => onReview(true)}
           style={styles.approve}
-          tone="primary"
+          tone={formLabel ? 'neutral' : 'primary'}
         />
         <ActionButton
           disabled={busy}
@@ -108,6 +133,27 @@ function ProposalCard({ proposal, busy, saving, onReview }: ProposalCardProps) {
           tone="danger"
         />
       </View>
+      {reviewable && <Payload text={text} />}
     </View>
+  );
+}
+
+/** All that is stored with a proposal, for whoever wants to know. */
+function Payload({ text }: { text: string }) {
+  const [isOpen, toggle] = useFold(false);
+  return (
+    <>
+      <Button
+        compact
+        label={isOpen ? 'HIDE THE DETAILS ▲' : 'ALL DETAILS ▼'}
+        onPress={toggle}
+        variant="ghost"
+      />
+      {isOpen && (
+        <Text selectable style={styles.payload}>
+          {text}
+        </Text>
+      )}
+    </>
   );
 }

@@ -42,6 +42,8 @@ function Editor(props: EditorProps) {
     name: 'personal-editor',
     lines: shown?.lines ?? [],
     texts: draft,
+    known: editor.baseline,
+    subject: shown?.item,
     onEnter: editor.enter,
     readOnly,
   });

@@ -25,6 +25,7 @@ export const proposalStyles = StyleSheet.create({
   },
   image: { backgroundColor: colors.imageFrame, borderRadius: 10, height: 180, width: '100%' },
   source: { ...strong(12, 0.4, '700'), color: colors.textMuted },
+  summary: { ...strong(17, 0, '700'), color: colors.text, lineHeight: 23 },
   cardTitle: { ...title(18, 22), color: colors.text },
   payload: {
     ...code(12),

@@ -1,10 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { askToDiscard } from '../../core/asking';
+import { createBusy } from '../../core/busy';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { errorText } from '../../shared/error-text';
-import { askToDiscard } from '../../ui/form/ask-to-discard';
-import { baselineOf, editorFieldsChanged, withEntry } from '../edit/edit-form';
+import { baselineOf, type Entries, editorFieldsChanged, followItem, withEntry } from '../edit/edit-form';
 import { withEntries } from '../edit/update-item';
 
 export interface ItemEditing {
@@ -18,12 +20,16 @@ export interface ItemEditing {
 
 /** What the user typed into one item, from its opening until it is saved or given up. */
 export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: ItemEditing) {
-  const [baseline] = useState(() => baselineOf(data, target));
-  const [draft, setDraft] = useState(baseline);
+  const [known, setEntries] = useState<Entries>(() => {
+    const baseline = baselineOf(data, target);
+    return { baseline, draft: baseline, contested: new Set() };
+  });
+  const entries = followItem(data, target, known);
+  if (entries !== known) setEntries(entries);
+  const { baseline, draft } = entries;
   const [error, setError] = useState('');
-  const [underWay, setUnderWay] = useState<'save' | 'action' | null>(null);
-  /** Refuses a second press that comes before the first one has been drawn. */
-  const running = useRef(false);
+  const [underWay] = useState(createBusy);
+  const doing = useStore(underWay);
   /** An answer that comes once the editor is closed is about something that is no longer there. */
   const open = useRef(true);
   useEffect(() => {
@@ -40,35 +46,36 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: Item
     action: () => void | Promise<void>,
     fallback: string,
   ): Promise<boolean> {
-    if (running.current) return false;
-    running.current = true;
-    setUnderWay(what);
-    setError('');
-    try {
-      await action();
-      return open.current;
-    } catch (failure) {
-      setError(errorText(failure, fallback));
-      return false;
-    } finally {
-      running.current = false;
-      setUnderWay(null);
-    }
+    const isDone = await underWay.run(what, async () => {
+      setError('');
+      try {
+        await action();
+        return true;
+      } catch (failure) {
+        setError(errorText(failure, fallback));
+        return false;
+      }
+    });
+    return isDone === true && open.current;
   }
 
   return {
+    baseline,
     draft,
     error,
-    busy: underWay !== null,
-    saving: underWay === 'save',
+    busy: doing !== null,
+    saving: doing === 'save',
 
     enter(key: string, entered: string) {
-      setDraft((current) => withEntry(data, target, current, key, entered));
+      setEntries((current) => ({
+        ...current,
+        draft: withEntry(data, target, current.draft, key, entered),
+      }));
       setError('');
     },
 
     async save() {
-      const change = (current: LocalData) => withEntries(current, target, baseline, draft);
+      const change = (current: LocalData) => withEntries(current, target, entries);
       const isSaved = await run(
         'save',
         async () => {
@@ -82,19 +89,19 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs }: Item
     },
 
     requestDismiss() {
-      if (running.current) return;
+      if (underWay.getState()) return;
       if (!changed) {
         onDismiss();
         return;
       }
       askToDiscard(dialogs, () => {
-        if (open.current && !running.current) onDismiss();
+        if (open.current && !underWay.getState()) onDismiss();
       });
     },
 
     /** For actions that concern the record as it is stored. */
     runOnSaved(action: () => void | Promise<void>) {
-      if (running.current) return;
+      if (underWay.getState()) return;
       if (changed) {
         dialogs.show({
           title: 'Save or discard your edits first',

@@ -36,6 +36,12 @@ export function isValueGiven(value: ReloadValue): boolean {
 /** Whether anything stands there, read or typed. */
 export const isFilled = ({ raw, proposed }: ReloadCell): boolean => raw !== null || isValueGiven(proposed);
 
+/** Below this a reading is marked as doubtful. */
+const LOW_CONFIDENCE = 0.8;
+
+export const isLowConfidence = ({ confidence }: Pick<ReloadCell, 'confidence'>): boolean =>
+  confidence !== null && confidence < LOW_CONFIDENCE;
+
 export const emptyReloadCell = (fieldKey: string): ReloadCell => ({
   fieldKey,
   raw: null,

@@ -42,7 +42,7 @@ test('a photographed form becomes a batch that waits for review', async () => {
   expect(draft).toMatchObject({ status: 'review', worksheetExtraction: { rows: { length: 2 } } });
   expect(files.contents.has(draft.localImageUri)).toBe(true);
 
-  book.photo.importWorksheet();
+  book.photo.importWorksheetPhotoIntoBatch();
   const { reviewBatchId } = book.getState();
   const batch = findRecordBatch(documents.latest(), reviewBatchId)!;
   expect(cellOfRound(batch, 1)).toMatchObject({ proposed: 71.1, review: 'unreviewed' });
@@ -124,9 +124,9 @@ test('two sheets photographed without reception go into one batch', async () => 
   const { id } = book.photo.currentDraft()!;
   await book.photo.readQueued();
   expect(book.photo.currentDraft()!.id).toBe(id);
-  book.photo.importWorksheet();
+  book.photo.importWorksheetPhotoIntoBatch();
   book.choosePhotoTarget(book.getState().reviewBatchId!);
-  book.photo.importWorksheet();
+  book.photo.importWorksheetPhotoIntoBatch();
   expect(documents.latest().reloadBatches).toMatchObject([
     { recordV2: { pages: { length: 2 }, artifactRefs: { length: 2 } } },
   ]);
@@ -175,7 +175,7 @@ test('asks before a photo takes the place of values that count', async () => {
   book.choosePhotoTarget('reload-1');
   await book.photo.capture('camera');
 
-  book.photo.importWorksheet();
+  book.photo.importWorksheetPhotoIntoBatch();
   expect(shown.at(-1)?.title).toBe('Replace reviewed values?');
   expect(book.getState().reviewBatchId).toBeNull();
   press('KEEP MINE');
@@ -192,11 +192,11 @@ test('a photo waits for the unsaved edits of its batch, and asks when the sheet 
   await book.photo.capture('camera');
   const editor = book.editorOf('reload-1')!;
   editor.change((batch) => ({ ...batch, notes: 'Mine' }));
-  book.photo.importWorksheet();
+  book.photo.importWorksheetPhotoIntoBatch();
   expect(shown.at(-1)?.title).toBe('Unsaved changes in this batch');
 
   await editor.save();
-  book.photo.importWorksheet();
+  book.photo.importWorksheetPhotoIntoBatch();
   expect(shown.at(-1)?.title).toBe('Sheet of another batch?');
   press('NEW BATCH');
   const { reviewBatchId } = book.getState();
@@ -219,10 +219,10 @@ test('a batch in Trash takes no photo in, and one of another form says so', asyn
       reloadBatches: document.reloadBatches.map((row) => ({ ...row, ...changes }) as StoredRecord),
     }));
   change({ recordV2: newBatch({ template: { ...form, revision: 2 } }) });
-  book.photo.importWorksheet();
+  book.photo.importWorksheetPhotoIntoBatch();
   expect(shown.at(-1)?.title).toBe('Worksheet does not match this batch');
   change({ trashedAt: '2026-05-02T06:00:00.000Z' });
-  book.photo.importWorksheet();
+  book.photo.importWorksheetPhotoIntoBatch();
   expect(documents.latest().reloadBatches).toHaveLength(2);
 });
 
@@ -250,7 +250,7 @@ test.each([
   [{ coal: 'long' }, 'Check COAL'],
 ])('the quick form with %j is refused', (change, title) => {
   const { book, shown, documents } = openBook();
-  expect(book.saveQuickBatch({ ...emptyForm(undefined), lot: 'A', ...change })).toBe(false);
+  expect(book.saveManualBatch({ ...emptyForm(undefined), lot: 'A', ...change })).toBe(false);
   expect(shown).toMatchObject([{ title }]);
   expect(documents.latest().reloadBatches).toEqual([]);
 });
@@ -260,7 +260,7 @@ test('the quick form becomes a batch that opens for entry', () => {
   const [load] = documents.latest().loads;
   const quick = { ...emptyForm(load), lot: 'A', rounds: '50', coal: '71,1' };
   expect(quick.charge).toBe('41.5');
-  expect(book.saveQuickBatch(quick)).toBe(true);
+  expect(book.saveManualBatch(quick)).toBe(true);
   const batch = findRecordBatch(documents.latest(), book.getState().entryBatchId)!;
   expect(batch).toMatchObject({ intendedRoundCount: 50, powderChargeGrains: 41.5 });
   expect(batch.cells.filter(({ proposed }) => proposed !== null)).toMatchObject([
@@ -295,7 +295,7 @@ test('unsaved edits are still there when a batch is opened again', () => {
 test('printing a form makes its revision the current one', async () => {
   const { book, documents, sent } = openBook();
   await book.printWorksheet({ template: form, copies: 2 }, false);
-  expect(sent).toEqual(['printer: file:///documents/tallowvane-individual-rounds-form-r1.pdf']);
+  expect(sent).toEqual(['printer file:///documents/tallowvane-individual-rounds-form-r1.pdf']);
   expect(currentWorksheet(documents.latest())).toEqual(form);
 });
 
@@ -309,7 +309,9 @@ test('report and workbook leave the app and are linked to the batch as it is by 
     ['pdf', sent[0]],
     ['other', `file:///documents/TallowVane-${displayNumber}-reloading-report.xlsx`],
   ]);
-  expect([...files.contents.keys()].sort()).toEqual(artifactRefs.map(({ uri }) => uri).sort());
+  expect([...files.contents.keys()].filter((uri) => uri.startsWith(files.documents)).sort()).toEqual(
+    artifactRefs.map(({ uri }) => uri).sort(),
+  );
   await book.exportBatchReport('gone', false);
-  expect(book.getState().underWay).toBeNull();
+  expect(book.busy.getState()).toBeNull();
 });

@@ -1,7 +1,6 @@
 import type { DocumentStore } from '../../document/document-store';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
-import type { Timers } from '../../shared/timers';
 import { nowIso } from '../../shared/times';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
@@ -19,12 +18,12 @@ import type { WorksheetBuilderResult } from '../worksheet/builder';
 import { resolveReloadWorksheetRevision } from '../worksheet/revisions';
 import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
 import { isSameReloadWorksheet } from '../worksheet/template';
-import { CLEAR_DESK, createDesk } from './desk';
+import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
 import { newWorksheetBatch } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
 import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
 
-export type BatchBookPorts = ExportPorts & PhotoDeskPorts & { documents: DocumentStore; timers: Timers };
+export type BatchBookPorts = ExportPorts & PhotoDeskPorts & DeskPorts & { documents: DocumentStore };
 
 /** Values that came from a photo are reviewed, all others are typed. */
 const problemsOf: BatchProblems = (state) =>
@@ -48,6 +47,7 @@ export function createBatchBook(ports: BatchBookPorts) {
     reset(): void {
       for (const editor of editors.values()) editor.end();
       editors.clear();
+      desk.busy.drop();
       desk.setState(CLEAR_DESK);
     },
 
@@ -93,7 +93,7 @@ export function createBatchBook(ports: BatchBookPorts) {
     },
 
     /** True: the form was saved as a batch, which is now open. Else the user is told why, and then led to `mend` it. */
-    saveQuickBatch(form: QuickForm, mend?: () => void): boolean {
+    saveManualBatch(form: QuickForm, mend?: () => void): boolean {
       const load = activeLoad(documents.latest());
       const refusal = quickBatchRefusal(form, load);
       if (refusal || !load) {
@@ -101,7 +101,7 @@ export function createBatchBook(ports: BatchBookPorts) {
         return false;
       }
       const batch = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
-      documents.update((document) => withRecordBatch(document, batch));
+      if (!documents.commit((document) => withRecordBatch(document, batch))) return false;
       openForEntry(batch.id);
       return true;
     },
@@ -124,8 +124,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       desk.perform(
         {
           doing: 'Preparing the form…',
-          failed: 'Worksheet failed',
-          otherwise: 'The worksheet could not be created.',
+          failure: { title: 'Worksheet failed', message: 'The worksheet could not be created.' },
         },
         () => exports.printWorksheet(result, share),
       ),
@@ -134,8 +133,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       desk.perform(
         {
           doing: 'Making the report…',
-          failed: 'Report failed',
-          otherwise: 'The batch report could not be created.',
+          failure: { title: 'Report failed', message: 'The batch report could not be created.' },
         },
         () => exports.exportBatchReport(batchId, share),
       ),
@@ -144,8 +142,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       desk.perform(
         {
           doing: 'Making the workbook…',
-          failed: 'Spreadsheet failed',
-          otherwise: 'The Excel report could not be created.',
+          failure: { title: 'Spreadsheet failed', message: 'The Excel report could not be created.' },
         },
         () => exports.exportBatchSpreadsheet(batchId),
       ),
@@ -162,8 +159,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       await desk.perform(
         {
           doing: 'Making the table…',
-          failed: 'Export failed',
-          otherwise: 'The reloading table could not be exported.',
+          failure: { title: 'Export failed', message: 'The reloading table could not be exported.' },
         },
         () => exports.exportPhotoTable(draft, format),
       );

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import { createBusy, type Working } from '../../core/busy';
+import { type LongAction, perform } from '../../core/long-action';
 import type { Dialogs } from '../../platform/dialogs';
-import { errorText } from '../../shared/error-text';
 import type { Timers } from '../../shared/timers';
 
 /** What lies open in the batch book. */
@@ -13,8 +14,6 @@ export interface DeskState {
   reviewBatchId: string | null;
   /** The photos that the server is reading. */
   extractingDraftIds: readonly string[];
-  /** The long action that is under way, in the user's words; nothing else starts beside it. */
-  underWay: string | null;
 }
 
 export const CLEAR_DESK: DeskState = {
@@ -23,38 +22,24 @@ export const CLEAR_DESK: DeskState = {
   entryBatchId: null,
   reviewBatchId: null,
   extractingDraftIds: [],
-  underWay: null,
 };
 
-interface LongAction {
-  doing: string;
-  /** The title of the dialog that tells a failure. */
-  failed: string;
-  /** What it says when the failure itself says nothing. */
-  otherwise: string;
+export interface DeskPorts {
+  dialogs: Dialogs;
+  timers: Timers;
+  working: Working;
 }
 
-export function createDesk({ dialogs, timers }: { dialogs: Dialogs; timers: Timers }) {
-  const store = createStore<DeskState>(() => CLEAR_DESK);
+export function createDesk({ dialogs, timers, working }: DeskPorts) {
+  const busy = createBusy(working);
   return {
-    ...store,
+    ...createStore<DeskState>(() => CLEAR_DESK),
+    /** The long action that is under way. */
+    busy,
 
     /** Runs one long action at a time, and tells when it fails. */
-    async perform({ doing, failed, otherwise }: LongAction, action: () => Promise<void>): Promise<void> {
-      if (store.getState().underWay) return;
-      store.setState({ underWay: doing });
-      // The screen says so before the phone is busy.
-      await new Promise<void>((resolve) => {
-        timers.after(0, resolve);
-      });
-      try {
-        await action();
-      } catch (error) {
-        dialogs.show({ title: failed, message: errorText(error, otherwise) });
-      } finally {
-        store.setState({ underWay: null });
-      }
-    },
+    perform: (action: LongAction, work: () => Promise<void>): Promise<void> =>
+      perform({ busy, timers, tell: dialogs.show }, action, work),
   };
 }
 

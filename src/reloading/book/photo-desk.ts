@@ -29,7 +29,7 @@ import { planWorksheetImport, withWorksheetImported } from './import-worksheet';
 import { currentReloadPhotoDraft, photoDestinations, queuedPhotoDrafts } from './lists';
 
 export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'files'> {
-  documents: Pick<DocumentStore, 'latest' | 'update'>;
+  documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
   files: CapturePorts['files'] & ExtractionPorts['files'] & Pick<Files, 'info'>;
   dialogs: Dialogs;
   unsavedForms: UnsavedForms;
@@ -42,7 +42,9 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
   const { documents, dialogs, files, unsavedForms } = ports;
   const currentDraft = () => currentReloadPhotoDraft(documents.latest(), desk.getState());
 
-  function change(changes: (draft: ReloadPhotoDraft) => Partial<ReloadPhotoDraft> | null): void {
+  function updateReloadPhotoDraft(
+    changes: (draft: ReloadPhotoDraft) => Partial<ReloadPhotoDraft> | null,
+  ): void {
     const id = currentDraft()?.id;
     if (id) documents.update((document) => withDraftChanged(document, id, changes));
   }
@@ -64,8 +66,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     const draft = currentDraft();
     const action = {
       doing: 'Reading the photo…',
-      failed: 'Reloading photo failed',
-      otherwise: 'Photo extraction failed.',
+      failure: { title: 'Reloading photo failed', message: 'Photo extraction failed.' },
     };
     if (!draft) return Promise.resolve();
     return desk.perform(action, async () => {
@@ -77,7 +78,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
   /** The next photo is for this batch, and so is the one at hand when it shows the batch's form. */
   function chooseBatch(batch: ReloadRecordBatch | null): void {
     desk.setState({ photoTargetBatchId: batch?.id ?? null });
-    change(({ worksheetTemplate: form }) =>
+    updateReloadPhotoDraft(({ worksheetTemplate: form }) =>
       !batch || (form && isSameReloadWorksheet(form, batch.template))
         ? { targetBatchId: batch?.id ?? null }
         : null,
@@ -112,7 +113,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       dialogs.show(question);
       return;
     }
-    documents.update((current) => withWorksheetImported(current, draft, plan));
+    if (!documents.commit((current) => withWorksheetImported(current, draft, plan))) return;
     desk.setState({
       photoTargetBatchId: batch.id,
       reviewBatchId: batch.id,
@@ -124,15 +125,14 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
   return {
     currentDraft,
     chooseBatch,
-    importWorksheet: () => importWorksheet(),
+    importWorksheetPhotoIntoBatch: () => importWorksheet(),
 
     /** Takes or chooses a photo of the current form and has it read. */
     capture: (source: PhotoSource): Promise<void> =>
       desk.perform(
         {
           doing: 'Reading the photo…',
-          failed: 'Reloading photo failed',
-          otherwise: 'The reloading image could not be stored.',
+          failure: { title: 'Reloading photo failed', message: 'The reloading image could not be stored.' },
         },
         async () => {
           const { chosen } = photoDestinations(documents.latest(), desk.getState());
@@ -162,7 +162,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     /** Steps through the known forms, for a photo whose code names none of them. */
     chooseForm(step: 1 | -1): void {
       const known = knownWorksheets(documents.latest());
-      change(({ worksheetTemplate: chosen }) => {
+      updateReloadPhotoDraft(({ worksheetTemplate: chosen }) => {
         const place = known.findIndex((template) => chosen && isSameReloadWorksheet(template, chosen));
         return {
           worksheetTemplate: known[(Math.max(0, place) + step + known.length) % known.length]!,
@@ -177,11 +177,15 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     },
 
     editCell: (rowId: string, column: ReloadPhotoColumn, typed: string): void =>
-      change((draft) => cellEdited(draft, rowId, column, typed)),
+      updateReloadPhotoDraft((draft) => cellEdited(draft, rowId, column, typed)),
     addRow: (): void =>
-      change((draft) => rowsChanged(appendReloadPhotoTableRow(rowsForReloadPhotoDraft(draft)))),
+      updateReloadPhotoDraft((draft) =>
+        rowsChanged(appendReloadPhotoTableRow(rowsForReloadPhotoDraft(draft))),
+      ),
     removeRow: (rowId: string): void =>
-      change((draft) => rowsChanged(removeReloadPhotoTableRow(rowsForReloadPhotoDraft(draft), rowId))),
+      updateReloadPhotoDraft((draft) =>
+        rowsChanged(removeReloadPhotoTableRow(rowsForReloadPhotoDraft(draft), rowId)),
+      ),
 
     /** Makes a batch of the corrected table. */
     saveTable(): void {
@@ -195,13 +199,14 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
         return;
       }
       const row = batchOfPhotoTable(draft, rows, { id: makeId('reload'), loadId: load.id, at: nowIso() });
-      documents.update((document) =>
+      const isStored = documents.commit((document) =>
         withDraftChanged(withNewRow(document, row), draft.id, () => ({
           status: 'committed',
           targetBatchId: row.id,
           finalValues: { rows },
         })),
       );
+      if (!isStored) return;
       desk.setState({ reviewBatchId: row.id, entryBatchId: null, selectedPhotoDraftId: null });
     },
   };

@@ -1,3 +1,4 @@
+import { doubtOf, plausible } from '../../records/plausible';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { localDateOnly } from '../../shared/times';
@@ -13,6 +14,7 @@ import { notANumber } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
+import { unusualDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
 /** Strict, as the worksheets are: "41 5" and "4e1" are no charges. */
@@ -33,16 +35,26 @@ const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look
   fieldKey,
 });
 
+const length = <Key extends string>(key: Key, label: string, fieldKey: string) => ({
+  ...number(key, label, { suffix: 'mm', fieldKey }),
+  ...plausible('cartridgeLengthMm'),
+});
+
+/** Judged beside the load that the batch is of. */
 const FIELDS = [
   textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }),
   textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
   number('rounds', 'Rounds', { whole: true, min: 0 }),
-  number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
-  number('coal', 'COAL', { suffix: 'mm', fieldKey: 'coal' }),
-  number('cbto', 'CBTO', { suffix: 'mm', fieldKey: 'cbto' }),
-  number('bump', 'Shoulder bump', { suffix: 'mm', fieldKey: 'shoulder_bump' }),
-  number('tension', 'Neck tension', { suffix: 'mm', fieldKey: 'neck_tension' }),
-  number('caseLength', 'Case length', { suffix: 'mm', fieldKey: 'case_length' }),
+  {
+    ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
+    doubt: (charge: number, load: LoadProfile) =>
+      unusualDoubt(charge, load.powderChargeGrains, 'gr') ?? doubtOf('powderChargeGrains', charge),
+  },
+  length('coal', 'COAL', 'coal'),
+  length('cbto', 'CBTO', 'cbto'),
+  { ...length('bump', 'Shoulder bump', 'shoulder_bump'), ...plausible('caseWorkMm') },
+  { ...length('tension', 'Neck tension', 'neck_tension'), ...plausible('caseWorkMm') },
+  length('caseLength', 'Case length', 'case_length'),
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
   textField('notes', 'Measurements and notes', { multiline: true }),
 ] as const;

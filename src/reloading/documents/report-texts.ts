@@ -1,12 +1,6 @@
 import { textOf } from '../../shared/stored-values';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import type { ReloadCell, ReloadValue } from '../batch/cell';
-
-/** Below this a reading is marked as doubtful. */
-const LOW_CONFIDENCE = 0.8;
-
-export const isLowConfidence = ({ confidence }: ReloadCell): boolean =>
-  confidence !== null && confidence < LOW_CONFIDENCE;
+import { isLowConfidence, type ReloadCell, type ReloadValue } from '../batch/cell';
 
 export const proposedText = (proposed: ReloadValue): string =>
   typeof proposed === 'number' && !Number.isFinite(proposed) ? '' : textOf(proposed);

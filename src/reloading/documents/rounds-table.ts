@@ -1,10 +1,10 @@
 import { element, escapeHtml } from '../../paper/markup';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import type { ReloadCell } from '../batch/cell';
+import { isLowConfidence, type ReloadCell } from '../batch/cell';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { LongTexts } from './long-texts';
-import { isLowConfidence, isPopulated, proposedText, shownValue } from './report-texts';
+import { isPopulated, proposedText, shownValue } from './report-texts';
 
 /** The heading of a field's column. */
 export const fieldHeading = ({ label, unit }: ReloadWorksheetField): string =>
@@ -43,7 +43,8 @@ function roundCell(
   long: LongTexts,
 ): string {
   const cell = cells.find(({ fieldKey }) => fieldKey === key);
-  if (!cell || !isPopulated(cell)) return '<td class="none">-</td>';
+  // A smudge that couldn't be read holds nothing, but it has a warning.
+  if (!cell || !(isPopulated(cell) || cell.warnings.length > 0)) return '<td class="none">-</td>';
 
   const value = shownValue(cell);
   const remarks = remarksOn(cell);

@@ -1,4 +1,5 @@
 import { workbookBytes } from '../../paper/workbook/workbook';
+import { toBase64 } from '../../shared/base64';
 import { nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { RELOAD_PHOTO_TABLE_COLUMNS, type ReloadPhotoTableRow } from '../photo/table-rows';
@@ -32,3 +33,11 @@ export const createReloadPhotoXlsxBytes = (
       },
     ],
   });
+
+export const createReloadBatchXlsxBase64 = async (
+  ...workbook: Parameters<typeof createReloadBatchXlsxBytes>
+): Promise<string> => toBase64(createReloadBatchXlsxBytes(...workbook));
+
+export const createReloadPhotoXlsxBase64 = async (
+  ...workbook: Parameters<typeof createReloadPhotoXlsxBytes>
+): Promise<string> => toBase64(createReloadPhotoXlsxBytes(...workbook));

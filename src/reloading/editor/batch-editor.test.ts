@@ -92,6 +92,27 @@ test('the review names a number that it can’t read, instead of losing it', asy
   expect(cellOfRound(stored(), 1).proposed).toBe(71.5);
 });
 
+test('a value far from those of the other rounds is asked about, until it is confirmed or stored', async () => {
+  const { editor } = open();
+  const rounds = ['71.2', '71.3', '7.13', '71.2'].map((typed, rowIndex) => {
+    const input = entryValueInput(coalField, { pageIndex: 1, rowIndex });
+    editor.type(input, typed);
+    return input;
+  });
+  const slip = rounds[2]!;
+  expect(editor.touched().flatMap((input) => editor.judge(input, false) ?? [])).toEqual([
+    {
+      key: slip.key,
+      mayStand: true,
+      message: '7.13 mm is far from the usual 71.2 mm. Is the point in its place?',
+      instead: '71.3',
+    },
+  ]);
+  expect(editor.judge(slip, true)).toBeUndefined();
+  await editor.save();
+  expect(editor.judge(slip, false)).toBeUndefined();
+});
+
 test('another phone’s version is shown at once, or stops the saving of edits', async () => {
   const { editor, arrive, stored } = open();
   arrive('first');

@@ -3,38 +3,26 @@ import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import { isRecord, listOf, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
+import { type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
+import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
 import type { BatchInput } from './inputs';
 
-interface TypedText {
-  /** The input's key. */
-  key: string;
-  text: string;
-  /** What the batch said there once the text was read. */
-  read: string;
-  /** What the text was to give, when it gave nothing that can be saved. */
-  unreadable?: string;
-}
-
 export interface BatchEditorState {
   /** The working copy. */
   batch: ReloadRecordBatch;
   save: ReloadBatchSaveState;
-  typed: ReadonlyMap<string, TypedText>;
+  typed: TypedTexts;
 }
 
-/** What an input shows: the text as it was typed, until the batch says something else there. */
-export function inputText({ batch, typed }: BatchEditorState, input: BatchInput): string {
-  const text = input.text(batch);
-  const entry = typed.get(input.key);
-  return entry?.read === text ? entry.text : text;
-}
+export const inputText = ({ batch, typed }: BatchEditorState, input: BatchInput): string =>
+  shownText(batch, typed, input);
 
 export const inputProblem = (state: BatchEditorState, input: BatchInput): string | undefined =>
-  input.problem?.(inputText(state, input), state.batch) || undefined;
+  fieldProblem(input, inputText(state, input), state.batch);
 
 /** What keeps a batch from being saved, as sentences for the user. */
 export type BatchProblems = (state: BatchEditorState) => string[];
@@ -56,8 +44,6 @@ function keptEdits(kept: unknown) {
   const typed = listOf(kept.typed) as TypedText[];
   return batch && { basedOn: textOf(kept.basedOn), batch, typed: byKey(typed) };
 }
-
-const byKey = (typed: readonly TypedText[]) => new Map(typed.map((entry) => [entry.key, entry]));
 
 /**
  * The editor of one batch, for entry as for review: it holds the working copy, saves it, takes in what arrives from
@@ -90,6 +76,8 @@ export function createBatchEditor(
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
   const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
+  /** What was typed into since the batch was stored, by key. */
+  const touched = new Map<string, BatchInput>();
 
   function takeStored(): void {
     const stored = storedBatch();
@@ -112,6 +100,7 @@ export function createBatchEditor(
     const isStored = await saving;
     const { dirty, conflict } = controller.snapshot;
     const stored = isStored && !dirty && !conflict && storedBatch();
+    if (stored) touched.clear();
     show(stored ? { batch: stored } : {});
     return isStored;
   }
@@ -132,12 +121,20 @@ export function createBatchEditor(
 
     type(input: BatchInput, text: string): void {
       const { batch, typed } = store.getState();
-      const { key, label, fullName = label } = input;
+      touched.set(input.key, input);
       const edited = input.enter(batch, text);
-      const read = input.text(edited);
-      const unreadable = input.problem?.(text, edited) ? fullName : undefined;
-      const others = [...typed.values()].filter((entry) => entry.key !== key);
-      edit(edited, byKey(read === text ? others : [...others, { key, text, read, unreadable }]));
+      edit(edited, withTyped(typed, edited, input, text));
+    },
+
+    touched: (): BatchInput[] => [...touched.values()],
+
+    /** What there is to say of an input once it is left. Nobody is asked whether what is stored is right. */
+    judge(input: BatchInput, isConfirmed: boolean): FieldProblem | undefined {
+      const state = store.getState();
+      const text = inputText(state, input);
+      const stored = storedBatch();
+      const isSettled = isConfirmed || (stored !== null && input.load(stored) === text);
+      return judgeField(input, text, state.batch, isSettled);
     },
 
     save: async (): Promise<boolean> => !isBlocked() && finish(controller.save(copyToSave(), persist)),
@@ -149,6 +146,7 @@ export function createBatchEditor(
     async reload(): Promise<void> {
       await controller.settled();
       const stored = storedBatch();
+      touched.clear();
       if (stored) show({ batch: controller.reloadExternal(stored), typed: new Map() });
       else unsavedForms.keep(name, null);
     },

@@ -1,3 +1,5 @@
+import { readNumber } from '../../shared/numbers';
+import { readingNote } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadWorksheetPage } from '../batch/batch-types';
 import type { ReloadCell } from '../batch/cell';
 import {
@@ -15,27 +17,26 @@ import {
   cellAt,
   dateInput,
   numberInput,
-  numberProblem,
   pageReferenceInput,
   placeKey,
   type RoundPlace,
   roundReferenceInput,
   textInput,
 } from './inputs';
+import { batchChargeDoubt, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
-const QUANTITY = numberInput(
-  'intendedRoundCount',
-  'Quantity / intended rounds',
-  'decimal',
-  numberProblem('Enter a whole number.', (value) => value >= 0 && Number.isInteger(value)),
-);
-const CHARGE = numberInput(
-  'powderChargeGrains',
-  'Batch powder charge (gr)',
-  'decimal',
-  numberProblem('Enter a number that isn’t negative.', (value) => value >= 0),
-);
+const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {
+  keyboard: 'digits',
+  sentence: 'Enter a whole number.',
+  mayStand: (value) => value >= 0 && Number.isInteger(value),
+});
+const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
+  keyboard: 'decimal',
+  sentence: 'Enter a number that isn’t negative.',
+  mayStand: (value) => value >= 0,
+  doubt: batchChargeDoubt,
+});
 
 /** What is typed for the batch as a whole, from the top of the screen down. */
 export const ENTRY_HEADER: readonly BatchInput[] = [
@@ -58,8 +59,11 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   key: placeKey(place, field.key),
   label: labelWithUnit(field),
   keyboard: field.kind === 'number' ? 'decimal' : undefined,
-  text: (batch) => manualReloadCellText(cellAt(batch, place, field.key)),
-  problem: (_typed, batch) => cellAt(batch, place, field.key)?.warnings.join(' '),
+  note: field.kind === 'number' ? readingNote : undefined,
+  read: (typed) => (field.kind === 'number' ? readNumber(typed) : typed),
+  load: (batch) => manualReloadCellText(cellAt(batch, place, field.key)),
+  problem: (_value, batch) => cellAt(batch, place, field.key)?.warnings.join(' ') || undefined,
+  doubt: (value, batch) => valueDoubt(field, value, batch),
   enter: (batch, typed) =>
     place
       ? setManualReloadRoundValue(batch, { ...place, fieldKey: field.key }, typed)

@@ -1,72 +1,74 @@
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
+import type { RecordField } from '../../ui/form/fields';
+import { readingNote } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import { isFilled, type ReloadCell } from '../batch/cell';
+import type { ReloadCell } from '../batch/cell';
 import { withLoadedAt } from '../batch/create-batch';
 import { readTextOrNull } from '../reading';
 
-/** One input of a batch: what the batch says there, and what a typed text makes of the batch. */
-export interface BatchInput {
-  /** No other input of a batch has it. */
-  key: string;
-  label: string;
-  /** What it is called away from its place, in a sentence or read aloud; else its label. */
-  fullName?: string;
-  keyboard?: 'decimal' | 'digits';
-  /** The keyboard writes capitals, as most people do by hand. */
-  inCapitals?: boolean;
-  multiline?: boolean;
-  /** What an empty one shows, where it isn't what its whole form does. */
-  placeholder?: string;
-  text(batch: ReloadRecordBatch): string;
-  /** What is wrong with the text that stands there, to be told beneath it. */
-  problem?(typed: string, batch: ReloadRecordBatch): string | undefined;
-  enter(batch: ReloadRecordBatch, typed: string): ReloadRecordBatch;
-}
+export type BatchInput<Value = unknown> = RecordField<ReloadRecordBatch, Value>;
+
+/** Any text will do. */
+const asTyped = { read: (typed: string): string => typed };
 
 type TextMember = 'lot' | 'notes';
 type NumberMember = 'intendedRoundCount' | 'powderChargeGrains';
 
 export const textInput = (key: TextMember, label: string): BatchInput => ({
+  ...asTyped,
   key,
   label,
-  text: (batch) => batch[key],
+  load: (batch) => batch[key],
   enter: (batch, typed) => ({ ...batch, [key]: typed }),
 });
 
 export const dateInput = (label: string): BatchInput => ({
+  ...asTyped,
   key: 'loadedAt',
   label,
-  text: ({ loadedAt }) => loadedAt,
+  load: ({ loadedAt }) => loadedAt,
   enter: withLoadedAt,
 });
 
-/** A text that is no number, or none that may stand here; an empty one is sound. */
-export const numberProblem =
-  (sentence: string, mayStand = (_value: number) => true) =>
-  (typed: string): string | undefined => {
+/** Strict, as the worksheets are: "41 5" and "4e1" are no charges. An empty text is sound. */
+export const numberReading = (sentence = 'Enter a valid number.') => ({
+  note: readingNote,
+  read(typed: string): number | null {
     const value = readNumber(typed);
-    return !typed.trim() || (value !== null && mayStand(value)) ? undefined : sentence;
-  };
+    if (value === null && typed.trim()) throw new Error(sentence);
+    return value;
+  },
+});
+
+interface NumberRules {
+  keyboard: 'decimal' | 'digits';
+  /** What is told of a text that is no number, or none that may stand here. */
+  sentence?: string;
+  mayStand?(value: number): boolean;
+  doubt?: BatchInput<number | null>['doubt'];
+}
 
 export const numberInput = (
   key: NumberMember,
   label: string,
-  keyboard: 'decimal' | 'digits',
-  problem: BatchInput['problem'] = numberProblem('Enter a valid number.'),
-): BatchInput => ({
+  { keyboard, sentence, mayStand, doubt }: NumberRules,
+): BatchInput<number | null> => ({
+  ...numberReading(sentence),
   key,
   label,
   keyboard,
-  problem,
-  text: (batch) => textOf(batch[key]),
+  doubt,
+  problem: (value) => (value === null || !mayStand || mayStand(value) ? undefined : sentence),
+  load: (batch) => textOf(batch[key]),
   enter: (batch, typed) => ({ ...batch, [key]: readNumber(typed) }),
 });
 
 export const batchReferenceInput = (label: string): BatchInput => ({
+  ...asTyped,
   key: 'handwrittenBatchNumber',
   label,
-  text: ({ handwrittenBatchNumber }) => handwrittenBatchNumber ?? '',
+  load: ({ handwrittenBatchNumber }) => handwrittenBatchNumber ?? '',
   enter: (batch, typed) => ({ ...batch, handwrittenBatchNumber: readTextOrNull(typed) }),
 });
 
@@ -74,17 +76,19 @@ export const pageReferenceInput = (
   { pageIndex }: Pick<ReloadWorksheetPage, 'pageIndex'>,
   label: string,
 ): BatchInput => ({
+  ...asTyped,
   key: `page ${pageIndex}`,
   label,
-  text: (batch) => batch.pages[pageIndex - 1]?.handwrittenPageNumber ?? '',
+  load: (batch) => batch.pages[pageIndex - 1]?.handwrittenPageNumber ?? '',
   enter: (batch, typed) =>
     withPage(batch, pageIndex, (page) => ({ ...page, handwrittenPageNumber: readTextOrNull(typed) })),
 });
 
 export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: string): BatchInput => ({
+  ...asTyped,
   key: `round ${pageIndex}.${rowIndex}`,
   label,
-  text: (batch) => rowAt(batch, pageIndex, rowIndex)?.handwrittenRoundNumber ?? '',
+  load: (batch) => rowAt(batch, pageIndex, rowIndex)?.handwrittenRoundNumber ?? '',
   enter: (batch, typed) =>
     withPage(batch, pageIndex, (page) => ({
       ...page,
@@ -93,9 +97,6 @@ export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: 
       ),
     })),
 });
-
-export const isRoundBlank = (batch: ReloadRecordBatch, { pageIndex, rowIndex }: RoundPlace): boolean =>
-  !rowAt(batch, pageIndex, rowIndex)?.cells.some(isFilled);
 
 const rowAt = ({ pages }: ReloadRecordBatch, pageIndex: number, rowIndex: number) =>
   pages[pageIndex - 1]?.rows[rowIndex];
@@ -115,6 +116,9 @@ export type CellPlace = RoundPlace | null;
 
 export const placeKey = (place: CellPlace, fieldKey: string): string =>
   place ? `${place.pageIndex}.${place.rowIndex} ${fieldKey}` : `batch ${fieldKey}`;
+
+/** Whether an input's key belongs to a value on this page. */
+export const isOnPage = (key: string, pageIndex: number): boolean => key.startsWith(`${pageIndex}.`);
 
 /** The keys of all values in the order in which they stand on the form. */
 export function valueKeys({ template, pages }: ReloadRecordBatch): string[] {

@@ -12,13 +12,14 @@ import {
   cellAt,
   dateInput,
   numberInput,
-  numberProblem,
+  numberReading,
   pageReferenceInput,
   placeKey,
   type RoundPlace,
   roundReferenceInput,
   textInput,
 } from './inputs';
+import { batchChargeDoubt, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
 
@@ -27,9 +28,15 @@ export const REVIEW_HEADER: readonly BatchInput[] = [
   handwritten(batchReferenceInput('Handwritten batch number')),
   handwritten(textInput('lot', 'Lot / batch name')),
   handwritten(dateInput('Date loaded')),
-  { ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', 'digits'), fullName: 'Number of rounds' },
   {
-    ...numberInput('powderChargeGrains', 'BATCH POWDER CHARGE (GR)', 'decimal'),
+    ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits' }),
+    fullName: 'Number of rounds',
+  },
+  {
+    ...numberInput('powderChargeGrains', 'BATCH POWDER CHARGE (GR)', {
+      keyboard: 'decimal',
+      doubt: batchChargeDoubt,
+    }),
     fullName: 'Batch powder charge',
   },
   { ...textInput('notes', 'BATCH NOTES'), multiline: true },
@@ -56,9 +63,10 @@ export const patchCellAt = (
 
 /** The two inputs of a value under review: what stands on the sheet, and what to use. */
 export function reviewValueInputs(
-  { key: fieldKey, label, kind }: ReloadWorksheetField,
+  field: ReloadWorksheetField,
   place: CellPlace,
 ): { raw: BatchInput; value: BatchInput } {
+  const { key: fieldKey, label, kind } = field;
   const round = place ? `, round ${place.rowIndex + 1}` : '';
   const key = placeKey(place, fieldKey);
   return {
@@ -67,7 +75,8 @@ export function reviewValueInputs(
       label: place ? 'RAW OCR / NOTE' : 'RAW NOTE',
       fullName: place ? `Raw source for ${label}${round}` : `Raw batch note for ${label}`,
       placeholder: place ? 'What the sheet says' : undefined,
-      text: (batch) => cellAt(batch, place, fieldKey)?.raw ?? '',
+      read: (typed) => typed,
+      load: (batch) => cellAt(batch, place, fieldKey)?.raw ?? '',
       enter: (batch, raw) => patchCellAt(batch, place, fieldKey, { raw }),
     },
     value: {
@@ -75,13 +84,10 @@ export function reviewValueInputs(
       label: 'VALUE TO USE',
       fullName: place ? `Value to use for ${label}${round}` : `Batch value for ${label}`,
       ...(kind === 'number'
-        ? {
-            keyboard: 'decimal',
-            placeholder: 'Numeric value',
-            problem: numberProblem('Enter a valid number.'),
-          }
-        : { placeholder: 'Text value' }),
-      text: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
+        ? { ...numberReading(), keyboard: 'decimal', placeholder: 'Numeric value' }
+        : { read: (typed: string) => typed, placeholder: 'Text value' }),
+      doubt: (value, batch) => valueDoubt(field, value, batch),
+      load: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>
         patchCellAt(batch, place, fieldKey, { proposed: kind === 'number' ? readNumber(typed) : typed }),
     },

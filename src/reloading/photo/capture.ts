@@ -1,5 +1,5 @@
+import { keepPickedFile, type PickedFilePorts } from '../../core/picked-file';
 import type { DocumentStore } from '../../document/document-store';
-import type { Files } from '../../platform/files';
 import type { PhotoSource, Photos } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
@@ -7,9 +7,8 @@ import { currentWorksheet } from '../worksheet/settings';
 import { createReloadPhotoDraft, type ReloadPhotoDraft } from './draft';
 import { imageExtension } from './image-type';
 
-export interface CapturePorts {
+export interface CapturePorts extends PickedFilePorts {
   documents: Pick<DocumentStore, 'latest'>;
-  files: Pick<Files, 'documents' | 'makeFolder' | 'copy'>;
   photos: Pick<Photos, 'pick'>;
 }
 
@@ -20,7 +19,7 @@ const NO_LOAD = 'Select an active load before capturing a reloading batch.';
 
 /** Takes or chooses the photo of a form and keeps its file; gives the draft that it begins, null when cancelled. */
 export async function captureFormPhoto(
-  { documents, files, photos }: CapturePorts,
+  { documents, photos, ...ports }: CapturePorts,
   source: PhotoSource,
   targetBatchId: string | null,
 ): Promise<ReloadPhotoDraft | null> {
@@ -34,10 +33,8 @@ export async function captureFormPhoto(
   if (!photo || !isSameRecord) return null;
 
   const id = makeId('reload-photo');
-  const folder = `${files.documents}reload-photos/`;
-  const localImageUri = `${folder}${id}.${imageExtension(photo.fileName || photo.uri)}`;
-  await files.makeFolder(folder);
-  await files.copy(photo.uri, localImageUri);
+  const name = `${id}.${imageExtension(photo.fileName || photo.uri)}`;
+  const { uri: localImageUri } = await keepPickedFile(ports, photo.uri, { folder: 'reload-photos', name });
   const { ownerUserId = 'local-owner' } = documents.latest().settings;
   return createReloadPhotoDraft({
     id,

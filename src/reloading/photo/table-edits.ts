@@ -1,7 +1,10 @@
+import { doubtOf, type Measure } from '../../records/plausible';
 import { textOf } from '../../shared/stored-values';
+import { isLowConfidence } from '../batch/cell';
 import type { ReloadPhotoDraft } from './draft';
 import { rowsForReloadPhotoDraft } from './draft';
 import {
+  meantBy,
   primaryReloadPhotoCandidate,
   RELOAD_PHOTO_TABLE_COLUMNS,
   type ReloadPhotoColumn,
@@ -40,6 +43,31 @@ export function photoCellText(
   return typed !== undefined && readReloadPhotoCell(column, typed) === row[column]
     ? typed
     : textOf(row[column]);
+}
+
+const MEASURES: Partial<Record<ReloadPhotoColumn, Measure>> = {
+  powderChargeGrains: 'powderChargeGrains',
+  coalMm: 'cartridgeLengthMm',
+  cbtoMm: 'cartridgeLengthMm',
+  caseLengthMm: 'cartridgeLengthMm',
+  shoulderBumpMm: 'caseWorkMm',
+  neckTensionMm: 'caseWorkMm',
+};
+
+/** Why a value is to be compared with the photo: it was hard to read and nobody typed it anew, or can hardly be right. */
+export function photoCellDoubt(
+  { userEdits, confidenceByField }: ReloadPhotoDraft,
+  row: ReloadPhotoTableRow,
+  column: ReloadPhotoColumn,
+): string | undefined {
+  const meant = meantBy(column);
+  if (row[column] === null) return undefined;
+  const confidence = (confidenceByField as Partial<Record<ReloadPhotoColumn, number | null>>)[meant] ?? null;
+  if (isLowConfidence({ confidence }) && userEdits[editKey(row.id, column)] === undefined) {
+    return `${Math.round(confidence! * 100)}% confidence`;
+  }
+  const measure = MEASURES[meant];
+  return measure && doubtOf(measure, row[meant])?.message;
 }
 
 /** What must be mended before the table can become a batch. */

@@ -60,6 +60,10 @@ export const RELOAD_PHOTO_DERIVED_LENGTH_FIELDS: ReadonlySet<ReloadPhotoColumn> 
   Object.values(LENGTHS),
 );
 
+/** What a column stands for in the batch: a written length for the one in millimetres, every other for itself. */
+export const meantBy = (column: ReloadPhotoColumn): ReloadPhotoColumn =>
+  (LENGTHS as Partial<Record<ReloadPhotoColumn, DerivedLength>>)[column] ?? column;
+
 export const TEXT_COLUMNS: ReadonlySet<ReloadPhotoColumn> = new Set([
   'loadedAt',
   'lot',

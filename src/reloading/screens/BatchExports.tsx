@@ -1,7 +1,6 @@
-import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
-import { Button, buttonStyles } from '../../ui/Button';
+import { OutputButtons } from '../../ui/OutputButtons';
 import { createReloading } from '../reloading';
 import { useEditedBatch, useIsLocked } from './BatchForm';
 
@@ -12,32 +11,18 @@ interface BatchExportsProps {
 /** How a batch leaves the app: as it is stored, so nothing may be unsaved. */
 export function BatchExports({ labels }: BatchExportsProps) {
   const { editor } = useEditedBatch();
-  const book = useSubject(createReloading);
+  const { exportBatchReport, exportBatchSpreadsheet } = useSubject(createReloading);
   const isDirty = useStore(editor, ({ save }) => save.dirty);
-  const disabled = useIsLocked() || isDirty;
   const { id } = editor.getState().batch;
   return (
-    <View style={buttonStyles.buttonRow}>
-      <Button
-        disabled={disabled}
-        label={labels.pdf}
-        onPress={() => void book.exportBatchReport(id, false)}
-        style={buttonStyles.buttonGrow}
-      />
-      <Button
-        disabled={disabled}
-        label={labels.workbook}
-        onPress={() => void book.exportBatchSpreadsheet(id)}
-        style={buttonStyles.buttonGrow}
-        variant="secondary"
-      />
-      <Button
-        disabled={disabled}
-        label={labels.share}
-        onPress={() => void book.exportBatchReport(id, true)}
-        style={buttonStyles.buttonGrow}
-        variant="secondary"
-      />
-    </View>
+    <OutputButtons
+      buttons={[
+        { label: labels.pdf, isPrimary: true, send: () => exportBatchReport(id, false) },
+        { label: labels.workbook, send: () => exportBatchSpreadsheet(id) },
+        { label: labels.share, send: () => exportBatchReport(id, true) },
+      ]}
+      disabled={useIsLocked() || isDirty}
+      onPress={({ send }) => void send()}
+    />
   );
 }

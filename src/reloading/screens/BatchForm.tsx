@@ -1,13 +1,13 @@
-import { createContext, type ReactNode, use, useEffect, useMemo, useState } from 'react';
+import { createContext, type ReactNode, use, useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
+import { askToDiscard } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { askToDiscard } from '../../ui/form/ask-to-discard';
-import { Form, type FormState, useForm } from '../../ui/form/Form';
+import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../ui/form/Form';
 import type { SaveBarProps } from '../../ui/form/SaveBar';
 import { findBatchRow } from '../batch/stored-batches';
-import type { BatchEditor } from '../editor/batch-editor';
-import type { BatchInput } from '../editor/inputs';
+import { type BatchEditor, inputProblem, inputText } from '../editor/batch-editor';
+import { type BatchInput, valueKeys } from '../editor/inputs';
 import { createReloading } from '../reloading';
 
 /** What the form says of its work, by what it is for. */
@@ -33,7 +33,7 @@ interface BatchFormProps {
   children: ReactNode;
 }
 
-type EditedBatch = Pick<BatchFormProps, 'editor' | 'header' | 'placeholder'>;
+type EditedBatch = Pick<BatchFormProps, 'editor'>;
 
 const BatchContext = createContext<EditedBatch | null>(null);
 
@@ -46,40 +46,50 @@ export function useEditedBatch(): EditedBatch {
 /** Whether nothing may be changed just now: the batch is being saved, or a long action is under way. */
 export function useIsLocked(): boolean {
   const isSaving = useStore(useEditedBatch().editor, ({ save }) => save.saving);
-  return useStore(useSubject(createReloading), ({ underWay }) => underWay !== null) || isSaving;
+  return useStore(useSubject(createReloading).busy) !== null || isSaving;
 }
 
 /** One batch on the screen, with its save button docked beneath it. */
-export function BatchForm({ editor, header, placeholder, children, ...bar }: BatchFormProps) {
+export function BatchForm({ editor, ...props }: BatchFormProps) {
   useEffect(() => editor.open(), [editor]);
-  // Its inputs know their own texts.
-  const form = useForm({ name: 'reload-batch', lines: [], texts: {}, onEnter() {} });
-  const [steadyForm] = useState(form);
-  const edited = useMemo(() => ({ editor, header, placeholder }), [editor, header, placeholder]);
+  const edited = useMemo(() => ({ editor }), [editor]);
   return (
     <BatchContext value={edited}>
-      <Docked editor={editor} form={steadyForm} {...bar}>
-        {children}
-      </Docked>
+      <Docked editor={editor} {...props} />
     </BatchContext>
   );
 }
 
-interface DockedProps extends Omit<BatchFormProps, 'header' | 'placeholder'> {
-  form: FormState;
-}
-
-function Docked({ form, children, ...bar }: DockedProps) {
+function Docked({ header, placeholder, children, ...bar }: BatchFormProps) {
+  const { editor } = bar;
+  const texts = useMemo(
+    (): FormTextsAccess<BatchInput> => ({
+      subscribe: editor.subscribe,
+      textOf: (input) => inputText(editor.getState(), input),
+      problemOf: (input) => inputProblem(editor.getState(), input),
+      enter: editor.type,
+      judge: editor.judge,
+      toCheck: editor.touched,
+      // From value to value, as they are read off the bench: references are the exception.
+      order: () => [...header.map(({ key }) => key), ...valueKeys(editor.getState().batch)],
+    }),
+    [editor, header],
+  );
+  const form = useStoredForm({ name: 'reload', placeholder, readOnly: useIsLocked() }, texts);
   return (
-    <Form bar={useBatchBar(bar)} form={form}>
+    <Form bar={useBatchBar({ ...bar, form })} form={form}>
       {children}
     </Form>
   );
 }
 
+interface BarProps extends Pick<BatchFormProps, 'editor' | 'texts' | 'onClose'> {
+  form: FormState;
+}
+
 const GONE = 'This batch was deleted for good while it was open.';
 
-function useBatchBar({ editor, texts, onClose }: Omit<DockedProps, 'form' | 'children'>): SaveBarProps {
+function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const { dialogs } = useCore().platform;
   const { id } = editor.getState().batch;
   const isGone = useDocument((document) => !findBatchRow(document, id));
@@ -99,7 +109,11 @@ function useBatchBar({ editor, texts, onClose }: Omit<DockedProps, 'form' | 'chi
     }
     if (texts.saveAndClose && !isGone) {
       const label = saving ? 'SAVING…' : dirty ? texts.saveAndClose : texts.close;
-      return { label, disabled: isBlocked, onPress: () => void editor.saveAndClose(onClose) };
+      return {
+        label,
+        disabled: isBlocked,
+        onPress: () => void (form.check() && editor.saveAndClose(onClose)),
+      };
     }
     return { label: texts.close, onPress: () => (dirty ? giveUp(onClose) : onClose()) };
   }
@@ -108,7 +122,7 @@ function useBatchBar({ editor, texts, onClose }: Omit<DockedProps, 'form' | 'chi
     save: {
       label: saving ? texts.saving : dirty ? texts.unsaved : texts.saved,
       disabled: isBlocked || conflict || !dirty,
-      onPress: () => void editor.save(),
+      onPress: () => void (form.check() && editor.save()),
     },
     cancel: wayOut(),
     error: told.join('\n'),

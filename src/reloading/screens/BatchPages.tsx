@@ -2,19 +2,21 @@ import { type ComponentType, useMemo, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { disclosureStyles } from '../../ui/DisclosureCard';
+import { useFormState } from '../../ui/form/Form';
+import { FormInput } from '../../ui/form/FormInput';
 import { textStyles } from '../../ui/styles/text';
 import type { ReloadWorksheetPage } from '../batch/batch-types';
-import type { BatchInput, RoundPlace } from '../editor/inputs';
+import { type BatchInput, isOnPage, type RoundPlace } from '../editor/inputs';
 import type { ReloadWorksheetField } from '../worksheet/fields';
-import { BatchField } from './BatchField';
+
 import { useEditedBatch } from './BatchForm';
 import { reloadingStyles as styles } from './styles';
 
 /** A phone draws this many at once without a wait. */
 const MOST_OPEN = 3;
 
-export interface RoundProps {
-  place: RoundPlace;
+export interface RoundsProps {
+  places: readonly RoundPlace[];
   fields: readonly ReloadWorksheetField[];
 }
 
@@ -22,7 +24,7 @@ interface BatchPagesProps {
   headOf: (page: ReloadWorksheetPage) => { title: string; note?: string };
   /** The page's reference. */
   inputOf: (page: Pick<ReloadWorksheetPage, 'pageIndex'>) => BatchInput;
-  Round: ComponentType<RoundProps>;
+  Rounds: ComponentType<RoundsProps>;
 }
 
 /** The rounds of a batch on their pages. Of a long batch only the last page is open, where the work goes on. */
@@ -44,10 +46,15 @@ interface PageCardProps extends BatchPagesProps {
   startsOpen: boolean;
 }
 
-function PageCard({ pageIndex, startsOpen, headOf, inputOf, Round }: PageCardProps) {
+function PageCard({ pageIndex, startsOpen, headOf, inputOf, Rounds }: PageCardProps) {
   const { editor } = useEditedBatch();
   const { fields } = useStore(editor, ({ batch }) => batch.template);
   const [isOpen, setOpen] = useState(startsOpen);
+  const isWanted = useStore(
+    useFormState().guide,
+    ({ wanted }) => wanted !== null && isOnPage(wanted, pageIndex),
+  );
+  if (isWanted && !isOpen) setOpen(true);
   const { batch } = editor.getState();
   const page = batch.pages[pageIndex - 1]!;
   const { title, note } = headOf(page);
@@ -76,10 +83,8 @@ function PageCard({ pageIndex, startsOpen, headOf, inputOf, Round }: PageCardPro
       </Pressable>
       {isOpen && (
         <>
-          <BatchField input={input} />
-          {places.map((place) => (
-            <Round fields={fields} key={place.rowIndex} place={place} />
-          ))}
+          <FormInput field={input} />
+          <Rounds fields={fields} places={places} />
         </>
       )}
     </View>

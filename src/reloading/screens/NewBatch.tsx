@@ -34,7 +34,7 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   return (
     <>
       <ReloadWorksheetBuilder
-        disabled={desk.underWay !== null}
+        disabled={useStore(book.busy) !== null}
         initialTemplate={template}
         key={`${template.id} ${template.revision}`}
         onCreateBatch={book.createBatchFromBuilder}

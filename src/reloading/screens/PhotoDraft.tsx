@@ -22,7 +22,7 @@ interface PhotoDraftProps extends ItemActions {
 /** The photo that is worked on, from its reading to its batch. */
 export function PhotoDraft({ draft, document, onLifecycle }: PhotoDraftProps) {
   const book = useSubject(createReloading);
-  const isBusy = useStore(book, ({ underWay }) => underWay !== null);
+  const isBusy = useStore(book.busy) !== null;
   const discard = () => onLifecycle({ kind: 'reloadPhotoDraft', id: draft.id }, 'trash');
   if (draft.warnings.some((warning) => warning.startsWith(UNMATCHED_FORM))) {
     return <FormFallback document={document} draft={draft} isBusy={isBusy} onDiscard={discard} />;
@@ -65,7 +65,7 @@ function WorksheetProposal({ draft, isBusy, rowCount }: DraftPartProps & { rowCo
       <Button
         disabled={isBusy || draft.status !== 'review'}
         label="IMPORT INTO ONE BATCH FOR REVIEW"
-        onPress={photo.importWorksheet}
+        onPress={photo.importWorksheetPhotoIntoBatch}
       />
     </View>
   );

@@ -8,7 +8,7 @@ import { createReloading } from '../reloading';
 
 export function PhotoImport() {
   const book = useSubject(createReloading);
-  const isBusy = useStore(book, ({ underWay }) => underWay !== null);
+  const isBusy = useStore(book.busy) !== null;
   const { capture } = book.photo;
   return (
     <View style={cardStyles.recordCard}>

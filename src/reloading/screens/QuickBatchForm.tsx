@@ -8,14 +8,14 @@ import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
-import { emptyForm, QUICK_LINES, type QuickForm } from '../book/quick-batch';
+import { emptyForm, QUICK_LINES, type QuickForm, quickBatchRefusal } from '../book/quick-batch';
 import { createReloading } from '../reloading';
 
 const NAME = 'reload-quick-batch';
 
 /** A few values for a whole batch, without a form of its own. What was typed outlives a look elsewhere. */
 export function QuickBatchForm({ load }: { load: LoadProfile }) {
-  const { saveQuickBatch } = useSubject(createReloading);
+  const { saveManualBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
   const [typed, setTyped] = useState<Partial<QuickForm>>(() => {
     const kept = unsaved.read(NAME);
@@ -26,6 +26,8 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     name: NAME,
     lines: QUICK_LINES,
     texts,
+    known: emptyForm(load),
+    subject: load,
     onEnter(key, text) {
       const entered = { ...typed, [key]: text };
       setTyped(entered);
@@ -33,7 +35,9 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     },
   });
   function save() {
-    if (!saveQuickBatch(texts, () => void form.check())) return;
+    // What can't stand is refused below; what may stand is asked about beside its field.
+    if (!quickBatchRefusal(texts, load) && !form.check()) return;
+    if (!saveManualBatch(texts, () => void form.check())) return;
     setTyped({});
     unsaved.keep(NAME, null);
   }

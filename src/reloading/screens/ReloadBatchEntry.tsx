@@ -13,11 +13,12 @@ import {
   roundNumber,
   roundsOfPage,
 } from '../editor/entry-form';
+import type { RoundPlace } from '../editor/inputs';
 import type { ReloadWorksheetLayout } from '../worksheet/template';
 import { BatchExports } from './BatchExports';
-import { BatchFields } from './BatchField';
+import { BatchFields } from './BatchFields';
 import { BatchForm, type BatchFormTexts, useEditedBatch, useIsLocked } from './BatchForm';
-import { BatchPages, type RoundProps } from './BatchPages';
+import { BatchPages, type RoundsProps } from './BatchPages';
 import { StatisticsTable } from './StatisticsTable';
 import { reloadingStyles as styles } from './styles';
 
@@ -123,7 +124,7 @@ function RoundValues() {
           return { title: `ROUNDS ${first}–${last}` };
         }}
         inputOf={entryPageInput}
-        Round={EntryRound}
+        Rounds={EntryRounds}
       />
       <Button
         disabled={isLocked}
@@ -140,7 +141,10 @@ function RoundValues() {
   );
 }
 
-function EntryRound({ place, fields }: RoundProps) {
+const EntryRounds = ({ places, fields }: RoundsProps) =>
+  places.map((place) => <EntryRound fields={fields} key={place.rowIndex} place={place} />);
+
+function EntryRound({ place, fields }: Pick<RoundsProps, 'fields'> & { place: RoundPlace }) {
   const inputs = useMemo(
     () => [entryRoundInput(place), ...fields.map((field) => entryValueInput(field, place))],
     [place, fields],

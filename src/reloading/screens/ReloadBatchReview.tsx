@@ -1,21 +1,27 @@
-import { useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../ui/Button';
+import { createStore } from 'zustand/vanilla';
+import { FullPage } from '../../ui/FullPage';
+import { FormPage } from '../../ui/form/FormPage';
+import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { ReloadWorksheetPage } from '../batch/batch-types';
 import type { BatchEditor } from '../editor/batch-editor';
-import { isRoundBlank } from '../editor/inputs';
-import { REVIEW_HEADER, reviewPageInput, reviewRoundInput } from '../editor/review-form';
+import { REVIEW_HEADER, reviewPageInput } from '../editor/review-form';
+import { valuesToCheck } from '../photo/to-check';
 import { labelWithUnit } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
 import { BatchExports } from './BatchExports';
-import { BatchField, BatchFields } from './BatchField';
+import { BatchFields } from './BatchFields';
 import { BatchForm, type BatchFormTexts, useEditedBatch } from './BatchForm';
-import { BatchPages, type RoundProps } from './BatchPages';
-import { ReviewCell } from './ReviewCell';
+import { BatchPages } from './BatchPages';
+import { ReviewRounds, ReviewTable } from './ReviewRounds';
+import { ReviewContext, type ValueAtHand } from './review-context';
+import { SheetPhoto } from './SheetPhoto';
 import { StatisticsTable } from './StatisticsTable';
 import { reloadingStyles as styles } from './styles';
+import { ToCheck } from './ToCheck';
 
 const TEXTS: BatchFormTexts = {
   saving: 'SAVING REVIEW…',
@@ -31,45 +37,77 @@ interface ReloadBatchReviewProps {
   onClose: () => void;
 }
 
-/** What was read from a photographed form, to be confirmed value by value. */
+/** What was read from a photographed form, beside its photo: the doubtful values first, the clear ones together. */
 export function ReloadBatchReview({ editor, onClose }: ReloadBatchReviewProps) {
   const { layout } = useStore(editor, ({ batch }) => batch.template);
+  const number = useStore(editor, ({ batch }) => batch.displayNumber);
   return (
-    <BatchForm
-      editor={editor}
-      header={REVIEW_HEADER}
-      onClose={onClose}
-      placeholder="Handwritten value"
-      texts={TEXTS}
-    >
-      <View style={styles.stack}>
-        <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>PHOTO / HANDWRITING REVIEW</Text>
-        <Text accessibilityRole="header" style={textStyles.cardTitle}>
-          Verify one complete batch
-        </Text>
-        <Text style={textStyles.cardBody}>
-          The source text is retained. AI values affect the statistics only after you approve or correct them.
-          Nothing here automatically changes the ballistic calculator.
-        </Text>
-        <Summary />
-        <BatchFields inputs={REVIEW_HEADER} />
-        {layout === 'basic_summary' ? (
-          <BatchCells />
-        ) : (
-          <BatchPages headOf={sheetHead} inputOf={reviewPageInput} Round={ReviewRound} />
-        )}
-        <StatisticsTable
-          deviation="SAMPLE SD"
-          nameOf={labelWithUnit}
-          note="N / average / sample SD / extreme spread / minimum / maximum. Only approved or corrected numeric values are included."
-          title="Verified numeric statistics"
-        />
-        <BatchExports
-          labels={{ pdf: 'EXPORT PDF REPORT', workbook: 'EXPORT SPREADSHEET', share: 'SHARE REPORT' }}
-        />
-      </View>
-    </BatchForm>
+    <Reviewed editor={editor}>
+      <FullPage label={`Review ${number}`} onBack={onClose}>
+        <SheetPhoto editor={editor} />
+        <FormPage>
+          <BatchForm
+            editor={editor}
+            header={REVIEW_HEADER}
+            onClose={onClose}
+            placeholder="Handwritten value"
+            texts={TEXTS}
+          >
+            <View style={[cardStyles.recordCard, styles.stack]}>
+              <View>
+                <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>
+                  PHOTO / HANDWRITING REVIEW
+                </Text>
+                <Text accessibilityRole="header" style={textStyles.cardTitle}>
+                  Verify one complete batch
+                </Text>
+              </View>
+              <ToCheck />
+              {layout === 'basic_summary' ? (
+                <BatchValues />
+              ) : (
+                <BatchPages headOf={sheetHead} inputOf={reviewPageInput} Rounds={ReviewRounds} />
+              )}
+              <Text style={textStyles.cardBody}>
+                The source text is retained. AI values affect the statistics only after you approve or correct
+                them. Nothing here automatically changes the ballistic calculator.
+              </Text>
+              <Summary />
+              <BatchFields inputs={REVIEW_HEADER} />
+              <StatisticsTable
+                deviation="SAMPLE SD"
+                nameOf={labelWithUnit}
+                note="N / average / sample SD / extreme spread / minimum / maximum. Only approved or corrected numeric values are included."
+                title="Verified numeric statistics"
+              />
+              <BatchExports
+                labels={{ pdf: 'EXPORT PDF REPORT', workbook: 'EXPORT SPREADSHEET', share: 'SHARE REPORT' }}
+              />
+            </View>
+          </BatchForm>
+        </FormPage>
+      </FullPage>
+    </Reviewed>
   );
+}
+
+/** Holds what there is to check. Nothing moves beneath a finger: that is settled anew only when the batch is saved. */
+function Reviewed({ editor, children }: { editor: BatchEditor; children: ReactNode }) {
+  const saved = useStore(editor, ({ batch, save }) => (save.dirty ? null : batch));
+  const [basis, setBasis] = useState(() => editor.getState().batch);
+  if (saved && saved !== basis) setBasis(saved);
+  const toCheck = useMemo(() => valuesToCheck(basis), [basis]);
+  const [atHand] = useState(() =>
+    createStore<ValueAtHand | null>(() => {
+      const [first] = toCheck;
+      return first ? { place: first.place, fieldKey: first.field.key } : null;
+    }),
+  );
+  const review = useMemo(
+    () => ({ toCheck, keysToCheck: new Set(toCheck.map(({ key }) => key)), atHand }),
+    [toCheck, atHand],
+  );
+  return <ReviewContext value={review}>{children}</ReviewContext>;
 }
 
 function Summary() {
@@ -97,7 +135,7 @@ const Figure = ({ label, value }: { label: string; value: string | number }) => 
   </View>
 );
 
-function BatchCells() {
+function BatchValues() {
   const { fields } = useStore(useEditedBatch().editor, ({ batch }) => batch.template);
   return (
     <>
@@ -108,12 +146,12 @@ function BatchCells() {
         Use this for one batch-level value per selected measurement. It is separate from the per-round
         statistics.
       </Text>
-      {fields.map((field) => (
-        <ReviewCell field={field} key={field.key} place={null} />
-      ))}
+      <ReviewTable fields={fields} places={WHOLE_BATCH} />
     </>
   );
 }
+
+const WHOLE_BATCH = [null];
 
 const sheetHead = ({ pageIndex, rows }: ReloadWorksheetPage) => ({
   title: `Sheet ${pageIndex}`,
@@ -122,33 +160,3 @@ const sheetHead = ({ pageIndex, rows }: ReloadWorksheetPage) => ({
       ? 'Fixed 12-row worksheet'
       : `${rows.length} imported rows`,
 });
-
-/** A round of which nothing was read stays closed: a sheet is seldom full. */
-function ReviewRound({ place, fields }: RoundProps) {
-  const { editor } = useEditedBatch();
-  const [isOpen, setOpen] = useState(() => !isRoundBlank(editor.getState().batch, place));
-  const input = useMemo(() => reviewRoundInput(place), [place]);
-  const title = `ROUND ${place.rowIndex + 1}`;
-  return (
-    <View style={styles.round}>
-      <Text accessibilityRole="header" style={styles.roundTitle}>
-        {title}
-      </Text>
-      {isOpen ? (
-        <>
-          <BatchField input={input} />
-          {fields.map((field) => (
-            <ReviewCell field={field} key={field.key} place={place} />
-          ))}
-        </>
-      ) : (
-        <Button
-          accessibilityLabel={`Enter values for ${title}`}
-          label="NOTHING READ · ENTER VALUES"
-          onPress={() => setOpen(true)}
-          variant="ghost"
-        />
-      )}
-    </View>
-  );
-}

@@ -1,5 +1,6 @@
 import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { textOf } from '../../shared/stored-values';
+import { useShownPhoto } from '../../targets/photos/screens/use-shown-photo';
 import { Button } from '../../ui/Button';
 import { selectWhole } from '../../ui/select-whole';
 import { cardStyles } from '../../ui/styles/card';
@@ -7,7 +8,7 @@ import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';
 import { outdoorColors } from '../../ui/theme';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../photo/draft';
-import { photoCellText } from '../photo/table-edits';
+import { photoCellDoubt, photoCellText } from '../photo/table-edits';
 import {
   RELOAD_PHOTO_DERIVED_LENGTH_FIELDS,
   RELOAD_PHOTO_TABLE_COLUMNS,
@@ -15,6 +16,7 @@ import {
   type ReloadPhotoTableRow,
   TEXT_COLUMNS,
 } from '../photo/table-rows';
+import { MovablePhoto } from './MovablePhoto';
 import { reloadingStyles as styles } from './styles';
 
 type EditCell = (rowId: string, column: ReloadPhotoColumn, typed: string) => void;
@@ -32,10 +34,16 @@ const HEADERS = [...RELOAD_PHOTO_TABLE_COLUMNS.map(({ header }) => header), 'Act
 /** The lines of a photographed table with fixed columns, to be corrected. */
 export function ReloadPhotoTableEditor(props: ReloadPhotoTableEditorProps) {
   const { draft, disabled = false, onCellChange, onAddRow, onDeleteRow } = props;
+  const photo = useShownPhoto(draft.localImageUri);
   return (
     <View style={cardStyles.recordCard}>
       <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>EXTRACTED TABLE</Text>
       <Text style={textStyles.cardBody}>Correct each value before saving.</Text>
+      {photo && (
+        <View style={styles.photoInCard}>
+          <MovablePhoto address={photo} />
+        </View>
+      )}
       <ScrollView horizontal keyboardShouldPersistTaps="handled">
         <View>
           <View style={styles.tableRow}>
@@ -94,21 +102,25 @@ function Cell(cell: CellProps) {
     return <Text style={styles.tableText}>{textOf(row[column]) || '—'}</Text>;
   }
   const isText = TEXT_COLUMNS.has(column);
+  const doubt = photoCellDoubt(draft, row, column);
   return (
-    <View style={fieldStyles.inputFrame}>
-      <TextInput
-        accessibilityLabel={name}
-        autoCorrect={false}
-        editable={!disabled}
-        keyboardType={isText ? 'default' : 'numeric'}
-        onChangeText={(typed) => onChange(row.id, column, typed)}
-        placeholder="—"
-        placeholderTextColor={outdoorColors.placeholderText}
-        style={fieldStyles.input}
-        value={photoCellText(draft, row, column)}
-        {...(!isText && selectWhole(() => {}))}
-      />
-    </View>
+    <>
+      <View style={[fieldStyles.inputFrame, doubt !== undefined && styles.tableDoubtful]}>
+        <TextInput
+          accessibilityLabel={name}
+          autoCorrect={false}
+          editable={!disabled}
+          keyboardType={isText ? 'default' : 'numeric'}
+          onChangeText={(typed) => onChange(row.id, column, typed)}
+          placeholder="—"
+          placeholderTextColor={outdoorColors.placeholderText}
+          style={fieldStyles.input}
+          value={photoCellText(draft, row, column)}
+          {...(!isText && selectWhole(() => {}))}
+        />
+      </View>
+      {doubt && <Text style={styles.tableDoubt}>{doubt}</Text>}
+    </>
   );
 }
 

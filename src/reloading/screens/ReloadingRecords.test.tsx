@@ -101,16 +101,28 @@ test('rounds are typed in, counted at once, and saved when all of them can be re
   expect(findRecordBatch(documents.latest(), 'reload-1')!.pages).toHaveLength(2);
 });
 
-test('a value that was read from a photo counts once it is approved', async () => {
-  const address = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
-  const reading = { raw: '71.2', proposed: 71.2, confidence: 0.93 };
-  const { documents } = openPage(updateReloadRecordCell(newBatch(), address, reading));
+test('doubtful values are judged one by one, the clear ones of a sheet together', async () => {
+  const read = (batch: ReloadRecordBatch, rowIndex: number, value: number, confidence: number) =>
+    updateReloadRecordCell(
+      batch,
+      { pageIndex: 1, rowIndex, fieldKey: 'coal' },
+      { raw: `${value}`, proposed: value, confidence },
+    );
+  const { documents } = openPage(read(read(read(newBatch(), 0, 71.2, 0.96), 1, 71.8, 0.58), 2, 71.4, 0.93));
   await press('REVIEW PHOTO VALUES');
-  screen.getByText('93% confidence');
+  screen.getByText('58% confidence');
+  expect(screen.queryByText('93% confidence')).toBeNull();
   expect(figuresOf('COAL (mm)')).toBe('0-----');
-  await press('APPROVE, COAL, round 1');
-  expect(figuresOf('COAL (mm)')).toBe('171.2-071.271.2');
+  await press('APPROVE 2 CLEAR VALUES');
+  expect(figuresOf('COAL (mm)')).toBe('271.30.14140.271.271.4');
+
+  type('Value to use for COAL, round 2', '71.3');
+  await press('CORRECT, COAL, round 2');
+  screen.getByText('Round 2 · COAL (mm): 71.3');
+  await press('COAL, round 3: 71.4, Approved');
+  await press('REJECT, COAL, round 3');
+  await press('Remark, round 1: nothing, Needs review');
   expect(isDisabled('APPROVE, Remark, round 1')).toBe(true);
   await press('SAVE REVIEW OFFLINE');
-  expect(documents.latest().reloadBatches).toMatchObject([{ coalMm: 71.2 }]);
+  expect(documents.latest().reloadBatches).toMatchObject([{ coalMm: 71.25 }]);
 });

@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
@@ -38,8 +37,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
     return editor?.getState().batch.loadId === load?.id ? editor : undefined;
   };
   const top = useScrolledTo(entryBatchId);
-  const reviewAndList = useScrolledTo(reviewBatchId);
-  const list = useRef<View>(null);
+  const list = useScrolledTo(reviewBatchId);
   const page = useFormPage();
   const entered = ofLoad(entryBatchId);
   if (load && entered) {
@@ -61,16 +59,12 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
             onShowBatches={() => list.current && page?.scrollTo(list.current)}
           />
           <NewBatch document={document} load={load} {...actions} />
-          <View ref={reviewAndList} style={styles.page}>
-            <Review editor={ofLoad(reviewBatchId)} key={reviewBatchId} />
-            <View ref={list} style={styles.page}>
-              {batches.length === 0 && <Empty text="No reloading batches for this load yet." />}
-              <FewAtFirst items={batches}>
-                {(row) => (
-                  <BatchCard isPhotoTarget={row === photoTarget} key={row.id} row={row} {...actions} />
-                )}
-              </FewAtFirst>
-            </View>
+          {shown && <Review editor={ofLoad(reviewBatchId)} key={reviewBatchId} />}
+          <View ref={list} style={styles.page}>
+            {batches.length === 0 && <Empty text="No reloading batches for this load yet." />}
+            <FewAtFirst items={batches}>
+              {(row) => <BatchCard isPhotoTarget={row === photoTarget} key={row.id} row={row} {...actions} />}
+            </FewAtFirst>
           </View>
         </>
       )}
@@ -117,10 +111,5 @@ function DirectEntry({ editor }: { editor: BatchEditor }) {
 
 function Review({ editor }: { editor: BatchEditor | undefined }) {
   const { closeBatch } = useSubject(createReloading);
-  if (!editor) return null;
-  return (
-    <Section accent="orange" eyebrow="ONE BATCH" title={`Review ${editor.getState().batch.displayNumber}`}>
-      <ReloadBatchReview editor={editor} onClose={closeBatch} />
-    </Section>
-  );
+  return editor ? <ReloadBatchReview editor={editor} onClose={closeBatch} /> : null;
 }

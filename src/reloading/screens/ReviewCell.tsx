@@ -6,9 +6,11 @@ import { textStyles } from '../../ui/styles/text';
 import { isCounted, isValueGiven, type ReloadCellPatch } from '../batch/cell';
 import { type CellPlace, cellAt } from '../editor/inputs';
 import { confidenceText, patchCellAt, reviewBadge, reviewValueInputs } from '../editor/review-form';
+import { slipDoubt } from '../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
-import { BatchFields } from './BatchField';
+import { BatchFields } from './BatchFields';
 import { useEditedBatch, useIsLocked } from './BatchForm';
+import { useReview } from './review-context';
 import { reloadingStyles as styles } from './styles';
 
 interface Judgement {
@@ -32,35 +34,58 @@ const OF_BATCH: readonly Judgement[] = [
   { label: 'CLEAR', look: 'danger', patch: { review: 'unreviewed' }, empties: true },
 ];
 
+export function valueTitle({ field, place }: Pick<ReviewCellProps, 'field' | 'place'>): string {
+  const sheet = place && place.pageIndex > 1 ? `Sheet ${place.pageIndex} · ` : '';
+  return `${sheet}${place ? `Round ${place.rowIndex + 1} · ` : ''}${labelWithUnit(field)}`;
+}
+
 interface ReviewCellProps {
   field: ReloadWorksheetField;
   place: CellPlace;
+  /** The user has said what becomes of the value. */
+  onJudged: () => void;
 }
 
 /** One value: what stands on the sheet, what to use, and whether it counts. */
-export function ReviewCell({ field, place }: ReviewCellProps) {
+export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
   const { editor } = useEditedBatch();
+  const { atHand, keysToCheck } = useReview();
   const isLocked = useIsLocked();
   const cell = useStore(editor, ({ batch }) => cellAt(batch, place, field.key));
   const { raw, value } = useMemo(() => reviewValueInputs(field, place), [field, place]);
   const inputs = useMemo(() => [raw, value], [raw, value]);
+  const doubt = useStore(editor, ({ batch }) =>
+    cell && !isCounted(cell) ? slipDoubt({ field, cell }, batch) : undefined,
+  );
   if (!cell) return null;
+  const warnings = [...cell.warnings, doubt].filter(Boolean);
   function judge({ patch, empties }: Judgement) {
     if (empties) editor.type(value, '');
     editor.change((batch) => patchCellAt(batch, place, field.key, patch));
+    onJudged();
   }
   const isRejected = place !== null && cell.review === 'rejected';
-  const name = labelWithUnit(field);
+  const isDoubtful = cell.review === 'unreviewed' && keysToCheck.has(value.key);
   return (
-    <View style={[styles.cell, isRejected && styles.cellRejected]}>
+    <View
+      onStartShouldSetResponderCapture={() => {
+        atHand.setState({ place, fieldKey: field.key }, true);
+        return false;
+      }}
+      style={[styles.cell, isDoubtful && styles.cellDoubtful, isRejected && styles.cellRejected]}
+    >
       <View style={styles.cellHead}>
-        <Text style={[styles.cellTitle, isRejected && styles.cellTitleRejected]}>{name}</Text>
+        <Text style={[styles.cellTitle, isRejected && styles.cellTitleRejected]}>
+          {valueTitle({ field, place })}
+        </Text>
         <Text style={[styles.badge, isCounted(cell) ? styles.badgeFinal : styles.badgePending]}>
           {reviewBadge(cell)}
         </Text>
       </View>
-      <Text style={textStyles.smallMuted}>{confidenceText(cell)}</Text>
-      {cell.warnings.length > 0 && <Text style={styles.cellWarning}>{cell.warnings.join(' ')}</Text>}
+      <View style={styles.cellRemarks}>
+        <Text style={textStyles.smallMuted}>{confidenceText(cell)}</Text>
+        {warnings.length > 0 && <Text style={styles.cellWarning}>{warnings.join(' ')}</Text>}
+      </View>
       <BatchFields inputs={inputs} />
       <View style={buttonStyles.buttonRow}>
         {(place ? OF_ROUND : OF_BATCH).map((judgement) => (

@@ -34,6 +34,12 @@ export const reloadingStyles = StyleSheet.create({
   roundTitle: { ...strong(15, 0.4, '800'), color: colors.text },
 
   cell: { backgroundColor: colors.canvas, borderRadius: 10, gap: 8, padding: 10 },
+  cellDoubtful: {
+    backgroundColor: colors.warningSurface,
+    borderColor: colors.accent,
+    borderWidth: 1,
+    padding: 9,
+  },
   cellRejected: {
     backgroundColor: colors.errorSurface,
     borderColor: colors.errorText,
@@ -43,6 +49,7 @@ export const reloadingStyles = StyleSheet.create({
   cellHead: { alignItems: 'center', flexDirection: 'row', gap: 8, justifyContent: 'space-between' },
   cellTitle: { ...strong(15, 0, '700'), color: colors.text, flexShrink: 1 },
   cellTitleRejected: { color: colors.errorText },
+  cellRemarks: { columnGap: 10, flexDirection: 'row', flexWrap: 'wrap' },
   cellWarning: { ...body(13, 18), color: colors.warningText },
   badge: {
     ...strong(12, 0.3, '800'),
@@ -53,7 +60,52 @@ export const reloadingStyles = StyleSheet.create({
   },
   badgeFinal: { backgroundColor: colors.surfaceRaised, color: colors.text },
   badgePending: { backgroundColor: colors.primary, color: colors.warningOnStrong },
+  deaf: { pointerEvents: 'none' },
+  /** A doubtful value that the user has judged. */
+  judged: {
+    alignItems: 'center',
+    borderBottomColor: colors.borderSubtle,
+    borderBottomWidth: 1,
+    flexDirection: 'row',
+    gap: 8,
+    minHeight: outdoorLayout.minimumTouchTarget,
+    paddingHorizontal: 10,
+  },
+
+  /** A sheet as it was read: as many lines as on the paper, each value large enough for a finger. */
+  readLine: { borderTopColor: colors.border, borderTopWidth: 1, flexDirection: 'row' },
+  readLead: { flex: 1 },
+  readNumber: { width: 32 },
+  readValues: { flex: 1, flexDirection: 'row', flexWrap: 'wrap' },
+  readHeading: { ...strong(11, 0, '700'), color: colors.textMuted, paddingHorizontal: 3, paddingVertical: 4 },
+  readCell: {
+    alignItems: 'center',
+    borderColor: colors.borderSubtle,
+    borderWidth: 0.5,
+    flexDirection: 'row',
+    gap: 2,
+    justifyContent: 'center',
+    minHeight: outdoorLayout.minimumTouchTarget,
+  },
+  readDoubtful: { backgroundColor: colors.warningActionSurface },
+  readCounted: { backgroundColor: colors.successSurface },
+  readRejected: { backgroundColor: colors.errorSurface },
+  readOpened: { paddingVertical: 8 },
+  readOpen: { borderColor: colors.focus, borderWidth: 2 },
+  readRound: { ...strong(14, 0, '700'), color: colors.textMuted },
+  readText: { ...strong(15, 0, '700'), color: colors.text, flexShrink: 1 },
+  readMark: { ...strong(12, 0, '800'), color: colors.text },
+
   judge: { flex: 1, minWidth: 80, paddingHorizontal: 6 },
+
+  /** With the keyboard the page is lower, and so is the photo above it. */
+  photoAbovePage: { height: '28%' },
+  photoInCard: { borderRadius: 10, height: 220, overflow: 'hidden' },
+  photoFrame: { backgroundColor: colors.imageFrame, flex: 1, overflow: 'hidden' },
+  photoPlace: { pointerEvents: 'none', position: 'absolute' },
+  photoFill: { height: '100%', width: '100%' },
+  photoButtons: { bottom: 6, flexDirection: 'row', gap: 6, position: 'absolute', right: 6 },
+  photoMissing: { padding: 12 },
 
   photo: { backgroundColor: colors.imageFrame, borderRadius: 10, height: 128, width: 96 },
   photoRow: { flexDirection: 'row', gap: 12 },
@@ -69,6 +121,8 @@ export const reloadingStyles = StyleSheet.create({
   },
   tableHeader: { ...strong(12, 0.3, '800'), color: colors.textMuted, width: 132 },
   tableCell: { justifyContent: 'center', minHeight: outdoorLayout.minimumTouchTarget, width: 132 },
+  tableDoubt: { ...strong(12, 0, '700'), color: colors.warningText },
+  tableDoubtful: { backgroundColor: colors.warningActionSurface },
   units: { flexDirection: 'row', gap: 4 },
   unit: {
     alignItems: 'center',
@@ -104,8 +158,8 @@ export const builderStyles = StyleSheet.create({
     paddingVertical: 7,
   },
   catalogueRowSelected: { backgroundColor: colors.primary, borderColor: colors.readySignal },
-  catalogueRowDisabled: { backgroundColor: colors.disabledSurface, borderColor: colors.border },
-  disabledText: { color: colors.disabledText },
+  catalogueRowDisabled: { backgroundColor: colors.disabledSurfaceOnStrong, borderColor: colors.border },
+  disabledText: { color: colors.disabledTextOnStrong },
   copy: { flex: 1 },
   mark: {
     ...strong(16),

@@ -1,6 +1,9 @@
+import { createStore } from 'zustand/vanilla';
+import { printingPhone } from '../../paper/testing/printing-phone';
+import { createWaysOut } from '../../paper/ways-out';
 import type { DialogRequest } from '../../platform/dialogs';
+import { sha256Bytes } from '../../shared/sha256';
 import { systemTimers } from '../../shared/timers';
-import { memoryFiles } from '../../testing/memory-files';
 import { memoryForms } from '../../testing/memory-forms';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createBatchBook } from '../book/batch-book';
@@ -12,31 +15,20 @@ export type Reader = (question: Record<string, unknown>) => unknown;
 /** A reloader's batch book, with a phone that takes photos and a server that reads them as the test says. */
 export function openBook(batches: readonly ReloadRecordBatch[] = []) {
   const { documents, refuseWrites } = reloadersDocuments(batches);
-  const files = memoryFiles();
+  const phone = printingPhone();
+  const { files, sent } = phone;
   const shown: DialogRequest[] = [];
   const questions: Record<string, unknown>[] = [];
   const server: { read: Reader } = { read: () => ({}) };
-  const sent: string[] = [];
   const book = createBatchBook({
     documents,
     files,
     timers: systemTimers,
+    working: createStore<readonly string[]>(() => []),
     unsavedForms: memoryForms(),
     dialogs: { show: (request) => shown.push(request) },
-    sharing: {
-      available: async () => true,
-      file: async (uri) => void sent.push(uri),
-      text: async () => 'shared' as const,
-    },
-    paper: {
-      async createRetainedFixedTargetPdf({ fileName, html }) {
-        const uri = files.documents + fileName;
-        await files.writeText(uri, html);
-        return { uri, fileName, numberOfPages: 1 };
-      },
-      openRetainedTargetPrintDialog: async ({ uri }) => void sent.push(`printer: ${uri}`),
-      shareRetainedTargetPdf: async ({ uri }) => void sent.push(uri),
-    },
+    paper: createWaysOut(phone, 'reloading'),
+    sha256: async (bytes) => sha256Bytes(bytes),
     photos: {
       async pick() {
         const uri = 'file:///cache/IMG_1.JPEG';

@@ -1,3 +1,4 @@
+import { createBusy } from '../../core/busy';
 import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
@@ -107,14 +108,7 @@ export function createRangeMode(ports: RangeModePorts) {
   }
 
   /** Both wait for the module; a second press meanwhile would undo the first. */
-  let isChanging = false;
-  const oneAtATime = (change: () => Promise<void>) => async () => {
-    if (isChanging) return;
-    isChanging = true;
-    await change().finally(() => {
-      isChanging = false;
-    });
-  };
+  const changing = createBusy();
 
   async function toggleRangeMode(): Promise<void> {
     if (!media.isAvailable()) {
@@ -255,8 +249,8 @@ export function createRangeMode(ports: RangeModePorts) {
   }
 
   return {
-    toggleRangeMode: oneAtATime(toggleRangeMode),
-    learnEarbudButton: oneAtATime(learnEarbudButton),
+    toggleRangeMode: () => changing.run('Switching Range Mode', toggleRangeMode),
+    learnEarbudButton: () => changing.run('Learning the earbud button', learnEarbudButton),
 
     /** The events of the module, for as long as somebody is signed in; gives the function that ends them. */
     subscribeRangeMediaEvents(): () => void {

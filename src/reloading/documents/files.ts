@@ -1,0 +1,53 @@
+import { A4_LANDSCAPE_POINTS } from '../../paper/a4-landscape';
+import type { WaysOut } from '../../paper/ways-out';
+import { fileNamePart } from '../../shared/file-name';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { createReloadBatchReportHtml, type ReloadBatchReportContext } from './batch-report';
+import {
+  createReloadingWorksheetHtml,
+  type PrintableReloadWorksheet,
+  type WorksheetFormKind,
+  type WorksheetFormOptions,
+} from './worksheet-form';
+
+/** One file for each form of a revision: printing it again replaces it. */
+export const pdfName = ({ id, revision }: PrintableReloadWorksheet, kind: WorksheetFormKind): string =>
+  `tallowvane-${kind}-${id.replace(/[^A-Za-z0-9_-]/g, '-')}-r${revision}.pdf`;
+
+const LONGEST_NAME = 90;
+
+/** One file for each state of a batch. */
+export function reportFilename({ displayNumber, id, updatedAt, createdAt }: ReloadRecordBatch): string {
+  const name = fileNamePart(`${displayNumber || id}-${updatedAt || createdAt}`, LONGEST_NAME);
+  return `tallowvane-reload-report-${name || 'reload-batch'}.pdf`;
+}
+
+/** How forms and reports leave the app. */
+export function createReloadingFiles({ keepPages, outputOf }: WaysOut) {
+  const createReloadingWorksheetPdf = (
+    worksheet: PrintableReloadWorksheet,
+    kind: WorksheetFormKind,
+    options?: WorksheetFormOptions,
+  ) =>
+    keepPages({
+      ...A4_LANDSCAPE_POINTS,
+      html: createReloadingWorksheetHtml(worksheet, kind, options),
+      fileName: pdfName(worksheet, kind),
+    });
+
+  const createReloadBatchReportPdf = (batch: ReloadRecordBatch, context?: ReloadBatchReportContext) =>
+    keepPages({
+      ...A4_LANDSCAPE_POINTS,
+      html: createReloadBatchReportHtml(batch, context),
+      fileName: reportFilename(batch),
+    });
+
+  const worksheets = outputOf(createReloadingWorksheetPdf, 'Share reloading worksheet PDF');
+  return {
+    createReloadingWorksheetPdf,
+    printReloadingWorksheet: worksheets.print,
+    shareReloadingWorksheetPdf: worksheets.share,
+    createReloadBatchReportPdf,
+    shareReloadBatchReportPdf: outputOf(createReloadBatchReportPdf, 'Share reloading batch report').share,
+  };
+}

@@ -1,0 +1,71 @@
+import { doubtOf, type Measure } from '../../records/plausible';
+import { median } from '../../shared/numbers';
+import { remembered } from '../../shared/remembered';
+import type { Doubt } from '../../ui/form/fields';
+import { numericProposalsForField } from '../batch/aggregate';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { numberFields } from '../batch/statistics-table';
+import type { ReloadWorksheetField } from '../worksheet/fields';
+
+const MEASURES: Readonly<Record<string, Measure>> = {
+  [POWDER_CHARGE_KEY]: 'powderChargeGrains',
+  coal: 'cartridgeLengthMm',
+  cbto: 'cartridgeLengthMm',
+  case_length: 'cartridgeLengthMm',
+  shoulder_bump: 'caseWorkMm',
+  neck_tension: 'caseWorkMm',
+};
+
+/** No two rounds of one batch differ so much; a slipped point makes it ten times. */
+const FAR_OFF = 3;
+const SLIPS = [0.1, 0.01, 10];
+
+/** Why a value beside the usual one looks like a slip. */
+export function unusualDoubt(value: number, usual: number | undefined, unit: string): Doubt | undefined {
+  if (!usual || value <= 0) return undefined;
+  const factor = value / usual;
+  if (factor < FAR_OFF && factor > 1 / FAR_OFF) return undefined;
+  const slip = SLIPS.find((other) => Math.abs(factor * other - 1) < 0.2);
+  const message = `${value} ${unit} is far from the usual ${Number(usual.toPrecision(3))} ${unit}.`;
+  return slip
+    ? {
+        message: `${message} Is the point in its place?`,
+        instead: String(Number((value * slip).toPrecision(6))),
+      }
+    : { message: `${message} Is it right?` };
+}
+
+/** Why a measured value looks like a slip: beside the other rounds, or by itself. */
+export function valueDoubt(
+  field: ReloadWorksheetField,
+  value: unknown,
+  batch: ReloadRecordBatch,
+): Doubt | undefined {
+  const { key, unit, source } = field;
+  if (typeof value !== 'number' || !unit) return undefined;
+  const measure = MEASURES[key];
+  const planned = key === POWDER_CHARGE_KEY ? batch.powderChargeGrains : null;
+  const usual = planned || usualValues(batch).get(key);
+  const besideOthers = source === 'built_in' ? unusualDoubt(value, usual, unit) : undefined;
+  return besideOthers ?? (measure && doubtOf(measure, value));
+}
+
+/** Of two values nobody knows which one slipped. */
+const FEWEST_VALUES = 3;
+
+/** What most rounds have in each field. */
+const usualValues = remembered((batch: ReloadRecordBatch) => {
+  const usual = new Map<string, number>();
+  for (const { key } of numberFields(batch)) {
+    const values = numericProposalsForField(batch, key);
+    if (values.length >= FEWEST_VALUES) usual.set(key, median(values));
+  }
+  return usual;
+});
+
+export const batchChargeDoubt = (value: number | null, batch: ReloadRecordBatch): Doubt | undefined =>
+  value === null
+    ? undefined
+    : (unusualDoubt(value, usualValues(batch).get(POWDER_CHARGE_KEY), 'gr') ??
+      doubtOf('powderChargeGrains', value));
