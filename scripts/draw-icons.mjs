@@ -1,4 +1,4 @@
-// Draws the logo and the launcher icons from their SVG sources in `assets/`: `node scripts/draw-icons.mjs`.
+// Draws the logo, the launcher icons and the picture of the start from their SVG sources in `assets/`: `node scripts/draw-icons.mjs`.
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
@@ -11,6 +11,7 @@ const pictures = [
   { file: 'tallowvane-logo.png', source: 'tallowvane-logo.svg', width: 1172, height: 448 },
   { file: 'icon.png', source: 'icon.svg', width: 1024, height: 1024 },
   { file: 'adaptive-icon.png', source: 'mark.svg', width: 1024, height: 1024, share: SAFE_SHARE },
+  { file: 'splash.png', source: 'mark.svg', width: 1024, height: 1024 },
   { file: 'favicon.png', source: 'icon.svg', width: 96, height: 96, round: true },
 ];
 

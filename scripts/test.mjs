@@ -1,9 +1,9 @@
-// `npm test`: types, style, rules, screens, then the journeys in a real browser.
+// `npm test`: types, style, rules, screens, then the journeys in a real browser and on the phone's form.
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { buildPage, fail, installChromium, installPackages, root, run } from './tools.mjs';
+import { buildPage, buildPhoneForm, fail, installChromium, installPackages, root, run } from './tools.mjs';
 
 installPackages();
 await installChromium();
@@ -31,6 +31,7 @@ function runTests(name, args) {
 try {
   runTests('rules-and-screens', []);
   buildPage();
+  buildPhoneForm();
   runTests('journeys', ['--config', 'e2e/vitest.config.mts']);
 } finally {
   rmSync(results, { recursive: true, force: true });

@@ -108,6 +108,23 @@ export function buildAndroidBundle() {
   });
 }
 
+/** The phone's bundle as the text that Node can run, in `build/phone/`. */
+export function buildPhoneForm() {
+  const build = () => {
+    console.log('Building the phone’s form…');
+    const asText = ['--no-bytecode', '--no-minify'];
+    run('npx', ['expo', 'export', '--platform', 'android', ...asText, '--output-dir', 'build/phone'], {
+      env: expoEnvironment,
+    });
+  };
+  unlessDone('build/phone/.sources', appSources, build, JSON.stringify(buildSettings));
+}
+
+export function phoneBundle() {
+  const folder = join(root, 'build/phone/_expo/static/js/android');
+  return join(folder, readdirSync(folder)[0]);
+}
+
 const BROWSER_NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
 
 function onPath(name) {

@@ -1,7 +1,7 @@
 import { Modal, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../core/core-context';
-import { strong } from '../ui/styles/type';
+import { strong, title } from '../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../ui/theme';
 import { ShortcutButton } from './ShortcutButton';
 import { TAB_NAMES, TABS } from './tabs';
@@ -69,8 +69,7 @@ const styles = StyleSheet.create({
     width: '100%',
   },
   navigationHeading: { alignItems: 'center', flexDirection: 'row', justifyContent: 'space-between' },
-  // It keeps the phone's own typeface.
-  navigationTitle: { color: colors.textOnStrong, fontSize: 20, fontWeight: '800' },
+  navigationTitle: { ...title(21, 26), color: colors.textOnStrong },
   navContent: { gap: 4 },
   navItem: {
     borderBottomColor: colors.nav,

@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
 import { createDevelopmentSession } from '../account/development-session/development-session';
+import { createDevelopmentSyncState, needsAttention } from '../account/development-session/sync-state';
 import { keptApart } from '../account/record-sync/kept-apart';
 import { useCore, useDocument, useSubject } from '../core/core-context';
 import { AppLogo } from '../ui/AppLogo';
@@ -55,22 +56,22 @@ function useConnection() {
   const pending = useDocument(({ pendingSync }) => pendingSync);
   const apart = useDocument((document) => keptApart(document).join('\n'));
   const restore = useStore(restoreStatus);
-  const development = useStore(
-    useSubject(createDevelopmentSession),
-    (state) => state.developmentServiceStatus,
-  );
+  const development = useStore(useSubject(createDevelopmentSyncState));
+  const service = useStore(useSubject(createDevelopmentSession), (state) => state.developmentServiceStatus);
   const queue = pending ? 'changes queued locally' : 'no local edits queued';
   const server = online ? 'Server reachable' : 'Offline; local data remains available';
   return {
     online,
-    inStep: restore.phase === 'ready' && !pending,
-    label: `TallowVane. ${server}. Cabinet ${queue}. Latest restore check ${restore.phase}. Tap for sync details.`,
+    inStep: restore.phase === 'ready' && !pending && !needsAttention(development),
+    label: `TallowVane. ${server}. Cabinet ${queue}. Latest restore check ${restore.phase}. Load Development ${development.state}. Tap for sync details.`,
     details: [
       `Server: ${online ? 'reachable' : 'offline'}`,
       `Current cabinet edits on this device: ${queue}`,
       `Latest restore check (${restore.phase}; not a current record count): ${restore.detail}`,
       ...(apart ? [apart] : []),
-      `Load Development service: ${development.api}`,
+      `Load Development status is separate from cabinet sync: ${development.state}`,
+      ...(development.detail ? [development.detail] : []),
+      `Load Development service: ${service.api}`,
     ],
   };
 }

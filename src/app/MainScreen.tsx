@@ -1,11 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { createAccount } from '../account/account';
-import { createDevices } from '../chronograph/devices/devices';
-import { useCore, useSubject } from '../core/core-context';
+import { OverruledEdits } from '../account/screens/OverruledEdits';
+import { useCore } from '../core/core-context';
 import type { Tab } from '../core/navigation';
-import { createReloading } from '../reloading/reloading';
 import { ActiveSetupBar } from '../solution/screens/ActiveSetupBar';
 import { FormPage, type FormPageHandle } from '../ui/form/FormPage';
 import { MakesRoom } from '../ui/MakesRoom';
@@ -32,6 +30,7 @@ export function MainScreen() {
     <View style={pageStyles.flex}>
       <Header>{isLying && activeSetup}</Header>
       <StatusLine />
+      <OverruledEdits />
       <AppMenu />
       {!isLying && activeSetup}
       {TAB_NAMES.map((tab) => (
@@ -96,14 +95,12 @@ function StatusLine() {
 }
 
 function WorkingOverlay() {
-  const isWorking = useStore(useSubject(createAccount).working);
-  const isConnecting = useStore(useSubject(createDevices).state, (state) => state.isConnecting);
-  const reloading = useStore(useSubject(createReloading), (state) => state.underWay);
-  if (!isWorking && !isConnecting && !reloading) return null;
+  const doing = useStore(useCore().working, (words) => words.at(-1));
+  if (!doing) return null;
   return (
     <View aria-live="polite" style={styles.working}>
       <ActivityIndicator color={colors.textOnStrong} />
-      <Text style={styles.workingText}>{reloading ?? 'Working...'}</Text>
+      <Text style={styles.workingText}>{doing}</Text>
     </View>
   );
 }

@@ -1,6 +1,5 @@
 import { StatusBar } from 'expo-status-bar';
 import { useCallback, useEffect, useState } from 'react';
-import { KeyboardAvoidingView } from 'react-native';
 import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
@@ -12,6 +11,7 @@ import { CoreContext, useCore, useDocument, useSubject } from '../core/core-cont
 import { holdsItems } from '../document/items/items';
 import type { Platform } from '../platform/platform';
 import { errorText } from '../shared/error-text';
+import { AboveKeyboard } from '../ui/AboveKeyboard';
 import { DialogHost } from '../ui/DialogHost';
 import { pageStyles } from '../ui/styles/page';
 import { ToastHost } from '../ui/ToastHost';
@@ -46,8 +46,7 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
       <SafeAreaProvider>
         <SafeAreaView style={pageStyles.app}>
           <StatusBar style="light" />
-          {/* The phone lays its keyboard over the app and leaves it to the app to make room. */}
-          <KeyboardAvoidingView behavior="padding" style={pageStyles.flex}>
+          <AboveKeyboard>
             {failure === null ? (
               <AppErrorBoundary onFailure={leaveFailedScreen}>
                 <CurrentScreen />
@@ -61,7 +60,7 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
                 title="Your record is safe"
               />
             )}
-          </KeyboardAvoidingView>
+          </AboveKeyboard>
           <ToastHost />
           <DialogHost />
         </SafeAreaView>

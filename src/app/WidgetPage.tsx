@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AnalysisSamples } from '../load-development/screens/analysis/AnalysisSamples';
+import { StageSamples } from '../load-development/screens/workflow/StageSamples';
 import { DialogHost } from '../ui/DialogHost';
 import { LdChip } from '../ui/strong/LdChip';
 import { pageStyles } from '../ui/styles/page';
@@ -8,7 +9,7 @@ import { ToastHost } from '../ui/ToastHost';
 import { WidgetSamples } from '../ui/WidgetSamples';
 
 /** What can be looked at without an account and its records. A subject hands in the screens that take long to reach. */
-const PAGES = { Widgets: WidgetSamples, Analysis: AnalysisSamples };
+const PAGES = { Widgets: WidgetSamples, Analysis: AnalysisSamples, Stages: StageSamples };
 
 /** The developers' page. */
 export function WidgetPage() {

@@ -7,6 +7,7 @@ import type { Core, CreateSubject } from '../core/core';
 import { createReloading } from '../reloading/reloading';
 import { createTargets } from '../targets/targets';
 import { createAppVoice } from '../voice/voice';
+import { createPhotoRecovery } from './photo-recovery';
 
 /** The subjects that follow something for as long as the app runs. */
 const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [
@@ -18,6 +19,7 @@ const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [
   createDevices,
   createTargets,
   createReloading,
+  createPhotoRecovery,
 ];
 
 /** Starts what runs by itself; gives the function that stops it. */

@@ -23,6 +23,7 @@ test('names what is missing, in its order', () => {
     'Load name',
     'Load cartridge',
     'Projectile',
+    'Projectile weight',
     'G7 ballistic coefficient',
     'Measured muzzle velocity',
   ]);

@@ -1,12 +1,12 @@
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { cabinetWorkbenchLink } from '../../account/account-settings';
-import { ContextualProposalQueue } from '../../cabinet/screens/ContextualProposalQueue';
 import { PersonalItemCabinet } from '../../cabinet/screens/PersonalItemCabinet';
 import { WorkbenchCard } from '../../cabinet/screens/WorkbenchCard';
 import { useCore, useSubject } from '../../core/core-context';
 import { useDocumentWhile } from '../../core/use-document-while';
 import { SafetyNote } from '../SafetyNote';
+import { Proposals } from './Proposals';
 import { workspaceStyles } from './styles';
 import { createWorkspace } from './workspace';
 
@@ -14,8 +14,7 @@ export function CabinetPage({ shown }: { shown: boolean }) {
   const { session } = useCore();
   const data = useDocumentWhile(shown);
   const online = useStore(session, (state) => state.transportOnline);
-  const { cabinet, reviewProposal, openWorkbench, openRecordKind, editPersonalItem } =
-    useSubject(createWorkspace);
+  const { cabinet, openWorkbench, openRecordKind, editPersonalItem } = useSubject(createWorkspace);
   return (
     <PersonalItemCabinet
       after={
@@ -27,13 +26,7 @@ export function CabinetPage({ shown }: { shown: boolean }) {
           <SafetyNote />
         </View>
       }
-      before={
-        <ContextualProposalQueue
-          destination="workspace"
-          onReview={reviewProposal}
-          proposals={data.proposals}
-        />
-      }
+      before={<Proposals destination="workspace" />}
       data={data}
       onBulkLifecycle={cabinet.confirmBulkLifecycle}
       onCreate={openRecordKind}

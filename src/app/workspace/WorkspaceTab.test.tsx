@@ -160,3 +160,23 @@ test('a proposal waits beside the records it concerns until it is decided', asyn
   expect(screen.queryByText('Profile proposals')).toBeNull();
   expect(core.documents.latest().loads).toMatchObject([{ muzzleVelocityFps: 2760 }]);
 });
+
+test('a spoken change leads to the form that it is entered in, and says when there is none', async () => {
+  const spoken = (kind: 'profile' | 'dope') => ({
+    id: kind,
+    kind,
+    title: 'From voice',
+    summary: 'As spoken',
+    payload: { loadId: exampleLoad.id, voiceDraft: {} },
+    source: 'voice' as const,
+    status: 'pending' as const,
+    createdAt: '2026-02-01T08:00:00.000Z',
+  });
+  const { go, shown } = openWorkspace({ ...RECORD, proposals: [spoken('profile'), spoken('dope')] });
+  go({ recordTab: 'dope' });
+  await press('ENTER THE RESULT');
+  expect(shown.at(-1)).toMatchObject({ title: 'No shot waits for its result' });
+  go({ recordTab: 'rifles' });
+  await press('ENTER IT IN THE LOAD');
+  expect(field('Load name').value).toBe(exampleLoad.name);
+});

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
-import { ContextualProposalQueue } from '../../cabinet/screens/ContextualProposalQueue';
 import { PersonalItemEditor } from '../../cabinet/screens/PersonalItemEditor';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import type { RecordTab } from '../../core/navigation';
@@ -10,6 +9,7 @@ import { MakesRoom } from '../../ui/MakesRoom';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
 import { textStyles } from '../../ui/styles/text';
 import { SafetyNote } from '../SafetyNote';
+import { Proposals } from './Proposals';
 import { PAGE_NAMES, PAGES, type PageProps } from './pages';
 import { RecordTypeRibbon } from './RecordTypeRibbon';
 import { createWorkspace } from './workspace';
@@ -54,14 +54,6 @@ function OpenedPage({ name, fill, ...page }: OpenedPageProps) {
       {page.shown && proposals && <Proposals destination={proposals} />}
       <PersistentRecordPane active={page.shown} fill={fill} renderContent={() => <Body {...page} />} />
     </>
-  );
-}
-
-function Proposals({ destination }: Pick<Parameters<typeof ContextualProposalQueue>[0], 'destination'>) {
-  const { reviewProposal } = useSubject(createWorkspace);
-  const proposals = useDocument((document) => document.proposals);
-  return (
-    <ContextualProposalQueue destination={destination} onReview={reviewProposal} proposals={proposals} />
   );
 }
 

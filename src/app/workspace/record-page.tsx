@@ -1,9 +1,11 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, useMemo } from 'react';
 import { useStore } from 'zustand';
+import { calibratedBcG7 } from '../../calibration/calibrated-values';
 import { useCore, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDocumentWhile } from '../../core/use-document-while';
 import { createFormRequests } from '../../records/form-requests';
+import type { LoadProfile } from '../../records/record-types';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
 import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
@@ -11,14 +13,22 @@ import { createWorkspace } from './workspace';
 /** A page of the workspace made of one of the record screens. */
 export const recordPage = (Screen: ComponentType<RecordScreenProps>) =>
   function RecordPage({ shown }: PageProps) {
-    const { documents, session, platform } = useCore();
+    const { documents, session, platform, navigation } = useCore();
     const requests = useSubject(createFormRequests);
+    const document = useDocumentWhile(shown);
+    const { rifles, calibration } = document;
+    const calibrated = useMemo(
+      () => (load: LoadProfile) => calibratedBcG7({ rifles, calibration }, load),
+      [rifles, calibration],
+    );
     return (
       <Screen
+        calibratedBcG7={calibrated}
         catalogClient={useSubject(createWorkspace).catalogClient}
         dialogs={platform.dialogs}
-        document={useDocumentWhile(shown)}
+        document={document}
         documents={documents}
+        navigation={navigation}
         onRequestAnswered={requests.answered}
         request={useStore(requests, ({ request }) => request)}
         showStatus={session.report}

@@ -6,6 +6,7 @@ import { reviewProposal } from '../../cabinet/proposal-decision';
 import type { ProposalRecord } from '../../cabinet/proposal-types';
 import type { Core } from '../../core/core';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { createRemoteCatalogClient } from '../../records/catalog/client';
 import { createFormRequests } from '../../records/form-requests';
@@ -25,9 +26,7 @@ export function createWorkspace(core: Core) {
   const { files, dialogs } = platform;
   const { signInForm, serverRevision } = core.subject(createAccount);
   const state = createStore<WorkspaceState>(() => NOTHING_OPEN);
-  session.subscribe(({ verifiedAccountId }, before) => {
-    if (verifiedAccountId !== before.verifiedAccountId) state.setState(NOTHING_OPEN);
-  });
+  session.onAccountChange(() => state.setState(NOTHING_OPEN));
 
   const cabinet = createCabinetActions({
     documents,
@@ -56,6 +55,14 @@ export function createWorkspace(core: Core) {
       if (navigation.goTo(place)) core.subject(createFormRequests).setState({ request });
     },
 
+    /** Opens the load that a proposal speaks of, else the active one. */
+    openProposedLoad({ payload }: ProposalRecord): void {
+      const { loads, activeLoadId } = documents.latest();
+      const named = loads.find((load) => load.id === payload.loadId && isPersonalItemVisible(load));
+      if (!navigation.goTo(PLACE_OF_KIND.load.place)) return;
+      core.subject(createFormRequests).setState({ request: { kind: 'load', id: named?.id ?? activeLoadId } });
+    },
+
     editPersonalItem: (editorTarget: PersonalItemRef) => state.setState({ editorTarget }),
     closeEditor: () => state.setState({ editorTarget: null }),
     saveEdit(change: (current: LocalData) => LocalData): void {
@@ -66,7 +73,7 @@ export function createWorkspace(core: Core) {
 
     reviewProposal: (proposal: ProposalRecord, approve: boolean) =>
       reviewProposal(
-        { documents, alert, request, isOnline: () => session.getState().transportOnline },
+        { documents, request, isOnline: () => session.getState().transportOnline },
         proposal,
         approve,
       ),
