@@ -2,13 +2,14 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import { createDevelopmentSyncState } from '../account/development-session/sync-state';
 import { connectedApp } from '../account/testing/connected-app';
+import type { RifleProfile } from '../records/record-types';
 import { createLoadDevelopment } from './load-development';
 import { projectile, rifle } from './model/testing/plan-fixture';
 
 const CABINET = '/bootstrap/cabinet';
 
 /** The app of a signed-in owner who has opened the tab, and a workspace there. */
-async function openedTab() {
+async function openedTab(calibre: string | null = rifle.calibre) {
   const app = await connectedApp();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { core, connection } = app;
@@ -23,7 +24,7 @@ async function openedTab() {
   };
   const { workbench, scopes } = await opened();
   connection.replies[CABINET] = () => Response.json({ detail: 'Closed for repairs.' }, { status: 503 });
-  await workbench.do.openWorkspace(rifle, projectile);
+  await workbench.do.openWorkspace({ ...rifle, calibre }, projectile);
   return { ...app, isConnected, opened, workbench, scopes };
 }
 
@@ -34,7 +35,7 @@ test('a failure stands on the app’s own line until something succeeds', async 
   database.exec(`CREATE TRIGGER full BEFORE INSERT ON ld_plans
     BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
   expect(await workbench.do.createPlan('Ladder')).toBe(false);
-  expect(news()).toContain('disk is full');
+  expect(news()).toContain('storage is full');
   database.exec('DROP TRIGGER full');
   expect(await workbench.do.createPlan('Ladder')).toBe(true);
   expect(news()).toBe('');
@@ -68,12 +69,26 @@ test('a workspace that the server did not take is offered again, also after the 
   core.session.happened({ type: 'serverLost' });
   expect(sync.getState().state).toBe('offline');
   await scopes.retry();
-  expect(scopes.getState()[id]).toBe('Reconnect this device, then retry reconciliation.');
+  expect(scopes.getState()[id]).toMatch(/^Offline: |^Reconnect this device/);
 
   connection.replies = {};
   core.session.happened({ type: 'serverHeard' });
   await vi.waitUntil(() => workbench.getState().snapshot.profiles[0]?.canonicalScope);
   expect(scopes.getState()[id]).toBeFalsy();
+});
+
+test('a rifle whose chambering was added later reaches the server, too', async () => {
+  const { core, connection, workbench, scopes } = await openedTab(null);
+  const { id } = workbench.getState().snapshot.profiles[0]!;
+  await vi.waitUntil(() => scopes.getState()[id]?.startsWith('Rifle chambering is required'));
+  connection.replies = {};
+  const completed = { id: rifle.id, name: rifle.name, caliber: '6.5 mm' } as RifleProfile;
+  core.documents.update((document) => ({ ...document, rifles: [completed] }));
+  await scopes.retry();
+  expect(workbench.getState().snapshot.profiles[0]).toMatchObject({
+    rifle: { calibre: '6.5 mm' },
+    canonicalScope: { workspaceId: expect.any(String) },
+  });
 });
 
 test('the next account sees nothing of it, and its server hears nothing of it', async () => {

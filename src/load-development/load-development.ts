@@ -2,9 +2,11 @@ import { createStore } from 'zustand/vanilla';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
+import { type AcceptedLoads, createAcceptedLoads } from './workbench/accepted-loads';
 import { createPlanEditors, type PlanEditors } from './workbench/plan-editors';
 import { createRunEditors, type RunEditors } from './workbench/run-editors';
 import { createServerScopes, type ServerScopes } from './workbench/server-scopes';
+import { createStages, type Stages } from './workbench/stages';
 import { keepHere, tellApp } from './workbench/tell-app';
 import { createWorkbench, type Workbench } from './workbench/workbench';
 
@@ -14,6 +16,8 @@ export interface OwnersBench {
   scopes: ServerScopes;
   planEditors: PlanEditors;
   runEditors: RunEditors;
+  stages: Stages;
+  acceptedLoads: AcceptedLoads;
   /** Whether what lies open holds something that isn't saved. */
   isPending(): boolean;
 }
@@ -31,15 +35,18 @@ export function createLoadDevelopment(core: Core) {
     const scopes = createServerScopes({
       workbench,
       secureStore,
-      api: () => connection.getState().loadDevelopmentRequest,
-      reconnect: connection.reconnect,
+      connection,
+      chamberingOf: (rifleId) => core.documents.latest().rifles.find(({ id }) => id === rifleId)?.caliber,
     });
     const planEditors = createPlanEditors(workbench);
     const runEditors = createRunEditors(workbench, core.subject(createUnsavedForms));
+    const stages = createStages({ workbench, planEditors, runEditors, alert: core.alert });
+    const acceptedLoads = createAcceptedLoads(core, workbench);
     const isPending = () => planEditors.isPending() || runEditors.isPending();
     const stops = [
       workbench.subscribe(planEditors.follow),
       workbench.subscribe(runEditors.follow),
+      workbench.subscribe(stages.follow),
       tellApp(core, workbench),
       keepHere(core, () => workbench.getState().readback !== null || isPending()),
       // A workspace gets its ids as soon as there is one, and a server that can be asked.
@@ -54,7 +61,7 @@ export function createLoadDevelopment(core: Core) {
       for (const stop of stops) stop();
     };
     void workbench.open();
-    return { workbench, scopes, planEditors, runEditors, isPending };
+    return { workbench, scopes, planEditors, runEditors, stages, acceptedLoads, isPending };
   }
 
   /** The same one for as long as the owner stays; nothing of it is left to the next one. */

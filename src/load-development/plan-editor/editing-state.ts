@@ -39,9 +39,22 @@ export function editingStateOf(plan: DevelopmentPlan, revision: DevelopmentRevis
 export const isPending = ({ canonicalDirty, unappliedInputKeys }: PlanEditorState): boolean =>
   canonicalDirty || unappliedInputKeys.length > 0;
 
-/** What was typed on while its earlier state became a revision: it stands over that revision now. */
-export const carriedOver = (state: PlanEditorState, revision: DevelopmentRevision): PlanEditorState => ({
-  ...state,
-  revisionReason: '',
-  canonicalDirty: !isSameContent(contentOf(state), contentOf(revision)),
-});
+const NO_ASIDES = { revisionReason: '', branchLabel: '', templateName: '' };
+
+/**
+ * The editor of a revision that was made of `made`, while `typed` stands in the old one: keys that came since stay, and
+ * so does the name of a branch that had to wait for the revision.
+ */
+export function carriedOver(
+  { made, typed }: { made: PlanEditorState; typed: PlanEditorState },
+  plan: DevelopmentPlan,
+  revision: DevelopmentRevision,
+): PlanEditorState {
+  const isTypedOn = !isSameContent({ ...made, ...NO_ASIDES }, { ...typed, ...NO_ASIDES });
+  return {
+    ...(isTypedOn ? typed : editingStateOf(plan, revision)),
+    canonicalDirty: isTypedOn && !isSameContent(contentOf(typed), contentOf(revision)),
+    branchLabel: typed.branchLabel,
+    revisionReason: typed.revisionReason === made.revisionReason ? '' : typed.revisionReason,
+  };
+}

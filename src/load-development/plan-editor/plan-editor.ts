@@ -15,9 +15,14 @@ import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from '
 export interface EditorState {
   /** All that stands in the editor. */
   content: PlanEditorState;
+  /** The field that was typed into last: there the work goes on. */
+  typedLast: string;
   draft: DraftStatus;
-  /** Why the draft isn't stored, or the last action failed. */
+  /** Why the draft isn't stored. */
+  draftProblem: string;
+  /** Why the last action failed. */
   problem: string;
+  /** From the press on SAVE until it has failed, or the next revision's editor has taken over. */
   isCommitting: boolean;
 }
 
@@ -41,24 +46,29 @@ export interface OpenedPlan {
 /** One revision of a plan while somebody changes it. Every key is stored at once, whether or not it is a value yet. */
 export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   const { plan, revision, restored, carried } = opened;
-  const { isReadOnly } = ports;
   const store = createStore<EditorState>(() => ({
     content: carried ?? restored?.state ?? editingStateOf(plan, revision),
+    typedLast: restored?.typedLast ?? '',
     draft: restored ? 'saved' : 'idle',
+    draftProblem: '',
     problem: '',
     isCommitting: false,
   }));
   const { getState, setState } = store;
   let sequence = restored?.sequence ?? 0;
-  /** What a revision is being made of, or was made. */
+  /** What a revision is being made of, or was. */
   let pressed: PlanEditorState | null = null;
   const drafts = createDraftQueue({
     save: ports.saveDraft,
-    told: (draft, problem) => setState({ draft, problem }),
+    told: (draft, draftProblem) => setState({ draft, draftProblem }),
     restored,
   });
 
+  /** Its own next revision overtakes nobody: keys still land here until that one's editor has opened. */
+  const isReadOnly = () => !pressed && ports.isReadOnly();
+
   function keepDraft(): void {
+    const { content: state, typedLast } = getState();
     sequence += 1;
     drafts.add({
       schemaVersion: 1,
@@ -67,7 +77,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
       planId: plan.id,
       baseRevisionId: revision.id,
       sequence,
-      state: getState().content,
+      state,
+      typedLast,
       updatedAt: nowIso(),
     });
   }
@@ -75,7 +86,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   if (carried && isPending(carried)) keepDraft();
 
   /** An edit that can't be made says why, and changes nothing. */
-  function edit(change: Edit): boolean {
+  function edit(change: Edit, field = getState().typedLast): boolean {
     if (isReadOnly()) return false;
     const { content: before } = getState();
     let content: PlanEditorState;
@@ -86,7 +97,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
       return false;
     }
     if (content === before) return true;
-    setState({ content, problem: '' });
+    setState({ content, typedLast: field, problem: '' });
     // While a revision is made of the last draft, that one must stay the last.
     if (!pressed) keepDraft();
     return true;
@@ -117,11 +128,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     /** Whether changes wait to become a revision. One that is only read holds up nobody. */
     isPending: (): boolean => !isReadOnly() && isPending(getState().content),
 
-    /** What came after the press on SAVE: the next revision's editor goes on with it. */
-    typedSinceCommit(): PlanEditorState | undefined {
-      const { content } = getState();
-      return pressed && content !== pressed ? content : undefined;
-    },
+    /** What a revision was made of, and what stands here now: the next revision's editor goes on with it. */
+    handedOver: () => pressed && { made: pressed, typed: getState().content },
 
     /** Makes a revision of exactly what is stored. What is typed meanwhile stays. */
     async commit(): Promise<boolean> {
@@ -133,7 +141,6 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         if (!draft) throw new Error('Save the local plan draft before committing its immutable revision.');
         const { state } = draft;
         await ports.commit(contentOf(state), state.revisionReason.trim() || 'Updated plan workflow', draft);
-        setState({ isCommitting: false });
         return true;
       } catch (error) {
         const problem = errorText(error, 'The immutable revision was not committed.');
@@ -146,7 +153,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     },
 
     async acceptSafetyNotice(): Promise<void> {
-      if (isReadOnly()) return;
+      if (isReadOnly() || pressed) return;
+      setState({ problem: '' });
       try {
         await acknowledgeSafetyWithDurableDraftBoundary({
           async persistCurrentDraft() {
@@ -167,7 +175,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     /** Gives up what was changed, also what waits beneath a newer revision: this one shows as it was saved. */
     discard(): void {
       if (pressed) return;
-      setState({ content: editingStateOf(plan, revision), problem: '' });
+      setState({ content: editingStateOf(plan, revision), typedLast: '', problem: '' });
       keepDraft();
     },
   };

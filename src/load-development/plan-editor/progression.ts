@@ -41,10 +41,21 @@ export function defaultProgression({ testPoints, variable }: DevelopmentStep): P
 const defaultUnit = (variable: DevelopmentStep['variable']): string =>
   variable === 'custom' ? 'count' : progressionUnitOptions(variable)[0]!;
 
-export const progressionOf = (
-  { progressionByStepId }: Pick<PlanEditorState, 'progressionByStepId'>,
+export const isProgressionPending = (
+  { unappliedInputKeys }: Pick<PlanEditorState, 'unappliedInputKeys'>,
+  stepId: string,
+): boolean => unappliedInputKeys.includes(progressionKey(stepId));
+
+/** What the controls show: what was typed until it is applied, and from then on what the points say. */
+export function progressionOf(
+  state: Pick<PlanEditorState, 'progressionByStepId' | 'unappliedInputKeys'>,
   step: DevelopmentStep,
-): ProgressionControls => progressionByStepId[step.id] ?? defaultProgression(step);
+): ProgressionControls {
+  const kept = state.progressionByStepId[step.id];
+  if (kept && isProgressionPending(state, step.id)) return kept;
+  const shown = defaultProgression(step);
+  return kept ? { ...shown, deriveFrom: kept.deriveFrom } : shown;
+}
 
 function resolved({ start, increment, end, count, deriveFrom }: ProgressionControls): DecimalProgression {
   const ladder = { startText: start, incrementText: increment, maximumCount: MOST_POINTS };
@@ -101,7 +112,7 @@ const changed =
     judged(
       { ...state, progressionByStepId: { ...state.progressionByStepId, [step.id]: controls } },
       progressionKey(step.id),
-      isSameContent(controls, defaultProgression(step)),
+      isSameContent(controls, { ...defaultProgression(step), deriveFrom: controls.deriveFrom }),
     );
 
 /** What decides the length of the ladder: the last of the two that was typed. */

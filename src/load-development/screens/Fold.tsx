@@ -3,26 +3,35 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
 import { outdoorColors as colors } from '../../ui/theme';
 
-interface FoldProps {
+interface PartProps {
   title: string;
   /** What is inside, in a line. */
   summary?: string;
-  startsOpen?: boolean;
   /** Stays in sight, open or not. */
   notice?: ReactNode;
   children: ReactNode;
 }
 
 /** A part of a long dark page that is one line until somebody wants it. */
-export function Fold({ title, summary, startsOpen = false, notice, children }: FoldProps) {
+export function Fold({ startsOpen = false, ...part }: PartProps & { startsOpen?: boolean }) {
   const [isOpen, setIsOpen] = useState(startsOpen);
+  return <FoldedPart {...part} isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)} />;
+}
+
+interface FoldedPartProps extends PartProps {
+  isOpen: boolean;
+  onToggle: () => void;
+}
+
+/** The same where the page decides what is open. */
+export function FoldedPart({ title, summary, notice, isOpen, onToggle, children }: FoldedPartProps) {
   return (
     <View style={styles.fold}>
       <Pressable
         accessibilityLabel={`${isOpen ? 'Hide' : 'Show'} ${title}`}
         accessibilityRole="button"
         aria-expanded={isOpen}
-        onPress={() => setIsOpen(!isOpen)}
+        onPress={onToggle}
         style={({ pressed }) => [styles.head, pressed && styles.pressed]}
       >
         <View style={styles.copy}>

@@ -4,10 +4,10 @@ import { useCore } from '../../core/core-context';
 import { SetupLine } from '../../solution/screens/SetupLine';
 import { LdButton } from '../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
+import { projectileName } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { SCOPE_ROUTE } from '../workbench/route';
 import { useBench } from './bench-context';
-import { projectileName } from './names';
 
 const UNSAVED = 'Save or confirm your current inputs before changing workspace.';
 

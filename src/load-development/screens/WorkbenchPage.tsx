@@ -5,11 +5,15 @@ import { MakesRoom } from '../../ui/MakesRoom';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { isOpen, type Place, type PlaceKind } from '../workbench/place';
 import { ABOVE, type LoadDevelopmentView } from '../workbench/route';
+import { AnalysisPage } from './analysis/AnalysisPage';
 import { useBench, usePlace } from './bench-context';
 import { Notices } from './Notices';
+import { NextDecisionPage } from './outcome/NextDecisionPage';
 import type { PlaceProps } from './place-props';
 import { PlanPage } from './plans/PlanPage';
+import { LoadDevelopmentRunEditor } from './runs/LoadDevelopmentRunEditor';
 import { ScopeBar } from './ScopeBar';
+import { WorkflowHeader } from './workflow/WorkflowHeader';
 import { ScopePicker } from './workspaces/ScopePicker';
 import { TemplateLibrary } from './workspaces/TemplateLibrary';
 import { WorkspaceHome } from './workspaces/WorkspaceHome';
@@ -30,6 +34,9 @@ const PAGES: Readonly<Partial<Record<LoadDevelopmentView, Page>>> = {
   workspace: page('workspace', WorkspaceHome),
   templates: page('workspace', TemplateLibrary),
   plan: page('plan', PlanPage),
+  run: page('run', LoadDevelopmentRunEditor),
+  analysis: page('step', AnalysisPage),
+  next_decision: page('step', NextDecisionPage),
 };
 
 /** Without what it needs, a page leaves its place to the one above. */
@@ -63,6 +70,7 @@ export function WorkbenchPage() {
         </MakesRoom>
       )}
       <FormPage ref={scroll}>
+        {isOpen('plan', place) && <WorkflowHeader place={place} />}
         <Notices />
         <Screen place={place} />
       </FormPage>

@@ -74,9 +74,8 @@ export function sanitizeWorkflowTemplateSteps(
   steps: readonly DevelopmentStep[],
   randomSource?: RandomSource,
 ): DevelopmentStep[] {
-  return steps.map((step, order) => {
-    const units = progressionUnitOptions(step.variable);
-    return normalizedStep({
+  return steps.map((step, order) =>
+    normalizedStep({
       ...step,
       ...GENERIC[step.kind],
       id: createDevelopmentId('template_step', randomSource),
@@ -91,12 +90,17 @@ export function sanitizeWorkflowTemplateSteps(
         label: `Point ${place + 1}`,
         value: null,
         quantity: null,
-        // A unit is typed freely in old plans, and could say anything.
-        unit: units.find((unit) => isSameUnit(unit, point.unit ?? '')) ?? null,
         notes: '',
       })),
-    });
-  });
+    }),
+  );
+}
+
+/** A unit is typed freely in old plans, and could say anything: others read only those that the app offers. */
+function withOfferedUnits(step: DevelopmentStep): DevelopmentStep {
+  const units = progressionUnitOptions(step.variable);
+  const offered = (given: string | null) => units.find((unit) => isSameUnit(unit, given ?? '')) ?? null;
+  return { ...step, testPoints: step.testPoints.map((point) => ({ ...point, unit: offered(point.unit) })) };
 }
 
 interface TemplateEntry {
@@ -114,6 +118,7 @@ export function createPersonalWorkflowTemplate(
   { now, randomSource }: CreationOptions = {},
 ): WorkflowTemplate {
   const createdAt = isoTime(now);
+  const structure = sanitizeWorkflowTemplateSteps(steps, randomSource);
   return {
     schemaVersion: 1,
     id: createDevelopmentId('template', randomSource),
@@ -141,7 +146,7 @@ export function createPersonalWorkflowTemplate(
     serverManaged: false,
     revision: 1,
     objective,
-    steps: sanitizeWorkflowTemplateSteps(steps, randomSource),
+    steps: publish ? structure.map(withOfferedUnits) : structure,
     createdAt,
     updatedAt: createdAt,
   };

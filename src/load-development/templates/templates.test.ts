@@ -46,6 +46,7 @@ test('a template keeps the structure of a plan, and nothing of its recipe', () =
   expect(JSON.stringify(published)).not.toContain('secret');
   const personal = createPersonalWorkflowTemplate(entry);
   expect(personal).toMatchObject({ name: secret, publicationStatus: 'not_requested' });
+  expect(personal.steps[0]?.testPoints[1]?.unit).toBe(secret);
   const next = { ...personal, revision: 2 };
   expect(canonicalWorkflowTemplateVersionId(next)).not.toBe(canonicalWorkflowTemplateVersionId(personal));
 });

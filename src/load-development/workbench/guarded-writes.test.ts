@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { withSqliteCode } from '../../platform/sqlite-code';
 import {
   type LoadDevelopmentCommitIdentity,
   LoadDevelopmentCommitOutcomeUnknownError,
@@ -26,13 +27,14 @@ const fails = (error: Error) => async () => {
 test('a failed save names its cause, and the next success takes that away', async () => {
   const { state, runGuardedWrite, refresh } = open();
   const full = new Error('Load Development operation 7 was not stored.', {
-    cause: new Error('database or disk is full'),
+    cause: withSqliteCode(new Error('database or disk is full')),
   });
   expect(await runGuardedWrite('Create plan', fails(full))).toBe(false);
   expect(state.getState()).toEqual({
     busy: '',
     readback: null,
-    problem: 'Load Development operation 7 was not stored. database or disk is full',
+    problem:
+      'Load Development operation 7 was not stored. This phone’s storage is full. Free some space, then try again.',
   });
   expect(refresh).not.toHaveBeenCalled();
   expect(await runGuardedWrite('Create plan', async () => {})).toBe(true);

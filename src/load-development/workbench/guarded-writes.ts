@@ -21,10 +21,15 @@ interface WritePorts {
   refresh(): Promise<void>;
 }
 
-/** A failure with its cause: that a save "was not stored" doesn't help somebody whose phone is full. */
+const STORAGE_FULL = 'This phone’s storage is full. Free some space, then try again.';
+
+const reasonOf = (error: unknown, otherwise: string): string =>
+  (error as { code?: unknown } | null)?.code === 'SQLITE_FULL' ? STORAGE_FULL : errorText(error, otherwise);
+
+/** A failure with its cause: that a save "was not stored" helps nobody. */
 export function wholeReason(error: unknown): string {
-  const message = errorText(error, 'Load-development operation failed.');
-  const cause = errorText((error as { cause?: unknown } | null)?.cause, '');
+  const message = reasonOf(error, 'Load-development operation failed.');
+  const cause = reasonOf((error as { cause?: unknown } | null)?.cause, '');
   return cause && !message.includes(cause) ? `${message} ${cause}` : message;
 }
 

@@ -73,6 +73,13 @@ export const planRoute = (revision: DevelopmentRevision): LoadDevelopmentRoute =
   branchId: revision.branchId,
 });
 
+/** The page where the runs of a step are analysed. */
+export const analysisRoute = (revision: DevelopmentRevision, stepId: string): LoadDevelopmentRoute => ({
+  ...planRoute(revision),
+  view: 'analysis',
+  stepId,
+});
+
 export const runRoute = (run: DevelopmentRun): LoadDevelopmentRoute => ({
   view: 'run',
   rifleProjectileProfileId: run.rifleProjectileProfileId,

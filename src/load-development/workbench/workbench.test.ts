@@ -48,3 +48,16 @@ test('from a rifle to a run with its shots, and back at the same place after the
     'create_plan_revision',
   ]);
 });
+
+test('a plan comes back as it is by now, not as the list still shows it', async () => {
+  const workbench = await createPhone().start();
+  await workbench.do.openWorkspace(rifle, projectile);
+  await workbench.do.createPlan('Find the charge');
+  await workbench.do.changePlanStatus('abandoned');
+  const shown = workbench.place().plan!;
+  await workbench
+    .repository()
+    .savePlan({ ...shown, title: 'Renamed', updatedAt: '2999-01-01T00:00:00.000Z' });
+  expect(await workbench.do.reactivatePlan(shown)).toBe(true);
+  expect(workbench.place().plan).toMatchObject({ title: 'Renamed', status: 'paused' });
+});

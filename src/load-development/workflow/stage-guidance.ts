@@ -1,3 +1,5 @@
+import type { WorkflowStageId } from './stages';
+
 /** What a stage of the work is about, for somebody who is there for the first time. */
 export interface StageGuidance {
   what: string;
@@ -47,9 +49,7 @@ export const WORKFLOW_STAGE_GUIDANCE = {
     completion: 'Save the decision for this exact revision and run.',
     next: 'Use the existing navigation to return to Plan or revisit another stage; nothing is applied automatically.',
   },
-} as const satisfies Record<string, StageGuidance>;
-
-export type WorkflowStageId = keyof typeof WORKFLOW_STAGE_GUIDANCE;
+} as const satisfies Record<WorkflowStageId, StageGuidance>;
 
 export const workflowStageGuidance = (stage: WorkflowStageId): StageGuidance =>
   WORKFLOW_STAGE_GUIDANCE[stage];

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import type { LoadProfile } from '../../../records/record-types';
 import { createDevelopmentDecision } from '../analysis/decisions';
 import type { AcceptedComponentSource, DevelopmentCandidate } from '../records/outcome-types';
 import type { DevelopmentStep } from '../records/plan-types';
 import { analysisWithCandidate } from '../testing/analysis-fixture';
 import { charge, createReadyPlan, ladder, quantity } from '../testing/plan-fixture';
 import { type AcceptedLoadEntry, assertAcceptedLoadIntegrity, resolveAcceptedLoad } from './accepted-load';
+import { projectAcceptedLoadToCabinet } from './cabinet-load';
 
 function selected(
   step: DevelopmentStep = ladder(['41', '41,50']),
@@ -96,4 +98,29 @@ test.each<[Partial<AcceptedLoadEntry> & { from?: typeof chargeTest }, string]>([
 test('the words of a component count, not how they are spaced and capitalised', () => {
   const { recipe } = resolveAcceptedLoad({ ...chargeTest, powder: freeText(' kestrel  n 150 ') });
   expect(recipe.powder.label).toBe('kestrel  n 150');
+});
+
+test('a typed charge outside the published limits is refused also where no step varies the charge', () => {
+  const refused = () => resolveAcceptedLoad({ ...depthTest, powderCharge: charge('49') });
+  expect(refused).toThrow('49 gr exceeds the user-entered published maximum.');
+});
+
+test('a load goes into the cabinet once, in grains', () => {
+  const load = resolveAcceptedLoad(chargeTest);
+  const inGrams = {
+    ...load,
+    recipe: { ...load.recipe, powderCharge: charge('2.7', 'g')! },
+  };
+  const { profile } = chargeTest;
+  const first = projectAcceptedLoadToCabinet({ acceptedLoad: inGrams, profile, existingLoads: [] });
+  expect(first).toMatchObject({ outcome: 'created', load: { rifleId: profile.rifle.id, verified: false } });
+  expect(first.load.powderChargeGrains).toBeCloseTo(41.66736755283, 8);
+
+  const put = (...existingLoads: LoadProfile[]) =>
+    projectAcceptedLoadToCabinet({ acceptedLoad: inGrams, profile, existingLoads });
+  expect(put(first.load)).toEqual({ outcome: 'identical', load: first.load });
+  expect(put({ ...first.load, id: 'copy' }).outcome).toBe('identical');
+  expect(() => put({ ...first.load, acceptedLoadProvenance: undefined })).toThrow(
+    'Accepted load ID already belongs to different cabinet content.',
+  );
 });

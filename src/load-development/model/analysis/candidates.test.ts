@@ -47,6 +47,18 @@ test('enough runs, but none of them a repeat', () => {
   expect(warnings[1]).toContain('including a contributing exact repeat');
 });
 
+test('a velocity ladder names the velocities that are missing', () => {
+  const step = judgedBy(ladder(['41', '42'], { kind: 'velocity_ladder' }), {
+    strategy: 'velocity_adjacent_window',
+    minimumVelocitySamplesPerPoint: 3,
+  });
+  const run = [velocities(2700), velocities(2710, 2712)];
+  const { warnings } = runDevelopmentAnalysis(shootStep(step, [run, [velocities(2701)]]));
+  expect(warnings).toContain(
+    'The rule needs 3 velocities at each setting. Still missing: 1 more at 41 gr, 42 gr.',
+  );
+});
+
 test('a matrix warns of interactions, found or not', () => {
   for (const maximumAverageGroupSizeMm of [14, 1]) {
     const rule = { strategy: 'matrix_cell_threshold', maximumAverageGroupSizeMm } as const;

@@ -6,7 +6,7 @@ import { groupCriterionCandidate, reliableFunction, smallestGroup } from './crit
 import { roundDevelopmentMetric } from './numeric-summary';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
 import type { Strategy } from './strategy';
-import { CANDIDATE_TEXTS, noModuleFor, tooFewRuns, WARNINGS } from './texts';
+import { CANDIDATE_TEXTS, missingVelocities, noModuleFor, tooFewRuns, WARNINGS } from './texts';
 import { velocitySlope } from './velocity-slope';
 import { centroidWindow, seatingWindow, velocityWindow, verticalWindow } from './windows';
 
@@ -68,7 +68,10 @@ export function findCandidates(
   const texts = CANDIDATE_TEXTS[module.kind];
   const furtherWarnings = kind === 'matrix' ? [WARNINGS.matrix] : [];
   const pattern = module.find({ points, rule, runCount: contributing.length });
-  if (!pattern) return none(texts.none, ...furtherWarnings);
+  if (!pattern) {
+    const missing = metric === 'velocity' ? missingVelocities(points, rule) : [];
+    return none(texts.none, ...missing, ...furtherWarnings);
+  }
   const candidate: DevelopmentCandidate = {
     id: createDevelopmentId('candidate', randomSource),
     kind: module.kind,

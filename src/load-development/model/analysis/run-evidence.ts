@@ -25,6 +25,15 @@ export function runsWithEvidence(
   return runs.filter(({ results }) => results.some((result) => hasMetricEvidence(result, metric)));
 }
 
+const ALL_METRICS: readonly EvidenceMetric[] = ['velocity', 'impact', 'function', 'centroid', 'group'];
+
+/** Whether anything came of the run: a group that was typed without its shots counts, too. */
+export const holdsResults = ({ results }: DevelopmentRun): boolean =>
+  results.some(
+    (result) =>
+      result.actualShotsFired > 0 || ALL_METRICS.some((metric) => hasMetricEvidence(result, metric)),
+  );
+
 function hasMetricEvidence(result: DevelopmentPointResult, metric: EvidenceMetric): boolean {
   const { shots, captures, functionObservations } = result;
   const isHeld = (member: keyof GroupMeasurements) =>

@@ -1,5 +1,5 @@
-import type { DevelopmentCandidateKind } from '../records/outcome-types';
-import type { DevelopmentStepKind } from '../records/plan-types';
+import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../records/plan-types';
 import { spaced } from '../values/words';
 import { roundDevelopmentMetric } from './numeric-summary';
 import type { EvidenceMetric } from './run-evidence';
@@ -107,4 +107,20 @@ export function noModuleFor(kind: DevelopmentStepKind): string {
 export function tooFewRuns(minimumRuns: number, metric: EvidenceMetric, requireExactRepeat: boolean): string {
   const repeat = requireExactRepeat ? ' including a contributing exact repeat' : '';
   return `The configured candidate rule requires ${minimumRuns} compatible run(s) with ${metric} evidence${repeat}. No candidate was emitted.`;
+}
+
+/** Which settings still need shots over the chronograph before the rule can say anything of them. */
+export function missingVelocities(
+  points: readonly DevelopmentPointAnalysis[],
+  { minimumVelocitySamplesPerPoint: needed }: DevelopmentAnalysisRule,
+): string[] {
+  const labelsByMissing = new Map<number, string[]>();
+  for (const { label, curatedVelocity } of points) {
+    const missing = needed - curatedVelocity.n;
+    if (missing > 0) labelsByMissing.set(missing, [...(labelsByMissing.get(missing) ?? []), label]);
+  }
+  const lists = [...labelsByMissing].map(([missing, labels]) => `${missing} more at ${labels.join(', ')}`);
+  return lists.length === 0
+    ? []
+    : [`The rule needs ${needed} velocities at each setting. Still missing: ${lists.join('; ')}.`];
 }

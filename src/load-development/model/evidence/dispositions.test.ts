@@ -75,10 +75,10 @@ test.each<[string, Choice[]]>([
   expect(counted(inTime.reverse())).toBe(metrics);
 });
 
-test('of two choices in one millisecond the later one holds, whatever their ids', () => {
+test('of two choices in one millisecond the greater id counts, in whatever order a phone heard of them', () => {
   const excluded = choose(['exclude', 'shot_velocity'], 1000, 255);
   const included = choose(['include', 'shot_velocity'], 1000, 0);
-  expect(counted([excluded, included])).toBe('velocity impact group');
+  expect(counted([excluded, included])).toBe('impact group');
   expect(counted([included, excluded])).toBe('impact group');
 });
 

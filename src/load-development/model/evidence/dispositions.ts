@@ -38,11 +38,13 @@ export type EffectiveDispositions = ReadonlyMap<string, DevelopmentDisposition>;
 const targetKey = (runId: string, targetType: DispositionTarget, targetId: string): string =>
   `${runId}|${targetType}|${targetId}`;
 
-/** The latest choice counts; of two made in the same millisecond, the later one in the list. */
+/** The latest choice counts; of two made in the same millisecond the greater id, so that all phones analyse alike. */
 export function effectiveDevelopmentDispositions(
   dispositions: readonly DevelopmentDisposition[],
 ): EffectiveDispositions {
-  const inTimeOrder = [...dispositions].sort((a, b) => compareText(a.createdAt, b.createdAt));
+  const inTimeOrder = [...dispositions].sort(
+    (a, b) => compareText(a.createdAt, b.createdAt) || compareText(a.id, b.id),
+  );
   return new Map(
     inTimeOrder.map((disposition) => [
       targetKey(disposition.runId, disposition.targetType, disposition.targetId),
@@ -51,14 +53,16 @@ export function effectiveDevelopmentDispositions(
   );
 }
 
-/** Whether the owner's choices leave an observation in. Taking back a shot never undoes the exclusion of its run. */
-export function developmentObservationIncluded(observation: {
+interface Observation {
   effective: EffectiveDispositions;
   runId: string;
   pointResultId?: string | null;
   shotId?: string | null;
   metric: 'velocity' | 'impact' | 'group';
-}): boolean {
+}
+
+/** The exclusion that leaves an observation out, the widest first: the whole run's, its point's, or its own. */
+export function exclusionOfObservation(observation: Observation): DevelopmentDisposition | null {
   const { effective, runId, pointResultId, shotId, metric } = observation;
   const levels: [DispositionTarget, string | null | undefined][] = [
     ['run', runId],
@@ -66,8 +70,13 @@ export function developmentObservationIncluded(observation: {
     ['shot_all', shotId],
     [metric === 'velocity' ? 'shot_velocity' : 'shot_impact', shotId],
   ];
-  return !levels.some(
-    ([targetType, targetId]) =>
-      targetId && effective.get(targetKey(runId, targetType, targetId))?.decision === 'exclude',
-  );
+  for (const [targetType, targetId] of levels) {
+    const choice = targetId && effective.get(targetKey(runId, targetType, targetId));
+    if (choice && choice.decision === 'exclude') return choice;
+  }
+  return null;
 }
+
+/** Whether the owner's choices leave an observation in. Taking back a shot never undoes the exclusion of its run. */
+export const developmentObservationIncluded = (observation: Observation): boolean =>
+  exclusionOfObservation(observation) === null;

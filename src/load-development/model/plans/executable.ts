@@ -2,7 +2,6 @@ import type {
   DevelopmentRevision,
   DevelopmentSafetyAcknowledgement,
   DevelopmentStep,
-  DevelopmentTestPoint,
   SafetyEnvelope,
 } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
@@ -38,7 +37,12 @@ export function assertRevisionExecutable(
     );
   }
   for (const step of chargeSteps) {
-    for (const point of step.testPoints) assertInsideLimits(point, step, limits);
+    for (const { label, quantity } of step.testPoints) {
+      if (quantity?.semantic !== 'powder_charge') {
+        throw new Error(`${step.name}: every powder-charge point needs an exact decimal value.`);
+      }
+      assertInsideLimits(label, quantity, limits);
+    }
   }
 }
 
@@ -85,14 +89,17 @@ function publishedLimits(envelope: SafetyEnvelope): PublishedLimits | null {
   return { start, maximum };
 }
 
+/** A charge that no step varies must lie inside the published limits all the same, where there are any. */
+export function assertPublishedCharge(charge: DevelopmentQuantity, envelope: SafetyEnvelope): void {
+  const limits = publishedLimits(envelope);
+  if (limits) assertInsideLimits(`${charge.enteredText} ${charge.unit}`.trim(), charge, limits);
+}
+
 function assertInsideLimits(
-  { label, quantity }: DevelopmentTestPoint,
-  step: DevelopmentStep,
+  label: string,
+  quantity: DevelopmentQuantity,
   { start, maximum }: PublishedLimits,
 ): void {
-  if (quantity?.semantic !== 'powder_charge') {
-    throw new Error(`${step.name}: every powder-charge point needs an exact decimal value.`);
-  }
   if (!isSameUnit(quantity.unit, start.unit)) {
     throw new Error(
       `${label} uses ${quantity.unit || 'no unit'}, but the published charge boundary uses ${start.unit}; select one exact unit without conversion.`,

@@ -49,6 +49,9 @@ export function validateProjectile(projectile: ProjectileEntry): DevelopmentProj
   };
 }
 
+export const projectileName = ({ manufacturer, model, weightGrains }: DevelopmentProjectile): string =>
+  `${manufacturer} ${model} ${weightGrains} gr`;
+
 /** Equal for the same projectile in the same rifle of one account, whatever the workspace's own ids. */
 export function rifleProjectileScopeFingerprint(
   accountId: string,
@@ -73,7 +76,6 @@ export function createRifleProjectileProfile(
     throw new Error('A projectile development profile cannot be attached to another rifle.');
   }
   const accountId = requiredText(entry.accountId, 'Account ID', ACCOUNT_ID_LENGTH);
-  const { manufacturer, model, weightGrains } = projectile;
   const scopeFingerprint = rifleProjectileScopeFingerprint(accountId, rifle.id, projectile.key);
   return {
     schemaVersion: 1,
@@ -85,7 +87,7 @@ export function createRifleProjectileProfile(
     projectile,
     scopeFingerprint,
     canonicalScope: null,
-    name: optionalText(entry.name) || `${rifle.name} / ${manufacturer} ${model} ${weightGrains} gr`,
+    name: optionalText(entry.name) || `${rifle.name} / ${projectileName(projectile)}`,
     notes: optionalText(entry.notes),
     createdAt,
     updatedAt: createdAt,

@@ -46,6 +46,14 @@ export function createDevelopmentReloadBatches(entry: {
   );
 }
 
+/** Those of one run, in the order of its test points. */
+export function batchesOfRun(batches: readonly DevelopmentBatch[], run: DevelopmentRun): DevelopmentBatch[] {
+  const order = run.results.map(({ testPointId }) => testPointId);
+  return batches
+    .filter(({ runId }) => runId === run.id)
+    .sort((a, b) => order.indexOf(a.testPointId) - order.indexOf(b.testPointId));
+}
+
 /** The run's label as it fits on a box of rounds. */
 function codePrefix({ label }: DevelopmentRun): string {
   const code = label.replace(/[^a-z0-9]+/gi, '-').replace(/^-|-$/g, '');

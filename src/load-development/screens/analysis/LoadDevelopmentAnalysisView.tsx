@@ -34,9 +34,9 @@ interface LoadDevelopmentAnalysisViewProps {
   onBack: () => void;
   onGenerate: (runIds: readonly string[]) => void;
   onDecision: (candidateId: string | null, decision: DecisionChoice, note: string) => void;
-  onOpenAudit: () => void;
-  onOpenExports: () => void;
-  onOpenNextDecision: () => void;
+  onOpenAudit?: () => void;
+  onOpenExports?: () => void;
+  onOpenNextDecision?: () => void;
 }
 
 /** Where the owner reads what the runs of a step show, and decides on it. */
@@ -59,7 +59,7 @@ export function LoadDevelopmentAnalysisView({
     <View style={styles.page}>
       <View style={[common.row, styles.ends]}>
         <LdButton compact label="← PLAN" onPress={actions.onBack} />
-        <LdButton compact label="EXPORT REPORT" onPress={actions.onOpenExports} />
+        {actions.onOpenExports && <LdButton compact label="EXPORT REPORT" onPress={actions.onOpenExports} />}
       </View>
       <RunSelection
         analysis={analysis}
@@ -79,30 +79,34 @@ export function LoadDevelopmentAnalysisView({
             onNote={setNote}
           />
           <DecisionHistory analysis={analysis} decisions={decisions} />
-          <LdSection eyebrow="OWNER ACTION" title="Choose what happens next">
-            <Text style={common.text}>
-              Repeat, add samples, revise, complete, or select a point for confirmation in a dedicated
-              decision screen. No action is inferred from the chart.
-            </Text>
-            <LdButton
-              disabled={disabled || analysisStale}
-              label="OPEN NEXT DECISION"
-              onPress={actions.onOpenNextDecision}
-              primary
-            />
-          </LdSection>
+          {actions.onOpenNextDecision && (
+            <LdSection eyebrow="OWNER ACTION" title="Choose what happens next">
+              <Text style={common.text}>
+                Repeat, add samples, revise, complete, or select a point for confirmation in a dedicated
+                decision screen. No action is inferred from the chart.
+              </Text>
+              <LdButton
+                disabled={disabled || analysisStale}
+                label="OPEN NEXT DECISION"
+                onPress={actions.onOpenNextDecision}
+                primary
+              />
+            </LdSection>
+          )}
           <PointEvidence points={analysis.pointAnalyses} />
-          <LdSection eyebrow="OPTIONAL · READ ONLY" title="AI audit and suggestions">
-            <Text style={common.text}>
-              The optional AI report interprets this already-frozen analysis. It cannot calculate the node,
-              exclude shots, change the plan, or create ammunition values.
-            </Text>
-            <LdButton
-              disabled={disabled || analysisStale}
-              label="OPEN OPTIONAL AI AUDIT"
-              onPress={actions.onOpenAudit}
-            />
-          </LdSection>
+          {actions.onOpenAudit && (
+            <LdSection eyebrow="OPTIONAL · READ ONLY" title="AI audit and suggestions">
+              <Text style={common.text}>
+                The optional AI report interprets this already-frozen analysis. It cannot calculate the node,
+                exclude shots, change the plan, or create ammunition values.
+              </Text>
+              <LdButton
+                disabled={disabled || analysisStale}
+                label="OPEN OPTIONAL AI AUDIT"
+                onPress={actions.onOpenAudit}
+              />
+            </LdSection>
+          )}
         </>
       ) : (
         <LdEmpty>{NO_ANALYSIS}</LdEmpty>

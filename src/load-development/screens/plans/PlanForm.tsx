@@ -48,10 +48,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       order: () => keysInOrder(content()),
     };
   }, [editor]);
-  const form = useStoredForm(
-    { name: 'plan', onStrong: true, readOnly: isReadOnly || isLocked },
-    access as FormTextsAccess,
-  );
+  const form = useStoredForm({ name: 'plan', onStrong: true, readOnly: isReadOnly || isLocked }, access);
 
   const state = useStore(editor);
   const hint = editor.commitHint();

@@ -1,63 +1,73 @@
 import { Text, View } from 'react-native';
-import { errorText } from '../../../shared/error-text';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { assertRevisionExecutable } from '../../model/plans/executable';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
 import { spaced } from '../../model/values/words';
-import { runRoute } from '../../workbench/route';
+import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
+import { analysisRoute, runRoute } from '../../workbench/route';
+import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import type { PlanPlace } from './PlanForm';
-import { usePlanEditor } from './plan-context';
+import { usePlanContent, usePlanEditor } from './plan-context';
 
-/** Why no run can begin from what is saved; empty when one can. */
-function runBlocker({ profile, plan, revision, acknowledgement }: PlanPlace, isPending: boolean): string {
-  if (isPending) {
-    return 'Commit the saved local draft as a new immutable revision before creating targets; the current targets remain pinned to the older revision.';
+/** What is typed and not saved could never be found in a run. */
+const editBlocker = ({ unappliedInputKeys, canonicalDirty }: PlanEditorState): string => {
+  if (unappliedInputKeys.length > 0) {
+    return 'Apply or correct every retained raw input, then commit the new immutable revision before creating targets.';
   }
-  if (plan.status === 'abandoned') return 'This plan is abandoned and cannot create new ammunition work.';
-  if (plan.activeRevisionId !== revision.id) {
-    return "Open the plan's CURRENT revision before creating ammunition work; historical revisions remain immutable.";
-  }
-  try {
-    assertRevisionExecutable(revision, acknowledgement);
-  } catch (error) {
-    return errorText(error, 'This revision can’t be loaded yet.');
-  }
-  return profile?.canonicalScope
-    ? ''
-    : 'Connected Workspace reconciliation for this verified account is required before creating ammunition work.';
+  return canonicalDirty
+    ? 'Commit the saved local draft as a new immutable revision before creating targets; the current targets remain pinned to the older revision.'
+    : '';
+};
+
+function outlineOf({ testPoints, firingOrder }: DevelopmentStep): string {
+  const rounds = testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0);
+  return `${testPoints.length} points · ${rounds} planned rounds · ${spaced(firingOrder)}`;
 }
+
+const shotsIn = ({ results }: DevelopmentRun): number =>
+  results.reduce((sum, { actualShotsFired }) => sum + actualShotsFired, 0);
 
 /** What is loaded and shot of the saved revision, and the way to the next run. */
 export function RunsByStep({ place }: { place: PlanPlace }) {
-  const { do: bench } = useWorkbench();
+  const { do: bench, ownerUserId: verifiedAccountId } = useWorkbench();
   const { planEditors } = useBench();
-  const editor = usePlanEditor();
+  const { isReadOnly } = usePlanEditor();
+  const unsaved = usePlanContent(editBlocker);
   const isLocked = useIsLocked();
-  const { revision, snapshot } = place;
-  const blocker = runBlocker(place, editor.isPending());
+  const { revision, snapshot, acknowledgement: safetyAcknowledgement } = place;
+  const blockerOf = ({ id }: DevelopmentStep) =>
+    (!isReadOnly() && unsaved) ||
+    ammunitionCreationBlocker({ ...place, safetyAcknowledgement, verifiedAccountId }, id);
+  const blocker = revision.steps.map(blockerOf).find(Boolean);
   return (
     <LdSection eyebrow="RUN, REPEAT, OR ANALYSE" title="Executions by step">
-      {blocker !== '' && <LdNotice warning>{blocker}</LdNotice>}
-      {revision.steps.map(({ id, order, name, testPoints, firingOrder }) => (
-        <LdCard key={id}>
-          <Text style={common.subheading}>{`${order + 1}. ${name}`}</Text>
-          <Text style={common.muted}>
-            {`${testPoints.length} points · ${testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0)} planned rounds · ${spaced(firingOrder)}`}
-          </Text>
-          <LdButton
-            disabled={isLocked || blocker !== ''}
-            label="NEW LINKED RUN"
-            onPress={() => void bench.createRun(id)}
-          />
+      {blocker && <LdNotice warning>{blocker}</LdNotice>}
+      {revision.steps.map((step) => (
+        <LdCard key={step.id}>
+          <Text style={common.subheading}>{`${step.order + 1}. ${step.name}`}</Text>
+          <Text style={common.muted}>{outlineOf(step)}</Text>
+          <View style={common.row}>
+            <LdButton
+              disabled={isLocked || Boolean(blockerOf(step))}
+              label="NEW LINKED RUN"
+              onPress={() => void bench.createRun(step.id)}
+            />
+            <LdButton
+              disabled={isLocked || (!isReadOnly() && unsaved !== '')}
+              label="ANALYSE RUNS"
+              onPress={() => planEditors.leaveFor(analysisRoute(revision, step.id))}
+            />
+          </View>
           {snapshot.runs
-            .filter((run) => run.revisionId === revision.id && run.stepId === id)
+            .filter((run) => run.revisionId === revision.id && run.stepId === step.id)
             .map((run) => (
               <View key={run.id} style={{ gap: 6 }}>
                 <Text style={common.text}>{run.label}</Text>
                 <Text style={common.muted}>
-                  {`${run.status.toUpperCase()} · ${spaced(run.executionKind).toUpperCase()} · execution ${run.repeatNumber}`}
+                  {`${run.status.toUpperCase()} · ${spaced(run.executionKind).toUpperCase()} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
                 </Text>
                 <LdButton compact label="OPEN" onPress={() => planEditors.leaveFor(runRoute(run))} />
               </View>

@@ -15,8 +15,8 @@ export function ServerConnection({ profile: { id, canonicalScope } }: { profile:
   if (canonicalScope) return null;
   return (
     <>
-      <LdNotice warning>{problem ?? NOT_MET}</LdNotice>
-      <LdButton disabled={isBusy} label={isBusy ? 'CONNECTING…' : 'RETRY'} onPress={scopes.reconcile} />
+      <LdNotice warning>{problem || NOT_MET}</LdNotice>
+      <LdButton disabled={isBusy} label={isBusy ? 'CONNECTING…' : 'RETRY'} onPress={scopes.retry} />
     </>
   );
 }

@@ -7,9 +7,9 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { projectileName } from '../../model/plans/workspace';
 import { developmentProjectiles, developmentRifles, withWorkspaces } from '../../workbench/choices';
 import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
-import { projectileName } from '../names';
 
 const ONE_PAIR =
   'Each workspace belongs to one exact rifle and projectile. IDs and scope checks stay attached to every saved plan, run, target, and result.';
@@ -53,6 +53,7 @@ export function ScopePicker() {
           <LdButton
             label="GO TO MY RIFLES"
             onPress={() => navigation.goTo({ tab: 'records', recordTab: 'rifles' })}
+            primary
           />
         </>
       ) : (
@@ -80,6 +81,7 @@ export function ScopePicker() {
           <LdButton
             label="GO TO MY LOADS"
             onPress={() => navigation.goTo({ tab: 'records', recordTab: 'loads' })}
+            primary
           />
         </>
       )}

@@ -50,6 +50,8 @@ export interface PlanEditorDraft {
   /** Rises with every change. */
   sequence: number;
   state: PlanEditorState;
+  /** The field that was typed into last. */
+  typedLast?: string;
   updatedAt: string;
 }
 

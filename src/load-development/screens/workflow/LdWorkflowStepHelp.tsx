@@ -1,8 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { LdDisclosure } from '../../ui/strong/LdDisclosure';
-import { body, strong } from '../../ui/styles/type';
-import { outdoorColors as colors } from '../../ui/theme';
-import { type StageGuidance, type WorkflowStageId, workflowStageGuidance } from '../workflow/stage-guidance';
+import { LdDisclosure } from '../../../ui/strong/LdDisclosure';
+import { body, strong } from '../../../ui/styles/type';
+import { outdoorColors as colors } from '../../../ui/theme';
+import { type StageGuidance, workflowStageGuidance } from '../../workflow/stage-guidance';
+import type { WorkflowStageId } from '../../workflow/stages';
 
 const HEADS: readonly [label: string, text: keyof StageGuidance][] = [
   ['RECORDS', 'what'],

@@ -1,0 +1,55 @@
+import { createDevelopmentReloadBatches } from '../../src/load-development/model/runs/reload-batches';
+import { createReadyPlan, createRun, ladder } from '../../src/load-development/model/testing/plan-fixture';
+import { ofRun, shotsField, velocitiesField } from '../../src/load-development/run-editor/fields';
+import { nextPoint, pointSummary } from '../../src/load-development/run-editor/points';
+import { createRunEditor } from '../../src/load-development/run-editor/run-editor';
+import { pointFields } from '../../src/load-development/run-editor/run-fields';
+import { prepareSave } from '../../src/load-development/run-editor/save';
+import { parseVelocityList, velocityStatistics } from '../../src/load-development/run-editor/velocities';
+import { withShots } from '../../src/load-development/store/testing/full-account';
+import type { BenchCase } from '../harness';
+
+const POINTS = 30;
+const SHOTS = 50;
+
+const ready = createReadyPlan([ladder(Array.from({ length: POINTS }, (_, i) => `41.${i + 10}`))]);
+const run = withShots(createRun(ready), POINTS * SHOTS);
+const batches = createDevelopmentReloadBatches({ ...ready, run });
+const ports = { save: async () => {}, confirmBatch: async () => {}, keep: () => {} };
+
+/** Fifty more velocities wait for the save at every point. */
+const list = Array.from({ length: SHOTS }, (_, i) => 2700 + i).join('\n');
+const velocities = Object.fromEntries(run.results.map(({ id }) => [id, list]));
+const kept = { draft: { velocities } };
+
+function open() {
+  const editor = createRunEditor({ run, batches, kept }, ports);
+  const { content } = editor.getState();
+  nextPoint(content);
+  for (const result of run.results) pointSummary(result, content.draft.velocities[result.id] ?? '', '');
+  return editor;
+}
+
+const editor = open();
+const { id } = run.results[POINTS - 1]!;
+const field = velocitiesField(id, POINTS);
+const { groupSize, notes } = pointFields(id, POINTS);
+const shown = [field, shotsField(id, POINTS), ofRun(groupSize), ofRun(notes)];
+let keys = 0;
+
+export const cases: BenchCase[] = [
+  { name: `run editor: opened on ${POINTS} points with ${SHOTS} shots, as many typed`, run: open },
+  {
+    name: 'run editor: a key there, with the fields and statistics that it moves',
+    run() {
+      keys += 1;
+      editor.edit(field.edit(`${list}\n${2700 + (keys % 100)}`));
+      const { content } = editor.getState();
+      for (const each of shown) [each.shown(content), each.trouble(content)];
+      editor.isPending();
+      pointSummary(run.results[POINTS - 1]!, field.shown(content), '');
+      return velocityStatistics(parseVelocityList(field.shown(content)));
+    },
+  },
+  { name: 'run editor: a save made of all that', run: () => prepareSave(editor.getState().content) },
+];

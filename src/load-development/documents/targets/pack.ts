@@ -1,0 +1,229 @@
+import { checksum } from '../../../shared/checksum';
+import type { AimingMark } from '../../../targets/library/aiming-marks';
+import type { DevelopmentRevision, RifleProjectileProfile } from '../../model/records/plan-types';
+import type { RunScope } from '../../model/records/record-scopes';
+import { isOfRun, scopeOfRun } from '../../model/records/run-scope';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { type Instant, isoTime } from '../../model/values/creation';
+import { developmentFingerprint, fingerprinted } from '../../model/values/fingerprint';
+import { createDevelopmentId, type RandomSource } from '../../model/values/ids';
+import {
+  assertDevelopmentTargetLabelFit,
+  DEVELOPMENT_TARGET_DENSITIES,
+  type DevelopmentTargetDensity,
+  type DevelopmentTargetGeometry,
+  developmentTargetGeometry,
+} from './geometry';
+import { purposeLabel, workspaceLabels } from './labels';
+import {
+  DEFAULT_AIMING_MARK,
+  DEVELOPMENT_AIMING_MARKS,
+  type DevelopmentTargetVisualSettings,
+  resolveDevelopmentTargetVisualSettings,
+} from './visual-settings';
+
+const LAYOUT_REVISION = '2026-08-16.3';
+
+/** What is shot at one test point of a run; it stays the same on every reprint. */
+export interface DevelopmentTargetAssignment extends RunScope {
+  readonly id: string;
+  readonly stepId: string;
+  readonly testPointId: string;
+  readonly testPointLabel: string;
+  readonly purposeLabel: string;
+  readonly plannedShots: number;
+  readonly notes: string;
+}
+
+/** One cell on one sheet of paper: no other one has its code. */
+export interface DevelopmentTargetPrintInstance extends RunScope {
+  readonly id: string;
+  readonly printBatchId: string;
+  readonly assignmentId: string;
+  readonly pageIndex: number;
+  readonly cellIndex: number;
+  readonly density: DevelopmentTargetDensity;
+  readonly aimingMark: AimingMark;
+  readonly visualSettings: DevelopmentTargetVisualSettings;
+  readonly layoutRevision: string;
+  readonly reprintOfId: string | null;
+  readonly qrPayload: string;
+  /** For the eye, where the code was shot to pieces. */
+  readonly backupCode: string;
+  readonly createdAt: string;
+  readonly fingerprint: string;
+}
+
+/** All targets that were printed at once for a run. */
+export interface DevelopmentTargetPack {
+  readonly printBatchId: string;
+  readonly density: DevelopmentTargetDensity;
+  readonly aimingMark: AimingMark;
+  readonly visualSettings: DevelopmentTargetVisualSettings;
+  readonly geometry: DevelopmentTargetGeometry;
+  readonly layoutRevision: string;
+  readonly reprintOfBatchId: string | null;
+  readonly assignments: readonly DevelopmentTargetAssignment[];
+  readonly printInstances: readonly DevelopmentTargetPrintInstance[];
+  readonly rifleLabel: string;
+  readonly projectileLabel: string;
+  readonly planLabel: string;
+  readonly createdAt: string;
+  readonly fingerprint: string;
+}
+
+export interface TargetPackEntry {
+  profile: RifleProjectileProfile;
+  revision: DevelopmentRevision;
+  run: DevelopmentRun;
+  density: DevelopmentTargetDensity;
+  aimingMark?: AimingMark;
+  visualSettings?: Partial<DevelopmentTargetVisualSettings>;
+  /** The pack that was printed before for the same run. */
+  reprintOf?: DevelopmentTargetPack | null;
+  randomSource?: RandomSource;
+  createdAt?: Instant;
+}
+
+const isInOneScope = ({ profile, revision, run }: TargetPackEntry): boolean =>
+  [revision, run].every(
+    ({ accountId, rifleProjectileProfileId }) =>
+      accountId === profile.accountId && rifleProjectileProfileId === profile.id,
+  ) &&
+  revision.id === run.revisionId &&
+  revision.planId === run.planId;
+
+/** What the code of a cell says, and the shorter one beside it. */
+function printedCodes(instanceId: string, assignmentId: string) {
+  const ids = `${instanceId}|${assignmentId}`;
+  return {
+    qrPayload: `LD1|${checksum(`PRINT|${ids}`)}|${checksum(assignmentId).slice(-3)}`,
+    backupCode: checksum(`BACKUP|${ids}`).slice(-6),
+  };
+}
+
+/** Gives every test point of a run's step a target of its own. */
+export function createDevelopmentTargetPack(entry: TargetPackEntry): DevelopmentTargetPack {
+  const { profile, revision, run, density, reprintOf, randomSource } = entry;
+  const { aimingMark = DEFAULT_AIMING_MARK } = entry;
+  if (!DEVELOPMENT_TARGET_DENSITIES.includes(density)) {
+    throw new Error('Development target density must be 2, 4, or 6 per A4 page.');
+  }
+  if (!DEVELOPMENT_AIMING_MARKS.includes(aimingMark)) {
+    throw new Error('Development aiming mark is unsupported.');
+  }
+  const visualSettings = resolveDevelopmentTargetVisualSettings(entry.visualSettings, density);
+  if (!isInOneScope(entry)) {
+    throw new Error('Target pack inputs cross a rifle/projectile, plan, or revision boundary.');
+  }
+  const earlier = [...(reprintOf?.assignments ?? []), ...(reprintOf?.printInstances ?? [])];
+  if (earlier.some((record) => !isOfRun(run, record))) {
+    throw new Error('A reprint must retain the exact original run scope.');
+  }
+  const step = revision.steps.find(({ id }) => id === run.stepId);
+  if (!step) throw new Error('Target run step is absent from its frozen revision.');
+
+  const scope = scopeOfRun(run);
+  const createdAt = isoTime(entry.createdAt);
+  const printBatchId = createDevelopmentId('target_batch', randomSource);
+  const assignments = step.testPoints.map((point): DevelopmentTargetAssignment => {
+    const known = reprintOf?.assignments.find(({ testPointId }) => testPointId === point.id);
+    return {
+      id: known?.id ?? createDevelopmentId('target_assignment', randomSource),
+      ...scope,
+      stepId: run.stepId,
+      testPointId: point.id,
+      testPointLabel: point.label,
+      purposeLabel: purposeLabel(point),
+      plannedShots: run.intendedSampleCountsByTestPoint[point.id] ?? point.shotsPlanned,
+      notes: point.notes,
+    };
+  });
+  for (const { purposeLabel } of assignments) assertDevelopmentTargetLabelFit(purposeLabel, density);
+
+  const printInstances = assignments.map(({ id: assignmentId }, index) => {
+    const id = createDevelopmentId('target_instance', randomSource);
+    const before = reprintOf?.printInstances.find((instance) => instance.assignmentId === assignmentId);
+    return fingerprinted({
+      id,
+      printBatchId,
+      assignmentId,
+      ...scope,
+      pageIndex: Math.floor(index / density),
+      cellIndex: index % density,
+      density,
+      aimingMark,
+      visualSettings,
+      layoutRevision: LAYOUT_REVISION,
+      reprintOfId: before?.id ?? null,
+      ...printedCodes(id, assignmentId),
+      createdAt,
+    });
+  });
+  return fingerprinted({
+    printBatchId,
+    density,
+    aimingMark,
+    visualSettings,
+    geometry: developmentTargetGeometry(density),
+    layoutRevision: LAYOUT_REVISION,
+    reprintOfBatchId: reprintOf?.printBatchId ?? null,
+    assignments,
+    printInstances,
+    ...workspaceLabels(profile),
+    planLabel: revision.title,
+    createdAt,
+  });
+}
+
+export type DevelopmentTargetPayloadResolution =
+  | {
+      readonly assignment: DevelopmentTargetAssignment;
+      readonly printInstance: DevelopmentTargetPrintInstance;
+      readonly error: null;
+    }
+  | { readonly assignment: null; readonly printInstance: null; readonly error: string };
+
+export interface ScannedTarget {
+  pack: DevelopmentTargetPack;
+  payload: string;
+  expectedAccountId: string;
+  expectedRifleProjectileProfileId: string;
+  expectedRunId?: string;
+  alreadyResolvedPrintInstanceIds?: readonly string[];
+}
+
+function isIntact({ fingerprint, ...content }: { fingerprint: string }): boolean {
+  return developmentFingerprint(content) === fingerprint;
+}
+
+const SCOPE = ['accountId', 'rifleProjectileProfileId', 'planId', 'revisionId', 'runId'] as const;
+
+/** Finds the cell whose code was scanned, or says why it can't count. Never fails. */
+export function resolveDevelopmentTargetPayload(scanned: ScannedTarget): DevelopmentTargetPayloadResolution {
+  const { pack, payload, expectedRunId, alreadyResolvedPrintInstanceIds = [] } = scanned;
+  const refused = (error: string) => ({ assignment: null, printInstance: null, error });
+
+  // The digest of a pack takes long, and an account has many packs: first comes whether the code is one of its own.
+  const printInstance = pack.printInstances.find(({ qrPayload }) => qrPayload === payload);
+  if (!printInstance) return refused('Target code was not found in this physical print batch.');
+  if (!isIntact(pack)) return refused('Target pack integrity failed; quarantine this intake.');
+  if (alreadyResolvedPrintInstanceIds.includes(printInstance.id)) {
+    return refused(
+      'This physical target was already scanned. Stop intake and use reconciliation/review; no duplicate evidence was applied.',
+    );
+  }
+  const isExpected =
+    printInstance.accountId === scanned.expectedAccountId &&
+    printInstance.rifleProjectileProfileId === scanned.expectedRifleProjectileProfileId &&
+    (expectedRunId === undefined || printInstance.runId === expectedRunId);
+  if (!isExpected) {
+    return refused('Target instance belongs to another account, rifle/projectile workspace, or run.');
+  }
+  const assignment = pack.assignments.find(({ id }) => id === printInstance.assignmentId);
+  if (!assignment) return refused('Target assignment is missing; quarantine this intake.');
+  if (!isIntact(printInstance) || SCOPE.some((member) => assignment[member] !== printInstance[member])) {
+    return refused('Target instance integrity or full scope failed; quarantine this intake.');
+  }
+  return { assignment, printInstance, error: null };
+}

@@ -1,0 +1,279 @@
+import { fixedDocument, fixedPage, marked, pageDrawing } from '../../../paper/fixed-pages';
+import { isPngDataUri, logo } from '../../../paper/logo';
+import { decimal, element } from '../../../paper/markup';
+import { circle, line, type Point } from '../../../paper/shapes';
+import {
+  type AimingMark,
+  DEVELOPMENT_TARGET_ARTWORK_CLASSES,
+  sharedAimingMarkSvg,
+} from '../../../targets/library/aiming-marks';
+import { framed, printCheck } from '../../../targets/library/generic-document';
+import { spaced } from '../../model/values/words';
+import { fittedText } from './fitted-text';
+import {
+  type DevelopmentTargetDensity,
+  type DevelopmentTargetGeometry,
+  INSET_MM,
+  PAGE,
+  PRINT_CHECK,
+  SHEETS,
+  targetArea,
+} from './geometry';
+import { targetPageStyle } from './target-page-style';
+import type { DevelopmentTargetVisualSettings } from './visual-settings';
+
+/** What a printed set has to say of all its pages. */
+export interface TargetSheetSet {
+  readonly density: DevelopmentTargetDensity;
+  readonly aimingMark: AimingMark;
+  readonly visualSettings: DevelopmentTargetVisualSettings;
+  readonly geometry: DevelopmentTargetGeometry;
+  readonly rifleLabel: string;
+  readonly projectileLabel: string;
+}
+
+const RIGHT = PAGE.widthMm - PAGE.marginMm;
+const LOGO = { width: 25.3, height: 9 };
+const RULE_MM = 0.25;
+
+interface PageHeader {
+  title: string;
+  heightMm: number;
+  /** From the top down; the first one stands out. */
+  right: readonly string[];
+}
+
+/** Whose targets these are, and which. */
+export function pageHeader(
+  { rifleLabel, projectileLabel }: TargetSheetSet,
+  { title, heightMm, right }: PageHeader,
+): string {
+  const { marginMm: edge } = PAGE;
+  const bottom = edge + heightMm;
+  const half = (RIGHT - edge) * 0.48;
+  const titleX = edge + LOGO.width + 2;
+  return [
+    logo({ x: edge, y: edge, ...LOGO, role: 'tallowvane-page-logo' }),
+    fittedText(title, [titleX, edge + 5.5], { sizePt: 6.5, widthMm: edge + half - titleX, look: 'strong' }),
+    fittedText(`${rifleLabel} · ${projectileLabel}`, [edge, edge + LOGO.height + 2.9], {
+      sizePt: 7,
+      widthMm: half,
+    }),
+    ...right.map((content, i) =>
+      fittedText(content, [RIGHT, edge + 3.2 + i * 4], {
+        sizePt: i === 0 ? 8 : 7,
+        widthMm: half,
+        look: i === 0 ? 'strong' : undefined,
+        anchor: 'end',
+      }),
+    ),
+    line([edge, bottom - 0.3], [RIGHT, bottom - 0.3], 'head-rule'),
+  ].join('');
+}
+
+const FOOTER_Y = PAGE.heightMm - 4.4;
+
+function pageFooter(content: string): string {
+  const { marginMm: edge } = PAGE;
+  const ruleY = FOOTER_Y - 1.9;
+  return (
+    line([edge, ruleY], [RIGHT, ruleY], 'rule') +
+    fittedText('PRINT AT 100% / ACTUAL SIZE', [edge, FOOTER_Y], { sizePt: 5, widthMm: 50, look: 'strong' }) +
+    fittedText(content, [RIGHT, FOOTER_Y], { sizePt: 5, widthMm: 140, look: 'strong', anchor: 'end' })
+  );
+}
+
+/** The measures of one cell, from its top left corner. */
+export interface CellPlace {
+  left: number;
+  right: number;
+  /** Of the inner part. */
+  top: number;
+  /** The part that is shot at. */
+  area: { top: number; bottom: number; centre: Point };
+}
+
+/** `headerMm` is what stands above the part that is shot at. */
+export function cellPlace({ density, geometry }: TargetSheetSet, headerMm: number): CellPlace {
+  const top = INSET_MM + headerMm;
+  const { heightMm } = targetArea(density);
+  return {
+    left: INSET_MM,
+    right: geometry.cellWidthMm - INSET_MM,
+    top: INSET_MM,
+    area: { top, bottom: top + heightMm, centre: [geometry.cellWidthMm / 2, top + heightMm / 2] },
+  };
+}
+
+const GRID_MM = 10;
+
+/** Squares that are counted from where the shots are meant to land. */
+function calibratedGrid({ cellWidthMm, cellHeightMm }: DevelopmentTargetGeometry, [x, y]: Point): string {
+  const steps = (centre: number, length: number) =>
+    Array.from(
+      { length: Math.floor((length - (centre % GRID_MM)) / GRID_MM) + 1 },
+      (_, i) => (centre % GRID_MM) + i * GRID_MM,
+    );
+  return [
+    ...steps(x, cellWidthMm).map((at) => line([at, 0], [at, cellHeightMm], 'grid')),
+    ...steps(y, cellHeightMm).map((at) => line([0, at], [cellWidthMm, at], 'grid')),
+  ].join('');
+}
+
+const REFERENCE_MM = 4;
+
+/** Where to aim, where the shots are meant to land, and a ruler. */
+function target({ aimingMark, visualSettings }: TargetSheetSet, { left, area }: CellPlace): string {
+  const { aimingMarkSizeMm: size, poaToPoiOffsetXmm, poaToPoiOffsetYmm } = visualSettings;
+  const [x, y] = area.centre;
+  return [
+    element(
+      'g',
+      {},
+      element('title', {}, 'intended point of impact'),
+      circle(area.centre, (REFERENCE_MM - RULE_MM) / 2, 'impact'),
+    ),
+    element(
+      'svg',
+      {
+        class: 'aim',
+        x: x - poaToPoiOffsetXmm - size / 2,
+        y: y + poaToPoiOffsetYmm - size / 2,
+        width: size,
+        height: size,
+        viewBox: '0 0 100 100',
+        role: 'img',
+        'aria-label': `${spaced(aimingMark)} aiming mark`,
+      },
+      sharedAimingMarkSvg(aimingMark, DEVELOPMENT_TARGET_ARTWORK_CLASSES),
+    ),
+    printCheck(left + PRINT_CHECK.widthMm / 2, area.bottom - 1.4),
+  ].join('');
+}
+
+const BLANK = '_'.repeat(10);
+const RESULTS = ['GROUP', 'AVG V', 'ES', 'SD'];
+const RESULTS_MM = 8;
+
+/** For the pencil on the range. */
+function results({ left, right, area }: CellPlace, notes: string): string {
+  const column = (right - left) / 2;
+  const blanks = RESULTS.map((name, i) =>
+    fittedText(`${name} ${BLANK}`, [left + (i % 2) * column, area.bottom + 3.4 + Math.floor(i / 2) * 3.8], {
+      sizePt: 6.5,
+      widthMm: column - 2,
+      look: 'strong',
+    }),
+  );
+  return [
+    line([left, area.bottom], [right, area.bottom], 'rule'),
+    ...blanks,
+    fittedText(notes, [left, area.bottom + RESULTS_MM + 4], { sizePt: 6, widthMm: right - left }),
+  ].join('');
+}
+
+interface TargetCell {
+  /** For those who read the page by machine. */
+  marks: Record<string, string | number>;
+  place: CellPlace;
+  /** Above the part that is shot at. */
+  header: string;
+  /** Beside the mark. */
+  code?: string;
+  notes: string;
+}
+
+const frame = ({ geometry, visualSettings }: TargetSheetSet, look = 'cell') =>
+  framed(0, 0, geometry.cellWidthMm, geometry.cellHeightMm, visualSettings.lowInk ? 0.25 : 0.45, look);
+
+export const targetCell = (
+  set: TargetSheetSet,
+  { marks, place, header, code = '', notes }: TargetCell,
+): string =>
+  element(
+    'g',
+    marked(marks),
+    frame(set, 'paper'),
+    set.visualSettings.calibratedGrid ? calibratedGrid(set.geometry, place.area.centre) : '',
+    frame(set),
+    header,
+    target(set, place),
+    code,
+    results(place, notes),
+  );
+
+/** Stands out from the firing line. */
+export const purposeText = (
+  { density }: TargetSheetSet,
+  content: string,
+  at: Point,
+  widthMm: number,
+): string => fittedText(content, at, { sizePt: SHEETS[density].purposePt, widthMm, look: 'purpose' });
+
+const unusedCell = (set: TargetSheetSet, look: string): string => {
+  const { cellWidthMm, cellHeightMm } = set.geometry;
+  return (
+    frame(set) +
+    fittedText('UNUSED', [cellWidthMm / 2, cellHeightMm / 2], {
+      sizePt: SHEETS[set.density].purposePt,
+      widthMm: cellWidthMm,
+      look: `unused ${look}`,
+      anchor: 'middle',
+    })
+  );
+};
+
+interface TargetPages<Item> {
+  title: string;
+  logoDataUri: string;
+  items: readonly Item[];
+  /** Where the cells begin. */
+  gridTopMm: number;
+  /** The looks of the word in a cell that is left over. */
+  unusedLook?: string;
+  cell(item: Item): string;
+  /** All that stands above the cells; pages count from 0. */
+  header(page: number, pageCount: number): string;
+  footer(page: number, pageCount: number): string;
+}
+
+export function assertPrintLogo(logoDataUri: string, documents: string): void {
+  if (!isPngDataUri(logoDataUri)) {
+    throw new Error(`${documents} require the approved embedded TallowVane PNG logo.`);
+  }
+}
+
+/** As many pages as it takes, each with its cells from left to right and from top to bottom. */
+export function targetDocument<Item>(set: TargetSheetSet, pages: TargetPages<Item>): string {
+  const { density, geometry } = set;
+  const { items, title, gridTopMm, unusedLook = '' } = pages;
+  const pageCount = Math.max(1, Math.ceil(items.length / density));
+  const cellAt = (page: number, index: number): string => {
+    const item = items[page * density + index];
+    const x = PAGE.marginMm + (index % geometry.columns) * (geometry.cellWidthMm + geometry.gapMm);
+    const y = gridTopMm + Math.floor(index / geometry.columns) * (geometry.cellHeightMm + geometry.gapMm);
+    return element(
+      'g',
+      { transform: `translate(${decimal(x)} ${decimal(y)})` },
+      item === undefined ? unusedCell(set, unusedLook) : pages.cell(item),
+    );
+  };
+  return fixedDocument({
+    title,
+    ...PAGE,
+    style: targetPageStyle(set.visualSettings),
+    logoDataUri: pages.logoDataUri,
+    pages: Array.from({ length: pageCount }, (_, page) =>
+      fixedPage(
+        { density },
+        pageDrawing(
+          PAGE,
+          title,
+          pages.header(page, pageCount),
+          ...Array.from({ length: density }, (_, index) => cellAt(page, index)),
+          pageFooter(pages.footer(page, pageCount)),
+        ),
+      ),
+    ),
+  });
+}

@@ -1,0 +1,83 @@
+import type { LoadProfile } from '../../../records/record-types';
+import type { AcceptedLoad } from '../records/outcome-types';
+import type { RifleProjectileProfile } from '../records/plan-types';
+import type { DevelopmentQuantity } from '../values/quantity';
+
+export interface CabinetProjection {
+  /** "identical": the cabinet holds the load already, wherever it was put there. */
+  outcome: 'created' | 'identical';
+  load: LoadProfile;
+}
+
+const GRAINS_PER_UNIT: Readonly<Record<string, number>> = { g: 15.4323583529, mg: 0.0154323583529 };
+
+function grainsOf({ canonicalDecimal, unit }: DevelopmentQuantity): number {
+  const grains = Number(canonicalDecimal) * (GRAINS_PER_UNIT[unit.toLowerCase()] ?? 1);
+  if (Number.isFinite(grains) && grains > 0) return grains;
+  throw new Error('Accepted load powder charge cannot be projected to grains.');
+}
+
+const fingerprintOf = ({ acceptedLoadProvenance }: LoadProfile): unknown =>
+  acceptedLoadProvenance?.contentFingerprint;
+
+/** The load as the personal cabinet keeps it. What wasn't tested, such as its velocity, is left to the owner. */
+export function projectAcceptedLoadToCabinet({
+  acceptedLoad,
+  profile,
+  existingLoads,
+}: {
+  acceptedLoad: AcceptedLoad;
+  profile: RifleProjectileProfile;
+  existingLoads: readonly LoadProfile[];
+}): CabinetProjection {
+  const { loadId, rifleId, recipe, provenance, contentFingerprint, createdAt } = acceptedLoad;
+  if (acceptedLoad.rifleProjectileProfileId !== profile.id || rifleId !== profile.rifle.id) {
+    throw new Error('Accepted load cannot be projected into a different rifle cabinet.');
+  }
+  const sameId = existingLoads.find(({ id }) => id === loadId);
+  if (sameId && fingerprintOf(sameId) !== contentFingerprint) {
+    throw new Error('Accepted load ID already belongs to different cabinet content.');
+  }
+  const present =
+    sameId ??
+    existingLoads.find((load) => load.rifleId === rifleId && fingerprintOf(load) === contentFingerprint);
+  if (present) return { outcome: 'identical', load: present };
+
+  const { weightGrains, diameterInches } = profile.projectile;
+  const { canonicalDecimal, enteredText, unit } = recipe.powderCharge;
+  const load: LoadProfile = {
+    id: loadId,
+    rifleId,
+    name: acceptedLoad.name,
+    cartridge: profile.rifle.calibre ?? '',
+    bullet: recipe.projectile.label,
+    bulletWeightGrains: weightGrains,
+    ...(diameterInches ? { bulletDiameterInches: diameterInches } : {}),
+    dragModel: 'G7',
+    bcG7: 0,
+    publishedBcG7: 0,
+    muzzleVelocityFps: 0,
+    powder: recipe.powder.label,
+    powderChargeGrains: grainsOf(recipe.powderCharge),
+    primer: recipe.primer?.label ?? '',
+    brass: recipe.brass?.label ?? '',
+    verified: false,
+    notes: recipe.notes,
+    componentAttachments: [],
+    acceptedLoadProvenance: {
+      source: 'load_development_decision',
+      loadVersionId: acceptedLoad.loadVersionId,
+      decisionId: provenance.decisionId,
+      analysisRunId: provenance.analysisRunId,
+      userInterpretation: provenance.userInterpretation,
+      comments: provenance.comments,
+      testPointId: provenance.testPointId,
+      contentFingerprint,
+      powderCharge: { canonicalDecimal, enteredText, unit },
+      recipe,
+    },
+    createdAt,
+    updatedAt: createdAt,
+  };
+  return { outcome: 'created', load };
+}

@@ -1,0 +1,123 @@
+import { membersOf } from '../../shared/stored-values';
+import type { DevelopmentBatch, DevelopmentRun, FunctionObservation } from '../model/records/run-types';
+import { type BatchDraft, batchDraftHasPendingChanges, syncBatchDraftFromProps } from './batch-draft';
+import {
+  BLANK_CYCLE,
+  type CycleDraft,
+  functionObservation,
+  isCycleBegun,
+  isCycleObserved,
+} from './function-cycle';
+import { fieldsOfRun, type RunField } from './run-fields';
+
+interface Entry {
+  text: string;
+  /** What the saved run said there when somebody began to type. */
+  over: string;
+}
+
+type ByKey<Value> = Readonly<Record<string, Value>>;
+
+/** What waits for the next save of the run. It stands over the saved run, whatever becomes of that meanwhile. */
+export interface RunDraft {
+  /** The texts of the run's own fields. */
+  entries: ByKey<Entry>;
+  /** New velocities, by point result. */
+  velocities: ByKey<string>;
+  /** New function cycles, by point result. */
+  cycles: ByKey<readonly FunctionObservation[]>;
+}
+
+export const BLANK_DRAFT: RunDraft = { entries: {}, velocities: {}, cycles: {} };
+
+/** All that stands in the run editor. */
+export interface RunContent {
+  /** As they are saved. */
+  run: DevelopmentRun;
+  batches: readonly DevelopmentBatch[];
+  draft: RunDraft;
+  /** What is typed of each batch until it is confirmed. */
+  batchDraft: BatchDraft;
+  /** The function cycle that is being written down, by point result. */
+  begunCycles: ByKey<CycleDraft>;
+}
+
+/** One change of all that. */
+export type Edit = (content: RunContent) => RunContent;
+
+/** What outlives the app: a release that reads it must expect another one's form. */
+export type KeptContent = Pick<RunContent, 'draft' | 'batchDraft' | 'begunCycles'>;
+
+export function openedContent(
+  run: DevelopmentRun,
+  batches: readonly DevelopmentBatch[],
+  kept: unknown,
+): RunContent {
+  const { draft, batchDraft, begunCycles } = membersOf(kept);
+  const { controls, touched } = { controls: {}, touched: {}, ...membersOf(batchDraft) };
+  const typed = { controls: { counts: {}, notes: {}, ...controls }, touched };
+  return {
+    run,
+    batches,
+    draft: { ...BLANK_DRAFT, ...membersOf(draft) },
+    batchDraft: { ...typed, controls: syncBatchDraftFromProps({ batches, ...typed }) },
+    begunCycles: membersOf(begunCycles) as RunContent['begunCycles'],
+  };
+}
+
+/** Whether the run has to be saved. */
+export const isUnsaved = ({ draft }: Pick<RunContent, 'draft'>): boolean =>
+  Object.values(draft).some((part) => Object.keys(part).length > 0);
+
+/** Whether something was typed that a save of the run doesn't take along. */
+export const isUnconfirmed = ({ batches, batchDraft, begunCycles }: RunContent): boolean =>
+  batchDraftHasPendingChanges({ batches, ...batchDraft }) || Object.values(begunCycles).some(isCycleBegun);
+
+/** Changes what waits for the save. */
+export const changed =
+  (part: (content: RunContent) => Partial<RunDraft>): Edit =>
+  (content) => ({ ...content, draft: { ...content.draft, ...part(content) } });
+
+/** What another phone saved in a field while somebody typed into it here. */
+export function savedMeanwhile(field: RunField, { run, draft }: RunContent): string | null {
+  const entry = draft.entries[field.key];
+  if (!entry) return null;
+  const saved = field.load(run);
+  return saved === entry.over || saved === entry.text ? null : saved;
+}
+
+/** The fields that another phone changed as well. */
+export const overtakenFields = (content: RunContent): RunField[] =>
+  Object.keys(content.draft.entries).length === 0
+    ? []
+    : fieldsOfRun(content.run).filter((field) => savedMeanwhile(field, content) !== null);
+
+/** Lets go of what was typed where another phone saved something else. */
+export const takeSaved: Edit = (content) => {
+  const overtaken = new Set(overtakenFields(content).map(({ key }) => key));
+  const entries = Object.entries(content.draft.entries).filter(([key]) => !overtaken.has(key));
+  return changed(() => ({ entries: Object.fromEntries(entries) }))(content);
+};
+
+export const cycleOf = ({ begunCycles }: RunContent, resultId: string): CycleDraft => ({
+  ...BLANK_CYCLE,
+  ...begunCycles[resultId],
+});
+
+export const clearCycle =
+  (resultId: string): Edit =>
+  (content) => {
+    const { [resultId]: _, ...begunCycles } = content.begunCycles;
+    return { ...content, begunCycles };
+  };
+
+/** The cycle waits for the next save; the next one can be written down. */
+export const appendCycle =
+  (resultId: string): Edit =>
+  (content) => {
+    const cycle = cycleOf(content, resultId);
+    if (!isCycleObserved(cycle)) return content;
+    const { cycles } = content.draft;
+    const observed = [...(cycles[resultId] ?? []), functionObservation(cycle)];
+    return changed(() => ({ cycles: { ...cycles, [resultId]: observed } }))(clearCycle(resultId)(content));
+  };

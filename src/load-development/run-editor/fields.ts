@@ -1,0 +1,122 @@
+import { type FormField, type FormOption, fieldProblem } from '../../ui/form/fields';
+import { type BatchField, readRounds, updateBatchDraftField } from './batch-draft';
+import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile } from './draft';
+import type { CycleDraft } from './function-cycle';
+import { shotsFired } from './points';
+import { codeOptions, fieldsOfRun, pointFields, type RunField } from './run-fields';
+import { parseVelocityList, unreadVelocities, velocityListNote } from './velocities';
+
+/** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
+export interface EditorField extends FormField {
+  shown(content: RunContent): string;
+  edit(text: string): Edit;
+  /** What is wrong there for as long as it stands so. */
+  trouble(content: RunContent): string | undefined;
+}
+
+/** The field as one of the editor. */
+export const ofRun = (field: RunField): EditorField => ({
+  ...field,
+  shown: ({ run, draft }) => draft.entries[field.key]?.text ?? field.load(run),
+  edit: (text) =>
+    changed(({ run, draft: { entries } }) => {
+      const over = entries[field.key]?.over ?? field.load(run);
+      return { entries: { ...entries, [field.key]: { text, over } } };
+    }),
+  trouble(content) {
+    const { run, draft } = content;
+    const saved = savedMeanwhile(field, content);
+    if (saved !== null) return `Another phone saved “${saved}” here meanwhile.`;
+    return fieldProblem(field, draft.entries[field.key]?.text ?? field.load(run), run);
+  },
+});
+
+export const velocitiesKey = (resultId: string): string => `point.${resultId}.velocities`;
+
+export const velocitiesField = (resultId: string, place: number): EditorField => ({
+  key: velocitiesKey(resultId),
+  label: 'Add new individual velocities (fps; existing raw values cannot be edited)',
+  fullName: `Point ${place}, new velocities in feet per second`,
+  multiline: true,
+  note: velocityListNote,
+  read: (typed) => typed,
+  shown: ({ draft }) => draft.velocities[resultId] ?? '',
+  edit: (text) => changed(({ draft }) => ({ velocities: { ...draft.velocities, [resultId]: text } })),
+  trouble({ draft }) {
+    const unread = unreadVelocities(draft.velocities[resultId] ?? '');
+    return unread.length > 0 ? `Not a number, and not saved: ${unread.join(', ')}` : undefined;
+  },
+});
+
+/** Whoever types velocities needn't count them: the save does, and the field shows what will stand there. */
+export function shotsField(resultId: string, place: number): EditorField {
+  const field = ofRun(pointFields(resultId, place).shots);
+  return {
+    ...field,
+    shown(content) {
+      const { run, draft } = content;
+      const result = run.results.find(({ id }) => id === resultId);
+      if (!result || field.key in draft.entries) return field.shown(content);
+      return String(shotsFired(result, parseVelocityList(draft.velocities[resultId]).length));
+    },
+  };
+}
+
+export const batchKey = (batchId: string, field: BatchField): string => `batch.${batchId}.${field}`;
+
+export const batchField = (
+  batchId: string,
+  field: BatchField,
+  look: Pick<EditorField, 'label' | 'fullName' | 'keyboard' | 'placeholder'>,
+): EditorField => ({
+  ...look,
+  key: batchKey(batchId, field),
+  read: (typed) => typed,
+  shown: ({ batchDraft: { controls } }) => controls[field === 'notes' ? 'notes' : 'counts'][batchId] ?? '',
+  edit: (value) => (content) => {
+    const batch = content.batches.find(({ id }) => id === batchId);
+    if (!batch) return content;
+    return { ...content, batchDraft: updateBatchDraftField({ ...content.batchDraft, batch, field, value }) };
+  },
+  trouble({ batchDraft: { controls } }) {
+    const text = controls.counts[batchId] ?? '';
+    if (field === 'notes' || !text.trim() || readRounds(text) !== null) return undefined;
+    return 'Enter a whole number of rounds, such as 12.';
+  },
+});
+
+const MODES = codeOptions(['magazine', 'single_feed']);
+const OUTCOMES = codeOptions(['pass', 'fail', 'not_observed']);
+
+/** What is written down of a cycle, in this order. */
+const CYCLE_LINES: readonly [member: keyof CycleDraft, label: string, options?: readonly FormOption[]][] = [
+  ['mode', 'MODE', MODES],
+  ['magazineId', 'Magazine ID / configuration'],
+  ['feed', 'FEED', OUTCOMES],
+  ['chamber', 'CHAMBER', OUTCOMES],
+  ['boltClosure', 'BOLT CLOSURE', OUTCOMES],
+  ['extraction', 'EXTRACTION', OUTCOMES],
+  ['ejection', 'EJECTION', OUTCOMES],
+  ['failureCode', 'Failure code / type'],
+  ['notes', 'Cycle note'],
+];
+
+export const cycleFields = (resultId: string): EditorField[] =>
+  CYCLE_LINES.map(([member, label, options]) => ({
+    key: `cycle.${resultId}.${member}`,
+    label,
+    options,
+    read: (typed) => typed,
+    shown: (content) => cycleOf(content, resultId)[member],
+    edit: (text) => (content) => {
+      const cycle = { ...cycleOf(content, resultId), [member]: text };
+      return { ...content, begunCycles: { ...content.begunCycles, [resultId]: cycle } };
+    },
+    trouble: () => undefined,
+  }));
+
+/** The way of the keyboard's "next": down the run's details, from batch to batch, and through the points. */
+export const keysInOrder = ({ run, batches }: RunContent): string[] => [
+  ...batches.map(({ id }) => batchKey(id, 'actualRoundsLoaded')),
+  ...fieldsOfRun(run).flatMap(({ key, options }) => (options ? [] : key)),
+];

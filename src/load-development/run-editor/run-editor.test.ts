@@ -1,0 +1,243 @@
+import { expect, test, vi } from 'vitest';
+import { memoryForms } from '../../testing/memory-forms';
+import { memorySecureStore } from '../../testing/test-platform';
+import { createRun, ladder } from '../model/testing/plan-fixture';
+import { typedShot } from '../model/testing/shot-fixture';
+import { ACCOUNT } from '../store/testing/account';
+import { openPlannedStore, queuedCommands } from '../store/testing/open-store';
+import { runRoute } from '../workbench/route';
+import { createRunEditors } from '../workbench/run-editors';
+import { createWorkbench } from '../workbench/workbench';
+import { appendCycle, type RunContent } from './draft';
+import { batchField, cycleFields, type EditorField, ofRun, velocitiesField } from './fields';
+import { pointFields, RUN_DETAILS } from './run-fields';
+
+/** A run that lies open; each `start` is the app's next life on that phone. */
+async function openRun({ shots = 0, step = ladder(['41', '42']) } = {}) {
+  const { database, repository, ...plan } = await openPlannedStore({ step });
+  const planned = createRun(plan);
+  const run = {
+    ...planned,
+    results: planned.results.map((result, i) => ({
+      ...result,
+      shots: i > 0 ? [] : Array.from({ length: shots }, (_, place) => typedShot(place + 1, 2700)),
+    })),
+  };
+  await repository.saveRun(run);
+  const forms = memoryForms();
+  const secureStore = memorySecureStore();
+  async function start() {
+    const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore });
+    const editors = createRunEditors(workbench, forms);
+    workbench.subscribe(editors.follow);
+    await workbench.open();
+    workbench.goTo(runRoute(run));
+    const editor = editors.getState().editor!;
+    const type = (field: EditorField, text: string) => editor.edit(field.edit(text));
+    const saved = () => workbench.place().run!;
+    const content = () => editor.getState().content;
+    return { workbench, editors, editor, type, saved, content };
+  }
+  const [first, second] = run.results.map(({ id }, i) => ({
+    velocities: velocitiesField(id, i + 1),
+    ...pointFields(id, i + 1),
+  }));
+  return { ...(await start()), start, database, repository, run, first: first!, second: second! };
+}
+
+const shownIn = (content: RunContent, field: EditorField) => [field.shown(content), field.trouble(content)];
+
+test('velocities become the next shots, and a changed measurement one capture', async () => {
+  const { editor, type, saved, first, second, content } = await openRun({ shots: 5 });
+  type(first.velocities, '2712.5 2709;2715');
+  type(ofRun(second.shots), '10');
+  type(second.velocities, '2801\n2802\n8l2');
+  type(ofRun(second.groupSize), '14,2');
+  type(ofRun(second.notes), 'Wind from the left');
+  expect(editor.isPending()).toBe(true);
+  await editor.save();
+  const [one, two] = saved().results;
+  expect(one?.shots.slice(5)).toMatchObject([
+    { shotNumber: 6, velocityFps: 2712.5, source: 'manual' },
+    { shotNumber: 7, velocityFps: 2709 },
+    { shotNumber: 8, velocityFps: 2715 },
+  ]);
+  expect(one).toMatchObject({ actualShotsFired: 8, captures: [] });
+  expect(two).toMatchObject({ actualShotsFired: 10, groupSizeMm: 14.2, shots: [{ shotNumber: 1 }, {}] });
+  expect(two?.captures).toMatchObject([
+    { groupSizeMm: 14.2, meanRadiusMm: null, notes: 'Wind from the left' },
+  ]);
+  expect(shownIn(content(), second.velocities)).toEqual(['8l2', 'Not a number, and not saved: 8l2']);
+  type(second.velocities, '');
+  await editor.save();
+  expect(editor.isPending()).toBe(false);
+  expect(saved().results[1]?.captures).toHaveLength(1);
+});
+
+test('what reads as no value is marked, stays as it was typed, and is never stored', async () => {
+  const { editor, type, saved, content, first } = await openRun();
+  const shotAt = ofRun(RUN_DETAILS.measured[1]);
+  const distance = ofRun(RUN_DETAILS.measured[2]);
+  type(shotAt, 'last Tuesday');
+  type(distance, '12.');
+  type(ofRun(first.groupSize), '-3');
+  expect(shownIn(content(), distance)).toEqual(['12.', undefined]);
+  await editor.save();
+  expect(saved()).toMatchObject({ shotAt: null, distanceM: 12, results: [{ groupSizeMm: null }, {}] });
+  expect(shownIn(content(), shotAt)).toEqual(['last Tuesday', expect.stringContaining('2026-08-21')]);
+  expect(shownIn(content(), distance)).toEqual(['12', undefined]);
+  type(shotAt, '2026-08-21');
+  type(ofRun(first.groupSize), '');
+  await editor.save();
+  expect(saved().shotAt).toBe('2026-08-21T00:00:00.000Z');
+  expect(editor.isPending()).toBe(false);
+});
+
+test('what is typed while a save runs waits for the next one', async () => {
+  const { editor, type, saved, content, first, workbench } = await openRun();
+  const notes = ofRun(RUN_DETAILS.notes);
+  type(first.velocities, '2712');
+  type(notes, 'Cold');
+  const repository = workbench.repository();
+  const { write } = repository;
+  vi.spyOn(repository, 'write').mockImplementationOnce((work) => {
+    type(first.velocities, '2712 2715');
+    type(notes, 'Cold and windy');
+    return write.call(repository, work) as never;
+  });
+  await editor.save();
+  expect(saved()).toMatchObject({ notes: 'Cold', results: [{ shots: [{ velocityFps: 2712 }] }, {}] });
+  expect(shownIn(content(), first.velocities)).toEqual(['2715', undefined]);
+  await editor.save();
+  expect(saved().results[0]?.shots.map(({ velocityFps }) => velocityFps)).toEqual([2712, 2715]);
+  expect(saved().notes).toBe('Cold and windy');
+  expect(shownIn(content(), first.velocities)).toEqual(['', undefined]);
+});
+
+test('a refused save goes out again unchanged, and one that was stored after all is not repeated', async () => {
+  const { editor, type, saved, first, workbench, repository, start, run } = await openRun();
+  type(first.velocities, '2712 2715');
+  const { write } = workbench.repository();
+  const sent: unknown[] = [];
+  const writes = vi.spyOn(workbench.repository(), 'write').mockImplementationOnce(async () => {
+    throw new Error('database is locked');
+  });
+  await editor.save();
+  expect(editor.getState()).toMatchObject({ problem: 'database is locked', isSaving: false });
+
+  // Stored, and the phone never heard of it.
+  writes.mockImplementationOnce(async (work) => {
+    await write.call(workbench.repository(), work);
+    throw new Error('disk I/O error');
+  });
+  await editor.save();
+  sent.push(...((await repository.loadSnapshot()).runs[0]?.results[0]?.shots ?? []));
+  expect(sent).toHaveLength(2);
+
+  const next = await start();
+  expect(next.editor.isPending()).toBe(false);
+  await editor.save();
+  expect(saved().results[0]?.shots).toEqual(sent);
+  expect(editor.isPending()).toBe(false);
+  expect(saved().id).toBe(run.id);
+});
+
+test('another phone’s shots stay beside what was typed here, and where both changed a field it is told', async () => {
+  const { editor, type, saved, content, first, workbench, repository } = await openRun();
+  const size = ofRun(first.groupSize);
+  type(size, '14');
+  type(first.velocities, '2712');
+  const run = saved();
+  const others = run.results.map((result, i) =>
+    i ? result : { ...result, groupSizeMm: 19, shots: [typedShot(1, 2699)] },
+  );
+  await repository.saveRun({ ...run, results: others, updatedAt: '2030-01-01T00:00:00.000Z' });
+  await workbench.refresh();
+  expect(shownIn(content(), size)).toEqual(['14', 'Another phone saved “19” here meanwhile.']);
+  await editor.save();
+  expect(saved().results[0]).toMatchObject({
+    groupSizeMm: 14,
+    shots: [
+      { shotNumber: 1, velocityFps: 2699 },
+      { shotNumber: 2, velocityFps: 2712 },
+    ],
+  });
+  expect(editor.isPending()).toBe(false);
+});
+
+test('the app’s end loses nothing that was typed', async () => {
+  const { type, first, start } = await openRun({ step: ladder(['41'], { kind: 'magazine_function' }) });
+  type(first.velocities, '2712 27');
+  type(ofRun(first.groupSize), '14.');
+  const next = await start();
+  expect(first.velocities.shown(next.content())).toBe('2712 27');
+  expect(ofRun(first.groupSize).shown(next.content())).toBe('14.');
+  next.editor.discard();
+  expect((await start()).editor.isPending()).toBe(false);
+});
+
+test('a cycle passed when nothing failed and something worked', async () => {
+  const { editor, type, saved, run } = await openRun();
+  const { id } = run.results[0]!;
+  const enter = (member: string, text: string) =>
+    type(cycleFields(id).find(({ key }) => key.endsWith(member))!, text);
+  editor.edit(appendCycle(id));
+  expect(editor.isPending()).toBe(false);
+  enter('magazineId', ' A3 ');
+  enter('feed', 'pass');
+  editor.edit(appendCycle(id));
+  enter('feed', 'pass');
+  enter('ejection', 'fail');
+  editor.edit(appendCycle(id));
+  await editor.save();
+  expect(saved().results[0]?.functionObservations).toMatchObject([
+    { magazineId: 'A3', passed: true, extraction: 'not_observed' },
+    { magazineId: null, passed: false },
+  ]);
+  expect(editor.isPending()).toBe(false);
+});
+
+test('batches are made whole or not at all, and confirmed one by one', async () => {
+  const { editor, type, workbench, database, content } = await openRun();
+  database.exec(`CREATE TRIGGER full BEFORE INSERT ON ld_batch_allocations
+    BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+  expect(await workbench.do.createBatches()).toBe(false);
+  expect(workbench.getState().snapshot.developmentBatches).toEqual([]);
+  database.exec('DROP TRIGGER full');
+  expect(await workbench.do.createBatches()).toBe(true);
+  expect(await workbench.do.createBatches()).toBe(false);
+  expect(queuedCommands(database).slice(-4)).toEqual([
+    'create_development_batch',
+    'create_development_batch',
+    'allocate_batch_to_run',
+    'allocate_batch_to_run',
+  ]);
+
+  const [batch] = content().batches;
+  const count = batchField(batch!.id, 'actualRoundsLoaded', { label: '' });
+  type(count, '10001');
+  await editor.confirmBatch(batch!.id);
+  expect(editor.getState().batchProblems[batch!.id]).toContain('from 0 to 10000');
+  type(count, '12,0');
+  type(batchField(batch!.id, 'notes', { label: '' }), ' One spare ');
+  await editor.confirmBatch(batch!.id);
+  expect(content().batches[0]).toMatchObject({
+    actualRoundsLoaded: 12,
+    status: 'loaded',
+    notes: 'One spare',
+  });
+  expect(count.shown(content())).toBe('12');
+  expect(editor.isPending()).toBe(false);
+});
+
+test('a repeat is the same test again; another sample has another size', async () => {
+  const { workbench, run } = await openRun();
+  expect(await workbench.do.repeatRun()).toBe(true);
+  expect(workbench.place().run).toMatchObject({
+    repeatOfRunId: run.id,
+    label: `${run.label} - exact repeat`,
+  });
+  expect(await workbench.do.addSample(5)).toBe(false);
+  expect(await workbench.do.addSample(12)).toBe(true);
+  expect(workbench.place().run).toMatchObject({ intendedTotalShots: 24, executionKind: 'additional_sample' });
+});

@@ -1,0 +1,189 @@
+import { createStore } from 'zustand/vanilla';
+import { errorText } from '../../shared/error-text';
+import { preferStored } from '../../shared/prefer-stored';
+import { membersOf } from '../../shared/stored-values';
+import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
+import {
+  applyConfirmedBatchDraft,
+  createBatchConfirmationGate,
+  readRounds,
+  resetBatchDraft,
+  syncBatchDraftFromProps,
+} from './batch-draft';
+import {
+  BLANK_DRAFT,
+  type Edit,
+  isUnconfirmed,
+  isUnsaved,
+  type KeptContent,
+  openedContent,
+  type RunContent,
+} from './draft';
+import { draftSince, isStored, type PreparedSave, type Press, prepareSave } from './save';
+
+export interface RunEditorState {
+  content: RunContent;
+  isSaving: boolean;
+  /** Why the run wasn't saved. */
+  problem: string;
+  /** The batches whose confirmation is under way. */
+  confirming: readonly string[];
+  /** Why a batch wasn't confirmed. */
+  batchProblems: Readonly<Record<string, string>>;
+}
+
+/** What was typed and not saved, with a save whose end nobody knows. */
+export interface KeptRun extends KeptContent {
+  press: Press | null;
+}
+
+export interface RunEditorPorts {
+  /** Stores what the given function makes of the newest stored run. Fails with the reason when it doesn't. */
+  save(change: (stored: DevelopmentRun) => DevelopmentRun): Promise<void>;
+  confirmBatch(batchId: string, rounds: number, notes: string): Promise<void>;
+  /** Null: there is nothing left to keep. */
+  keep(typed: KeptRun | null): void;
+}
+
+export interface OpenedRun {
+  run: DevelopmentRun;
+  batches: readonly DevelopmentBatch[];
+  /** What `keep` was given last. */
+  kept?: unknown;
+}
+
+/** One run while somebody writes down what became of it. What is typed stands over the saved run until it is saved. */
+export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
+  const { run, kept } = opened;
+  const store = createStore<RunEditorState>(() => ({
+    content: openedContent(run, opened.batches, kept),
+    isSaving: false,
+    problem: '',
+    confirming: [],
+    batchProblems: {},
+  }));
+  const { getState, setState } = store;
+  const confirmations = createBatchConfirmationGate();
+  /** The save under way, or the last one as long as it isn't known to be stored. */
+  let prepared: PreparedSave | null = null;
+  let press = (membersOf(kept).press ?? null) as Press | null;
+
+  function keep(): void {
+    const { content } = getState();
+    const { draft, batchDraft, begunCycles } = content;
+    const isTyped = isUnsaved(content) || isUnconfirmed(content);
+    ports.keep(isTyped ? { draft, batchDraft, begunCycles, press } : null);
+  }
+
+  function put(content: RunContent): void {
+    if (content === getState().content) return;
+    setState({ content });
+    keep();
+  }
+
+  const edit = (change: Edit): void => put(change(getState().content));
+
+  /** Without what the run holds already. */
+  function settled(content: RunContent): RunContent {
+    if (!press || !isStored(press, content.run)) return content;
+    const draft = draftSince(press, content.draft, content.run);
+    press = null;
+    prepared = null;
+    return { ...content, draft };
+  }
+
+  /** The records were read again: what is typed now stands over these. */
+  function follow(saved: DevelopmentRun, savedBatches: readonly DevelopmentBatch[]): void {
+    const { content } = getState();
+    const batches = preferStored(content.batches, savedBatches);
+    if (saved === content.run && batches === content.batches) return;
+    const { batchDraft } = content;
+    const controls = syncBatchDraftFromProps({ batches, ...batchDraft });
+    put(settled({ ...content, run: saved, batches, batchDraft: { ...batchDraft, controls } }));
+  }
+
+  put(settled(getState().content));
+
+  /** What goes out, once it is known what is stored. */
+  function runToSave(stored: DevelopmentRun): DevelopmentRun {
+    follow(stored, getState().content.batches);
+    const { content } = getState();
+    if (!isUnsaved(content)) return stored;
+    const isPrepared = prepared?.press.draft === content.draft && prepared.follows === stored.updatedAt;
+    if (!prepared || !isPrepared) prepared = prepareSave(content);
+    press = prepared.press;
+    keep();
+    return prepared.run;
+  }
+
+  return {
+    ...store,
+    runId: run.id,
+    edit,
+    follow,
+
+    /** Whether something would be lost, or nobody knows yet whether it is saved. */
+    isPending(): boolean {
+      const { content, isSaving, confirming } = getState();
+      return isSaving || confirming.length > 0 || isUnsaved(content) || isUnconfirmed(content);
+    },
+
+    /** What is typed meanwhile stays for the next save. */
+    async save(): Promise<void> {
+      if (getState().isSaving || !isUnsaved(getState().content)) return;
+      setState({ isSaving: true, problem: '' });
+      try {
+        await ports.save(runToSave);
+        // The records couldn't be read again: what was sent is what is stored.
+        if (prepared) follow(prepared.run, getState().content.batches);
+      } catch (error) {
+        const fallback = 'The save was not confirmed. Your edits remain on this screen.';
+        setState({ problem: errorText(error, fallback) });
+      }
+      setState({ isSaving: false });
+    },
+
+    async confirmBatch(batchId: string): Promise<void> {
+      const { counts, notes } = getState().content.batchDraft.controls;
+      const [count = '', note = ''] = [counts[batchId], notes[batchId]];
+      const rounds = readRounds(count);
+      if (rounds === null || !confirmations.tryStart(batchId)) return;
+      const { [batchId]: _, ...batchProblems } = getState().batchProblems;
+      setState({ confirming: confirmations.pending(), batchProblems });
+      try {
+        await ports.confirmBatch(batchId, rounds, note);
+        edit((content) => {
+          const { batches: saved, batchDraft } = content;
+          const confirmed = saved.find(({ id }) => id === batchId);
+          const { controls } = batchDraft;
+          const isTypedOn = controls.counts[batchId] !== count || controls.notes[batchId] !== note;
+          if (!confirmed || isTypedOn) return content;
+          return { ...content, batchDraft: applyConfirmedBatchDraft({ ...batchDraft, confirmed }) };
+        });
+      } catch (error) {
+        const reason = errorText(error, 'Batch confirmation was not saved. Your entered values remain here.');
+        setState({ batchProblems: { ...getState().batchProblems, [batchId]: reason } });
+      }
+      confirmations.finish(batchId);
+      setState({ confirming: confirmations.pending() });
+    },
+
+    resetBatch: (batchId: string): void =>
+      edit((content) => {
+        const batch = content.batches.find(({ id }) => id === batchId);
+        return batch
+          ? { ...content, batchDraft: resetBatchDraft({ ...content.batchDraft, batch }) }
+          : content;
+      }),
+
+    /** Gives up all that was typed: the run and its batches show as they are saved. */
+    discard(): void {
+      const { content, isSaving } = getState();
+      if (isSaving) return;
+      put({ ...openedContent(content.run, content.batches, null), draft: BLANK_DRAFT });
+      setState({ problem: '', batchProblems: {} });
+    },
+  };
+}
+
+export type RunEditor = ReturnType<typeof createRunEditor>;

@@ -1,0 +1,192 @@
+import { remembered } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
+import { type FormOption, fieldProblem, type RecordField } from '../../ui/form/fields';
+import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
+import type {
+  BoreState,
+  DevelopmentPointResult,
+  DevelopmentRun,
+  DevelopmentRunStatus,
+  GroupMeasurements,
+} from '../model/records/run-types';
+import { spaced } from '../model/values/words';
+import { readRunTime, shownRunTime } from './run-times';
+
+/** A field of a run: what it shows of it, and what a typed text makes of it. A text that is no value makes it empty. */
+export type RunField = RecordField<DevelopmentRun>;
+
+type Look = Partial<Pick<RunField, 'multiline' | 'placeholder' | 'fullName'>>;
+
+/** Reads and writes one member of a record. */
+interface Reading<Value> extends Pick<RunField, 'keyboard' | 'note' | 'problem'> {
+  read(typed: string): Value;
+  show(value: Value): string;
+}
+
+const asTyped: Reading<string> = { read: (typed) => typed, show: (value) => value };
+
+const LEAST = -Infinity;
+
+/** A number that may be left out. */
+const number = (least = LEAST): Reading<number | null> => ({
+  keyboard: 'decimal',
+  note: readingNote,
+  read(typed) {
+    const value = readTypedNumber(typed);
+    if (value === null && typed.trim()) throw new Error('Enter a number, such as 12.5, or leave it empty.');
+    return value;
+  },
+  problem: (value) =>
+    typeof value === 'number' && value < least ? `Enter ${least} or more, or leave it empty.` : undefined,
+  show: textOf,
+});
+
+const NO_TIME = 'Enter a day, such as 2026-08-21, or a day and a time: 2026-08-21 14:30.';
+
+const time: Reading<string | null> = {
+  read(typed) {
+    const value = readRunTime(typed);
+    if (value === null && typed.trim()) throw new Error(NO_TIME);
+    return value;
+  },
+  show: shownRunTime,
+};
+
+/** A count of shots: whatever is none counts as none. */
+const shots: Reading<number> = {
+  keyboard: 'digits',
+  read: (typed) => Math.max(0, Math.trunc(readTypedNumber(typed) ?? 0)),
+  note(typed) {
+    const count = shots.read(typed);
+    return typed.trim() && typed.trim() !== String(count) ? `Counts as ${count}.` : undefined;
+  },
+  show: textOf,
+};
+
+type Members<Subject, Value> = {
+  [Name in keyof Subject]-?: Subject[Name] extends Value
+    ? Value extends Subject[Name]
+      ? Name
+      : never
+    : never;
+}[keyof Subject];
+
+/** What the field makes of a text, for a place that must not hold one that can't be read. */
+const storedValue = <Value>(reading: Reading<Value>, typed: string): Value =>
+  reading.read(fieldProblem({ key: '', label: '', ...reading }, typed) ? '' : typed);
+
+const detail = <Value>(
+  key: Members<DevelopmentRun, Value>,
+  label: string,
+  { show, ...reading }: Reading<Value>,
+  look?: Look,
+): RunField => ({
+  key,
+  label,
+  ...reading,
+  ...look,
+  load: (run) => show(run[key] as Value),
+  enter: (run, typed) => ({ ...run, [key]: storedValue({ show, ...reading }, typed) }),
+});
+
+/** Stored codes as somebody reads them on a button. */
+export const codeOptions = (codes: readonly string[]): FormOption[] =>
+  codes.map((value) => ({ value, label: spaced(value).toUpperCase() }));
+
+const choice = <Value extends string>(
+  key: 'status' | 'boreState',
+  label: string,
+  codes: readonly Value[],
+): RunField => ({
+  key,
+  label,
+  options: codeOptions(codes),
+  read: (typed) => typed,
+  load: (run) => run[key],
+  enter: (run, typed) => ({ ...run, [key]: typed }),
+});
+
+const STATUSES: readonly DevelopmentRunStatus[] = [
+  'planned',
+  'loaded',
+  'at_range',
+  'partial',
+  'complete',
+  'stopped',
+];
+const BORE_STATES: readonly BoreState[] = ['clean', 'fouled', 'unknown'];
+
+const DAY = { placeholder: '2026-08-21' };
+
+/** What is the same for the whole run, in the order in which it is asked. */
+export const RUN_DETAILS = {
+  label: detail('label', 'Run label', asTyped),
+  status: choice('status', 'STATUS', STATUSES),
+  measured: [
+    detail('loadedAt', 'Date loaded', time, DAY),
+    detail('shotAt', 'Date shot', time, DAY),
+    detail('distanceM', 'Distance (m)', number(0)),
+    detail('ambientTemperatureC', 'Ambient temp (°C)', number()),
+    detail('ammunitionTemperatureC', 'Ammunition temp (°C)', number()),
+    detail('shooter', 'Shooter', asTyped),
+    detail('wind', 'Wind / conditions', asTyped),
+    detail('muzzleDevice', 'Muzzle device / tuner', asTyped),
+  ],
+  boreState: choice('boreState', 'BORE STATE', BORE_STATES),
+  notes: detail('notes', 'Run notes', asTyped, { multiline: true }),
+} as const;
+
+function pointField<Value>(
+  { id, place }: { id: string; place: number },
+  member: Members<DevelopmentPointResult, Value>,
+  label: string,
+  { show, ...reading }: Reading<Value>,
+  look?: Look,
+): RunField {
+  return {
+    key: `point.${id}.${member}`,
+    label,
+    fullName: `Point ${place}, ${label}`,
+    ...reading,
+    ...look,
+    load({ results }) {
+      const result = results.find((each) => each.id === id);
+      return result ? show(result[member] as Value) : '';
+    },
+    enter: (run, typed) => ({
+      ...run,
+      results: run.results.map((result) =>
+        result.id === id ? { ...result, [member]: storedValue({ show, ...reading }, typed) } : result,
+      ),
+    }),
+  };
+}
+
+/** `place` counts from 1: the fields of thirty points must not sound alike. */
+export function pointFields(id: string, place: number) {
+  const at = { id, place };
+  const measured = (member: keyof GroupMeasurements, label: string, least?: number) =>
+    pointField(at, member, label, number(least));
+  return {
+    shots: pointField(at, 'actualShotsFired', 'Shots fired', shots),
+    groupSize: measured('groupSizeMm', 'Group size (mm)', 0),
+    group: [
+      measured('groupSizeMoa', 'Group size (MOA)', 0),
+      measured('meanRadiusMm', 'Mean radius (mm)', 0),
+      measured('centroidXmm', 'Group centre X right (mm)'),
+      measured('centroidYmm', 'Group centre Y high (mm)'),
+    ],
+    device: [
+      measured('summaryAverageVelocityFps', 'Summary average fps', 0),
+      measured('summaryEsFps', 'Summary ES fps', 0),
+      measured('summarySdFps', 'Summary SD fps', 0),
+    ],
+    notes: pointField(at, 'notes', 'Point notes', asTyped, { multiline: true }),
+  };
+}
+
+/** Every field of a run, from the top down. */
+export const fieldsOfRun = remembered(({ results }: DevelopmentRun): readonly RunField[] => [
+  ...Object.values(RUN_DETAILS).flat(),
+  ...results.flatMap(({ id }, i) => Object.values(pointFields(id, i + 1)).flat()),
+]);

@@ -1,0 +1,37 @@
+import { localDateOnly } from '../../shared/times';
+
+const DAY_FIRST = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(.*)$/;
+const TYPED = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[\sT,]+(\d{1,2}):(\d{2}))?$/;
+const MIDNIGHT = 'T00:00:00.000Z';
+
+/** Tells a time from the day that begins with it: one evening in America is the next day's midnight in UTC. */
+const NOT_A_DAY_MS = 1;
+
+/**
+ * The moment that somebody typed, as it is stored; null when the text is none. A day alone is that day in UTC, and so
+ * the same day wherever it is read. A time is one of the phone's own zone.
+ */
+export function readRunTime(typed: string): string | null {
+  const [, year, month, day, hour, minute] = TYPED.exec(typed.trim().replace(DAY_FIRST, '$3-$2-$1$4')) ?? [];
+  const date = [Number(year), Number(month) - 1, Number(day)] as const;
+  const wholeDay = new Date(Date.UTC(...date));
+  // The 31st of June would be the 1st of July.
+  if (!year || wholeDay.getUTCMonth() !== date[1]) return null;
+  if (hour === undefined) return wholeDay.toISOString();
+  if (Number(hour) > 23 || Number(minute) > 59) return null;
+  const time = new Date(...date, Number(hour), Number(minute));
+  const isMidnight = time.toISOString().endsWith(MIDNIGHT);
+  return new Date(time.getTime() + (isMidnight ? NOT_A_DAY_MS : 0)).toISOString();
+}
+
+const STORED = /^\d{4}-\d{2}-\d{2}/;
+
+/** A stored moment as it is typed. What an older release let somebody store in its place stays to be read. */
+export function shownRunTime(stored: string | null): string {
+  const time = new Date(stored ?? '');
+  if (!stored || !STORED.test(stored) || Number.isNaN(time.getTime())) return stored ?? '';
+  const [day = ''] = time.toISOString().split(MIDNIGHT);
+  if (STORED.test(day) && day.length === 10) return day;
+  const twoDigits = (value: number) => String(value).padStart(2, '0');
+  return `${localDateOnly(time)} ${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
+}

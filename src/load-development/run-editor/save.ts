@@ -1,0 +1,152 @@
+import { nowIso } from '../../shared/times';
+import { fieldProblem } from '../../ui/form/fields';
+import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
+import type {
+  DevelopmentPointResult,
+  DevelopmentRun,
+  DevelopmentShot,
+  GroupMeasurements,
+  SummaryCapture,
+} from '../model/records/run-types';
+import { updateDevelopmentRun } from '../model/runs/runs';
+import { createDevelopmentId } from '../model/values/ids';
+import type { RunContent, RunDraft } from './draft';
+import { highestShotNumber, shotsFired } from './points';
+import { fieldsOfRun } from './run-fields';
+import { parseVelocityList, velocitiesLeft } from './velocities';
+
+/** A press on SAVE: what it took along, and by what a stored run shows that it holds that. */
+export interface Press {
+  draft: RunDraft;
+  savedAt: string;
+  /** Of the first shot, capture or cycle that it adds: all of them are stored, or none. */
+  firstAddedId: string | null;
+}
+
+/** A save as it goes out. Sent again after a refusal, it is the same to the last id. */
+export interface PreparedSave {
+  press: Press;
+  run: DevelopmentRun;
+  /** The version that it follows. */
+  follows: string;
+}
+
+function typedShot(shotNumber: number, velocityFps: number): DevelopmentShot {
+  return {
+    id: createDevelopmentId('manual_shot'),
+    shotNumber,
+    firedAt: null,
+    velocityFps,
+    impactXmm: null,
+    impactYmm: null,
+    source: 'manual',
+    sourceReference: null,
+    sourceObservationId: null,
+    velocitySource: 'manual',
+    velocitySourceReference: null,
+    velocitySourceObservationId: null,
+    impactSource: null,
+    impactSourceReference: null,
+    impactSourceObservationId: null,
+    calledErrorAtShot: false,
+    notes: '',
+  };
+}
+
+type Measured = GroupMeasurements & Pick<SummaryCapture, 'notes'>;
+
+const measuredIn = (result: DevelopmentPointResult): Measured => ({
+  groupSizeMm: result.groupSizeMm,
+  groupSizeMoa: result.groupSizeMoa,
+  meanRadiusMm: result.meanRadiusMm,
+  centroidXmm: result.centroidXmm,
+  centroidYmm: result.centroidYmm,
+  summaryAverageVelocityFps: result.summaryAverageVelocityFps,
+  summaryEsFps: result.summaryEsFps,
+  summarySdFps: result.summarySdFps,
+  notes: result.notes,
+});
+
+/** What was measured anew is kept beside what was measured before. */
+function newCaptures(
+  saved: DevelopmentPointResult | undefined,
+  result: DevelopmentPointResult,
+  capturedAt: string,
+): SummaryCapture[] {
+  const measured = measuredIn(result);
+  const members = Object.keys(measured) as (keyof Measured)[];
+  if (saved && members.every((member) => saved[member] === measured[member])) return [];
+  const id = createDevelopmentId('manual_result_capture');
+  return [{ id, source: 'manual', sourceReference: null, capturedAt, ...measured }];
+}
+
+const idsIn = ({ results }: DevelopmentRun): string[] =>
+  results.flatMap(({ shots, captures, functionObservations }) =>
+    [...shots, ...captures, ...functionObservations].map(({ id }) => id),
+  );
+
+/** The saved run with all that was typed. What reads as no value leaves its place empty. */
+export function prepareSave({ run: saved, draft }: Pick<RunContent, 'run' | 'draft'>): PreparedSave {
+  const savedAt = nowIso();
+  const typed = fieldsOfRun(saved).reduce((run, field) => {
+    const entry = draft.entries[field.key];
+    return entry ? field.enter(run, entry.text) : run;
+  }, saved);
+  const results = typed.results.map((result, i) => {
+    const held = highestShotNumber(result.shots);
+    const velocities = parseVelocityList(draft.velocities[result.id]);
+    const { shots } = appendDevelopmentShotObservations(
+      result,
+      velocities.map((velocityFps, place) => typedShot(held + 1 + place, velocityFps)),
+    );
+    return {
+      ...result,
+      shots,
+      actualShotsFired: shotsFired(result, velocities.length),
+      captures: [...result.captures, ...newCaptures(saved.results[i], result, savedAt)],
+      functionObservations: [...result.functionObservations, ...(draft.cycles[result.id] ?? [])],
+    };
+  });
+  const run = updateDevelopmentRun(typed, { results }, savedAt);
+  const held = new Set(idsIn(saved));
+  const firstAddedId = idsIn(run).find((id) => !held.has(id)) ?? null;
+  return { press: { draft, savedAt, firstAddedId }, run, follows: saved.updatedAt };
+}
+
+/** Whether a press was stored after all, however it seemed to end and whoever saved the run since. */
+export const isStored = ({ savedAt, firstAddedId }: Press, run: DevelopmentRun): boolean =>
+  run.updatedAt === savedAt || (firstAddedId !== null && idsIn(run).includes(firstAddedId));
+
+const filtered = <Value>(
+  members: Readonly<Record<string, Value>>,
+  keep: (value: Value, key: string) => boolean,
+): Record<string, Value> =>
+  Object.fromEntries(Object.entries(members).filter(([key, value]) => keep(value, key)));
+
+/** What is left to save: what was typed since the press, and what reads as no value. */
+export function draftSince({ draft: pressed }: Press, draft: RunDraft, saved: DevelopmentRun): RunDraft {
+  const entries = fieldsOfRun(saved).flatMap((field) => {
+    const entry = draft.entries[field.key];
+    if (!entry) return [];
+    const isTypedOn = entry.text !== pressed.entries[field.key]?.text;
+    if (!isTypedOn && !fieldProblem(field, entry.text, saved)) return [];
+    return [[field.key, { text: entry.text, over: field.load(saved) }]];
+  });
+  const velocities = Object.entries(draft.velocities).map(([id, text]) => [
+    id,
+    velocitiesLeft(text, pressed.velocities[id] ?? ''),
+  ]);
+  return {
+    entries: Object.fromEntries(entries),
+    velocities: filtered(Object.fromEntries(velocities), (text) => text !== ''),
+    cycles: filtered(
+      Object.fromEntries(
+        Object.entries(draft.cycles).map(([id, cycles]) => [
+          id,
+          cycles.filter((cycle) => !pressed.cycles[id]?.some((held) => held.id === cycle.id)),
+        ]),
+      ),
+      (cycles) => cycles.length > 0,
+    ),
+  };
+}

@@ -1,0 +1,57 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { readRunTime, shownRunTime } from './run-times';
+import { parseVelocityList, unreadVelocities, velocitiesLeft, velocityStatistics } from './velocities';
+
+afterEach(() => void vi.unstubAllEnvs());
+
+test.each<[string | null, number[]]>([
+  [null, []],
+  [' \n ', []],
+  ['850;851 849,852', [850, 851, 849, 852]],
+  ['850,5', [850, 5]],
+  ['850.5\n850, abc', [850.5, 850]],
+  ['-3 1e2 Infinity 0x10', [-3, 100]],
+])('the velocities in %j', (text, velocities) => {
+  expect(parseVelocityList(text)).toEqual(velocities);
+});
+
+test('what can’t be read, and what came after the press on SAVE, stays in the list', () => {
+  expect(unreadVelocities('812 8l5 819')).toEqual(['8l5']);
+  expect(velocitiesLeft('812 8l5 819', '812 8l5 819')).toBe('8l5');
+  expect(velocitiesLeft('812\n815\n812\n81', '812\n815\n')).toBe('812\n81');
+});
+
+test('statistics are rounded to what can be read', () => {
+  expect(velocityStatistics([])).toBe('N 0 · AVG - · SD - · ES -');
+  expect(velocityStatistics([812.1])).toBe('N 1 · AVG 812.1 · SD - · ES 0');
+  expect(velocityStatistics([812, 812, 813])).toBe('N 3 · AVG 812.33 · SD 0.58 · ES 1');
+});
+
+test.each([
+  ['2026-08-21', '2026-08-21T00:00:00.000Z'],
+  ['21.8.2026', '2026-08-21T00:00:00.000Z'],
+  [' 2026/8/21 14:30 ', '2026-08-21T18:30:00.000Z'],
+  // One evening in New York is midnight in UTC, and no whole day for that.
+  ['2026-08-21 20:00', '2026-08-22T00:00:00.001Z'],
+  ['2026-02-30', null],
+  ['2026-08-21 24:30', null],
+  ['8/21/2026', null],
+  ['yesterday', null],
+  ['', null],
+])('the moment %j', (typed, stored) => {
+  vi.stubEnv('TZ', 'America/New_York');
+  expect(readRunTime(typed)).toBe(stored);
+});
+
+test('a day is the same day in every zone, a time is one of the phone’s own', () => {
+  for (const [zone, time] of [
+    ['Pacific/Kiritimati', '2026-08-22 14:00'],
+    ['America/Los_Angeles', '2026-08-21 17:00'],
+  ]) {
+    vi.stubEnv('TZ', zone);
+    expect(shownRunTime('2026-08-21T00:00:00.000Z')).toBe('2026-08-21');
+    expect(shownRunTime('2026-08-22T00:00:00.001Z')).toBe(time);
+  }
+  expect(shownRunTime('last Tuesday')).toBe('last Tuesday');
+  expect(shownRunTime(null)).toBe('');
+});

@@ -1,0 +1,147 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useDraft } from '../../../core/core-context';
+import { textOf } from '../../../shared/stored-values';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChip } from '../../../ui/strong/LdChip';
+import { LdInput } from '../../../ui/strong/LdInput';
+import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { spaced } from '../../model/values/words';
+import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
+import { isAnalysisStale, type Places } from '../../workbench/place';
+import { analysisRoute, planRoute } from '../../workbench/route';
+import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { shownTime } from '../names';
+import type { PlaceProps } from '../place-props';
+import { AcceptedLoadPanel } from './AcceptedLoadPanel';
+
+const ROUTING =
+  'These are routing choices, not safety or pressure findings. Every choice retains the exact selected revision, step, run and analysis lineage.';
+const NO_RUN =
+  'No exact routed run is available. TallowVane will not substitute the first compatible run; reopen the intended run and try again.';
+const STALE =
+  'Results or dispositions changed after this analysis. Regenerate it before selecting a candidate.';
+const NO_ANALYSIS = 'Generate a current deterministic analysis before choosing a candidate.';
+const NO_CANDIDATE =
+  'No candidate point exists in this analysis. Revise, repeat, add samples, or complete the plan instead.';
+const NO_NOTES = 'No analysis notes have been recorded for this exact run.';
+
+/** What the owner makes of the analysis: more shots, another plan, or a load. */
+export function NextDecisionPage({ place }: PlaceProps<'step'>) {
+  const { do: bench, goTo } = useWorkbench();
+  const { stages } = useBench();
+  const isLocked = useIsLocked();
+  const { revision, step, run } = place;
+  const isStale = isAnalysisStale(place);
+  return (
+    <>
+      <LdButton
+        compact
+        label="← ANALYSIS"
+        onPress={() => goTo({ ...analysisRoute(revision, step.id), ...(run && { runId: run.id }) })}
+      />
+      <LdSection eyebrow="STAGE 6 · OWNER CHOICE" title="Next decision">
+        <LdNotice>{ROUTING}</LdNotice>
+        {!run && <LdNotice warning>{NO_RUN}</LdNotice>}
+        {isStale && <LdNotice warning>{STALE}</LdNotice>}
+        <LdButton
+          disabled={isLocked || !run}
+          label="REPEAT TEST"
+          onPress={() => void bench.repeatRun()}
+          primary
+        />
+        <View style={common.row}>
+          <LdButton
+            disabled={isLocked || !run}
+            label="ADD SAMPLES"
+            onPress={() => stages.open('AMMUNITION')}
+          />
+          <LdButton disabled={isLocked} label="REVISE PLAN" onPress={() => goTo(planRoute(revision))} />
+          <LdButton
+            disabled={isLocked || place.plan.status === 'complete'}
+            label={place.plan.status === 'complete' ? 'PLAN COMPLETE' : 'COMPLETE PLAN'}
+            onPress={() => void bench.changePlanStatus('complete')}
+          />
+        </View>
+      </LdSection>
+      <Candidates isOff={isLocked || isStale} place={place} />
+      {!isStale && <AcceptedLoadPanel place={place} />}
+      {run && <Notes place={place} run={run} />}
+    </>
+  );
+}
+
+function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isOff: boolean }) {
+  const { do: bench } = useWorkbench();
+  const [selectedId, select] = useState('');
+  const selected = analysis?.candidates.find(({ id }) => id === selectedId);
+  return (
+    <LdSection eyebrow="CHOICE 5 · ACCEPT SELECTED POINT" title="Select a point for confirmation">
+      {!analysis && <LdEmpty>{NO_ANALYSIS}</LdEmpty>}
+      {analysis?.candidates.length === 0 && <LdEmpty>{NO_CANDIDATE}</LdEmpty>}
+      {analysis?.candidates.map(({ id, title }) => (
+        <LdChip
+          disabled={isOff}
+          key={id}
+          label={title.toUpperCase()}
+          onPress={() => select(id)}
+          selected={id === selectedId}
+        />
+      ))}
+      {selected && (
+        <LdCard>
+          <Text style={common.text}>{selected.finding}</Text>
+          <Text style={common.muted}>
+            {`${spaced(selected.evidenceLevel).toUpperCase()} · CONFIRMATION REQUIRED`}
+          </Text>
+        </LdCard>
+      )}
+      {analysis && analysis.candidates.length > 0 && (
+        <LdButton
+          disabled={isOff || !selected}
+          label="ACCEPT SELECTED POINT"
+          onPress={() => selected && void bench.selectCandidate(selected.id)}
+          primary
+        />
+      )}
+      <Text style={common.muted}>
+        This records an append-only selection for confirmation. The separate accepted-load form remains
+        responsible for the final owner interpretation and recipe details.
+      </Text>
+    </LdSection>
+  );
+}
+
+function Notes({ place: { snapshot }, run }: { place: Places['step']; run: DevelopmentRun }) {
+  const { do: bench } = useWorkbench();
+  const isLocked = useIsLocked();
+  const [text, setText] = useDraft(`analysis-note ${run.id}`);
+  const notes = snapshot.evidence.filter(
+    ({ runId, kind, payload }) =>
+      runId === run.id && kind === 'controlled_form' && payload.kind === ANALYSIS_NOTE,
+  );
+
+  async function save() {
+    if (await bench.saveAnalysisNote(text)) setText('');
+  }
+
+  return (
+    <LdSection eyebrow="ANALYSIS NOTE · APPEND ONLY" title="Record your interpretation">
+      <Text style={common.muted}>
+        This note is durable evidence separate from the deterministic analysis. It is scoped to the routed run
+        and never changes measured results.
+      </Text>
+      <LdInput disabled={isLocked} label="Analysis note" multiline onChangeText={setText} value={text} />
+      <LdButton disabled={isLocked || text.trim() === ''} label="SAVE ANALYSIS NOTE" onPress={save} />
+      {notes.map(({ id, createdAt, payload }) => (
+        <LdCard key={id}>
+          <Text style={common.text}>{textOf(payload.note) || 'Recorded analysis note'}</Text>
+          <Text style={common.muted}>{shownTime(createdAt)}</Text>
+        </LdCard>
+      ))}
+      {notes.length === 0 && <LdEmpty>{NO_NOTES}</LdEmpty>}
+    </LdSection>
+  );
+}

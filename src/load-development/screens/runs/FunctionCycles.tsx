@@ -1,0 +1,73 @@
+import { useMemo } from 'react';
+import { Text } from 'react-native';
+import { ask } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
+import { FormInput } from '../../../ui/form/FormInput';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DevelopmentPointResult, FunctionObservation } from '../../model/records/run-types';
+import { spaced } from '../../model/values/words';
+import { appendCycle, clearCycle, cycleOf } from '../../run-editor/draft';
+import { cycleFields } from '../../run-editor/fields';
+import { isCycleBegun, isCycleObserved } from '../../run-editor/function-cycle';
+import { useIsLocked } from '../bench-context';
+import { useRunContent, useRunEditor } from './run-context';
+
+const CLEAR = {
+  title: 'Clear these inputs?',
+  message: 'Only this unapplied function-cycle draft will be cleared. Saved observations remain unchanged.',
+  confirm: 'CLEAR INPUTS',
+  cancel: 'KEEP EDITING',
+  isDestructive: true,
+};
+
+/** How the rifle's action took each round. */
+export function FunctionCycles({ result }: { result: DevelopmentPointResult }) {
+  const { id, functionObservations } = result;
+  const { dialogs } = useCore().platform;
+  const { edit } = useRunEditor();
+  const isLocked = useIsLocked();
+  const waiting = useRunContent(({ draft }) => draft.cycles[id]) ?? [];
+  const isObserved = useRunContent((content) => isCycleObserved(cycleOf(content, id)));
+  const isBegun = useRunContent((content) => isCycleBegun(cycleOf(content, id)));
+  const fields = useMemo(() => cycleFields(id), [id]);
+  return (
+    <>
+      <Text style={common.subheading}>STRUCTURED FUNCTION CYCLE</Text>
+      <Text style={common.muted}>
+        Each saved cycle is immutable. Record magazine versus single-feed use, the magazine identity, and
+        every observed operation.
+      </Text>
+      {fields.map((field) => (
+        <FormInput field={field} key={field.key} />
+      ))}
+      <LdButton
+        disabled={isLocked || !isObserved}
+        label="APPEND FUNCTION CYCLE"
+        onPress={() => edit(appendCycle(id))}
+      />
+      {isBegun && (
+        <LdButton
+          compact
+          disabled={isLocked}
+          label="CLEAR UNAPPLIED CYCLE INPUTS"
+          onPress={() => ask(dialogs, CLEAR, () => edit(clearCycle(id)))}
+        />
+      )}
+      {[...functionObservations, ...waiting].map((cycle, i) => (
+        <Text key={cycle.id} style={common.text}>
+          {cycleLine(cycle, i + 1)}
+        </Text>
+      ))}
+    </>
+  );
+}
+
+const cycleLine = ({ mode, magazineId, passed, failureCode }: FunctionObservation, place: number): string =>
+  [
+    `Cycle ${place}`,
+    spaced(mode),
+    magazineId ?? 'no magazine ID',
+    passed ? 'PASS' : 'FAIL',
+    ...(failureCode ? [failureCode] : []),
+  ].join(' · ');

@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { useStore } from 'zustand';
+import { readTypedNumber } from '../../../ui/form/typed-number';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdInput } from '../../../ui/strong/LdInput';
+import { LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { hasResults } from '../../run-editor/points';
+import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { useRunEditor } from './run-context';
+
+const MOST_SHOTS = 200;
+const MORE_SHOTS = 5;
+
+/** The same test once more, or with more shots. */
+export function RepeatSection({ run }: { run: DevelopmentRun }) {
+  const { do: bench } = useWorkbench();
+  const { stages } = useBench();
+  const editor = useRunEditor();
+  const isPending = useStore(editor, editor.isPending);
+  const isOff = useIsLocked() || isPending;
+  const { results, intendedSampleCountsByTestPoint: intended } = run;
+  const [text, setText] = useState(() => String(Math.max(0, ...Object.values(intended)) + MORE_SHOTS));
+  const count = readTypedNumber(text);
+  const isCount = count !== null && Number.isInteger(count) && count >= 1 && count <= MOST_SHOTS;
+  const isAnother = results.some(({ testPointId }) => intended[testPointId] !== count);
+  return (
+    <LdSection title="Shoot it again">
+      <LdButton
+        disabled={isOff}
+        label="REPEAT THIS EXACT TEST"
+        onPress={() => void bench.repeatRun()}
+        primary={results.some(hasResults)}
+      />
+      <LdInput
+        disabled={isOff}
+        error={isCount ? undefined : `Enter a whole number from 1 to ${MOST_SHOTS}.`}
+        label="Additional sample shots / point"
+        note={isAnother ? undefined : 'This run has as many already: repeat the exact test instead.'}
+        numeric
+        onChangeText={setText}
+        value={text}
+      />
+      <LdButton
+        disabled={isOff || !isCount || !isAnother}
+        label="ADD AN INDEPENDENT SAMPLE"
+        onPress={() => void bench.addSample(count!)}
+      />
+      <LdButton
+        disabled={isOff}
+        label="ANALYSE ALL COMPATIBLE RUNS"
+        onPress={() => stages.open('ANALYSIS')}
+      />
+      <Text style={common.muted}>
+        Exact repeat preserves every frozen per-point sample count. Additional sample requires an explicitly
+        different intended count, remains separately labelled, and shares the compatible sample group; neither
+        overwrites the original run.
+      </Text>
+    </LdSection>
+  );
+}

@@ -1,0 +1,81 @@
+import { memo, useEffect, useRef } from 'react';
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import { useFormPage } from '../../../ui/form/FormPage';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdNotice } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import { overtakenFields, takeSaved } from '../../run-editor/draft';
+import type { Places } from '../../workbench/place';
+import { planRoute } from '../../workbench/route';
+import { useBench } from '../bench-context';
+import { AmmunitionView } from './AmmunitionView';
+import { RepeatSection } from './RepeatSection';
+import { ResultsView } from './ResultsView';
+import { RunDetails } from './RunDetails';
+import { useRunContent, useRunEditor } from './run-context';
+import { SectionTabs } from './SectionTabs';
+import { ShotDispositions } from './ShotDispositions';
+
+interface RunBodyProps {
+  place: Places['run'];
+  step: DevelopmentStep;
+}
+
+/** Drawn anew when the saved records change, and not for a key. */
+export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
+  const editor = useRunEditor();
+  const { planEditors, stages } = useBench();
+  const isPending = useStore(editor, editor.isPending);
+  const section = useStore(stages, (state) => state.section);
+
+  // On a small phone the stages fill the screen: whoever chose a view sees it.
+  const page = useFormPage();
+  const view = useRef<View>(null);
+  const shown = useRef(section);
+  useEffect(() => {
+    if (section !== shown.current && view.current) page?.scrollTo(view.current);
+    shown.current = section;
+  }, [section, page]);
+  return (
+    <View style={{ gap: 14 }}>
+      <Overtaken />
+      <SectionTabs onChoose={stages.showSection} section={section} />
+      <RunDetails run={place.run} step={step} />
+      <View ref={view}>
+        {section === 'ammunition' ? <AmmunitionView place={place} /> : <ResultsView step={step} />}
+      </View>
+      <ShotDispositions place={place} />
+      <RepeatSection run={place.run} />
+      <View style={common.row}>
+        <LdButton
+          disabled={isPending}
+          label="← PLAN"
+          onPress={() => planEditors.leaveFor(planRoute(place.revision))}
+        />
+        <LdButton disabled={isPending} label="ANALYSIS" onPress={() => stages.open('ANALYSIS')} />
+      </View>
+    </View>
+  );
+});
+
+const overtakenNote = (names: string) =>
+  `Another phone changed this run while you were typing: ${names}. What you typed is still here, and SAVE RUN CHANGES puts it in place of that.`;
+
+/** Another phone saved the run while somebody typed here. */
+function Overtaken() {
+  const { edit } = useRunEditor();
+  const names = useRunContent((content) =>
+    overtakenFields(content)
+      .map(({ label, fullName = label }) => fullName)
+      .join('; '),
+  );
+  if (names === '') return null;
+  return (
+    <View style={{ gap: 8 }}>
+      <LdNotice warning>{overtakenNote(names)}</LdNotice>
+      <LdButton label="TAKE WHAT THE OTHER PHONE SAVED" onPress={() => edit(takeSaved)} />
+    </View>
+  );
+}

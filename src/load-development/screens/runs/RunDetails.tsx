@@ -1,0 +1,39 @@
+import { FormInput } from '../../../ui/form/FormInput';
+import { LdNotice } from '../../../ui/strong/panels';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { spaced } from '../../model/values/words';
+import { ofRun } from '../../run-editor/fields';
+import { RUN_DETAILS } from '../../run-editor/run-fields';
+import { Fold } from '../Fold';
+import { PlanFields } from '../plans/PlanFields';
+import { useRunContent } from './run-context';
+
+const INDEPENDENT =
+  'This execution is independent. Repeat it as many times as needed, leave it partial, stop it, or record no results. Imported and manual evidence can be added later.';
+
+const LABEL = ofRun(RUN_DETAILS.label);
+const STATUS = ofRun(RUN_DETAILS.status);
+const MEASURED = RUN_DETAILS.measured.map(ofRun);
+const BORE_STATE = ofRun(RUN_DETAILS.boreState);
+const NOTES = ofRun(RUN_DETAILS.notes);
+
+/** When, where and by whom: asked once, and out of the way while somebody shoots. */
+export function RunDetails({ run, step }: { run: DevelopmentRun; step: DevelopmentStep }) {
+  const label = useRunContent(LABEL.shown);
+  const conditions = useRunContent((content) =>
+    [spaced(content.run.status).toUpperCase(), ...MEASURED.slice(1, 3).map((field) => field.shown(content))]
+      .filter(Boolean)
+      .join(' · '),
+  );
+  return (
+    <Fold summary={conditions} title={label || `${step.name} - run ${run.repeatNumber}`}>
+      <LdNotice>{INDEPENDENT}</LdNotice>
+      <FormInput field={LABEL} />
+      <FormInput field={STATUS} />
+      <PlanFields fields={MEASURED} />
+      <FormInput field={BORE_STATE} />
+      <FormInput field={NOTES} />
+    </Fold>
+  );
+}

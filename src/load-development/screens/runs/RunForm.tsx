@@ -1,0 +1,92 @@
+import { useEffect, useMemo } from 'react';
+import { useStore } from 'zustand';
+import { askToDiscard } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
+import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
+import { usePaneShown } from '../../../ui/PersistentRecordPane';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import { isUnconfirmed, isUnsaved } from '../../run-editor/draft';
+import { type EditorField, keysInOrder } from '../../run-editor/fields';
+import type { RunEditor } from '../../run-editor/run-editor';
+import type { Places } from '../../workbench/place';
+import { useIsLocked, useWorkbenchState } from '../bench-context';
+import { RunBody } from './RunBody';
+import { RunEditorContext } from './run-context';
+
+const UNCONFIRMED =
+  'Batch or function-cycle inputs still need their own confirmation below. Saving the run does not confirm those inputs.';
+
+interface RunFormProps {
+  editor: RunEditor;
+  place: Places['run'];
+  step: DevelopmentStep;
+}
+
+export function RunForm({ editor, place, step }: RunFormProps) {
+  const { alert, platform } = useCore();
+  const isLocked = useIsLocked();
+  const isUnread = useWorkbenchState(({ readback }) => readback !== null);
+  const isShown = usePaneShown();
+  const isSaving = useStore(editor, (state) => state.isSaving);
+  const problem = useStore(editor, (state) => state.problem);
+  const unsaved = useStore(editor, ({ content }) => isUnsaved(content));
+  const unconfirmed = useStore(editor, ({ content }) => isUnconfirmed(content));
+  const isPending = useStore(editor, editor.isPending);
+  useEffect(() => {
+    if (!isPending || !isShown) return undefined;
+    return platform.backButton.add(() => {
+      alert(
+        'Keep your run changes',
+        'Save run changes and confirm any batch or function-cycle inputs before leaving. Nothing has been discarded.',
+      );
+      return true;
+    });
+  }, [isPending, isShown, platform, alert]);
+
+  const access = useMemo((): FormTextsAccess<EditorField> => {
+    const now = () => editor.getState().content;
+    return {
+      subscribe: editor.subscribe,
+      textOf: (field) => field.shown(now()),
+      enter: (field, text) => editor.edit(field.edit(text)),
+      problemOf: (field) => field.trouble(now()),
+      judge: () => undefined,
+      toCheck: () => [],
+      order: () => keysInOrder(now()),
+    };
+  }, [editor]);
+  // Whoever shoots on while a save runs goes on typing: that waits for the next one.
+  const form = useStoredForm({ name: 'run', onStrong: true, readOnly: isUnread }, access);
+
+  const status = isSaving
+    ? 'Saving run changes…'
+    : unsaved
+      ? 'Unsaved changes · save before leaving this run.'
+      : !unconfirmed && 'Run saved on this phone. Server sync is shown in the header.';
+  return (
+    <RunEditorContext value={editor}>
+      <Form
+        bar={{
+          save: {
+            label: isSaving ? 'SAVING RUN…' : unsaved ? 'SAVE RUN CHANGES' : 'RUN SAVED',
+            disabled: isLocked || isSaving || !unsaved,
+            onPress: () => void editor.save(),
+          },
+          cancel:
+            unsaved || unconfirmed
+              ? {
+                  label: 'DISCARD',
+                  disabled: isLocked || isSaving,
+                  onPress: () => askToDiscard(platform.dialogs, editor.discard),
+                }
+              : undefined,
+          status: [status, unconfirmed && UNCONFIRMED].filter(Boolean).join('\n'),
+          error: problem,
+        }}
+        form={form}
+      >
+        <RunBody place={place} step={step} />
+      </Form>
+    </RunEditorContext>
+  );
+}

@@ -1,0 +1,188 @@
+import { useMemo, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { FewAtFirst } from '../../../ui/FewAtFirst';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdInput } from '../../../ui/strong/LdInput';
+import { LdNotice } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { outdoorColors as colors } from '../../../ui/theme';
+import {
+  type EffectiveDispositions,
+  effectiveDevelopmentDispositions,
+  exclusionOfObservation,
+} from '../../model/evidence/dispositions';
+import type {
+  DevelopmentDisposition,
+  DispositionReason,
+  DispositionTarget,
+} from '../../model/records/evidence-types';
+import type { DevelopmentPointResult, DevelopmentShot } from '../../model/records/run-types';
+import { pointLabel } from '../../run-editor/points';
+import type { Places } from '../../workbench/place';
+import { useIsLocked, useWorkbench } from '../bench-context';
+import { Fold } from '../Fold';
+import { Choices } from '../plans/Choices';
+
+const REASONS: readonly DispositionReason[] = [
+  'called_shooter_error',
+  'wrong_batch',
+  'chronograph_error',
+  'target_read_error',
+  'equipment_interruption',
+  'data_entry_error',
+  'other',
+];
+const REVERSIBLE =
+  'An unusual shot stays included by default. Exclusion is a reversible assessment, not deletion. Impact and velocity validity are separate.';
+const NO_SHOTS = 'Save individual velocities or import shot evidence to review shot-level dispositions.';
+
+/** Which shots count. Those that don't stay in sight, and come back with a press. */
+export function ShotDispositions({ place: { run, snapshot } }: { place: Places['run'] }) {
+  const { do: bench } = useWorkbench();
+  const isOff = useIsLocked();
+  const [reason, setReason] = useState<DispositionReason>('other');
+  const [note, setNote] = useState('');
+  const effective = useMemo(
+    () => effectiveDevelopmentDispositions(snapshot.dispositions.filter(({ runId }) => runId === run.id)),
+    [snapshot.dispositions, run.id],
+  );
+  const shot = run.results.flatMap((result, i) => (result.shots.length > 0 ? { result, place: i + 1 } : []));
+  const decide: Decide = (decision, targetType, targetId) =>
+    void bench.recordDisposition({ decision, targetType, targetId, reason, note });
+  return (
+    <Fold summary="RAW EVIDENCE NEVER DELETED" title="SHOT DISPOSITIONS">
+      <LdNotice warning>{REVERSIBLE}</LdNotice>
+      {shot.length === 0 && <Text style={common.text}>{NO_SHOTS}</Text>}
+      {shot.length > 0 && (
+        <>
+          <Choices
+            caption="REASON FOR NEXT EXCLUSION / REINSTATEMENT"
+            disabled={isOff}
+            onChoose={setReason}
+            options={REASONS}
+            value={reason}
+          />
+          <LdInput disabled={isOff} label="Disposition note" onChangeText={setNote} value={note} />
+        </>
+      )}
+      {shot.map(({ result, place }) => (
+        <PointShots
+          decide={decide}
+          effective={effective}
+          isOff={isOff}
+          key={result.id}
+          place={place}
+          result={result}
+          runId={run.id}
+        />
+      ))}
+    </Fold>
+  );
+}
+
+type Decide = (decision: 'exclude' | 'include', targetType: DispositionTarget, targetId: string) => void;
+
+interface PointShotsProps {
+  result: DevelopmentPointResult;
+  /** From 1. */
+  place: number;
+  runId: string;
+  effective: EffectiveDispositions;
+  decide: Decide;
+  isOff: boolean;
+}
+
+const METRICS = [
+  ['velocity', 'shot_velocity'],
+  ['impact', 'shot_impact'],
+] as const;
+
+function PointShots({ result, place, runId, effective, decide, isOff }: PointShotsProps) {
+  const { shots, id: pointResultId } = result;
+  const exclusionsOf = (shot: DevelopmentShot) =>
+    METRICS.map(([metric]) =>
+      exclusionOfObservation({ effective, runId, pointResultId, shotId: shot.id, metric }),
+    );
+  const excluded = shots.filter((shot) => exclusionsOf(shot).some(Boolean)).length;
+  return (
+    <Fold
+      summary={`${shots.length} shots${excluded > 0 ? ` · ${excluded} excluded` : ''}`}
+      title={`POINT ${place} · ${pointLabel(result)}`}
+    >
+      <FewAtFirst items={shots}>
+        {(shot) => (
+          <ShotLine decide={decide} exclusions={exclusionsOf(shot)} isOff={isOff} key={shot.id} shot={shot} />
+        )}
+      </FewAtFirst>
+    </Fold>
+  );
+}
+
+/** What brings a shot back that was left out with others. */
+const WHOLE: Partial<Record<DispositionTarget, string>> = {
+  run: 'THE WHOLE RUN',
+  point_group: 'THE WHOLE TEST POINT',
+  shot_all: 'THE WHOLE SHOT',
+};
+
+interface ShotLineProps {
+  shot: DevelopmentShot;
+  /** What leaves its velocity and its impact out. */
+  exclusions: readonly (DevelopmentDisposition | null)[];
+  decide: Decide;
+  isOff: boolean;
+}
+
+function ShotLine({ shot, exclusions, decide, isOff }: ShotLineProps) {
+  const { id, shotNumber, velocityFps, impactXmm, source } = shot;
+  const measured = { velocity: velocityFps, impact: impactXmm };
+  const states = exclusions.map((exclusion) => (exclusion ? 'EXCLUDED' : 'INCLUDED'));
+  const wide = exclusions.find((exclusion) => exclusion && exclusion.targetType in WHOLE);
+  return (
+    <View style={styles.shot}>
+      <View style={styles.copy}>
+        <Text style={common.text}>
+          {`Shot ${shotNumber} · ${velocityFps === null ? 'no velocity' : `${velocityFps} fps`}`}
+        </Text>
+        <Text style={common.muted}>{`Velocity ${states[0]} · Impact ${states[1]} · source ${source}`}</Text>
+        {wide && (
+          <Text style={common.warning}>{`Left out with ${WHOLE[wide.targetType]?.toLowerCase()}.`}</Text>
+        )}
+      </View>
+      {wide ? (
+        <LdButton
+          disabled={isOff}
+          label={`REINSTATE ${WHOLE[wide.targetType]}`}
+          onPress={() => decide('include', wide.targetType, wide.targetId)}
+        />
+      ) : (
+        METRICS.map(([metric, target], i) => {
+          const isExcluded = exclusions[i] !== null;
+          if (measured[metric] === null) return null;
+          return (
+            <LdButton
+              danger={!isExcluded}
+              disabled={isOff}
+              key={metric}
+              label={`${isExcluded ? 'REINSTATE' : 'EXCLUDE'} ${metric.toUpperCase()}`}
+              onPress={() => decide(isExcluded ? 'include' : 'exclude', target, id)}
+            />
+          );
+        })
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  shot: {
+    alignItems: 'center',
+    borderTopColor: colors.borderOnStrong,
+    borderTopWidth: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: 8,
+    paddingTop: 10,
+  },
+  copy: { flexBasis: 110, flexGrow: 1, flexShrink: 1 },
+});

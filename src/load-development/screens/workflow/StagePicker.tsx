@@ -1,0 +1,70 @@
+import { ScrollView, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Sheet } from '../../../ui/Sheet';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdCard, LdEmpty } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { textStyles } from '../../../ui/styles/text';
+import type { Places } from '../../workbench/place';
+import { planRoute } from '../../workbench/route';
+import type { WorkflowStageChoice } from '../../workflow/stage-choices';
+import { STAGE_LABELS } from '../../workflow/stages';
+import { useBench, useIsLocked } from '../bench-context';
+
+const OFFER: Readonly<Record<WorkflowStageChoice['kind'], { line: string; button: string }>> = {
+  existing_run: { line: 'Open this exact existing run.', button: 'OPEN THIS EXACT RUN' },
+  offline_targets: {
+    line: 'Opens an unlinked offline target set; no run is created.',
+    button: 'OPEN OFFLINE TARGETS',
+  },
+  new_run: {
+    line: 'Explicitly create one new ammunition run for this step.',
+    button: 'CREATE NEW AMMUNITION RUN',
+  },
+};
+
+const NOTHING = 'No exact work is available for this revision. Nothing was selected or created.';
+
+/** Asks with which run a stage is meant: no other one is ever put in its place. */
+export function StagePicker({ place }: { place: Places['plan'] }) {
+  const { workbench, stages } = useBench();
+  const isLocked = useIsLocked();
+  const asked = useStore(stages, (state) => state.asked);
+  if (asked?.revisionId !== place.revision.id) return null;
+  const choices = stages.choicesFor(asked.stage, place);
+  return (
+    <Sheet onClose={stages.closeChoices} title={STAGE_LABELS[asked.stage]}>
+      <Text style={textStyles.cardBody}>
+        Choosing an existing run only opens that run. A new ammunition run is created only after you
+        explicitly choose its enabled action.
+      </Text>
+      <ScrollView contentContainerStyle={{ gap: 10 }}>
+        {choices.map((choice) => (
+          <LdCard key={choice.key}>
+            <Text style={common.subheading}>{choice.label}</Text>
+            <Text style={choice.blocker ? common.warning : common.muted}>
+              {choice.blocker ?? OFFER[choice.kind].line}
+            </Text>
+            <LdButton
+              disabled={isLocked || choice.blocker !== null}
+              label={OFFER[choice.kind].button}
+              onPress={() => void stages.choose(choice)}
+              primary
+            />
+          </LdCard>
+        ))}
+        {choices.length === 0 && <LdEmpty>{NOTHING}</LdEmpty>}
+      </ScrollView>
+      <View style={common.row}>
+        <LdButton label="CLOSE" onPress={stages.closeChoices} />
+        <LdButton
+          label="BACK TO PLAN"
+          onPress={() => {
+            stages.closeChoices();
+            workbench.goTo(planRoute(place.revision));
+          }}
+        />
+      </View>
+    </Sheet>
+  );
+}

@@ -1,0 +1,102 @@
+import { holdsResults } from '../model/analysis/run-evidence';
+import type { DevelopmentArtifact } from '../model/records/evidence-types';
+import type { DevelopmentAnalysis } from '../model/records/outcome-types';
+import type {
+  DevelopmentPlan,
+  DevelopmentRevision,
+  DevelopmentSafetyAcknowledgement,
+  DevelopmentStep,
+  RifleProjectileProfile,
+} from '../model/records/plan-types';
+import type { DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { revisionBlocker } from './readiness';
+import type { MobileWorkflowFacts } from './stages';
+
+/** What lies open at the workbench, as far as anything does. */
+export interface WorkAtHand {
+  verifiedAccountId: string;
+  profile: RifleProjectileProfile | null;
+  plan: DevelopmentPlan | null;
+  revision: DevelopmentRevision | null;
+  safetyAcknowledgement: DevelopmentSafetyAcknowledgement | null;
+  /** The one run that the stages speak of, or none. */
+  run: DevelopmentRun | null;
+  step: DevelopmentStep | null;
+  analysis: DevelopmentAnalysis | null;
+  isAnalysisStale: boolean;
+  snapshot: Pick<LoadDevelopmentSnapshot, 'artifacts' | 'developmentBatches' | 'decisions'>;
+}
+
+/** What a set of plain sheets says of itself: it belongs to no run, and nothing on it can be scanned. */
+export const OFFLINE_TARGET_SET = {
+  targetIdentityLane: 'offline_manual_unlinked',
+  manualIdentificationRequired: true,
+  linkedRun: false,
+  qrAssignments: false,
+  printInstanceIdentity: false,
+} as const;
+
+const isOfflineSet = ({ metadata }: DevelopmentArtifact): boolean =>
+  Object.entries(OFFLINE_TARGET_SET).every(([name, value]) => metadata[name] === value);
+
+/** The printed targets of the run; without one, those of the step. */
+function targetFiles({ revision, run, step, snapshot }: WorkAtHand): DevelopmentArtifact[] {
+  return snapshot.artifacts.filter((artifact) => {
+    if (!revision || artifact.kind !== 'target_pdf' || artifact.revisionId !== revision.id) return false;
+    return run
+      ? artifact.runId === run.id
+      : artifact.runId === null && step !== null && artifact.metadata.stepId === step.id;
+  });
+}
+
+/** Sheets that can be taken to the range: the run's own, or a plain set of its step. */
+function hasTargets(work: WorkAtHand): boolean {
+  const { profile, plan, revision, run, step, snapshot, verifiedAccountId } = work;
+  if (!profile || !plan || !revision) return false;
+  return snapshot.artifacts.some((artifact) => {
+    const isKept =
+      artifact.kind === 'target_pdf' &&
+      artifact.uri.trim() !== '' &&
+      artifact.accountId === verifiedAccountId &&
+      artifact.rifleProjectileProfileId === profile.id &&
+      artifact.planId === plan.id &&
+      artifact.revisionId === revision.id;
+    if (!isKept) return false;
+    if (run && artifact.runId === run.id) return artifact.metadata.canonicalMetadataOnly !== true;
+    return artifact.runId === null && isOfflineSet(artifact) && artifact.metadata.stepId === step?.id;
+  });
+}
+
+const LOADED: readonly string[] = ['loaded', 'partially_consumed', 'consumed'];
+
+export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
+  const { profile, plan, revision, run, step, analysis, snapshot, safetyAcknowledgement } = work;
+  const isScopeOpen = profile !== null && profile.accountId === work.verifiedAccountId;
+  const batches = snapshot.developmentBatches.filter(({ runId }) => run !== null && runId === run.id);
+  const isDecided = snapshot.decisions.some(({ analysisRunId }) => analysisRunId === analysis?.id);
+  const targetsRequired = step?.targetExpected === true;
+  return {
+    revisionId: revision?.id ?? null,
+    scopeSelected: isScopeOpen,
+    setupComplete: isScopeOpen,
+    revisionExecutable:
+      plan !== null && revision !== null && !revisionBlocker({ plan, revision, safetyAcknowledgement }),
+    plannedRunExists: run !== null,
+    ammunitionPreparationStarted: Boolean(run?.loadedAt) || batches.length > 0,
+    ammunitionPrepared:
+      run !== null &&
+      (Boolean(run.loadedAt) ||
+        run.status !== 'planned' ||
+        batches.some(({ status }) => LOADED.includes(status))),
+    targetsRequired,
+    targetGenerationStarted: targetFiles(work).length > 0,
+    targetsReady: !targetsRequired || hasTargets(work),
+    resultsEntryStarted: run !== null && holdsResults(run),
+    resultsComplete: run?.status === 'complete',
+    analysisExists: analysis !== null,
+    analysisCurrent: analysis !== null && !work.isAnalysisStale,
+    nextDecisionStarted: isDecided,
+    nextDecisionRecorded: isDecided,
+  };
+}

@@ -1,0 +1,207 @@
+import { isRecord } from '../../shared/stored-values';
+
+/** The way from a plan to the next one, in the order in which it is gone. */
+export const MOBILE_WORKFLOW_STAGE_IDS = [
+  'PLAN',
+  'AMMUNITION',
+  'TARGETS',
+  'RESULTS',
+  'ANALYSIS',
+  'NEXT_DECISION',
+] as const;
+
+export type WorkflowStageId = (typeof MOBILE_WORKFLOW_STAGE_IDS)[number];
+
+export const STAGE_LABELS: Readonly<Record<WorkflowStageId, string>> = {
+  PLAN: 'Plan',
+  AMMUNITION: 'Ammunition',
+  TARGETS: 'Targets',
+  RESULTS: 'Results',
+  ANALYSIS: 'Analysis',
+  NEXT_DECISION: 'Next decision',
+};
+
+const FACTS = [
+  'scopeSelected',
+  'setupComplete',
+  'revisionExecutable',
+  'plannedRunExists',
+  'ammunitionPreparationStarted',
+  'ammunitionPrepared',
+  'targetsRequired',
+  'targetGenerationStarted',
+  'targetsReady',
+  'resultsEntryStarted',
+  'resultsComplete',
+  'analysisExists',
+  'analysisCurrent',
+  'nextDecisionStarted',
+  'nextDecisionRecorded',
+] as const;
+
+/** What there is of the revision that lies open, and of the one run that was chosen. */
+export type MobileWorkflowFacts = { readonly revisionId: string | null } & {
+  readonly [Fact in (typeof FACTS)[number]]: boolean;
+};
+
+export type StageStatus = 'COMPLETE' | 'ACTIVE' | 'READY' | 'BLOCKED';
+
+export interface MobileWorkflowStage {
+  readonly id: WorkflowStageId;
+  readonly order: number;
+  readonly status: StageStatus;
+  readonly label: string;
+  /** Computed from the records, by nobody's judgement. */
+  readonly deterministic: boolean;
+}
+
+export interface MobileWorkflowState {
+  readonly revisionId: string | null;
+  readonly stages: readonly MobileWorkflowStage[];
+  /** The last one that somebody works at. */
+  readonly activeStage: WorkflowStageId | null;
+  /** The first one that isn't done; null when all are. */
+  readonly nextStage: WorkflowStageId | null;
+  /** Why the next one can't begin. */
+  readonly blocker: string | null;
+}
+
+function assertFacts(facts: unknown): asserts facts is MobileWorkflowFacts {
+  if (!isRecord(facts)) throw new TypeError('Mobile workflow facts are required.');
+  const wrong = FACTS.find((name) => typeof facts[name] !== 'boolean');
+  if (wrong) throw new TypeError(`Mobile workflow fact ${wrong} must be boolean.`);
+  const { revisionId } = facts;
+  if (revisionId !== null && !(typeof revisionId === 'string' && revisionId.trim())) {
+    throw new TypeError('Mobile workflow revisionId must be null or a non-empty immutable revision ID.');
+  }
+}
+
+interface Progress {
+  isDone: boolean;
+  mayStart: boolean;
+  isStarted: boolean;
+}
+
+function progressOf(facts: MobileWorkflowFacts): Record<WorkflowStageId, Progress> {
+  const isSetUp = facts.scopeSelected && facts.setupComplete;
+  const isExecutable = isSetUp && facts.revisionId !== null && facts.revisionExecutable;
+  const hasRun = isExecutable && facts.plannedRunExists;
+  const isMeasured = hasRun && facts.resultsEntryStarted;
+  const isAnalysed = isMeasured && facts.analysisExists && facts.analysisCurrent;
+  return {
+    PLAN: { isDone: isExecutable, mayStart: isSetUp, isStarted: facts.revisionId !== null },
+    AMMUNITION: {
+      isDone: hasRun && facts.ammunitionPrepared,
+      mayStart: isExecutable,
+      isStarted: facts.ammunitionPreparationStarted,
+    },
+    TARGETS: {
+      isDone: isExecutable && (!facts.targetsRequired || facts.targetsReady),
+      mayStart: isExecutable,
+      isStarted: facts.targetGenerationStarted,
+    },
+    RESULTS: {
+      isDone: hasRun && facts.resultsComplete,
+      mayStart: hasRun,
+      isStarted: facts.resultsEntryStarted,
+    },
+    ANALYSIS: { isDone: isAnalysed, mayStart: isMeasured, isStarted: facts.analysisExists },
+    NEXT_DECISION: {
+      isDone: isAnalysed && facts.nextDecisionRecorded,
+      mayStart: isAnalysed,
+      isStarted: facts.nextDecisionStarted,
+    },
+  };
+}
+
+function statusOf({ isDone, mayStart, isStarted }: Progress): StageStatus {
+  if (isDone) return 'COMPLETE';
+  if (!mayStart) return 'BLOCKED';
+  return isStarted ? 'ACTIVE' : 'READY';
+}
+
+/** All other stages may begin as soon as those before them are done. */
+function blockerOf(next: MobileWorkflowStage | undefined, { scopeSelected }: MobileWorkflowFacts) {
+  if (next?.status !== 'BLOCKED') return null;
+  if (next.id === 'ANALYSIS') {
+    return 'Record at least one measured result for this exact run before opening analysis.';
+  }
+  return scopeSelected
+    ? 'Complete and confirm the exact rifle/projectile setup before saving this plan revision.'
+    : 'Select the exact rifle and projectile before opening this plan.';
+}
+
+/** How far the work has come, what is next, and why it can't begin. */
+export function deriveMobileWorkflowState(facts: MobileWorkflowFacts): MobileWorkflowState {
+  assertFacts(facts);
+  const progress = progressOf(facts);
+  const stages = MOBILE_WORKFLOW_STAGE_IDS.map((id, place) => ({
+    id,
+    order: place + 1,
+    status: statusOf(progress[id]),
+    label: STAGE_LABELS[id],
+    deterministic: id === 'ANALYSIS',
+  }));
+  const next = stages.find(({ status }) => status !== 'COMPLETE');
+  return {
+    revisionId: facts.revisionId,
+    stages,
+    activeStage: stages.findLast(({ status }) => status === 'ACTIVE')?.id ?? null,
+    nextStage: next?.id ?? null,
+    blocker: blockerOf(next, facts),
+  };
+}
+
+const PREREQUISITE: Readonly<Record<WorkflowStageId, WorkflowStageId>> = {
+  PLAN: 'PLAN',
+  AMMUNITION: 'PLAN',
+  TARGETS: 'PLAN',
+  RESULTS: 'PLAN',
+  ANALYSIS: 'RESULTS',
+  NEXT_DECISION: 'ANALYSIS',
+};
+
+export interface StageWanted {
+  stage: WorkflowStageId;
+  state: MobileWorkflowState;
+  planId?: string | null;
+  revisionId?: string | null;
+  stepId?: string | null;
+  runId?: string | null;
+}
+
+/** The records that a stage was asked for with. */
+export interface MobileWorkflowStageRoute {
+  readonly screen: string;
+  readonly stage: WorkflowStageId;
+  readonly planId: string | null;
+  readonly revisionId: string | null;
+  readonly stepId?: string;
+  readonly runId?: string;
+}
+
+/** Where a stage is found, or why it can't be opened yet. */
+export function resolveMobileWorkflowStageNavigation(wanted: StageWanted): {
+  readonly route: MobileWorkflowStageRoute;
+  readonly blocker: string | null;
+} {
+  const { stage, state, stepId, runId } = wanted;
+  const planId = wanted.planId?.trim() || null;
+  const revisionId = wanted.revisionId?.trim() || state.revisionId;
+  const route = {
+    screen: stage.toLowerCase(),
+    stage,
+    planId,
+    revisionId,
+    ...(stepId && { stepId }),
+    ...(runId && { runId }),
+  };
+  const isBlocked = state.stages.some(({ id, status }) => id === stage && status === 'BLOCKED');
+  const first = STAGE_LABELS[PREREQUISITE[stage]];
+  const checks: [isClosed: boolean, blocker: string][] = [
+    [!planId, 'A plan is required before opening this stage.'],
+    [!revisionId, 'An immutable plan revision is required before opening this stage.'],
+    [isBlocked, state.blocker ?? `Complete ${first} before opening ${STAGE_LABELS[stage]}.`],
+  ];
+  return { route, blocker: checks.find(([isClosed]) => isClosed)?.[1] ?? null };
+}
