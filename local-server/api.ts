@@ -10,8 +10,13 @@ import type { Store } from './store';
 export interface ApiEnv {
   /** Empty when the server is called without a port. */
   Bindings: Partial<HttpBindings>;
-  /** Who is signed in; set for every route behind the sign-in. */
-  Variables: { account: Account; token: string };
+  Variables: {
+    /** Who is signed in; set for every route behind the sign-in. */
+    account: Account;
+    token: string;
+    /** Refuses the request when its sign-in has ended since it began. */
+    admit?: () => void;
+  };
 }
 
 /** What route modules are made of. */

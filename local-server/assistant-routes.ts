@@ -1,8 +1,7 @@
 import { Hono } from 'hono';
-import { textOf } from '../src/shared/stored-values';
 import { ownerOnly } from './accounts/access';
 import type { ApiEnv, ApiRoutes } from './api';
-import { Refusal, readRecord } from './requests';
+import { givenText, Refusal, readRecord } from './requests';
 
 const TABLE = 'CREATE TABLE IF NOT EXISTS settings (name TEXT PRIMARY KEY, value TEXT NOT NULL)';
 
@@ -16,8 +15,8 @@ export const assistantRoutes: ApiRoutes = ({ database }) => {
 
       // No AI service is called from here, so only the fact that a key was given is kept.
       .on('POST', ['/beta/settings/ai', '/beta/ai/config'], ownerOnly, async (context) => {
-        const { apiKey } = await readRecord(context.req.raw);
-        if (!textOf(apiKey).trim()) throw new Refusal(422, 'Enter the key.');
+        const { apiKey } = await readRecord(context);
+        if (!givenText(apiKey).trim()) throw new Refusal(422, 'Enter the key.');
         database.run(`INSERT OR REPLACE INTO settings (name, value) VALUES ('ai', 'configured')`);
         return context.json({ aiConfigured: true });
       })

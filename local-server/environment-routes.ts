@@ -30,7 +30,7 @@ async function readObservations(file: string | undefined): Promise<Record<string
  */
 export const environmentRoutes: ApiRoutes = ({ now, weatherFile }) =>
   new Hono<ApiEnv>().post('/beta/environment/suggestion', async (context) => {
-    const { latitude, longitude } = await readRecord(context.req.raw);
+    const { latitude, longitude } = await readRecord(context);
     if (!isWithin(latitude, 90) || !isWithin(longitude, 180)) {
       throw new Refusal(422, 'Send the latitude and the longitude in degrees.', {
         code: 'environment_coordinates_invalid',

@@ -1,7 +1,7 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { errorText } from '../src/shared/error-text';
-import { takeDataFolder } from './data-folder';
+import { fullDisk, takeDataFolder } from './data-folder';
 import { createLocalServer } from './server';
 
 const {
@@ -42,12 +42,12 @@ try {
   const ownerCode = server.ownerCode();
   if (ownerCode) {
     console.log(
-      `The first account owns this server. From another device it takes the invitation code ${ownerCode}.`,
+      `The first account owns this server. From another device or behind a proxy it takes the invitation code ${ownerCode}.`,
     );
   }
   for (const signal of ['SIGINT', 'SIGTERM']) {
     process.on(signal, () => server.close().finally(() => process.exit(0)));
   }
 } catch (error) {
-  stop(errorText(error, 'The server could not start.'));
+  stop(fullDisk(error, dataFolder) ?? errorText(error, 'The server could not start.'));
 }

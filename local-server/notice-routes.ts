@@ -69,7 +69,7 @@ export const noticeRoutes: ApiRoutes = (parts) => {
     })
 
     .post('/legal-access/acknowledgements', async (context) => {
-      const { accepted, noticeVersion, textSha256 } = await readRecord(context.req.raw);
+      const { accepted, noticeVersion, textSha256 } = await readRecord(context);
       const notice = await readNotice(noticeFile);
       const isCurrent = notice?.version === noticeVersion && notice?.textSha256 === textSha256;
       if (!notice || accepted !== true || !isCurrent) {

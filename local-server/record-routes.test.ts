@@ -61,6 +61,17 @@ test('tells the phone when its record has grown too large', async () => {
   expect(reply).toMatchObject({ status: 413, body: { detail: expect.stringContaining('50 MB') } });
 });
 
+test('keeps a record as it was sent', async () => {
+  const { ask, server, owner } = await startServerWithOwner();
+  await ask('GET /beta/state', undefined, owner);
+  // Written anew, these numbers would take four times the room.
+  const state = `{"rifles":[],"loads":[],"numbers":[${'1e20,'.repeat(1e5)}0]}`;
+  const request = { method: 'PUT', headers: { ...owner, 'If-Match': 'W/"1"' }, body: `{"state":${state}}` };
+  expect((await server.request('/api/v1/beta/state', request)).status).toBe(200);
+  const stored = await (await server.request('/api/v1/beta/state', { headers: owner })).text();
+  expect(stored.endsWith(`"state":${state}}`)).toBe(true);
+});
+
 test.each([
   ['no base revision', {}, { state: { rifles: [], loads: [] } }, 428],
   ['no list of loads', { 'If-Match': 'W/"1"' }, { state: { rifles: [] } }, 422],

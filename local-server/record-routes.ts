@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
-import { isRecord, textOf } from '../src/shared/stored-values';
 import type { ApiEnv, ApiRoutes } from './api';
-import { MEGABYTE, Refusal, readRecord } from './requests';
+import { findMembers, isList, plainValue } from './json-members';
+import { givenText, MEGABYTE, Refusal, readMembers } from './requests';
 
 const LARGEST_RECORD_MB = 50;
 const TOO_LARGE = `Your record has grown beyond the ${LARGEST_RECORD_MB} MB that this server keeps for an account. Delete what you no longer need, then sync again.`;
@@ -15,10 +15,11 @@ const TABLE = `CREATE TABLE IF NOT EXISTS records (
 )`;
 
 /** The state goes out as the JSON that was stored: a long record is not parsed only to be sent. */
-const sendRecord = (context: Context<ApiEnv>, revision: unknown, updatedAt: unknown, state: unknown) =>
-  context.body(`{"revision":${revision},"updatedAt":"${updatedAt}","state":${state}}`, 200, {
-    'Content-Type': 'application/json',
-  });
+function sendRecord(context: Context<ApiEnv>, revision: unknown, updatedAt: unknown, state: Uint8Array) {
+  const start = Buffer.from(`{"revision":${revision},"updatedAt":"${updatedAt}","state":`);
+  const body = Buffer.concat([start, state, Buffer.from('}')]);
+  return context.body(body, 200, { 'Content-Type': 'application/json' });
+}
 
 /** A backup that was put back counts its revisions again, so only the time tells two records apart. */
 const tagOf = (revision: unknown, updatedAt: unknown) =>
@@ -53,28 +54,37 @@ export const recordRoutes: ApiRoutes = ({ database, now }) => {
         const head = headOf(id);
         const isKnown = context.req.header('If-None-Match') === tagOf(head?.revision, head?.updated_at);
         if (isKnown) return context.body(null, 304);
-        const row = database.first('SELECT state FROM records WHERE account_id = ?', [id]);
-        return sendRecord(context, head?.revision, head?.updated_at, row?.state);
+        const row = database.first('SELECT CAST(state AS BLOB) AS state FROM records WHERE account_id = ?', [
+          id,
+        ]);
+        return sendRecord(context, head?.revision, head?.updated_at, row?.state as Uint8Array);
       })
 
       .put('/beta/state', async (context) => {
         const baseRevision = readBaseRevision(context.req.header('If-Match'));
-        const body = await readRecord(context.req.raw, LARGEST_RECORD_MB * MEGABYTE, TOO_LARGE);
-        const { state, updatedAt: baseTime } = body;
-        if (!isRecord(state) || !Array.isArray(state.rifles) || !Array.isArray(state.loads)) {
+        const { state, updatedAt: baseTime } = await readMembers(
+          context,
+          ['state', 'updatedAt'],
+          LARGEST_RECORD_MB * MEGABYTE,
+          TOO_LARGE,
+        );
+        const lists = state && (await findMembers(state, ['rifles', 'loads']));
+        if (!state || !isList(lists?.rifles) || !isList(lists?.loads)) {
           throw new Refusal(422, 'The record is incomplete: it must hold the lists of rifles and loads.');
         }
+        context.get('admit')?.();
         const { id } = context.get('account');
         const updatedAt = timeNow();
-        const text = JSON.stringify(state);
+        // Beside the screens' tests the engine takes a Buffer for no bytes.
+        const bytes = new Uint8Array(state);
         const { changes } = database.run(
-          `UPDATE records SET revision = revision + 1, updated_at = ?, state = ?
+          `UPDATE records SET revision = revision + 1, updated_at = ?, state = CAST(? AS TEXT)
          WHERE account_id = ? AND revision = ? AND updated_at = coalesce(?, updated_at)`,
-          [updatedAt, text, id, baseRevision, textOf(baseTime) || null],
+          [updatedAt, bytes, id, baseRevision, givenText(plainValue(baseTime)) || null],
         );
         const isReceiptEnough = context.req.header('Prefer') === 'return=minimal';
         if (changes > 0 && isReceiptEnough) return context.json({ revision: baseRevision + 1, updatedAt });
-        if (changes > 0) return sendRecord(context, baseRevision + 1, updatedAt, text);
+        if (changes > 0) return sendRecord(context, baseRevision + 1, updatedAt, state);
 
         const current = headOf(id);
         throw new Refusal(409, 'The record was changed on another device in the meantime.', {

@@ -11,12 +11,12 @@ import { openInvitations } from './accounts/invitations';
 import { openSessions } from './accounts/sessions';
 import { createVisitors } from './accounts/visitors';
 import type { ApiEnv, ServerParts } from './api';
-import { openDataFolder } from './data-folder';
+import { fullDisk, openDataFolder } from './data-folder';
 import { ConnectionLost, createFaults, type Faults } from './faults';
 import { ownPagesOnly } from './own-pages';
 import { pageRoutes } from './page-routes';
 import { createPrinter } from './print/printer';
-import { failureBody, Refusal } from './requests';
+import { failureBody, limitedBodies, Refusal } from './requests';
 import { publicRoutes, signedInRoutes } from './routes';
 import type { Store } from './store';
 
@@ -99,6 +99,7 @@ export function createLocalServer({
   passwordCost,
   longestPrintMs,
 }: LocalServerOptions): LocalServer {
+  const visitors = createVisitors(proxies, proxies.length + allowedOrigins.length > 0);
   const database =
     dataFolder === ':memory:' ? nodeDatabases('').open(dataFolder) : openDataFolder(dataFolder);
   const printer = createPrinter(longestPrintMs);
@@ -109,7 +110,7 @@ export function createLocalServer({
     accounts: openAccounts(store, passwordCost),
     sessions: openSessions(store),
     invitations: openInvitations(store),
-    visitors: createVisitors(proxies),
+    visitors,
     ownerCode: randomBytes(5).toString('hex'),
     steadyNow,
     printer,
@@ -119,15 +120,17 @@ export function createLocalServer({
   };
 
   const api = new Hono<ApiEnv>();
-  api.use(cors({ origin: allowedOrigins, exposeHeaders: ['Page-Count'] }));
-  api.use(ownPagesOnly(allowedOrigins));
-  api.use(misbehave);
   api.use(async (context, next) => {
     await next();
     context.header('Cache-Control', 'no-store');
+    context.header('X-Content-Type-Options', 'nosniff');
   });
+  api.use(cors({ origin: allowedOrigins, exposeHeaders: ['Page-Count'] }));
+  api.use(ownPagesOnly(allowedOrigins));
+  api.use(misbehave);
   for (const routes of publicRoutes) api.route('/', routes(parts));
   api.use(signedInOnly(parts.sessions));
+  api.use(limitedBodies());
   for (const routes of signedInRoutes) api.route('/', routes(parts));
   api.all('*', ({ req }) => {
     throw new Refusal(404, `This server has no "${req.method} ${req.path}".`);
@@ -141,11 +144,24 @@ export function createLocalServer({
     if (error instanceof Refusal) {
       return context.json(failureBody(error.message, error.members), error.status);
     }
+    const isFull = fullDisk(error, dataFolder);
+    if (isFull) {
+      console.error(isFull);
+      return context.json(
+        failureBody('The disk of the server is full. Its owner must make room on it.'),
+        507,
+      );
+    }
     console.error(error);
     return context.json(failureBody('The server failed to do this. Its window says why.'), 500);
   });
 
-  const server = createAdaptorServer({ fetch: app.fetch, overrideGlobalObjects: false }) as Server;
+  const server = createAdaptorServer({
+    fetch: app.fetch,
+    overrideGlobalObjects: false,
+    // The adaptor would cut off who is still sending half a second after the reply, and so before it is heard.
+    autoCleanupIncoming: false,
+  }) as Server;
 
   return {
     app,

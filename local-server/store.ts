@@ -15,7 +15,9 @@ export function inTransaction<Result>(database: Statements, work: () => Result):
     database.exec('COMMIT');
     return result;
   } catch (error) {
-    database.exec('ROLLBACK');
+    try {
+      database.exec('ROLLBACK');
+    } catch {} // On a full disk SQLite has undone it by itself.
     throw error;
   }
 }

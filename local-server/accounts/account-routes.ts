@@ -1,24 +1,36 @@
 import { type Context, Hono } from 'hono';
+import { createTurns } from '../../src/platform/turns';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { Refusal, readRecord } from '../requests';
-import { requireEmail, requirePassword } from './given-details';
+import { Refusal } from '../requests';
+import { readForm, requireEmail, requirePassword } from './given-details';
 
 const sendUser = (context: Context<ApiEnv>) => context.json({ user: context.get('account') });
 
-export const accountRoutes: ApiRoutes = ({ accounts, sessions }) =>
+/** Hashing a password takes long: a flood of new ones keeps only its sender waiting. */
+const takeTurn = createTurns(
+  10_000,
+  () => new Refusal(503, 'Your account is still being changed. Try again in a moment.'),
+);
+
+export const accountRoutes: ApiRoutes = ({ accounts, sessions, invitations }) =>
   new Hono<ApiEnv>()
     .get('/me', sendUser)
     .get('/state', sendUser)
 
     .patch('/auth/account', async (context) => {
-      const { email, password } = await readRecord(context.req.raw);
-      if (!email && !password) throw new Refusal(422, 'Enter a new email address or a new password.');
-      const account = await accounts.change(
-        context.get('account').id,
-        email ? requireEmail(email) : null,
-        password ? requirePassword(password) : null,
-      );
-      if (password) sessions.endOthers(account.id, context.get('token'));
+      const form = await readForm(context);
+      if (!form.email && !form.password) {
+        throw new Refusal(422, 'Enter a new email address or a new password.');
+      }
+      const { id } = context.get('account');
+      const email = form.email ? requireEmail(form.email) : null;
+      const password = form.password ? requirePassword(form.password) : null;
+      const admit = () => {
+        context.get('admit')?.();
+        if (email) invitations.requireUninvited(email);
+        if (password) sessions.endOthers(id, context.get('token'));
+      };
+      const account = await takeTurn(id, () => accounts.change(id, email, password, admit));
       return context.json({ user: account });
     })
 

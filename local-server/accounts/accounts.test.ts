@@ -1,9 +1,12 @@
+import { randomBytes } from 'node:crypto';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { nodeDatabases } from '../../src/platform/database.node';
 import { createLocalServer } from '../server';
 import { OWNER, startServer, startServerWithOwner } from '../testing';
+import { openAccounts } from './accounts';
 
 const DAY_MS = 24 * 60 * 60_000;
 
@@ -39,6 +42,19 @@ test('the first account owns the server, every other one needs the invitation ma
 
 test.each([
   ['an email without a server', { email: 'owner' }, 422, 'Enter a complete email address.'],
+  [
+    'an address that only looks like the one',
+    { email: 'owner@example.com\u00001' },
+    422,
+    'Enter a complete email address.',
+  ],
+  ['an unseen character', { email: 'own\u200ber@example.com' }, 422, 'Enter a complete email address.'],
+  [
+    'a list for a password',
+    { password: ['a long enough', 'phrase'] },
+    422,
+    'Use a password of at least 12 characters.',
+  ],
   ['a short password', { password: 'eleven char' }, 422, 'Use a password of at least 12 characters.'],
   ['an endless email', { email: `${'o'.repeat(1000)}@example.com` }, 422, 'Enter a complete email address.'],
   ['an endless form', { displayName: 'o'.repeat(1e6) }, 413, 'This request is too large for the server.'],
@@ -101,6 +117,9 @@ test('a new address or password takes effect at once and signs out the other dev
   const change = (body: unknown) => ask('PATCH /auth/account', body, owner);
 
   expect(await change({ email: 'friend@example.com' })).toMatchObject({ status: 409 });
+  const { body: invited } = await ask('POST /invites', { email: 'new@example.com' }, owner);
+  expect(await change({ email: 'new@example.com' })).toMatchObject({ status: 409 });
+  await ask(`POST /invites/${invited.invitation.id}/revoke`, {}, owner);
   const email = 'new@example.com';
   expect((await change({ email: 'New@example.com' })).body.user).toEqual({
     ...before,
@@ -114,6 +133,39 @@ test('a new address or password takes effect at once and signs out the other dev
   expect((await ask('GET /me', undefined, owner)).body.user.email).toBe(email);
   expect((await ask('POST /auth/login', { ...OWNER, email })).status).toBe(401);
   expect((await ask('POST /auth/login', { email, password: 'another long phrase' })).status).toBe(200);
+});
+
+test('a request that was held back ends with the session that it began in', async () => {
+  const { ask, server, owner, signIn } = await startServerWithOwner();
+  const thief = await signIn('POST /auth/login', OWNER);
+  let sendRest = () => {};
+  const body = new ReadableStream({
+    start(stream) {
+      sendRest = () => {
+        stream.enqueue(new TextEncoder().encode('{"password":"the phrase of a thief"}'));
+        stream.close();
+      };
+    },
+  });
+  const request = { method: 'PATCH', headers: thief, body, duplex: 'half' };
+  const theft = server.request('/api/v1/auth/account', request);
+  const password = 'another long phrase';
+  expect((await ask('PATCH /auth/account', { password }, owner)).status).toBe(200);
+  sendRest();
+  expect((await theft).status).toBe(401);
+  expect((await ask('POST /auth/login', { ...OWNER, password })).status).toBe(200);
+});
+
+test('a password that is changed while it is checked begins no session', async () => {
+  const database = nodeDatabases('').open(':memory:');
+  onTestFinished(() => database.close());
+  const accounts = openAccounts({ database, now: Date.now, random: randomBytes }, 1);
+  const { id } = await accounts.create({ ...OWNER, displayName: '' }, 'owner', () => {});
+  const signIn = () => accounts.withPassword(OWNER.email, OWNER.password, (account) => account.id);
+  expect(await signIn()).toBe(id);
+  const late = signIn();
+  database.run("UPDATE accounts SET password = 'another'");
+  expect(await late).toBeNull();
 });
 
 test('accounts and sessions outlive the server, and its file holds no secret', async () => {

@@ -62,17 +62,30 @@ export function openAccounts({ database, random }: Store, passwordCost = PASSWOR
       });
     },
 
-    async withPassword(email: string, password: string): Promise<Account | null> {
-      const row = database.first('SELECT id, email, role, password FROM accounts WHERE email = ?', [email]);
+    /** `begin` is given the account at the moment in which the password still holds; null when it doesn't. */
+    async withPassword<Result>(
+      email: string,
+      password: string,
+      begin: (account: Account) => Result,
+    ): Promise<Result | null> {
+      const row = database.first('SELECT password FROM accounts WHERE email = ?', [email]);
       const hash = row ? String(row.password) : nobodysPassword(passwordCost);
-      const matches = await passwordMatches(password, hash);
-      return row && matches ? accountOf(row) : null;
+      if (!(await passwordMatches(password, hash))) return null;
+      // Checking takes its time, and the password may have been changed meanwhile.
+      const current = database.first('SELECT id, email, role FROM accounts WHERE password = ?', [hash]);
+      return current && begin(accountOf(current));
     },
 
-    /** What is null stays as it is. */
-    async change(accountId: string, email: string | null, password: string | null): Promise<Account> {
+    /** What is null stays as it is. `admit` refuses by throwing, and what it writes is kept only with the change. */
+    async change(
+      accountId: string,
+      email: string | null,
+      password: string | null,
+      admit: () => void,
+    ): Promise<Account> {
       const hash = password && (await hashPassword(password, passwordCost));
       return inTransaction(database, () => {
+        admit();
         if (email) requireFreeEmail(email, accountId);
         const row = database.first(
           `UPDATE accounts SET email = coalesce(?, email), password = coalesce(?, password)

@@ -17,7 +17,7 @@ export const invitationRoutes: ApiRoutes = ({ accounts, invitations }) =>
     .get('/invites', (context) => context.json({ invitations: invitations.list() }))
 
     .post('/invites', async (context) => {
-      const email = requireEmail((await readRecord(context.req.raw)).email);
+      const email = requireEmail((await readRecord(context)).email);
       accounts.requireFreeEmail(email);
       const issued = invitations.create(email);
       return context.json({ ...issued, registrationUrl: registrationUrl(reachedAt(context)) }, 201);
@@ -33,7 +33,7 @@ export const invitationRoutes: ApiRoutes = ({ accounts, invitations }) =>
     )
 
     .post('/invites/:id/share-events', async (context) => {
-      const { channel } = await readRecord(context.req.raw);
+      const { channel } = await readRecord(context);
       return context.json({
         invitation: invitations.noteSharing(context.req.param('id'), channel === 'email'),
       });

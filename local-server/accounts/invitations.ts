@@ -116,6 +116,16 @@ export function openInvitations({ database, now, random }: Store) {
       return find(id);
     },
 
+    /** Whoever took an invited person's address would keep that person out. */
+    requireUninvited(email: string) {
+      const row = database.first(`${SELECT} WHERE invitations.email = ?`, [email]);
+      if (!row || invitationOf(row).status !== 'active') return;
+      throw new Refusal(
+        409,
+        'Somebody was invited with this email address. The owner can revoke that invitation.',
+      );
+    },
+
     /** A message with the code was begun; nobody knows whether it was sent. */
     noteSharing(id: string, byEmail: boolean): Invitation {
       const column = byEmail ? 'email_opened_at' : 'share_opened_at';

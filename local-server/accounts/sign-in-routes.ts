@@ -1,14 +1,12 @@
 import { type Context, Hono } from 'hono';
 import { createTurns } from '../../src/platform/turns';
 import { sha256Text } from '../../src/shared/sha256';
-import { textOf } from '../../src/shared/stored-values';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { Refusal, readRecord } from '../requests';
+import { givenText, Refusal } from '../requests';
 import type { Account, NewAccount } from './accounts';
-import { requireEmail, requirePassword } from './given-details';
+import { readForm, requireEmail, requirePassword } from './given-details';
 import { createSignInDelay } from './sign-in-delay';
 
-const LARGEST_FORM_BYTES = 10_000;
 const LONGEST_WAIT_MS = 10_000;
 
 function readNewAccount({ email, password, displayName }: Record<string, unknown>): NewAccount {
@@ -16,7 +14,7 @@ function readNewAccount({ email, password, displayName }: Record<string, unknown
   return {
     email: address,
     password: requirePassword(password),
-    displayName: textOf(displayName).trim() || address,
+    displayName: givenText(displayName).trim() || address,
   };
 }
 
@@ -24,7 +22,6 @@ export const signInRoutes: ApiRoutes = (parts) => {
   const { accounts, sessions, invitations, visitors, ownerCode, steadyNow } = parts;
   const delay = createSignInDelay(steadyNow);
   const signedIn = (account: Account) => ({ token: sessions.start(account.id), user: account });
-  const readForm = ({ req }: Context<ApiEnv>) => readRecord(req.raw, LARGEST_FORM_BYTES);
 
   /** Each visitor has one password worked on at a time, so that a flood of them keeps only its sender waiting. */
   const takeTurn = createTurns(
@@ -32,7 +29,7 @@ export const signInRoutes: ApiRoutes = (parts) => {
     () => new Refusal(503, 'Too many people are signing in from your address. Try again in a moment.'),
   );
   const inTurn = <Result>(context: Context<ApiEnv>, work: () => Promise<Result>) =>
-    takeTurn(visitors.addressOf(context), work);
+    takeTurn(visitors.nameOf(context), work);
 
   function requireOwner() {
     if (accounts.hasOwner()) return;
@@ -60,7 +57,7 @@ export const signInRoutes: ApiRoutes = (parts) => {
   async function acceptInvitation(context: Context<ApiEnv>) {
     const form = await readForm(context);
     const newcomer = readNewAccount(form);
-    const code = textOf(form.inviteCode).trim();
+    const code = givenText(form.inviteCode).trim();
     if (isOwnerCode(code)) return createOwner(context, newcomer);
     requireOwner();
     const admit = (id: string) => invitations.accept(code, newcomer.email, id);
@@ -88,15 +85,15 @@ export const signInRoutes: ApiRoutes = (parts) => {
         const { email, password } = await readForm(context);
         const address = requireEmail(email);
         requireOwner();
-        const account = await inTurn(context, async () => {
-          const who = `${address} from ${visitors.addressOf(context)}`;
+        const session = await inTurn(context, async () => {
+          const who = `${address} from ${visitors.nameOf(context)}`;
           delay.countTry(who);
-          const found = await accounts.withPassword(address, textOf(password));
-          if (found) delay.succeeded(who);
-          return found;
+          const begun = await accounts.withPassword(address, givenText(password), signedIn);
+          if (begun) delay.succeeded(who);
+          return begun;
         });
-        if (!account) throw new Refusal(401, 'The email address or the password is wrong.');
-        return context.json(signedIn(account));
+        if (!session) throw new Refusal(401, 'The email address or the password is wrong.');
+        return context.json(session);
       })
   );
 };

@@ -19,15 +19,18 @@ function comingFrom(
   };
 }
 
+const PUBLIC = { allowedOrigins: ['https://range.example.com'] };
+
 test.each([
-  ['a browser on the same machine', '127.0.0.1', '127.0.0.1', {}, true],
-  ['the same, by the network address', SERVER, SERVER, { Host: `${SERVER}:8080` }, true],
-  ['another device', STRANGER, SERVER, {}, false],
-  ['a visitor behind a proxy', '127.0.0.1', '127.0.0.1', { 'X-Forwarded-For': '203.0.113.7' }, false],
-  ['a visitor behind a silent proxy', '127.0.0.1', '127.0.0.1', { Host: 'range.example.com' }, false],
-  ['a visitor behind a silent proxy that is named', '::ffff:127.0.0.2', '::ffff:127.0.0.2', {}, false],
-])('whether an ownerless server is free to take: %s', async (_, remote, local, headers, isFree) => {
-  const started = startServer({ proxies: ['127.0.0.2'] });
+  ['a browser on the same machine', '127.0.0.1', '127.0.0.1', {}, {}, true],
+  ['the same, by the network address', SERVER, SERVER, { Host: `${SERVER}:8080` }, {}, true],
+  ['another device', STRANGER, SERVER, {}, {}, false],
+  ['a visitor behind a proxy', '127.0.0.1', '127.0.0.1', { 'X-Forwarded-For': '203.0.113.7' }, {}, false],
+  ['a visitor behind a silent proxy', '127.0.0.1', '127.0.0.1', { Host: 'range.example.com' }, {}, false],
+  ['whoever comes to a page with a public address', '127.0.0.1', '127.0.0.1', {}, PUBLIC, false],
+  ['whoever comes where a proxy is expected', '::1', '::1', {}, { proxies: ['127.0.0.1'] }, false],
+])('whether an ownerless server is free to take: %s', async (_, remote, local, headers, options, isFree) => {
+  const started = startServer(options);
   const ask = comingFrom(started, remote, local);
   expect((await ask('GET /auth/status', undefined, headers)).body.bootstrapRequired).toBe(isFree);
   expect((await ask('POST /auth/bootstrap', OWNER, headers)).status).toBe(isFree ? 201 : 403);
@@ -61,6 +64,24 @@ test.each([
   expect((await signIn(OWNER.password, STRANGER)).status).toBe(429);
   expect((await signIn(OWNER.password, '203.0.113.7')).status).toBe(status);
 });
+
+test('all addresses of one IPv6 network are one visitor', async () => {
+  const started = await startServerWithOwner();
+  const signIn = async (password: string, address: string) =>
+    (await comingFrom(started, address)('POST /auth/login', { ...OWNER, password })).status;
+  for (let guess = 1; guess <= 5; guess += 1) {
+    expect(await signIn('wrong password', `2001:db8:0:7:${guess}::1`)).toBe(401);
+  }
+  expect(await signIn(OWNER.password, '2001:db8::7:8:0:0:1')).toBe(429);
+  expect(await signIn(OWNER.password, '2001:db8:0:8::1')).toBe(200);
+});
+
+test.each(['proxy', '172.18.0.0/16'])(
+  'does not start with the proxy %j, which would match nothing',
+  (proxy) => {
+    expect(() => startServer({ proxies: [proxy] })).toThrow(`"${proxy}" is none`);
+  },
+);
 
 test('a flood of sign-ins keeps only its sender waiting', async () => {
   const started = await startServerWithOwner();

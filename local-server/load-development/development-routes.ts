@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import type { ApiEnv, ApiRoutes } from '../api';
 import { Refusal } from '../requests';
+import { cabinetRoutes } from './cabinet-routes';
 import { openDevelopmentSessions } from './sessions';
 
 /** The load-development service: whoever asks shows the token of a session of its own. */
@@ -15,6 +16,8 @@ export const developmentRoutes: ApiRoutes = (parts) =>
         capabilities: { aiAudit: { available: false, reason: 'This server has no AI service.' } },
       }),
     )
+
+    .route('/', cabinetRoutes)
 
     .all('/load-development/*', ({ req }) => {
       throw new Refusal(404, `This load-development service has no "${req.method} ${req.path}".`);

@@ -1,9 +1,6 @@
-import type { MiddlewareHandler } from 'hono';
 import { sha256Text } from '../../src/shared/sha256';
-import { bearerToken } from '../accounts/access';
+import { onlyWith } from '../accounts/access';
 import { accountOf } from '../accounts/accounts';
-import type { ApiEnv } from '../api';
-import { Refusal } from '../requests';
 import type { Store } from '../store';
 
 const LIFETIME_MS = 60 * 60_000;
@@ -32,18 +29,15 @@ export function openDevelopmentSessions({ database, now, random }: Store) {
     },
 
     /** Lets in who shows such a token, and nobody else. */
-    only: (async (context, next) => {
+    only: onlyWith((token) => {
       const row = database.first(
         `SELECT accounts.* FROM development_sessions AS development
          JOIN sessions ON sessions.token_digest = development.sign_in_digest
          JOIN accounts ON accounts.id = sessions.account_id
          WHERE development.token_digest = ? AND development.expires_at_ms > ?`,
-        [sha256Text(bearerToken(context)), now()],
+        [sha256Text(token), now()],
       );
-      if (!row)
-        throw new Refusal(401, 'This Load Development session has ended. Reconnect to begin a new one.');
-      context.set('account', accountOf(row));
-      await next();
-    }) satisfies MiddlewareHandler<ApiEnv>,
+      return row && accountOf(row);
+    }, 'This Load Development session has ended. Reconnect to begin a new one.'),
   };
 }

@@ -1,8 +1,13 @@
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { LocalServerOptions } from '../server';
 import { startServer, startServerWithOwner } from '../testing';
+
+// Whether Chromium has a sandbox depends on who runs the tests.
+const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+afterAll(() => warn.mockRestore());
 
 const A4 = { widthPt: 595.276, heightPt: 841.89, widthMm: 210, heightMm: 297 };
 const CARD = { widthPt: 283.465, heightPt: 425.197, widthMm: 100, heightMm: 150 };
@@ -37,6 +42,15 @@ test.each([
     expect(Number(width)).toBe(size.widthPt);
     expect(Number(top) - Number(bottom)).toBeCloseTo(size.heightPt, 3);
   }
+});
+
+test('a photo that is full of pages to look at is no page', async () => {
+  const photo = readFileSync(new URL('../../samples/reloading-form.jpg', import.meta.url));
+  const comment = Buffer.from(`\xff\xfe\xea\x62${'/Type /Page '.repeat(5000)}`, 'latin1');
+  const image = Buffer.concat([photo.subarray(0, 2), comment, photo.subarray(2)]).toString('base64');
+  const reply = await print({ html: `<img width="50" src="data:image/jpeg;base64,${image}">`, ...A4 });
+  expect(reply.headers.get('Page-Count')).toBe('1');
+  expect(Buffer.from(await reply.arrayBuffer()).includes(comment)).toBe(true);
 });
 
 test('a printed document runs no script and reaches no server', async () => {

@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { MEGABYTE, Refusal, readRecord } from '../requests';
+import { plainValue } from '../json-members';
+import { MEGABYTE, Refusal, readMembers } from '../requests';
 
 const LARGEST_DOCUMENT_MB = 50;
 const TOO_LARGE = `This document is larger than the ${LARGEST_DOCUMENT_MB} MB that the server prints at once. Print fewer pages or photos at a time.`;
@@ -15,16 +16,19 @@ function requirePageSize(value: unknown): number {
 /** The phone makes its PDF files itself; the browser form has them made here. */
 export const printRoutes: ApiRoutes = ({ printer }) =>
   new Hono<ApiEnv>().post('/local/print', async (context) => {
-    const { html, widthPt, heightPt } = await readRecord(
-      context.req.raw,
+    const members = await readMembers(
+      context,
+      ['html', 'widthPt', 'heightPt'],
       LARGEST_DOCUMENT_MB * MEGABYTE,
       TOO_LARGE,
     );
+    const html = plainValue(members.html);
     if (typeof html !== 'string' || !html) throw new Refusal(422, 'There is no document to print.');
-    const { pdf, pageCount } = await printer.print({
+    const order = {
       html,
-      widthPt: requirePageSize(widthPt),
-      heightPt: requirePageSize(heightPt),
-    });
+      widthPt: requirePageSize(plainValue(members.widthPt)),
+      heightPt: requirePageSize(plainValue(members.heightPt)),
+    };
+    const { pdf, pageCount } = await printer.print(order, context.get('account').id);
     return context.body(pdf, 200, { 'Content-Type': 'application/pdf', 'Page-Count': String(pageCount) });
   });

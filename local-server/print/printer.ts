@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright-core';
 import { findChromium } from '../../scripts/tools.mjs';
-import { createTurns } from '../../src/platform/turns';
 import { errorText } from '../../src/shared/error-text';
+import { createFairTurns } from '../fair-turns';
 import { Refusal } from '../requests';
 import { exactPages, type PrintedPages } from './exact-pages';
 
@@ -12,7 +12,8 @@ export interface PrintOrder {
 }
 
 export interface Printer {
-  print(order: PrintOrder): Promise<PrintedPages>;
+  /** `customer` is who waits for it. */
+  print(order: PrintOrder, customer: string): Promise<PrintedPages>;
   close(): Promise<void>;
 }
 
@@ -48,18 +49,19 @@ async function startBrowser(): Promise<Browser> {
   const launch = () => chromium.launch({ executablePath, chromiumSandbox: hasSandbox, args: [NO_NETWORK] });
   return launch().catch((error) => {
     if (!errorText(error, '').includes('sandboxing failed')) throw error;
+    if (hasSandbox) {
+      console.warn(
+        'Chromium has no sandbox here, so a fault in it would open this machine to printed documents. Start the server as an ordinary user, on a system that lets it have one.',
+      );
+    }
     hasSandbox = false;
     return launch();
   });
 }
 
 /** Chromium as a printer of one document at a time. It starts with the first one, and again after a crash. */
-export function createPrinter(longestPrintMs = LONGEST_PRINT_MS): Printer {
+function createChromium(longestPrintMs: number) {
   let running: Promise<Browser> | null = null;
-  const takeTurn = createTurns(
-    LONGEST_WAIT_MS,
-    () => new Refusal(503, 'The server is busy printing other documents. Try again in a minute.'),
-  );
 
   function browser(): Promise<Browser> {
     if (running) return running;
@@ -110,11 +112,40 @@ export function createPrinter(longestPrintMs = LONGEST_PRINT_MS): Printer {
   }
 
   return {
-    print: (order) => takeTurn('printer', () => printInTime(order)),
+    print: printInTime,
 
     async close() {
       const browser = await running?.catch(() => null);
       await browser?.close();
+    },
+  };
+}
+
+/** Who prints without pause keeps one of them busy; the second starts when it is needed. */
+const PRINTERS = 2;
+
+export function createPrinter(longestPrintMs = LONGEST_PRINT_MS): Printer {
+  const all = Array.from({ length: PRINTERS }, () => createChromium(longestPrintMs));
+  const free = [...all];
+  const takeTurn = createFairTurns(
+    PRINTERS,
+    LONGEST_WAIT_MS,
+    () => new Refusal(503, 'The server is busy printing other documents. Try again in a minute.'),
+  );
+
+  return {
+    print: (order, customer) =>
+      takeTurn(customer, async () => {
+        const chromium = free.pop()!;
+        try {
+          return await chromium.print(order);
+        } finally {
+          free.push(chromium);
+        }
+      }),
+
+    async close() {
+      await Promise.all(all.map((chromium) => chromium.close()));
     },
   };
 }

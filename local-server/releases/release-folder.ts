@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { QUENLARK_ANDROID_PACKAGE } from '../../src/account/updates/release-policy';
 import { type AndroidAppFacts, readAndroidApp } from '../../src/shared/android-app';
 import { errorText } from '../../src/shared/error-text';
 import { listOf, membersOf } from '../../src/shared/stored-values';
@@ -12,35 +14,63 @@ export interface Release extends AndroidAppFacts {
   publishedAt: string;
 }
 
-/** The Android apps that the owner has put into a folder. A file is looked into once, and again when it changes. */
-export function createReleaseFolder(folder: string | undefined) {
-  const known = new Map<string, Promise<Release | null>>();
+/**
+ * Reads each file once, and again when it changes. One that can't be read is passed over, and the server's window
+ * says so.
+ */
+function createReader<Content>(read: (path: string, modified: Date) => Promise<Content>) {
+  const known = new Map<string, { state: string; content: Promise<Content | null> }>();
 
-  async function read(path: string, modified: Date): Promise<Release | null> {
-    try {
-      const file = await readFile(path);
-      const sha256 = createHash('sha256').update(file).digest('hex');
-      const publishedAt = modified.toISOString();
-      return { ...readAndroidApp(file), path, sizeBytes: file.length, sha256, publishedAt };
-    } catch (error) {
-      console.warn(`${path} is not offered. ${errorText(error, '')}`);
+  return async function contentOf(path: string): Promise<Content | null> {
+    const file = await stat(path).catch(() => null);
+    const state = file ? `${file.size} ${file.mtimeMs}` : 'missing';
+    const before = known.get(path);
+    if (before?.state === state) return before.content;
+    const reading = file?.isFile() ? read(path, file.mtime) : Promise.reject(new Error('It is no file.'));
+    const content = reading.catch((error) => {
+      console.warn(`${path} is passed over. ${errorText(error, '')}`);
       return null;
-    }
+    });
+    known.set(path, { state, content });
+    return content;
+  };
+}
+
+async function readRelease(path: string, modified: Date): Promise<Release> {
+  const file = await readFile(path);
+  const facts = readAndroidApp(file);
+  if (facts.packageName !== QUENLARK_ANDROID_PACKAGE) throw new Error('It is another app.');
+  const sha256 = createHash('sha256').update(file).digest('hex');
+  return { ...facts, path, sizeBytes: file.length, sha256, publishedAt: modified.toISOString() };
+}
+
+const NO_NOTES = { required: false, releaseNotes: [] as unknown[] };
+const MOST_NOTES = 20;
+const LONGEST_NOTE = 500;
+
+/** The phones refuse a release with other notes altogether. */
+const isNote = (note: unknown) =>
+  typeof note === 'string' && note.trim() !== '' && note.length <= LONGEST_NOTE;
+
+async function readNotes(path: string): Promise<typeof NO_NOTES> {
+  const { required, releaseNotes } = membersOf(JSON.parse(await readFile(path, 'utf8')));
+  const notes = listOf(releaseNotes);
+  if (notes.length > MOST_NOTES || !notes.every(isNote)) {
+    throw new Error(`It may hold ${MOST_NOTES} release notes of ${LONGEST_NOTE} characters.`);
   }
+  return { required: required === true, releaseNotes: notes };
+}
+
+/** The Android apps that the owner has put into a folder. */
+export function createReleaseFolder(folder: string | undefined) {
+  const releaseIn = createReader(readRelease);
+  const notesIn = createReader(readNotes);
 
   async function releases(): Promise<Release[]> {
     const names = folder ? await readdir(folder).catch(() => []) : [];
-    const found = names
-      .filter((name) => name.endsWith('.apk'))
-      .map(async (name) => {
-        const path = join(folder!, name);
-        const { size, mtime } = await stat(path);
-        const key = `${path} ${size} ${mtime.getTime()}`;
-        const release = known.get(key) ?? read(path, mtime);
-        known.set(key, release);
-        return release;
-      });
-    return (await Promise.all(found)).filter((release) => release !== null);
+    const apps = names.filter((name) => name.endsWith('.apk'));
+    const found = await Promise.all(apps.map((name) => releaseIn(join(folder!, name))));
+    return found.filter((release) => release !== null);
   }
 
   return {
@@ -49,13 +79,11 @@ export function createReleaseFolder(folder: string | undefined) {
 
     withVersion: async (versionCode: number): Promise<Release | undefined> =>
       (await releases()).find((release) => release.versionCode === versionCode),
-  };
-}
 
-/** A JSON file of the same name beside the app may mark it as `required` and bring its `releaseNotes`. */
-export async function readReleaseNotes({ path }: Release) {
-  const text = await readFile(path.replace(/\.apk$/, '.json'), 'utf8').catch(() => '{}');
-  const told: unknown = JSON.parse(text);
-  const { required, releaseNotes } = membersOf(told);
-  return { required: required === true, releaseNotes: listOf(releaseNotes) };
+    /** A JSON file of the same name beside the app may mark it as `required` and bring its `releaseNotes`. */
+    async notesOf({ path }: Release): Promise<typeof NO_NOTES> {
+      const notes = path.replace(/\.apk$/, '.json');
+      return (existsSync(notes) && (await notesIn(notes))) || NO_NOTES;
+    },
+  };
 }

@@ -1,4 +1,4 @@
-import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -14,12 +14,18 @@ test('offers the app that the owner puts into the folder, and nothing else', asy
   const latest = () => ask('GET /releases/android/latest', undefined, owner);
 
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
   writeFileSync(join(releaseFolder, 'half-copied.apk'), readFileSync(APP).subarray(0, 5000));
+  symlinkSync('nowhere', join(releaseFolder, 'lost.apk'));
   expect((await latest()).status).toBe(204);
-  expect(warn).toHaveBeenCalledWith(expect.stringContaining('half-copied.apk is not offered.'));
-  warn.mockRestore();
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('half-copied.apk is passed over.'));
 
   copyFileSync(APP, join(releaseFolder, 'new.apk'));
+  writeFileSync(join(releaseFolder, 'new.json'), '{"releaseNotes": ["Better."');
+  expect((await latest()).body).toMatchObject({ versionCode: 41, required: false, releaseNotes: [] });
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('new.json is passed over.'));
+  await latest();
+  expect(warn).toHaveBeenCalledTimes(3);
   writeFileSync(join(releaseFolder, 'new.json'), '{"required": true, "releaseNotes": ["Better."]}');
   const { body } = await latest();
   expect(body).toMatchObject({ versionCode: 41, required: true, releaseNotes: ['Better.'] });

@@ -3,7 +3,7 @@ import { Readable } from 'node:stream';
 import { Hono } from 'hono';
 import type { ApiEnv, ApiRoutes } from '../api';
 import { Refusal } from '../requests';
-import { createReleaseFolder, readReleaseNotes } from './release-folder';
+import { createReleaseFolder } from './release-folder';
 
 /** Offers the newest app of the release folder to the phones that are signed in. */
 export const releaseRoutes: ApiRoutes = ({ releaseFolder }) => {
@@ -18,7 +18,7 @@ export const releaseRoutes: ApiRoutes = ({ releaseFolder }) => {
         platform: 'android',
         channel: 'beta',
         ...facts,
-        ...(await readReleaseNotes(release)),
+        ...(await folder.notesOf(release)),
         downloadPath: context.req.path.replace(/latest$/, `${release.versionCode}/apk`),
       });
     })
