@@ -126,6 +126,7 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await setDistance(friend, 500);
   expect(await calculate(friend, 500)).toBeGreaterThan(clicksBefore);
   await openDope(friend);
+  await friend.getByRole('button', { name: /^Show Propose .* APPLIED · BC G7/ }).click();
   await press(friend, 'REVERT TO PREVIOUS PROFILE');
   await press(friend, 'Go to Solution');
   expect(await calculate(friend, 500)).toBe(clicksBefore);

@@ -1,14 +1,13 @@
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
 import { firstSet, numberOrNull } from '../shared/stored-values';
-import type { CalculatorValues } from './baseline-profile';
+import type { CalculatorKey } from './calculator-values';
 import type { CalibrationProfileVersion } from './ledger-types';
 
-type ValueKey = keyof CalculatorValues;
-type NumberKey = Exclude<ValueKey, 'clickUnit'>;
+type NumberKey = Exclude<CalculatorKey, 'clickUnit'>;
 
 /** The order in which the applied keys are listed. */
-const VALUE_KEYS: readonly ValueKey[] = [
+const VALUE_KEYS: readonly CalculatorKey[] = [
   'zeroDistanceM',
   'sightHeightMm',
   'clickUnit',
@@ -42,7 +41,7 @@ export interface AppliedCalibrationProfile {
     sourceLoadFingerprint: string;
     effectiveRifleFingerprint: string;
     effectiveLoadFingerprint: string;
-    appliedKeys: readonly ValueKey[];
+    appliedKeys: readonly CalculatorKey[];
   };
 }
 

@@ -1,11 +1,13 @@
+import { ask } from '../core/asking';
 import type { Core } from '../core/core';
 import { createTargets } from '../targets/targets';
 import { createLedgerSteps } from './ledger-steps';
-import type { CalibrationProposal } from './ledger-types';
+import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger-types';
 import { createCandidateFit } from './proposals/candidate-fit';
 import { decideProposal, type ProposalAction } from './proposals/review';
 import { createRangeDayActions } from './range-day/actions';
 import { createSheetOutput } from './sheet-output';
+import { mistakeQuestion, saveMistake } from './shots/mistake';
 import type { ResultEntries } from './shots/result-entries';
 import { saveShotResult, withSavedResult } from './shots/save-result';
 
@@ -16,10 +18,9 @@ export function createCalibration(core: Core) {
   const steps = createLedgerSteps({ documents, dialogs, clock });
   const takeResult = steps.takeTapByTap();
   const takeDecision = steps.takeTapByTap();
-  const sheet = createSheetOutput({ targets: core.subject(createTargets), documents, dialogs });
+  const sheet = createSheetOutput({ targets: core.subject(createTargets), documents, dialogs, timers });
   const fit = createCandidateFit({ documents, steps, timers, monotonicMs: clock.monotonicMs });
-  session.subscribe(({ verifiedAccountId }, before) => {
-    if (verifiedAccountId === before.verifiedAccountId) return;
+  session.onAccountChange(() => {
     sheet.reset();
     fit.reset();
   });
@@ -39,6 +40,12 @@ export function createCalibration(core: Core) {
         (ledger, { at }) => saveShotResult(ledger, shotEventId, entries, at, correctedId),
         (document, saved) => ({ ...document, dopeRecords: withSavedResult(document.dopeRecords, saved) }),
       ) !== null,
+
+    /** For a shot that was never fired as recorded; `then` follows once that is stored. */
+    recordMistake: (shot: UsedSolutionShotEvent, then?: () => void) =>
+      ask(dialogs, mistakeQuestion(shot), () => {
+        if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at))) then?.();
+      }),
 
     decide: (action: ProposalAction, proposal: CalibrationProposal, note: string) =>
       takeDecision((ledger, actor) => decideProposal(ledger, action, { proposal, note, ...actor })),

@@ -1,37 +1,23 @@
-import type { DocumentStore } from '../document/document-store';
+import { type Attempt, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { Clock } from '../platform/clock';
-import type { Dialogs } from '../platform/dialogs';
 import type { CalibrationLedger } from './ledger-types';
-import { type Actor, type Attempt, actorNow, type LedgerStep, type Question } from './step';
+import { type Actor, actorNow, type LedgerStep } from './step';
 
 const DOUBLE_TAP_MS = 400;
 
-interface StepPorts {
-  documents: Pick<DocumentStore, 'latest' | 'update'>;
-  dialogs: Dialogs;
-  clock: Clock;
-}
-
 /** How the screens take the steps of a calibration: on the newest record, and told only once they are stored. */
-export function createLedgerSteps({ documents, dialogs, clock }: StepPorts) {
+export function createLedgerSteps({ clock, ...ports }: StepPorts & { clock: Clock }) {
   /** Gives the step that was stored; null when there is none, and the user was told why. */
-  function take<Step extends LedgerStep>(
-    step: (ledger: CalibrationLedger, actor: Actor) => Attempt<Step>,
-    alsoChange: (document: LocalData, step: Step) => LocalData = (document) => document,
-  ): Step | null {
-    const before = documents.latest();
-    const taken = step(before.calibration, actorNow(before));
-    if (taken.refusal) {
-      dialogs.show(taken.refusal);
-      return null;
-    }
-    documents.update((document) => alsoChange({ ...document, calibration: taken.ledger }, taken));
-    // A change that the document refused has told the user so itself.
-    if (documents.latest() === before) return null;
-    if (taken.notice) dialogs.show(taken.notice);
-    return taken;
-  }
+  const take = <Taken extends LedgerStep>(
+    step: (ledger: CalibrationLedger, actor: Actor) => Attempt<Taken>,
+    alsoChange: (document: LocalData, step: Taken) => LocalData = (document) => document,
+  ): Taken | null =>
+    takeStep(ports, (latest): Attempt<Taken & { document: LocalData }> => {
+      const taken = step(latest.calibration, actorNow(latest));
+      if (taken.refusal) return taken;
+      return { ...taken, document: alsoChange({ ...latest, calibration: taken.ledger }, taken) };
+    });
 
   return {
     take,
@@ -46,21 +32,7 @@ export function createLedgerSteps({ documents, dialogs, clock }: StepPorts) {
         return take(...step);
       };
     },
-
-    ask: (question: Question, onPress: () => void) => ask(dialogs, question, onPress),
   };
-}
-
-export function ask(dialogs: Dialogs, question: Question, onPress: () => void): void {
-  const { title, message, confirm, isDestructive } = question;
-  dialogs.show({
-    title,
-    message,
-    buttons: [
-      { label: 'CANCEL', look: 'cancel' },
-      { label: confirm, look: isDestructive ? 'destructive' : undefined, onPress },
-    ],
-  });
 }
 
 export type LedgerSteps = ReturnType<typeof createLedgerSteps>;

@@ -69,6 +69,14 @@ export function isSameProfileVersion(a: CalibrationProfileVersion, b: Calibratio
   return a.fingerprint === b.fingerprint || isSameContent(timeless(a), timeless(b));
 }
 
+/**
+ * Whether a calibration that started from this version may follow the head: it stands on the head itself, or on what
+ * the records made of it. Any other one was started before the head, and knows nothing of it.
+ */
+export function continuesHead(base: CalibrationProfileVersion, head: CalibrationProfileVersion): boolean {
+  return isSameProfileVersion(base, head) || base.parentVersionId === head.id;
+}
+
 function timeless(version: CalibrationProfileVersion) {
   return { ...version, createdAt: undefined, fingerprint: undefined };
 }

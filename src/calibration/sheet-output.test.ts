@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { createDefaultData } from '../document/defaults';
 import type { DocumentChange } from '../document/document-store';
+import { nextTurn, systemTimers } from '../shared/timers';
 import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
 import type { PrintableTargetOutput } from '../targets/calibration/target-output';
 import { createSheetOutput } from './sheet-output';
@@ -26,6 +27,7 @@ function openOutput() {
         document = change(document);
       },
     },
+    timers: systemTimers,
     dialogs: { show: ({ title, message }) => shown.push(`${title}: ${message}`) },
   });
   const printedIds = () => document.targetPhotoWorkspace.printedTargets.map(({ targetId }) => targetId);
@@ -37,6 +39,7 @@ test('the sheet that was printed is known to photos, though another one is in us
   const printing = sheet.runTargetAction('print');
   await sheet.runTargetAction('print');
   sheet.newPrintableTarget({ paperSize: 'a3' });
+  await nextTurn(systemTimers);
   expect(asked).toHaveLength(1);
   asked[0]?.end();
   await printing;
@@ -50,6 +53,7 @@ test('a failure is told and leaves nothing, and one of an account that was left 
   const { sheet, asked, shown, printedIds } = openOutput();
   for (const isLeft of [false, true]) {
     const printing = sheet.runTargetAction('print');
+    await nextTurn(systemTimers);
     if (isLeft) sheet.reset();
     asked.at(-1)?.end('No paper.');
     await printing;

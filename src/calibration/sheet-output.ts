@@ -1,12 +1,13 @@
 import { createStore } from 'zustand/vanilla';
+import type { Notice } from '../core/asking';
+import { createBusy } from '../core/busy';
+import { type LongAction, perform } from '../core/long-action';
 import type { DocumentStore } from '../document/document-store';
+import { exportPdfButton, type OutputButton, sharePdfButton } from '../paper/output-button';
 import type { Dialogs } from '../platform/dialogs';
 import { activeLoad, activeRifle } from '../records/active-pair';
-import type { Notice } from '../records/forms/record-form';
-import { errorText } from '../shared/error-text';
-import { latestRun } from '../shared/latest-run';
+import type { Timers } from '../shared/timers';
 import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
-import type { PrintableTargetOutput } from '../targets/calibration/target-output';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../targets/photos/target-link';
 import type { Targets } from '../targets/targets';
@@ -23,86 +24,62 @@ const READY: SheetState = {
   targetStatusText: 'Ready. Print at 100% / Actual size and verify both 100 mm scale bars.',
 };
 
-interface OutputRule {
-  label: string;
-  look: 'primary' | 'secondary';
-  /** Does it, and says what came of it. */
-  perform(sheets: PrintableTargetOutput, target: PrintableTarget): Promise<string>;
-}
-
 const printDialogOpened = ({ targetId }: PrintableTarget) =>
   `Android print dialog opened for retained target ${targetId}. Select 100% / Actual size.`;
 
-/** The ways in which a sheet leaves the app. */
-export const SHEET_OUTPUTS = {
-  print: {
-    label: 'PRINT NOW',
-    look: 'primary',
-    async perform(sheets, target) {
-      await sheets.printPrintableTarget(target);
-      return printDialogOpened(target);
-    },
-  },
-  share: {
-    label: 'SHARE PDF',
-    look: 'secondary',
-    async perform(sheets, target) {
-      const { fileName } = await sheets.sharePrintableTargetPdf(target);
-      return `${fileName} was retained and the Android share sheet is open.`;
-    },
-  },
-  export: {
-    label: 'EXPORT PDF TO FILES',
-    look: 'secondary',
-    async perform(sheets, target) {
-      const { status } = await sheets.exportPrintableTargetPdfToFiles(target);
-      return status === 'cancelled'
-        ? 'Export cancelled. The retained PDF remains available in TallowVane.'
-        : 'The retained target PDF was exported to the Files location you selected.';
-    },
-  },
-} as const satisfies Readonly<Record<string, OutputRule>>;
-
-export type OutputKind = keyof typeof SHEET_OUTPUTS;
+export type OutputKind = 'print' | 'share' | 'export';
 
 interface SheetPorts {
   targets: Pick<Targets, 'inUse' | 'sheets'>;
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   dialogs: Dialogs;
+  timers: Timers;
 }
 
 /** The calibration sheet in use: made, printed, shared and saved. */
-export function createSheetOutput({ targets: { inUse, sheets }, documents, dialogs }: SheetPorts) {
+export function createSheetOutput({ targets: { inUse, sheets }, documents, dialogs, timers }: SheetPorts) {
   const state = createStore<SheetState>(() => READY);
-  const runs = latestRun();
+  const busy = createBusy();
+  busy.subscribe((doing) => state.setState({ targetActionBusy: doing !== null }));
 
   function use(target: PrintableTarget, targetStatusText: string): void {
     inUse.setState(target, true);
     state.setState({ targetStatusText });
   }
 
-  /** True once it is done and still concerns the open record. */
-  async function run(failure: Notice, work: () => Promise<string>): Promise<boolean> {
-    if (state.getState().targetActionBusy) return false;
-    const { isLatest } = runs.begin();
-    state.setState({ targetActionBusy: true });
-    try {
-      const targetStatusText = await work();
-      if (isLatest()) state.setState({ targetActionBusy: false, targetStatusText });
-      return isLatest();
-    } catch (error) {
-      if (!isLatest()) return false;
-      const message = errorText(error, failure.message);
-      state.setState({ targetActionBusy: false, targetStatusText: message });
-      dialogs.show({ title: failure.title, message });
-      return false;
-    }
+  function tell(failure: Notice): void {
+    state.setState({ targetStatusText: failure.message });
+    dialogs.show(failure);
   }
 
-  const remember = (link: TargetLink) => documents.update((document) => withPrintedTargets(document, [link]));
+  /** What has left the app is known to the photos to come. */
+  async function run(action: LongAction, link: TargetLink, send: () => Promise<string>): Promise<void> {
+    const targetStatusText = await perform({ busy, timers, tell }, action, send);
+    if (targetStatusText === undefined) return;
+    state.setState({ targetStatusText });
+    documents.update((document) => withPrintedTargets(document, [link]));
+  }
+
+  /** The ways in which a sheet leaves the app. */
+  const outputs: Record<OutputKind, OutputButton<[PrintableTarget]>> = {
+    print: {
+      label: 'PRINT NOW',
+      doing: 'Open print dialog',
+      meanwhile: 'WORKING…',
+      isPrimary: true,
+      async send(target) {
+        await sheets.printPrintableTarget(target);
+        return printDialogOpened(target);
+      },
+    },
+    share: sharePdfButton(sheets.sharePrintableTargetPdf),
+    export: exportPdfButton('target PDF', sheets.exportPrintableTargetPdfToFiles),
+  };
 
   return {
     ...state,
+
+    outputs,
 
     /** Takes a sheet in use, and says so. */
     use,
@@ -117,34 +94,33 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
       use(target, `New target ${target.targetId} ready.`);
     },
 
-    async runTargetAction(kind: OutputKind): Promise<void> {
+    runTargetAction(kind: OutputKind): Promise<void> {
       const target = inUse.getState();
+      const { doing, send } = outputs[kind];
       const failure = {
         title: 'Printable target failed',
         message: 'The target PDF could not be prepared.',
       };
-      const isOut = await run(failure, () => SHEET_OUTPUTS[kind].perform(sheets, target));
-      if (isOut) remember(createTargetPhotoTargetLink(target));
+      return run({ doing, failure }, createTargetPhotoTargetLink(target), () => send(target));
     },
 
     /** Prints a planned sheet as it was planned, whatever new sheets look like by now. */
     async sendExactPlannedTargetToPrint(target: PrintableTarget, link: TargetLink): Promise<void> {
-      if (state.getState().targetActionBusy) return;
+      if (busy.getState() !== null) return;
       inUse.setState(target, true);
       const failure = {
         title: 'Planned target print failed',
         message: 'The exact planned target could not be printed.',
       };
-      const isOut = await run(failure, async () => {
+      await run({ doing: outputs.print.doing, failure }, link, async () => {
         await sheets.printRetainedPrintableTarget(target, link);
         return printDialogOpened(target);
       });
-      if (isOut) remember(link);
     },
 
     /** Another account's record was opened. */
     reset(): void {
-      runs.cancel();
+      busy.drop();
       state.setState(READY);
     },
   };

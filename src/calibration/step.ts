@@ -1,5 +1,6 @@
+import type { Notice } from '../core/asking';
+import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
-import type { Notice } from '../records/forms/record-form';
 import { errorText } from '../shared/error-text';
 import { nowIso } from '../shared/times';
 import { checkedLedger } from './ledger';
@@ -24,15 +25,6 @@ export const actorNow = (document: LocalData): Actor => ({
 export interface LedgerStep {
   ledger: CalibrationLedger;
   notice?: Notice;
-}
-
-/** A step that can be taken, or why it can't. */
-export type Attempt<Step> = (Step & { refusal?: undefined }) | { refusal: Notice };
-
-/** One question that the user answers with its own button before a step is taken. */
-export interface Question extends Notice {
-  confirm: string;
-  isDestructive?: boolean;
 }
 
 /** Takes a step. The ledger never forgets, so all its rules are tested before anybody hears of a success. */

@@ -3,7 +3,7 @@ import { compareEvents, inTimeOrder } from './event-order';
 import { check, isRegistered, isSealed, isTime, profileRules, type Rule } from './integrity-rule';
 import { itemsOf, type LedgerLinks, type StoredProposal, type StoredWorkflowEvent } from './ledger-links';
 import type { CalibrationLedger, CalibrationProfileVersion, CalibrationWorkflowEvent } from './ledger-types';
-import { isProfileEvent, isSameProfileVersion, type ProfileEvent } from './profile-versions';
+import { continuesHead, isProfileEvent, type ProfileEvent } from './profile-versions';
 
 type StepType = CalibrationWorkflowEvent['type'];
 
@@ -153,7 +153,7 @@ const HEAD_RULES: readonly Rule<Advance, undefined>[] = [
     'Calibration APPLY event <id> creates a fork instead of advancing the current profile head.',
     ({ event, base, head }) =>
       event.type === 'applied' &&
-      (event.profileVersion.parentVersionId !== base.id || (!!head && !isSameProfileVersion(base, head))),
+      (event.profileVersion.parentVersionId !== base.id || (!!head && !continuesHead(base, head))),
   ],
   [
     'Calibration REVERT event <id> does not revert the current profile head.',

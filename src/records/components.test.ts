@@ -34,11 +34,7 @@ test('a part of the same kind and name is brought up to date instead of made aga
 });
 
 test.each([
-  [
-    'an untouched value stays published',
-    { specification: 'BC G7', value: '0.3', unit: '' },
-    published,
-  ],
+  ['an untouched value stays published', { specification: 'BC G7', value: '0.3', unit: '' }, published],
   [
     'an edited one becomes the user’s under the same key',
     { specification: 'projectile.bc_g7', value: ' 0.308 ', unit: '' },

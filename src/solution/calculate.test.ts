@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { exampleLoad, exampleRifle } from '../ballistics/firing-solution-examples';
+import { storedLedger } from '../calibration/testing/ledger-fixture';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import type { RifleProfile } from '../records/record-types';
 import { calculateSolution } from './calculate';
 
 function range(change: Partial<LocalData> = {}) {
@@ -36,6 +38,19 @@ test('a solution is saved with its conditions before it is read out, and asks fo
   expect(latest()).toMatchObject({ lastSolution: solution, environment: { targetDistanceM: 450 } });
   expect(update).toHaveBeenCalledWith(expect.anything(), false);
   expect(speakText).toHaveBeenCalledWith(expect.stringMatching(/^Elevation adjustment: \d+ clicks up\./));
+});
+
+test('after a reverted calibration the clicks are those of the scope that is mounted now', async () => {
+  const calibration = storedLedger();
+  const inMil = { ...exampleRifle, clickUnit: 'mil' as const, clickValue: 0.1 };
+  const clicksOf = async (rifle: RifleProfile) => {
+    const solution = await calculateSolution(range({ calibration, rifles: [rifle] }).ports, {
+      environment: at(600),
+    });
+    return [solution?.elevationClicks, solution?.inputs.scopeAdjustment.label];
+  };
+  expect(await clicksOf(inMil)).toEqual([44, 'MANUAL · 0.1 MRAD/CLICK']);
+  expect(await clicksOf(exampleRifle)).toEqual([60, 'MANUAL · ¼ MOA/CLICK']);
 });
 
 test('without spoken feedback the solution is saved in silence', async () => {

@@ -44,14 +44,17 @@ test.each<[what: string, change: object, names: (string | undefined)[]]>([
   expect(profileReadiness).toHaveLength(names[1] ? 0 : 1);
 });
 
-test('the calibration decides what is calculated with, and the edits it overrides are named', () => {
-  const remounted = { ...exampleRifle, clickUnit: 'moa' as const, clickValue: 0.125 };
-  const context = firingContext({ ...document, calibration, rifles: [remounted] });
-  expect(context.calibratedLoad?.bcG7).toBe(0.29);
-  expect(context.calibratedRifle).toMatchObject({ clickUnit: 'mil', clickValue: 0.1 });
-  expect(context.activeRifle).toBe(remounted);
-  expect(context.baselineProfileVersionId).toBe('applied');
-  expect(context.overriddenEdits.map(({ key }) => key)).toEqual(['clickUnit', 'clickValue']);
+test('the calibration decides the value that it found, and a new one in the record ends that', () => {
+  const context = firingContext({ ...document, calibration });
+  expect(context.calibratedLoad).toEqual({ ...exampleLoad, bcG7: 0.29, verified: true });
+  expect(context.calibratedRifle).toEqual(exampleRifle);
+  expect(context).toMatchObject({ activeLoad: exampleLoad, lapsedValues: [] });
+
+  const measured = { ...exampleLoad, bcG7: 0.31 };
+  expect(firingContext({ ...document, calibration, loads: [measured] })).toMatchObject({
+    calibratedLoad: measured,
+    lapsedValues: [{ key: 'bcG7', calibratedValue: 0.29, recordValue: 0.31, isNewBullet: false }],
+  });
 });
 
 test('an applied profile with an impossible value blocks the calculation with its reason', () => {

@@ -1,9 +1,7 @@
 import { ballisticProfileReadiness } from '../ballistics/readiness';
-import { applyCalibrationProfileVersion } from '../calibration/apply-profile';
 import { baselineCalibrationProfileVersion } from '../calibration/baseline-profile';
-import type { CalibrationLedger, CalibrationProfileVersion } from '../calibration/ledger-types';
-import { listOverriddenEdits, type OverriddenEdit } from '../calibration/overridden-edits';
-import { currentCalibrationProfileHead } from '../calibration/profile-versions';
+import { calibratedPair, calibratedValues, type LapsedValue } from '../calibration/calibrated-values';
+import type { CalibrationLedger } from '../calibration/ledger-types';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
@@ -13,7 +11,7 @@ import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { errorText } from '../shared/error-text';
 
 /** The rifle and load that a solution is calculated with, and what it takes to choose and judge them. */
-export interface FiringContext extends CalibratedPair {
+export interface FiringContext extends CalculatedPair {
   visibleRifles: RifleProfile[];
   visibleLoads: LoadProfile[];
   /** The loads that may be fired in their own rifle. */
@@ -23,17 +21,15 @@ export interface FiringContext extends CalibratedPair {
   activeLoadProvenance?: LoadProfileProvenance;
 }
 
-interface CalibratedPair {
-  /** The calibration profile applied to the active pair. */
-  calibrationProfileHead?: CalibrationProfileVersion;
+interface CalculatedPair {
   /** The active rifle with the calibration laid over it: the calculator sees this one. */
   calibratedRifle?: RifleProfile;
   calibratedLoad?: LoadProfile;
   baselineProfileVersionId?: string;
   /** What is still missing before a solution can be calculated. */
   profileReadiness: string[];
-  /** What was changed in the records since, but doesn't reach the solution. */
-  overriddenEdits: OverriddenEdit[];
+  /** Calibrated values that the records have left behind: the solution uses the records' own. */
+  lapsedValues: readonly LapsedValue[];
 }
 
 const READ_PARTS = [
@@ -71,36 +67,30 @@ function contextOf(document: LocalData): FiringContext {
     activeRifle: rifle,
     activeLoad: load,
     activeLoadProvenance: load && resolveLoadProfileProvenance(load, document.chronographSessions),
-    ...calibratedPair(document.calibration, rifle, load),
+    ...calculatedPair(document.calibration, rifle, load),
   };
 }
 
-function calibratedPair(
+function calculatedPair(
   calibration: CalibrationLedger,
   rifle: RifleProfile | undefined,
   load: LoadProfile | undefined,
-): CalibratedPair {
-  const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, overriddenEdits: [] };
+): CalculatedPair {
+  const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, lapsedValues: [] };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
-  const recorded = { rifle, load };
-  const head = currentCalibrationProfileHead(calibration, rifle.id, load.id) ?? undefined;
   try {
-    const calibrated = head ? applyCalibrationProfileVersion(rifle, load, head) : recorded;
+    const calibrated = calibratedPair(calibration, rifle, load);
     return {
-      calibrationProfileHead: head,
       calibratedRifle: calibrated.rifle,
-      calibratedLoad: calibrated.load,
-      baselineProfileVersionId: baselineCalibrationProfileVersion(
-        calibration,
-        calibrated.rifle,
-        calibrated.load,
-      ).id,
+      // Nothing is applied that a blind test hasn't confirmed.
+      calibratedLoad: calibrated.load === load ? load : { ...calibrated.load, verified: true },
+      baselineProfileVersionId: baselineCalibrationProfileVersion(calibration, rifle, load).id,
       profileReadiness: ballisticProfileReadiness(calibrated.rifle, calibrated.load),
-      overriddenEdits: listOverriddenEdits(calibration, recorded, calibrated),
+      lapsedValues: calibratedValues(calibration, rifle, load).lapsed,
     };
   } catch (error) {
     // Neither the records alone nor an impossible profile may be fired with, so nothing is calculated.
     const reason = errorText(error, 'The applied calibration profile cannot be used.');
-    return { ...asRecorded, calibrationProfileHead: head, profileReadiness: [reason] };
+    return { ...asRecorded, profileReadiness: [reason] };
   }
 }

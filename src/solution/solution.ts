@@ -7,6 +7,7 @@ import {
 } from '../ballistics/environment/provenance';
 import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { createResultRequests } from '../calibration/shots/result-requests';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import { createTargets } from '../targets/targets';
@@ -31,6 +32,7 @@ export function createSolution({ documents, session, platform, subject }: Core) 
   const { dialogs, speech, timers } = platform;
   const { report } = session;
   const { inUse } = subject(createTargets);
+  const { enterResult } = subject(createResultRequests);
   const speaker = createSpeaker({
     speech,
     timers,
@@ -77,7 +79,7 @@ export function createSolution({ documents, session, platform, subject }: Core) 
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
 
     recordUsedSolution: () =>
-      recordUsedSolution({ documents, dialogs, targetInUse: inUse.getState }, dialNow()),
+      recordUsedSolution({ documents, dialogs, targetInUse: inUse.getState, enterResult }, dialNow()),
 
     calculate: () =>
       calculateSolution({ documents, dialogs, report, speakText: speaker.speakText }, { unreadable }),

@@ -1,11 +1,15 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { fireSolution } from '../calibration/shots/fire';
-import type { DocumentStore } from '../document/document-store';
-import type { Dialogs } from '../platform/dialogs';
+import { parseActualDialClicks } from '../calibration/shots/actual-dial';
+import { fireSolution, plannedShot } from '../calibration/shots/fire';
+import { shotOfSolution } from '../calibration/shots/mistake';
+import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
+import type { LocalData } from '../document/local-data';
+import type { DialogButton } from '../platform/dialogs';
 import { nowIso } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
+import { type DialDoubt, doubtDial } from './dial-doubt';
 import { firingContext } from './firing-context';
 import { assessSolutionFreshness } from './freshness';
 
@@ -26,24 +30,72 @@ export function recommendedDial(solution: BallisticSolution | null): DialTexts {
   };
 }
 
-export interface UsedSolutionPorts {
-  documents: Pick<DocumentStore, 'latest' | 'update'>;
-  dialogs: Dialogs;
+/** The sheet that the Range Day's plan has for the saved solution; null where the sheet in use counts. */
+export function plannedSheetId(document: LocalData): string | null {
+  const { lastSolution: solution, calibration } = document;
+  const { calibratedLoad: load } = firingContext(document);
+  if (!solution || !load) return null;
+  const { row, changed } = plannedShot(calibration, solution, load);
+  return row && changed.length === 0 ? row.targetId : null;
+}
+
+export interface UsedSolutionPorts extends StepPorts {
   /** The sheet that is shot at unless a plan names another one. */
   targetInUse(): PrintableTarget;
+  /** Opens the form for the result of a shot. */
+  enterResult(shotEventId: string): void;
 }
 
 /** Keeps the saved solution as the one that was fired, with the dial that was really set. */
-export function recordUsedSolution(
-  { documents, dialogs, targetInUse }: UsedSolutionPorts,
+export function recordUsedSolution(ports: UsedSolutionPorts, dial: DialTexts): void {
+  const record = (confirmed: DialTexts) =>
+    void takeStep(ports, (document) => firedSolution(document, ports, confirmed));
+  const doubt = doubtOf(ports.documents.latest().lastSolution, dial);
+  if (!doubt) {
+    record(dial);
+    return;
+  }
+  const { message, meant } = doubt;
+  const buttons: DialogButton[] = [
+    { label: 'CHANGE THE DIAL', look: 'cancel' },
+    { label: 'KEEP AS ENTERED', look: meant ? 'destructive' : undefined, onPress: () => record(dial) },
+  ];
+  if (meant) {
+    const { elevationClicks, windClicks } = meant.dial;
+    // The phone offers the last one most.
+    buttons.push({
+      label: meant.label,
+      onPress: () => record({ elevation: `${elevationClicks}`, wind: `${windClicks}` }),
+    });
+  }
+  ports.dialogs.show({ title: 'Is the dial right?', message, buttons });
+}
+
+function doubtOf(solution: BallisticSolution | null, { elevation, wind }: DialTexts): DialDoubt | null {
+  const typed = parseActualDialClicks(elevation, wind);
+  const recommended = recommendedDial(solution);
+  const solved = parseActualDialClicks(recommended.elevation, recommended.wind);
+  return solution?.inputs && typed && solved ? doubtDial(solution, solved, typed) : null;
+}
+
+function firedSolution(
+  document: LocalData,
+  { targetInUse, enterResult }: Pick<UsedSolutionPorts, 'targetInUse' | 'enterResult'>,
   { elevation: elevationDial, wind: windDial }: DialTexts,
-): void {
-  const document = documents.latest();
+): Attempt<Step> {
   const { lastSolution: solution, environment, calibration } = document;
+  if (solution && shotOfSolution(calibration, solution)) {
+    return {
+      refusal: {
+        title: 'Already recorded',
+        message: 'This solution was recorded once. Calculate again to record another shot.',
+      },
+    };
+  }
+  const target = targetInUse();
   const { calibratedRifle: rifle, calibratedLoad: load, baselineProfileVersionId } = firingContext(document);
   const freshness =
     solution && assessSolutionFreshness(solution, rifle, load, environment, baselineProfileVersionId);
-  const target = targetInUse();
   const fired = fireSolution(calibration, {
     solution,
     rifle,
@@ -54,14 +106,16 @@ export function recordUsedSolution(
     currentTargetId: target.targetId,
     usedAt: nowIso(),
   });
-  if (fired.refusal) {
-    dialogs.show(fired.refusal);
-    return;
-  }
-  documents.update((current) => {
-    const next = { ...current, calibration: fired.ledger };
-    return fired.isOnCurrentTarget ? withPrintedTargets(next, [createTargetPhotoTargetLink(target)]) : next;
-  });
-  // A change that the document refused has told the user so itself.
-  if (fired.notice && documents.latest() !== document) dialogs.show(fired.notice);
+  if (fired.refusal) return fired;
+  const next = { ...document, calibration: fired.ledger };
+  const shotEventId = fired.ledger.shotEvents.at(-1)?.id ?? '';
+  return {
+    document: fired.isOnCurrentTarget
+      ? withPrintedTargets(next, [createTargetPhotoTargetLink(target)])
+      : next,
+    notice: fired.notice && {
+      ...fired.notice,
+      buttons: [{ label: 'OK' }, { label: 'ENTER RESULT', onPress: () => enterResult(shotEventId) }],
+    },
+  };
 }

@@ -7,6 +7,7 @@ import {
   requireText,
 } from '../../shared/record-integrity';
 import { applyCalibrationProfileVersion } from '../apply-profile';
+import { changedValues } from '../calibrated-values';
 import { instantOf } from '../event-order';
 import { check, type Rule } from '../integrity-rule';
 import { findRangeDay, requireProposal } from '../ledger-lookup';
@@ -203,8 +204,9 @@ function judgedRow(
   };
 }
 
-/** The candidate in the form of a profile version; it is never stored. */
-function candidateVersion({ id, baseProfile, createdAt, candidateValues }: CalibrationProposal) {
+/** What applying the candidate would lay over the shot's own values, as a profile version that is never stored. */
+function candidateVersion(proposal: CalibrationProposal) {
+  const { id, baseProfile, createdAt, candidateValues } = proposal;
   return createCalibrationProfileVersion({
     id: `candidate-${id}`,
     parentVersionId: baseProfile.id,
@@ -213,7 +215,7 @@ function candidateVersion({ id, baseProfile, createdAt, candidateValues }: Calib
     createdAt,
     reason: 'Frozen candidate used only for blind hold-out evaluation.',
     sourceProposalId: id,
-    values: candidateValues,
+    values: changedValues(proposal, candidateValues),
   });
 }
 

@@ -1,9 +1,11 @@
+import { roundTo } from '../../shared/numbers';
 import type {
   BlindHoldoutEvaluation,
   CalibrationLedger,
   CalibrationProposal,
   ParameterChange,
 } from '../ledger-types';
+import { profileEventsOf } from '../profile-versions';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { inWords } from '../words';
@@ -32,7 +34,13 @@ export interface CardButton {
 export interface ProposalCard {
   proposal: CalibrationProposal;
   status: ProposalStatus;
+  /** It waits for a decision that can be taken now. */
+  isDue: boolean;
+  /** All of it in one line. */
+  summary: string;
   lines: readonly CardLine[];
+  /** What the proposal rests on. */
+  evidence: readonly string[];
   buttons: readonly CardButton[];
 }
 
@@ -47,25 +55,44 @@ function proposalCard(ledger: CalibrationLedger, proposal: CalibrationProposal):
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
   const evaluation = effectiveHoldoutEvaluation(ledger, proposal.id);
   const holdoutStatus = evaluation?.status ?? proposal.holdoutReport.status;
-  const buttons = buttonsOf(proposal, status, holdoutStatus);
-  const isUnjudged = buttons.some(({ action }) => action === 'evaluate');
+  const offered = buttonsOf(ledger, proposal, status, holdoutStatus);
+  const isUnjudged = offered.some(({ action }) => action === 'evaluate');
   const lost = isUnjudged ? lostHoldout(ledger, proposal) : undefined;
-  const texts = [
-    inWords(status),
-    `Proposal ${proposal.id} · ${proposal.fitterVersion}`,
-    ...proposal.changes.flatMap(changeTexts),
-    ...fitTexts(proposal, holdoutStatus),
-  ];
+  const buttons = lost ? [] : offered;
+  const texts = [inWords(status), ...proposal.changes.flatMap(changeTexts)];
   return {
     proposal,
     status,
+    isDue: status !== 'applied' && buttons.some(({ isEnabled }) => isEnabled),
+    summary: [inWords(status), ...proposal.changes.map(shortChange)].join(' · '),
     lines: [
       ...texts.map((text) => ({ text })),
-      ...(evaluation ? verdictLines(evaluation) : []),
+      ...(evaluation ? [verdictLine(evaluation)] : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
+      ...(status === 'applied' && buttons.length === 0 ? [{ text: PAST_REVERTING }] : []),
     ],
-    buttons: lost ? [] : buttons,
+    evidence: [
+      ...fitTexts(proposal, holdoutStatus),
+      ...(evaluation ? judgementTexts(evaluation) : []),
+      `Proposal ${proposal.id} · ${proposal.fitterVersion}`,
+    ],
+    buttons,
   };
+}
+
+const PAST_REVERTING =
+  'Another calibration followed, so this one can’t be reverted any more. Another G7 coefficient in the load takes its place, and so does a new calibration.';
+
+/** Only the latest decision can be taken back: whatever came before it stays. */
+function isLatestDecision(ledger: CalibrationLedger, { id, baseProfile }: CalibrationProposal): boolean {
+  return profileEventsOf(ledger, baseProfile.rifleId, baseProfile.loadId).at(-1)?.proposalId === id;
+}
+
+function isBlindSetRecorded(ledger: CalibrationLedger, proposal: CalibrationProposal): boolean {
+  const day = ledger.rangeDays.find(({ id }) => id === fitDayIdOf(proposal));
+  const isMissing = ({ row, state }: RangeDayResultRow) =>
+    row.evidenceRole === 'blind_holdout' && state !== 'recorded';
+  return !!day && !listRangeDayResultRows(day, ledger).some(isMissing);
 }
 
 /** Why the blind result that a candidate waits for will never come. */
@@ -81,6 +108,11 @@ function lostHoldout(ledger: CalibrationLedger, proposal: CalibrationProposal): 
   return listRangeDayResultRows(day, ledger).some(isUnfired)
     ? 'Its Range Day ended without the blind shot, so this candidate can’t be judged or applied.'
     : undefined;
+}
+
+function shortChange({ key, before, after, unit }: ParameterChange): string {
+  const short = (value: unknown) => (typeof value === 'number' ? roundTo(value, 4) : value);
+  return `${inWords(key)}: ${short(before)} → ${short(after)} ${unit}`;
 }
 
 function changeTexts({ key, before, after, unit, confidenceInterval }: ParameterChange): string[] {
@@ -109,25 +141,26 @@ function fitTexts(
   ];
 }
 
-function verdictLines(evaluation: BlindHoldoutEvaluation): CardLine[] {
-  const { status, errorBeforeRmsMoa, errorAfterRmsMoa, observationIds, freezeAt, evaluatedAt, criterion } =
-    evaluation;
+const verdictLine = ({ status, errorBeforeRmsMoa, errorAfterRmsMoa }: BlindHoldoutEvaluation): CardLine => ({
+  text: `BLIND ${inWords(status)}: RMS ${errorBeforeRmsMoa.toFixed(3)} → ${errorAfterRmsMoa.toFixed(3)} MOA`,
+  look: status === 'passed' ? 'accepted' : 'warning',
+});
+
+function judgementTexts({
+  observationIds,
+  freezeAt,
+  evaluatedAt,
+  criterion,
+}: BlindHoldoutEvaluation): string[] {
   const local = (time: string) => new Date(time).toLocaleString();
   return [
-    {
-      text: `BLIND ${inWords(status)}: RMS ${errorBeforeRmsMoa.toFixed(3)} → ${errorAfterRmsMoa.toFixed(3)} MOA`,
-      look: status === 'passed' ? 'accepted' : 'warning',
-    },
-    {
-      text: `Observations ${observationIds.join(', ')} · frozen ${local(freezeAt)} · evaluated ${local(evaluatedAt)}`,
-    },
-    {
-      text: `Pass rule: after RMS ≤ ${criterion.maxAfterRmsMoa.toFixed(2)} MOA and regression ≤ ${criterion.maxRegressionMoa.toFixed(2)} MOA.`,
-    },
+    `Pass rule: after RMS ≤ ${criterion.maxAfterRmsMoa.toFixed(2)} MOA and regression ≤ ${criterion.maxRegressionMoa.toFixed(2)} MOA.`,
+    `Observations ${observationIds.join(', ')} · frozen ${local(freezeAt)} · evaluated ${local(evaluatedAt)}`,
   ];
 }
 
 function buttonsOf(
+  ledger: CalibrationLedger,
   proposal: CalibrationProposal,
   status: ProposalStatus,
   holdoutStatus: string,
@@ -137,11 +170,11 @@ function buttonsOf(
   switch (status) {
     case 'proposed':
       if (holdoutStatus !== 'not_run') return [enabled('review')];
-      return isAwaitingHoldout(proposal) ? [enabled('evaluate')] : [];
+      return isAwaitingHoldout(proposal) ? [enabled('evaluate', isBlindSetRecorded(ledger, proposal))] : [];
     case 'under_review':
       return [enabled('apply', !required || holdoutStatus === 'passed'), enabled('reject')];
     case 'applied':
-      return [enabled('revert')];
+      return isLatestDecision(ledger, proposal) ? [enabled('revert')] : [];
     default:
       return [];
   }

@@ -6,6 +6,7 @@ import { FIRST_ENTRIES } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';
 import { createShooter } from '../testing/outing';
 import { createBlindHoldoutEvaluation, type EvaluationInput } from './blind-evaluation';
+import { proposalCards } from './card';
 import {
   applyCalibration,
   beginCalibrationReview,
@@ -138,6 +139,34 @@ describe('decisions', () => {
     ]);
     shooter.decide('reject');
     expect(shooter.card()).toMatchObject({ status: 'rejected', buttons: [] });
+  });
+
+  test('nothing is offered that would be refused', () => {
+    const offered = ({ ledger, rifle, load }: Shooter) =>
+      proposalCards(ledger, rifle.id, load.id).map(({ buttons }) =>
+        buttons.filter(({ isEnabled }) => isEnabled).map(({ action }) => action),
+      );
+    const apply: ProposalAction[] = ['evaluate', 'review', 'apply'];
+    const shooter = frozenDay();
+    expect(offered(shooter)).toEqual([[]]);
+    shooter.enterResult(shooter.fire(500));
+    expect(offered(shooter)).toEqual([['evaluate']]);
+    for (const action of apply) shooter.decide(action);
+    expect(offered(shooter)).toEqual([['revert']]);
+
+    shooter.completeDay();
+    shooter.trueBcG7 = 0.25;
+    shooter.startDay();
+    for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+    shooter.propose();
+    shooter.enterResult(shooter.fire(500));
+    for (const action of apply) shooter.decide(action);
+    expect(offered(shooter)).toEqual([[], ['revert']]);
+    shooter.decide('revert');
+    expect(offered(shooter)).toEqual([[], []]);
+    expect(proposalCards(shooter.ledger, shooter.rifle.id, shooter.load.id)[0]?.lines.at(-1)?.text).toMatch(
+      /can’t be reverted any more\. Another G7 coefficient in the load takes its place/,
+    );
   });
 
   const reviewed = judgedDay({ decided: ['evaluate', 'review'] });

@@ -12,6 +12,7 @@ import type {
   CalibrationWorkflowEvent,
 } from '../ledger-types';
 import {
+  continuesHead,
   createCalibrationProfileVersion,
   currentCalibrationProfileHead,
   isSameProfileVersion,
@@ -84,7 +85,7 @@ export function applyCalibration(
   requireAcknowledged(ledger, proposal, input.reviewFingerprint);
   const { baseProfile, candidateValues, reviewFingerprint } = proposal;
   const head = currentCalibrationProfileHead(ledger, baseProfile.rifleId, baseProfile.loadId);
-  if (head && !isSameProfileVersion(head, baseProfile)) {
+  if (head && !continuesHead(baseProfile, head)) {
     throw new Error(
       'Calibration APPLY is blocked because this proposal is not based on the current profile head.',
     );

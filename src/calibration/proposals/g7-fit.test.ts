@@ -4,6 +4,7 @@ import { exampleLoad } from '../../ballistics/firing-solution-examples';
 import type { CalibrationLedger, DopeObservation, EvidenceRole } from '../ledger-types';
 import { rangeDayInUse } from '../range-day/lifecycle';
 import type { ResultEntries } from '../shots/result-entries';
+import { appendUsedSolutionShot } from '../shots/used-solution';
 import { createShooter } from '../testing/outing';
 import { fitG7Calibration, type G7FitOptions, g7FitSteps } from './g7-fit';
 import { observationSigmaMoa } from './observation-sigma';
@@ -103,7 +104,20 @@ describe('refuses', () => {
   test('a rifle that was set up otherwise during the day', () => {
     const shooter = firedDay({ ...closeUp, unshot: [400] });
     shooter.load = { ...shooter.load, muzzleVelocityFps: 2750 };
-    shooter.enterResult(shooter.fire(400));
+    const [day] = shooter.ledger.rangeDays;
+    const row = day!.rows.find(({ distanceM }) => distanceM === 400)!;
+    // Earlier releases tied such a shot to its row.
+    shooter.ledger = appendUsedSolutionShot(shooter.ledger, {
+      ...shooter.calculate(400),
+      rangeSessionId: day!.id,
+      rangeDayRowId: row.id,
+      targetId: row.targetId,
+      sequence: 9,
+      evidenceRole: row.evidenceRole,
+      ballisticProfileVersion: shooter.ledger.profileVersions.find(({ id }) => id === day!.profileVersionId)!,
+      calculationId: 'calculation',
+    });
+    shooter.enterResult(shooter.ledger.shotEvents.at(-1)!);
     expect(() => fitOf(shooter)).toThrow(/was not calculated from its locked effective profile/);
   });
 });

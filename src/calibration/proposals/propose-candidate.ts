@@ -1,4 +1,5 @@
-import type { Notice } from '../../records/forms/record-form';
+import type { Notice } from '../../core/asking';
+import type { Attempt } from '../../core/steps';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { isSameContent } from '../../shared/same-content';
@@ -6,7 +7,7 @@ import { replaceCalibrationRangeDay } from '../ledger';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
 import { calibrationRangeDayStatus, freezeCalibrationCandidate, rangeDayInUse } from '../range-day/lifecycle';
 import { selectCalibrationFitterEvidence } from '../range-day/results';
-import { type Actor, type Attempt, attempt, type LedgerStep } from '../step';
+import { type Actor, attempt, type LedgerStep } from '../step';
 import { type G7FitResult, g7FitSteps } from './g7-fit';
 import { proposeCalibration } from './propose';
 

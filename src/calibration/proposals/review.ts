@@ -1,7 +1,8 @@
-import type { Notice } from '../../records/forms/record-form';
+import type { Notice } from '../../core/asking';
+import type { Attempt } from '../../core/steps';
 import { makeId } from '../../shared/ids';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger-types';
-import { type Actor, type Attempt, attempt, type LedgerStep } from '../step';
+import { type Actor, attempt, type LedgerStep } from '../step';
 import { appendBlindHoldoutEvaluation, effectiveHoldoutEvaluation } from './blind-evaluation';
 import {
   applyCalibration,

@@ -1,12 +1,14 @@
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
+import { ask } from '../../core/asking';
 import type { Navigation } from '../../core/navigation';
+import type { Attempt } from '../../core/steps';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import type { LedgerSteps } from '../ledger-steps';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger-types';
 import type { SheetOutput } from '../sheet-output';
-import type { Actor, Attempt } from '../step';
+import type { Actor } from '../step';
 import { completeRangeDay, nextPlannedDistance, rangeDayView } from './controls';
 import type { RangeDayPlanRow } from './draft';
 import {
@@ -28,7 +30,7 @@ interface RangeDayPorts {
 
 /** What can be done with a Range Day, from its plan to its end. */
 export function createRangeDayActions({ documents, dialogs, navigation, steps, sheet }: RangeDayPorts) {
-  const { take, ask } = steps;
+  const { take } = steps;
 
   function begin(step: (ledger: CalibrationLedger, actor: Actor) => Attempt<StartedStep>): boolean {
     const started = take(step, (document, { links, targetDistanceM }) => ({
@@ -44,7 +46,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
     const offer = offerRangeDayReplacement(documents.latest().calibration, day, reason);
     if (offer.refusal) dialogs.show(offer.refusal);
     else
-      ask(offer.question, () =>
+      ask(dialogs, offer.question, () =>
         begin((ledger, actor) => replaceRangeDay(ledger, day, reason, outing, actor)),
       );
   }
@@ -69,7 +71,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
           void sheet.sendExactPlannedTargetToPrint(output.target, output.link);
           break;
         case 'repair_required':
-          ask(repairQuestion(output), () => {
+          ask(dialogs, repairQuestion(output), () => {
             documents.update(({ targetPhotoWorkspace, ...document }) => ({
               ...document,
               targetPhotoWorkspace: appendPlannedTargetLinkRepair(targetPhotoWorkspace, output),
@@ -106,7 +108,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
     /** For a day that can't be completed: asks first, telling what stays open. */
     endRangeDayEarly(dayId: string): void {
       const question = rangeDayView(documents.latest().calibration)?.endEarly;
-      if (question) ask(question, () => complete(dayId));
+      if (question) ask(dialogs, question, () => complete(dayId));
     },
   };
 }

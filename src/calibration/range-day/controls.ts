@@ -1,4 +1,5 @@
-import type { Notice } from '../../records/forms/record-form';
+import type { Notice, Question } from '../../core/asking';
+import type { Attempt } from '../../core/steps';
 import { makeId } from '../../shared/ids';
 import { remembered } from '../../shared/remembered';
 import { countDistances } from '../distances';
@@ -6,7 +7,7 @@ import { replaceCalibrationRangeDay } from '../ledger';
 import { findRangeDay } from '../ledger-lookup';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
 import { isCorrectable } from '../shots/correction';
-import { type Actor, type Attempt, attempt, type LedgerStep, type Question } from '../step';
+import { type Actor, attempt, type LedgerStep } from '../step';
 import { inWords, listed } from '../words';
 import {
   calibrationRangeDayStatus,
@@ -71,7 +72,7 @@ function isOpen({ state }: RangeDayResultRow): boolean {
 function rowTexts({ row, state }: RangeDayResultRow) {
   return {
     title: rowTitle(row),
-    detail: `${inWords(row.purpose)} · ${inWords(state)} · ${row.targetId}`,
+    detail: `${inWords(state)} · ${inWords(row.purpose)} · ${row.targetId}`,
   };
 }
 

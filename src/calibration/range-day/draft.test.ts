@@ -3,6 +3,7 @@ import {
   createRangeDayDraftRow,
   defaultDraftRow,
   draftStatus,
+  lockedRowWarning,
   moveRangeDayDraftRow,
   type RangeDayDraftRow,
   standardRangeDayPreset,
@@ -55,6 +56,15 @@ test.each([
   [0.4, 'yd', '1'],
 ])('a plan begins at the distance set now: %d m in %s gives %j', (targetDistanceM, unit, distanceText) => {
   expect(defaultDraftRow(targetDistanceM, unit)).toMatchObject({ distanceText, evidenceRole: 'record_only' });
+});
+
+test('a plan that leads to its blind row too early is warned of, with an order that works', () => {
+  const [first, second, blind] = preset as [RangeDayDraftRow, RangeDayDraftRow, RangeDayDraftRow];
+  const warningOf = (...rows: RangeDayDraftRow[]) => lockedRowWarning(validateRangeDayDraft(rows));
+  expect(warningOf(first, blind, second)).toMatch(
+    /^Row 2 \(500 m\) is a BLIND HOLDOUT.* This order works: 300 m, 400 m and 500 m\.$/,
+  );
+  expect(warningOf(first, second, blind, typed('600'))).toBeNull();
 });
 
 test('rows change places, as far as there is one', () => {

@@ -5,6 +5,7 @@ import { isRecord, listOf } from '../../shared/stored-values';
 import { storeDistance } from '../../shared/units';
 import { isSameDistance, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../distances';
 import type { EvidenceRole, RangeDayRow } from '../ledger-types';
+import { listed } from '../words';
 import { calibrationPlanIssues, isCalibrationPlan } from './plan-roles';
 
 export type TargetPurpose = RangeDayRow['purpose'];
@@ -97,6 +98,18 @@ export function draftStatus(validation: RangeDayDraftValidation): readonly strin
       ? 'READY: FIT rows and a separate blind holdout will be frozen.'
       : 'READY: record-only DOPE plan; no calculator calibration will be proposed.',
   ];
+}
+
+/** Why a plan that can be started leads to a row that can't be shot yet, and which order doesn't. */
+export function lockedRowWarning(validation: RangeDayDraftValidation): string | null {
+  if (!validation.valid) return null;
+  const { rows } = validation;
+  const isBlind = ({ evidenceRole }: RangeDayPlanRow) => evidenceRole === 'blind_holdout';
+  const firstBlind = rows.findIndex(isBlind);
+  const lastFit = rows.findLastIndex(({ evidenceRole }) => evidenceRole === 'calibration_fit');
+  if (firstBlind < 0 || lastFit < firstBlind) return null;
+  const inOrder = [...rows.filter((row) => !isBlind(row)), ...rows.filter(isBlind)];
+  return `Row ${firstBlind + 1} (${rows[firstBlind]!.distanceM} m) is a BLIND HOLDOUT. It stays locked until the FIT rows are shot and the candidate is frozen, so it belongs after them. This order works: ${listed(inOrder.map(({ distanceM }) => `${distanceM} m`))}.`;
 }
 
 /** What would make a plan better that can already be started. */

@@ -1,3 +1,4 @@
+import type { Question } from '../../core/asking';
 import { errorText } from '../../shared/error-text';
 import { isSameContent } from '../../shared/same-content';
 import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
@@ -7,7 +8,6 @@ import {
 } from '../../targets/calibration/template';
 import { type TargetLink, targetPhotoTargetLinksMatch, withLinks } from '../../targets/photos/target-link';
 import type { PlannedTargetSnapshot } from '../ledger-types';
-import type { Question } from '../step';
 
 const TEMPLATE_FIELDS = ['templateVersion', 'templateChecksum', 'qrPayload'] as const;
 const LINK_FIELDS = [...TEMPLATE_FIELDS, 'mode', 'paperSize'] as const;

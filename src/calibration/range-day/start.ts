@@ -1,3 +1,4 @@
+import type { Attempt } from '../../core/steps';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { localDateOnly } from '../../shared/times';
@@ -7,7 +8,7 @@ import type { TargetLink } from '../../targets/photos/target-link';
 import { baselineCalibrationProfileVersion } from '../baseline-profile';
 import { appendCalibrationProfileVersion, appendCalibrationRangeDay } from '../ledger';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger-types';
-import { type Actor, type Attempt, attempt, type LedgerStep } from '../step';
+import { type Actor, attempt, type LedgerStep } from '../step';
 import type { RangeDayPlanRow } from './draft';
 import { rangeDayInUse, startCalibrationRangeDay } from './lifecycle';
 import { createCalibrationRangeDay, type RangeDayInput } from './plan';

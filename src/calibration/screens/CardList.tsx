@@ -4,6 +4,7 @@ import { FewAtFirst } from '../../ui/FewAtFirst';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { ListCard } from '../shots/shot-texts';
+import { QuietLine } from './QuietLine';
 
 interface CardListProps<Item> {
   items: readonly Item[];
@@ -28,7 +29,7 @@ interface TextCardProps extends ListCard {
   style?: StyleProp<ViewStyle>;
 }
 
-export function TextCard({ title, lines, style = cardStyles.recordCard }: TextCardProps) {
+export function TextCard({ title, lines, quiet, style = cardStyles.recordCard }: TextCardProps) {
   return (
     <View style={style}>
       <Text style={textStyles.cardTitle}>{title}</Text>
@@ -37,6 +38,7 @@ export function TextCard({ title, lines, style = cardStyles.recordCard }: TextCa
           {line}
         </Text>
       ))}
+      {quiet && <QuietLine texts={quiet} />}
     </View>
   );
 }

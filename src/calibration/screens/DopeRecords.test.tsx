@@ -3,22 +3,24 @@ import { expect, test, vi } from 'vitest';
 import { createCore } from '../../core/core';
 import { CoreContext } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
-import type { Databases } from '../../platform/database';
+import { accountLocalDataKey } from '../../document/storage/document-storage';
 import type { LoadProfile } from '../../records/record-types';
 import { nowIso } from '../../shared/times';
+import { scratchDatabases } from '../../testing/scratch-databases';
 import { testPlatform } from '../../testing/test-platform';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
 
 /** The page of a shooter whose bullets fly as G7 0.26 does, while the load says 0.3. */
 function openPage() {
-  const device = testPlatform({ databases: {} as Databases, http: async () => new Response('') });
+  const device = testPlatform({ databases: scratchDatabases(), http: async () => new Response('') });
   const core = createCore(device.platform);
   const shooter = createShooter({ trueBcG7: 0.26, now: nowIso });
   const { rifle, load } = shooter;
   const pair = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
   core.session.happened({ type: 'signedIn', accountId: 'anna', news: '' });
-  core.documents.adopt({ ...createDefaultData(), ...pair });
+  const document = { ...createDefaultData(), ...pair };
+  core.documents.open({ document, recordKey: accountLocalDataKey('anna'), accountId: 'anna' });
   render(
     <CoreContext value={core}>
       <DopeRecords shown />
@@ -108,8 +110,60 @@ test('a slip in a result is corrected, while what was begun for another shot wai
     { impactVerticalCm: 2.5 },
     { impactVerticalCm: 25, lifecycle: { state: 'trashed' } },
   ]);
+  press('Show Observed evidence and exact used solution. 2 · latest 300 m · MEASURED IMPACT');
   screen.getByText('Corrected: the later result of this shot counts.');
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
+});
+
+test('a result that nobody entered is no hit, and a shot recorded by mistake waits for none', () => {
+  const { core, elsewhere, lastDialog, time } = openPage();
+  const answer = (label: string) =>
+    act(() =>
+      lastDialog()
+        ?.buttons?.find((choice) => choice.label === label)
+        ?.onPress?.(),
+    );
+  const results = () => core.documents.latest().calibration.dopeObservations;
+  elsewhere(({ fire }) => {
+    for (const distanceM of [300, 400, 500]) fire(distanceM);
+  });
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(lastDialog()?.title).toBe('Was the group dead centre?');
+  answer('ENTER THE IMPACT');
+  expect(results()).toEqual([]);
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  answer('DEAD CENTRE');
+  expect(results()).toMatchObject([{ rawEvidence: { inspectionState: 'dead_centre' } }]);
+
+  // What was true of one group is asked again for the next.
+  time.pass(1000);
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(lastDialog()?.title).toBe('Was the group dead centre?');
+  press('RECORDED BY MISTAKE');
+  answer('RECORDED BY MISTAKE');
+  expect(results().at(-1)).toMatchObject({
+    rawEvidence: { method: 'not_inspected' },
+    notes: 'recorded by mistake',
+  });
+  screen.getByText('500 m · Range rifle / Match load');
+});
+
+test('what was begun for one shot waits while another one gets its result', () => {
+  const { core, elsewhere } = openPage();
+  elsewhere(({ startDay, fire }) => {
+    startDay();
+    fire(400);
+    fire(300);
+  });
+  const impact = () => screen.getByLabelText<HTMLInputElement>('Impact vertical').value;
+  type('Impact vertical', '-4');
+  press('ENTER RESULT, 400 m');
+  expect(impact()).toBe('0');
+  type('Impact vertical', '-9');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 400, impactVerticalCm: -9 }]);
+  screen.getByText('300 m · Range rifle / Match load');
+  expect(impact()).toBe('-4');
 });
 
 test('a drafted plan is there again when another phone’s day has ended', () => {

@@ -1,63 +1,109 @@
-import { memo, useMemo, useRef } from 'react';
+import { memo, useEffect, useMemo, useRef } from 'react';
 import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../core/core-context';
 import { useDocumentWhile } from '../../core/use-document-while';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
-import type { StoredRecord } from '../../document/local-data';
+import type { LocalData, StoredRecord } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import { recordStyles } from '../../records/screens/styles';
 import { TargetPhotoWorkflow } from '../../targets/photos/screens/TargetPhotoWorkflow';
+import { createTargets } from '../../targets/targets';
+import { DisclosureSection } from '../../ui/DisclosureSection';
 import { Empty } from '../../ui/Empty';
 import { useFormPage } from '../../ui/form/FormPage';
-import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
-import type { CalibrationLedger } from '../ledger-types';
-import { rangeDayInUse } from '../range-day/lifecycle';
-import type { Pair } from '../range-day/start';
+import { useFold } from '../../ui/use-fold';
+import { proposalCards } from '../proposals/card';
+import { rangeDayView } from '../range-day/controls';
+import type { Outing } from '../range-day/start';
 import { appendDopeObservation } from '../shots/observation';
+import { createResultRequests } from '../shots/result-requests';
 import { dopeHistory, dopeRecordCard, resultCard } from '../shots/shot-texts';
 import { CardList } from './CardList';
 import { LinkedTarget } from './LinkedTarget';
-import { PendingResults } from './PendingResults';
+import { NoPendingResults, ResultEntry } from './PendingResults';
 import { ProposalReview } from './ProposalReview';
-import { RangeDaySection } from './RangeDaySection';
+import { RangeDayPlan } from './RangeDayPlan';
+import { RunningRangeDay } from './RunningRangeDay';
 import { useResultForm } from './use-result-form';
 
-/** From a printed target and a fired solution to a confirmed result, and on to a calibrated profile. */
+/** From a fired solution to a confirmed result, and on to a calibrated profile. What is due stands first. */
 export function DopeRecords({ shown }: { shown: boolean }) {
   const document = useDocumentWhile(shown);
   const { calibration } = document;
   const rifle = activeRifle(document);
   const load = activeLoad(document);
-  const pair = useMemo(() => rifle && load && { rifle, load }, [rifle, load]);
+  const { paperSize } = useStore(useSubject(createTargets).inUse);
+  const outing = useMemo(() => rifle && load && { rifle, load, paperSize }, [rifle, load, paperSize]);
+  const cards = useMemo(
+    () => (outing ? proposalCards(calibration, outing.rifle.id, outing.load.id) : []),
+    [calibration, outing],
+  );
   const result = useResultForm(calibration);
   const page = useFormPage();
+  const top = useRef<View>(null);
   const results = useRef<View>(null);
+  /** What was just asked for may not be drawn yet. */
+  const lead = (part: typeof top) =>
+    requestAnimationFrame(() => requestAnimationFrame(() => part.current && page?.scrollTo(part.current)));
+  const leadToTop = useEvent(() => void lead(top));
   const enterResult = useEvent((shotEventId: string) => {
     result.open(shotEventId);
-    if (results.current) page?.scrollTo(results.current);
+    lead(results);
   });
-  return (
-    <View style={recordStyles.page}>
-      <LinkedTarget isRangeDayRunning={rangeDayInUse(calibration) !== null} />
-      <TargetPhotos
-        appendDopeObservation={appendDopeObservation}
-        document={document}
-        selectedShot={result.correctedId ? undefined : result.shot}
-      />
-      {pair ? (
-        <>
-          <RangeDaySection document={document} onEnterResult={enterResult} pair={pair} />
-          <PendingResults place={results} result={result} />
-          <ProposalReview ledger={calibration} pair={pair} />
-          <History ledger={calibration} pair={pair} records={document.dopeRecords} />
-        </>
-      ) : (
+
+  const requests = useSubject(createResultRequests);
+  const { shotEventId: asked } = useStore(requests);
+  useEffect(() => {
+    if (!asked || !shown) return;
+    requests.answered();
+    enterResult(asked);
+  }, [requests, asked, shown, enterResult]);
+
+  const photos = (
+    <TargetPhotos
+      appendDopeObservation={appendDopeObservation}
+      document={document}
+      selectedShot={result.correctedId ? undefined : result.shot}
+    />
+  );
+  if (!outing) {
+    return (
+      <View style={recordStyles.page}>
+        <LinkedTarget isDue />
+        {photos}
         <Text style={textStyles.cardBody}>
           The printable targets above remain available. Create or select a rifle and load profile before
           confirming field DOPE.
         </Text>
+      </View>
+    );
+  }
+
+  const day = rangeDayView(calibration);
+  const isResultDue = !!result.shot || result.isOrphaned;
+  const isDecisionDue = cards.some(({ isDue }) => isDue);
+  const proposals = <ProposalReview cards={cards} />;
+  return (
+    <View ref={top} style={recordStyles.page}>
+      {day && <RunningRangeDay document={document} onEnterResult={enterResult} outing={outing} view={day} />}
+      {isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />}
+      {cards.length > 0 && proposals}
+      {photos}
+      {!isResultDue && <NoPendingResults />}
+      {!day && (
+        <RangeDayPlan
+          document={document}
+          isDue={!isResultDue && !isDecisionDue}
+          onStarted={leadToTop}
+          outing={outing}
+        />
       )}
+      {cards.length === 0 && proposals}
+      <LinkedTarget isDue={false} />
+      <History document={document} outing={outing} />
     </View>
   );
 }
@@ -65,29 +111,41 @@ export function DopeRecords({ shown }: { shown: boolean }) {
 // Every key typed into a result draws the page again; the other sections needn't be.
 const TargetPhotos = memo(TargetPhotoWorkflow);
 
-interface HistoryProps {
-  ledger: CalibrationLedger;
-  records: readonly StoredRecord[];
-  pair: Pair;
-}
-
-const History = memo(function History({ ledger, records, pair }: HistoryProps) {
-  const [rifleId, loadId] = [pair.rifle.id, pair.load.id];
-  const results = dopeHistory(ledger, rifleId, loadId);
-  const confirmed = records.filter(
+const History = memo(function History({ document, outing }: { document: LocalData; outing: Outing }) {
+  const [isOpen, toggle] = useFold(false);
+  const [rifleId, loadId] = [outing.rifle.id, outing.load.id];
+  const results = dopeHistory(document.calibration, rifleId, loadId);
+  const confirmed = document.dopeRecords.filter(
     (record) => record.rifleId === rifleId && record.loadId === loadId && isPersonalItemVisible(record),
   );
   return (
     <>
-      <Section eyebrow="IMMUTABLE DOPE HISTORY" title="Observed evidence and exact used solution">
+      <DisclosureSection
+        expanded={isOpen}
+        eyebrow="IMMUTABLE DOPE HISTORY"
+        onToggle={toggle}
+        summary={results[0] ? `${results.length} · latest ${resultCard(results[0]).title}` : 'None yet'}
+        title="Observed evidence and exact used solution"
+      >
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
         <CardList cardOf={resultCard} items={results} />
-      </Section>
-      {confirmed.length > 0 && (
-        <Section eyebrow="COMPATIBILITY RECORDS" title="Confirmed measured-impact DOPE">
-          <CardList cardOf={dopeRecordCard} items={confirmed} />
-        </Section>
-      )}
+      </DisclosureSection>
+      {confirmed.length > 0 && <ConfirmedRecords records={confirmed} />}
     </>
   );
 });
+
+function ConfirmedRecords({ records }: { records: readonly StoredRecord[] }) {
+  const [isOpen, toggle] = useFold(false);
+  return (
+    <DisclosureSection
+      expanded={isOpen}
+      eyebrow="COMPATIBILITY RECORDS"
+      onToggle={toggle}
+      summary={`${records.length}`}
+      title="Confirmed measured-impact DOPE"
+    >
+      <CardList cardOf={dopeRecordCard} items={records} />
+    </DisclosureSection>
+  );
+}

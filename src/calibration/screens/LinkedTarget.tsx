@@ -1,5 +1,5 @@
-import { memo, useState } from 'react';
-import { Text, View } from 'react-native';
+import { memo } from 'react';
+import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
@@ -9,9 +9,11 @@ import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
+import { OutputButtons } from '../../ui/OutputButtons';
 import { textStyles } from '../../ui/styles/text';
+import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
-import { type OutputKind, SHEET_OUTPUTS } from '../sheet-output';
+import type { OutputKind } from '../sheet-output';
 
 const MODES: readonly { value: PrintableTargetMode; label: string }[] = [
   { value: 'zero-group', label: 'ZERO / GROUP' },
@@ -29,26 +31,20 @@ const PAPERS: readonly { value: TargetPaperSize; label: string }[] = [
 const labelOf = (choices: readonly { value: string; label: string }[], value: string) =>
   choices.find((choice) => choice.value === value)?.label;
 
-const OUTPUTS = Object.keys(SHEET_OUTPUTS) as OutputKind[];
-
 /** Prints the sheet that the next shots are fired at, so that their photos find them. */
-export const LinkedTarget = memo(function LinkedTarget({
-  isRangeDayRunning,
-}: {
-  isRangeDayRunning: boolean;
-}) {
+export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boolean }) {
   const { sheet } = useSubject(createCalibration);
   const { targetId, mode, paperSize } = useStore(useSubject(createTargets).inUse);
   const { targetActionBusy, targetStatusText } = useStore(sheet);
-  // The rows of a Range Day have sheets of their own, so their list needs the room more.
-  const [isOpened, setOpened] = useState<boolean | null>(null);
-  const isOpen = isOpened ?? !isRangeDayRunning;
+  const [isOpen, toggle] = useFold(isDue);
   const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${targetStatusText}`;
+  const kinds = Object.keys(sheet.outputs) as OutputKind[];
+  const buttons = kinds.map((kind) => ({ kind, ...sheet.outputs[kind] }));
   return (
     <DisclosureSection
       expanded={isOpen}
       eyebrow="CALIBRATION / RANGE DAY TARGETS"
-      onToggle={() => setOpened(!isOpen)}
+      onToggle={toggle}
       summary={isOpen ? `${labelOf(MODES, mode)} · ${labelOf(PAPERS, paperSize)}` : sheetLine}
       title="Generate a linked evidence target"
     >
@@ -76,20 +72,12 @@ export const LinkedTarget = memo(function LinkedTarget({
       <Text aria-live="polite" style={textStyles.cardMeta}>
         {sheetLine}
       </Text>
-      <View style={buttonStyles.buttonRow}>
-        {OUTPUTS.map((kind) => {
-          const { label, look } = SHEET_OUTPUTS[kind];
-          return (
-            <Button
-              disabled={targetActionBusy}
-              key={kind}
-              label={targetActionBusy && kind === 'print' ? 'WORKING…' : label}
-              onPress={() => void sheet.runTargetAction(kind)}
-              style={buttonStyles.buttonGrow}
-              variant={look}
-            />
-          );
-        })}
+      <OutputButtons
+        buttons={buttons}
+        disabled={targetActionBusy}
+        onPress={({ kind }) => void sheet.runTargetAction(kind)}
+        working={targetActionBusy ? buttons[0] : undefined}
+      >
         <Button
           disabled={targetActionBusy}
           label="NEW TARGET / ID"
@@ -97,7 +85,7 @@ export const LinkedTarget = memo(function LinkedTarget({
           style={buttonStyles.buttonGrow}
           variant="ghost"
         />
-      </View>
+      </OutputButtons>
     </DisclosureSection>
   );
 });

@@ -1,39 +1,29 @@
-import { type ReactNode, type Ref, useMemo } from 'react';
+import { type ReactNode, type Ref, useMemo, useState } from 'react';
 import { Text, type View } from 'react-native';
-import { useSubject } from '../../core/core-context';
+import { useStore } from 'zustand';
+import { ask } from '../../core/asking';
+import { useCore, useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
+import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { Empty } from '../../ui/Empty';
-import { FORM_TOP, Form, useForm } from '../../ui/form/Form';
+import { FORM_TOP, Form, useForm, useFormState } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { fieldsIn } from '../../ui/form/fields';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
-import { type EntryBlock, entryBlocks } from '../shots/result-entries';
+import {
+  deadCentreQuestion,
+  type EntryBlock,
+  entryBlocks,
+  type ResultEntries,
+} from '../shots/result-entries';
 import { shotCard, shotLabel } from '../shots/shot-texts';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
 
-interface PendingResultsProps {
-  /** Where the section begins, for whoever leads there. */
-  place: Ref<View>;
-  result: ResultForm;
-}
-
-/** Adds what the target showed to the solution that was fired. */
-export function PendingResults({ place, result }: PendingResultsProps) {
-  if (!result.shot && !result.isOrphaned) {
-    return (
-      <ResultSection place={place}>
-        <Empty text="No used solutions are waiting. On the Solution tab, calculate and press I USED / SHOT THIS SOLUTION before changing distance." />
-      </ResultSection>
-    );
-  }
-  return <ResultEntry place={place} result={result} />;
-}
-
-const ResultSection = ({ place, children }: Pick<PendingResultsProps, 'place'> & { children: ReactNode }) => (
+const ResultSection = ({ place, children }: { place?: Ref<View>; children: ReactNode }) => (
   <Section
     accent="blue"
     anchorRef={place}
@@ -44,8 +34,24 @@ const ResultSection = ({ place, children }: Pick<PendingResultsProps, 'place'> &
   </Section>
 );
 
-function ResultEntry({ place, result }: PendingResultsProps) {
-  const { savePendingObservation } = useSubject(createCalibration);
+export const NoPendingResults = () => (
+  <ResultSection>
+    <Empty text="No used solutions are waiting. On the Solution tab, calculate and press I USED / SHOT THIS SOLUTION before changing distance." />
+  </ResultSection>
+);
+
+interface ResultEntryProps {
+  /** Where the section begins, for whoever leads there. */
+  place: Ref<View>;
+  result: ResultForm;
+  /** The last result that was waiting is stored. */
+  onDone: () => void;
+}
+
+/** Adds what the target showed to the solution that was fired. */
+export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
+  const { dialogs } = useCore().platform;
+  const { savePendingObservation, recordMistake } = useSubject(createCalibration);
   const { shots, shot, entries, isOrphaned, correctedId } = result;
   const choices = useMemo(
     () => shots.map((other) => ({ value: other.id, label: shotLabel(other) })),
@@ -59,10 +65,27 @@ function ResultEntry({ place, result }: PendingResultsProps) {
     onEnter: (key, text) => result.enter({ [key]: text }),
   });
 
-  function save() {
-    if (!shot || !form.check() || !savePendingObservation(shot.id, entries, correctedId)) return;
+  function goOn() {
     result.next();
-    form.guide.goTo(FORM_TOP);
+    if (shots.length > 1) form.guide.goTo(FORM_TOP);
+    else onDone();
+  }
+
+  function save() {
+    if (!shot || !form.check()) return;
+    const saveAs = (answered: ResultEntries) => {
+      if (savePendingObservation(shot.id, answered, correctedId)) goOn();
+    };
+    const question = deadCentreQuestion(entries);
+    if (!question) saveAs(entries);
+    else {
+      ask(
+        dialogs,
+        question,
+        () => saveAs({ ...entries, inspectionState: 'dead_centre' }),
+        () => form.guide.goTo('impactVertical'),
+      );
+    }
   }
 
   const bar = {
@@ -86,22 +109,33 @@ function ResultEntry({ place, result }: PendingResultsProps) {
             This takes the place of the result that was saved for this shot. Both stay in the history.
           </Text>
         )}
-        <DropdownField
-          choices={choices}
-          label="Used solution"
-          onChange={result.choose}
-          value={shot?.id ?? ''}
-        />
+        {(choices.length > 1 || !shot) && (
+          <DropdownField
+            choices={choices}
+            label="Used solution"
+            onChange={result.choose}
+            value={shot?.id ?? ''}
+          />
+        )}
         {shot && <TextCard {...shotCard(shot)} style={recordStyles.partSummary} />}
         {blocks.map((block) => (
           <Block key={fieldsIn(block.lines)[0]?.key} {...block} />
         ))}
+        {shot && !correctedId && (
+          <Button label="RECORDED BY MISTAKE" onPress={() => recordMistake(shot, goOn)} variant="ghost" />
+        )}
       </ResultSection>
     </Form>
   );
 }
 
-function Block({ note, lines }: EntryBlock) {
+function Block({ addLabel, note, lines }: EntryBlock) {
+  const { guide, textOf } = useFormState();
+  const fields = fieldsIn(lines);
+  const isWanted = useStore(guide, ({ wanted }) => fields.some(({ key }) => key === wanted));
+  const [isAdded, setAdded] = useState(!addLabel);
+  if (!isAdded && (isWanted || fields.some((field) => textOf(field) !== ''))) setAdded(true);
+  if (!isAdded && addLabel) return <Button label={addLabel} onPress={() => setAdded(true)} variant="ghost" />;
   return (
     <>
       {note && <Text style={textStyles.smallMuted}>{note}</Text>}

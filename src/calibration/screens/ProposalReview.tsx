@@ -3,60 +3,59 @@ import { Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
 import { Button, buttonStyles } from '../../ui/Button';
+import { DisclosureSection } from '../../ui/DisclosureSection';
 import { Empty } from '../../ui/Empty';
+import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Field } from '../../ui/Field';
-import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
-import type { CalibrationLedger } from '../ledger-types';
-import { type CardLine, type ProposalCard, proposalCards } from '../proposals/card';
+import type { CardLine, ProposalCard } from '../proposals/card';
 import { PROPOSAL_ACTIONS } from '../proposals/review';
-import type { Pair } from '../range-day/start';
+import { QuietLine } from './QuietLine';
 
 const LOOKS = { accepted: cardStyles.accepted, warning: recordStyles.warning, plain: textStyles.cardBody };
 
-interface ProposalReviewProps {
-  ledger: CalibrationLedger;
-  pair: Pair;
-}
-
-/** Carries each proposal of the active pair to its decision. */
-export const ProposalReview = memo(function ProposalReview({
-  ledger,
-  pair: { rifle, load },
-}: ProposalReviewProps) {
+/** Carries each proposal of the active pair to its decision: the latest stands on top. */
+export const ProposalReview = memo(function ProposalReview({ cards }: { cards: readonly ProposalCard[] }) {
   const [note, setNote] = useState('');
-  const cards = proposalCards(ledger, rifle.id, load.id);
+  const [isOpen, toggle] = useFold(cards.some(({ isDue }) => isDue));
+  const latestFirst = [...cards].reverse().sort((a, b) => Number(b.isDue) - Number(a.isDue));
   return (
-    <Section
-      accent="blue"
+    <DisclosureSection
+      expanded={isOpen}
       eyebrow="REVIEWED DOPE CALIBRATION"
+      onToggle={toggle}
+      summary={latestFirst[0]?.summary ?? 'None yet'}
       title="Propose → Review → Apply / Reject → Revert"
     >
-      <Field
-        label="Decision / audit note"
-        multiline
-        onChangeText={setNote}
-        placeholder="Why this proposal is being applied, rejected or reverted"
-        value={note}
-      />
       {cards.length === 0 && (
         <Empty text="No calibration proposal exists. Start a Range Day, record a CALIBRATION FIT result, then choose PROPOSE + FREEZE CANDIDATE." />
       )}
-      {cards.map((card) => (
-        <Card card={card} key={card.proposal.id} note={note} />
-      ))}
-    </Section>
+      <FewAtFirst few={2} items={latestFirst}>
+        {(card) => <Card card={card} key={card.proposal.id} note={note} />}
+      </FewAtFirst>
+      {cards.some(({ buttons }) => buttons.length > 0) && (
+        <Field
+          label="Decision / audit note"
+          multiline
+          onChangeText={setNote}
+          placeholder="Why this proposal is being applied, rejected or reverted"
+          value={note}
+        />
+      )}
+    </DisclosureSection>
   );
 });
 
-function Card({ card: { proposal, lines, buttons }, note }: { card: ProposalCard; note: string }) {
+function Card({ card, note }: { card: ProposalCard; note: string }) {
+  const { proposal, status, lines, evidence, buttons } = card;
   const { decide } = useSubject(createCalibration);
-  const [status, ...facts] = lines;
+  const [title, ...facts] = lines;
   return (
     <View style={cardStyles.recordCard}>
-      <Text style={textStyles.cardTitle}>{status?.text}</Text>
+      <Text style={textStyles.cardTitle}>{title?.text}</Text>
       {facts.map((line) => (
         <Line key={line.text} {...line} />
       ))}
@@ -74,6 +73,7 @@ function Card({ card: { proposal, lines, buttons }, note }: { card: ProposalCard
           ))}
         </View>
       )}
+      <QuietLine isDue={status === 'under_review'} texts={evidence} />
     </View>
   );
 }

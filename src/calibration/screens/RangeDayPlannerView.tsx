@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentSettings } from '../../document/local-data';
+import { recordStyles } from '../../records/screens/styles';
 import type { TargetPaperSize } from '../../targets/page-specs';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
@@ -15,6 +16,7 @@ import {
   draftAdvice,
   draftStatus,
   keptRangeDayDraft,
+  lockedRowWarning,
   moveRangeDayDraftRow,
   PURPOSE_CHOICES,
   type RangeDayDraftRow,
@@ -51,6 +53,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
     unsavedForms.keep(FORM, rows);
   }
   const validation = validateRangeDayDraft(draft);
+  const warning = lockedRowWarning(validation);
   const advice = draftAdvice(validation);
   return (
     <View style={own.planner} testID="range-day-planner">
@@ -80,13 +83,19 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
         />
       ))}
       <Button label="+ ADD DISTANCE" onPress={() => setDraft([...draft, nextRow()])} variant="ghost" />
-      <View aria-live="polite" style={validation.valid ? cardStyles.accepted : cardStyles.rejected}>
-        {draftStatus(validation).map((line) => (
-          <Text key={line} style={validation.valid ? own.accepted : own.rejected}>
-            {validation.valid ? line : `• ${line}`}
-          </Text>
-        ))}
-      </View>
+      {warning ? (
+        <Text aria-live="polite" style={recordStyles.warning}>
+          {warning}
+        </Text>
+      ) : (
+        <View aria-live="polite" style={validation.valid ? cardStyles.accepted : cardStyles.rejected}>
+          {draftStatus(validation).map((line) => (
+            <Text key={line} style={validation.valid ? own.accepted : own.rejected}>
+              {validation.valid ? line : `• ${line}`}
+            </Text>
+          ))}
+        </View>
+      )}
       {advice && <Text style={textStyles.cardBody}>{advice}</Text>}
       <Button
         disabled={disabled || !validation.valid}

@@ -8,6 +8,16 @@ export const calibrationStyles = StyleSheet.create({
   rowHeading: { alignItems: 'center', flexDirection: 'row', gap: 6 },
   rowTitle: { flex: 1 },
   rowAction: { minHeight: outdoorLayout.minimumTouchTarget, minWidth: 48, paddingHorizontal: 10 },
+  plannedRow: { alignItems: 'center', flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
+  plannedRowCopy: {
+    flexBasis: 150,
+    flexGrow: 1,
+    flexShrink: 1,
+    gap: 3,
+    justifyContent: 'center',
+    minHeight: 49,
+  },
+  plannedRowEntry: { flexBasis: 110, flexGrow: 1 },
   accepted: { ...body(14, 20), color: colors.successText },
   rejected: { ...body(14, 20), color: colors.errorText },
 });

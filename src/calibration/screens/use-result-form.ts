@@ -9,6 +9,8 @@ import { entriesForNextShot, FIRST_ENTRIES, isBegun, type ResultEntries } from '
 import { effectiveObservationForShot, listPendingObservationShots } from '../shots/shot-results';
 
 const FORM = 'shot-result';
+/** What was begun for a shot while the form shows another one. */
+const formOf = (shotId: string) => `${FORM} ${shotId}`;
 
 interface Correction {
   shot: UsedSolutionShotEvent;
@@ -33,14 +35,30 @@ export function useResultForm(ledger: CalibrationLedger) {
   // What was typed for one shot must never end at another one, which a sync has put in its place.
   const isOrphaned = chosenId !== '' && !chosen && isBegun(entries);
   const shot = isOrphaned ? undefined : (chosen ?? pending[0]);
+  /** For whoever typed a result and then saw that it belongs to another shot. */
   const choose = (shotId: string) => change(entries, shotId);
 
-  /** A shot that has its result gets it corrected; what was begun for another one waits until that is done. */
+  /** Goes on with what was begun for a shot; false when nothing was. */
+  function resume(shotId: string): boolean {
+    const begun = keptDraft(unsavedForms.read(formOf(shotId)), FIRST_ENTRIES);
+    if (!begun) return false;
+    unsavedForms.keep(formOf(shotId), null);
+    change(begun.form, shotId);
+    return true;
+  }
+
+  /** A shot that has its result gets it corrected. What was begun for another one waits. */
   function open(shotId: string): void {
     const fired = findShot(ledger, shotId);
     const saved = effectiveObservationForShot(ledger, shotId);
     setCorrection(fired && saved ? { shot: fired, correctedId: saved.id, entries: entriesOf(saved) } : null);
-    if (!saved) choose(shotId);
+    if (saved || shotId === shot?.id) return;
+    if (isOrphaned) {
+      choose(shotId);
+      return;
+    }
+    if (shot && isBegun(entries)) unsavedForms.keep(formOf(shot.id), { form: entries });
+    if (!resume(shotId)) change(entriesForNextShot(entries), shotId);
   }
 
   if (correction) {
@@ -67,7 +85,10 @@ export function useResultForm(ledger: CalibrationLedger) {
     choose,
     enter: (entered: Partial<ResultEntries>) => change({ ...entries, ...entered }, shot?.id ?? chosenId),
     /** The result is stored, or given up: the next shot follows. */
-    next: () => change(entriesForNextShot(entries)),
+    next() {
+      const following = pending.find(({ id }) => id !== shot?.id);
+      if (!following || !resume(following.id)) change(entriesForNextShot(entries));
+    },
   };
 }
 

@@ -54,6 +54,22 @@ describe('I USED / SHOT THIS SOLUTION', () => {
     expect(shooter.fire(548.6)).toMatchObject({ rangeSessionId: day.id, sequence: 2, rangeDayRowId: null });
   });
 
+  test('leaves a fit row open for a shot that can be fitted, and keeps the other one beside the plan', () => {
+    const shooter = createShooter();
+    const [row] = shooter.startDay().rows;
+    const planned = shooter.load;
+    shooter.load = { ...planned, muzzleVelocityFps: 2750 };
+    const step = shooter.take(fireSolution(shooter.ledger, fired(shooter.calculate(300), shooter)));
+    expect(step.notice?.message).toMatch(/frozen with another muzzle velocity\. Put the old value back/);
+    expect(step.ledger.shotEvents[0]).toMatchObject({
+      rangeDayRowId: null,
+      evidenceRole: 'record_only',
+      snapshot: { ballisticProfileVersion: { values: { muzzleVelocityFps: 2750 } } },
+    });
+    shooter.load = planned;
+    expect(shooter.fire(300).rangeDayRowId).toBe(row!.id);
+  });
+
   test('leaves a blind row sealed until the candidate is frozen', () => {
     const shooter = createShooter({ trueBcG7: 0.26 });
     shooter.startDay();

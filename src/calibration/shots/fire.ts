@@ -1,4 +1,5 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import type { Attempt } from '../../core/steps';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { recordFingerprint } from '../../shared/record-integrity';
@@ -12,8 +13,10 @@ import type {
   CalibrationRangeDay,
   RangeDayRow,
 } from '../ledger-types';
+import { changedSincePlan } from '../range-day/changed-since-plan';
 import { calibrationRangeDayStatus, rangeDayInUse } from '../range-day/lifecycle';
-import { type Attempt, attempt, type LedgerStep } from '../step';
+import { attempt, type LedgerStep } from '../step';
+import { listed } from '../words';
 import { parseActualDialClicks } from './actual-dial';
 import { appendUsedSolutionShot } from './used-solution';
 
@@ -52,14 +55,17 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
   }
   const dial = parseActualDialClicks(fired.elevationDial, fired.windDial);
   if (!dial) return refused('Actual dial required', 'Enter finite signed initial elevation and wind clicks.');
-  const day = rangeDayInUse(ledger);
-  const row = day && rowFor(ledger, day, solution.distanceM);
-  if (row?.evidenceRole === 'blind_holdout' && calibrationRangeDayStatus(day!) !== 'candidate_frozen') {
+  const { day, row: plannedRow, changed } = plannedShot(ledger, solution, load);
+  if (
+    plannedRow?.evidenceRole === 'blind_holdout' &&
+    calibrationRangeDayStatus(day!) !== 'candidate_frozen'
+  ) {
     return refused(
       'Blind result still sealed',
       'Create and freeze the calibration candidate before firing this blind-validation row.',
     );
   }
+  const row = changed.length > 0 ? undefined : plannedRow;
   const failure = {
     title: 'Could not preserve used solution',
     message: 'The historical solution was not saved.',
@@ -90,13 +96,31 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
       isOnCurrentTarget: !row,
       notice: {
         title: 'Solution used — pending result saved',
-        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under Records → DOPE.`,
+        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under Records → DOPE.${outsidePlanNote(changed)}`,
       },
     };
   });
 }
 
+/** The row of the Range Day in use that a solution is for, and what differs from its plan: then the row stays open. */
+export function plannedShot(
+  ledger: CalibrationLedger,
+  { distanceM, inputs }: Pick<BallisticSolution, 'distanceM' | 'inputs'>,
+  load: LoadProfile,
+) {
+  const day = rangeDayInUse(ledger);
+  const row = day && rowFor(ledger, day, distanceM);
+  // Tied to its row, such a shot would spoil the fit of the whole day, and the row could never be shot again.
+  const isFitted = row && row.evidenceRole !== 'record_only' && day.loadId === load.id;
+  return { day, row, changed: isFitted ? changedSincePlan(ledger, day, inputs ?? {}) : [] };
+}
+
 const refused = (title: string, message: string) => ({ refusal: { title, message } });
+
+function outsidePlanNote(changed: readonly string[]): string {
+  if (changed.length === 0) return '';
+  return `\n\nIt doesn't count for the Range Day, whose plan was frozen with another ${listed(changed)}. Put the old value back and shoot this row again, or end the day and plan a new one.`;
+}
 
 function rowFor(
   ledger: CalibrationLedger,

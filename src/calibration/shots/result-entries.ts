@@ -1,3 +1,5 @@
+import type { Question } from '../../core/asking';
+import { plausible } from '../../records/plausible';
 import {
   type FormField,
   type FormLine,
@@ -34,6 +36,7 @@ export interface ResultEntries {
 
 /** What belongs to one shot only. The rest is likely to be the same for the next one. */
 const OF_ONE_SHOT = {
+  inspectionState: 'observed',
   impactVertical: '0',
   impactHorizontal: '0',
   elevationChange: '',
@@ -49,7 +52,6 @@ const OF_ONE_SHOT = {
 
 export const FIRST_ENTRIES: ResultEntries = {
   ...OF_ONE_SHOT,
-  inspectionState: 'observed',
   method: 'measured',
   elevationDirection: 'DOWN',
   windDirection: 'LEFT',
@@ -111,15 +113,23 @@ const DIALLED = [
   clicks('finalWindDial', 'Final wind dial', 'absolute clicks'),
 ] as const satisfies readonly FormLine[];
 
-const GROUP = [
+const GEOMETRY = [
   millimetres('centreVertical', 'Group centre vertical', ' (+HIGH / −LOW)'),
   millimetres('centreHorizontal', 'Group centre horizontal', ' (+RIGHT / −LEFT)'),
-  [millimetres('extremeSpread', 'Extreme spread'), millimetres('meanRadius', 'Mean radius')],
-  numberField('shotCount', 'Shot count', { whole: true, min: 1 }),
+  [
+    { ...millimetres('extremeSpread', 'Extreme spread'), ...plausible('groupSizeMm') },
+    millimetres('meanRadius', 'Mean radius'),
+  ],
 ] as const satisfies readonly FormLine[];
+
+const SHOT_COUNT = numberField('shotCount', 'Shot count', { whole: true, min: 1 });
+
+const GROUP = [...GEOMETRY, SHOT_COUNT] as const satisfies readonly FormLine[];
 
 /** Fields that belong together, and what is said above them. */
 export interface EntryBlock {
+  /** Few need them: they show once this is pressed. */
+  addLabel?: string;
   note?: string;
   lines: readonly FormLine[];
 }
@@ -147,10 +157,14 @@ const BLOCKS = {
     note: 'Initial absolute dials are locked from I USED THIS SOLUTION. Enter a positive magnitude with an explicit direction and/or the final absolute dial.',
     lines: DIALLED,
   },
-  group: {
+  geometry: {
+    addLabel: 'ADD GROUP SIZE + CENTRE',
     note: 'Optional group geometry. For MEASURED IMPACT, blank centre fields use the measured impact as group centre; DIALLED TO CENTRE keeps a blank centre as unknown.',
+    lines: GEOMETRY,
+  },
+  group: {
     lines: [
-      ...GROUP,
+      SHOT_COUNT,
       choice('confidence', 'Confidence', [
         { value: 'low', label: 'LOW' },
         { value: 'medium', label: 'MEDIUM' },
@@ -163,10 +177,23 @@ const BLOCKS = {
 
 /** What is asked about a shot, after what was answered so far. */
 export function entryBlocks({ inspectionState, method }: ResultEntries): readonly EntryBlock[] {
-  const { state, group, notes } = BLOCKS;
+  const { state, group, geometry, notes } = BLOCKS;
   if (inspectionState === 'not_inspected') return [state, notes];
-  if (inspectionState === 'dead_centre') return [state, group, notes];
-  return [state, BLOCKS.method, BLOCKS[method], group, notes];
+  if (inspectionState === 'dead_centre') return [state, group, geometry, notes];
+  return [state, BLOCKS.method, BLOCKS[method], group, geometry, notes];
+}
+
+/** Asked when a result says that the group was dead centre, though perhaps nobody has entered its impact yet. */
+export function deadCentreQuestion(entries: ResultEntries): Question | null {
+  if (entries.inspectionState !== 'observed' || entries.method !== 'measured') return null;
+  const { impactVertical, impactHorizontal } = formValues(IMPACT, entries);
+  if (impactVertical !== 0 || impactHorizontal !== 0) return null;
+  return {
+    title: 'Was the group dead centre?',
+    message: 'The impact stands at 0 and 0. Once saved, the result stays in the history.',
+    confirm: 'DEAD CENTRE',
+    cancel: 'ENTER THE IMPACT',
+  };
 }
 
 /** What the entries say about a shot. Fields that the choices hide aren't read. */

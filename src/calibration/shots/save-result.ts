@@ -1,10 +1,11 @@
+import type { Attempt } from '../../core/steps';
 import { withLifecycleOf } from '../../document/items/lifecycle';
 import type { StoredRecord } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { findShot, observationsOf } from '../ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger-types';
-import { type Attempt, attempt, type LedgerStep } from '../step';
+import { attempt, type LedgerStep } from '../step';
 import { isCorrectable } from './correction';
 import { appendDopeObservation } from './observation';
 import { type ResultEntries, readResultEntries } from './result-entries';

@@ -15,8 +15,8 @@ test('the history tells the results of one pair, the newest first', () => {
     expect.stringMatching(/^Observed correction: \d\.\d{3} MOA elevation · 0\.000 MOA wind$/),
     'Group centre: V -20.0 mm · H 0.0 mm (manual)',
     'Group size: ES 31.5 mm · MR —',
-    expect.stringContaining(near.snapshotFingerprint),
   ]);
+  expect(measured?.quiet?.join()).toContain(near.snapshotFingerprint);
   expect(unseen).toMatchObject({ title: '400 m · NOT INSPECTED' });
   expect(unseen?.lines[0]).toBe('RECORD ONLY · HIGH confidence · no shots');
   expect(unseen?.lines.at(-1)).toBe('Too dark');

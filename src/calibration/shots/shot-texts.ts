@@ -9,9 +9,17 @@ export interface ListCard {
   id: string;
   title: string;
   lines: readonly string[];
+  /** Where it comes from, which is rarely read. */
+  quiet?: readonly string[];
 }
 
 const pairName = ({ snapshot }: UsedSolutionShotEvent) => `${snapshot.rifle.name} / ${snapshot.load.name}`;
+
+/** When it was recorded, in the words of the phone's own language. */
+export const firedAtText = ({ usedAt }: UsedSolutionShotEvent): string =>
+  new Date(usedAt)
+    .toLocaleString([], { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' })
+    .toUpperCase();
 
 /** A shot among others that wait for their results. */
 export function shotLabel(shot: UsedSolutionShotEvent): string {
@@ -25,9 +33,10 @@ export function shotCard(shot: UsedSolutionShotEvent): ListCard {
   return {
     id,
     title: `${target.distanceM} m · ${pairName(shot)}`,
-    lines: [
-      `Calculation ${snapshot.calculationId} · profile ${snapshot.ballisticProfileVersionId}`,
+    lines: [],
+    quiet: [
       `Initial dial: elevation ${dial.elevationClicks} clicks · wind ${dial.windClicks} clicks. Later profile or weather edits cannot change this record.`,
+      `Calculation ${snapshot.calculationId} · profile ${snapshot.ballisticProfileVersionId}`,
     ],
   };
 }
@@ -69,7 +78,6 @@ export function resultCard({ shot, observation, isCorrected }: HistoryEntry): Li
     centre &&
       `Group centre: V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm (${centre.source.replace('_', ' ')})`,
     size && `Group size: ES ${millimetres(size.extremeSpreadMm)} · MR ${millimetres(size.meanRadiusMm)}`,
-    `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint} · ${new Date(observation.observedAt).toLocaleString()}`,
     notes,
     isCorrected && 'Corrected: the later result of this shot counts.',
   ];
@@ -77,6 +85,10 @@ export function resultCard({ shot, observation, isCorrected }: HistoryEntry): Li
     id,
     title: `${shot.target.distanceM} m · ${inWords(rawEvidence.method)}`,
     lines: lines.filter((line): line is string => !!line),
+    quiet: [
+      new Date(observation.observedAt).toLocaleString(),
+      `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,
+    ],
   };
 }
 

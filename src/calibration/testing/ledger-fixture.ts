@@ -174,6 +174,7 @@ export function proposal(
     createdBy: 'owner',
     baseProfile: profileVersion('base'),
     candidateValues: { ...profileVersion('base').values, bcG7: 0.29 },
+    changes: [{ key: 'bc_g7', before: 0.3, after: 0.29, unit: 'G7' }],
     evidence: evidence.map((observed) => ({ observationId: observed.id, shotEventId: observed.shotEventId })),
     reviewFingerprint: '',
     ...members,

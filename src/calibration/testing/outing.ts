@@ -2,8 +2,9 @@ import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { createDefaultEnvironment, type Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import type { Attempt } from '../../core/steps';
 import type { LoadProfile } from '../../records/record-types';
-import { applyCalibrationProfileVersion } from '../apply-profile';
+import { calibratedPair } from '../calibrated-values';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../ledger';
 import type {
   CalibrationLedger,
@@ -11,7 +12,6 @@ import type {
   EvidenceRole,
   UsedSolutionShotEvent,
 } from '../ledger-types';
-import { currentCalibrationProfileHead } from '../profile-versions';
 import { proposalCards } from '../proposals/card';
 import { fitRangeDaySteps, freezeFittedCandidate } from '../proposals/propose-candidate';
 import { decideProposal, type ProposalAction } from '../proposals/review';
@@ -21,7 +21,7 @@ import { startPlannedRangeDay } from '../range-day/start';
 import { fireSolution } from '../shots/fire';
 import { FIRST_ENTRIES, type ResultEntries } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';
-import type { Attempt, LedgerStep } from '../step';
+import type { LedgerStep } from '../step';
 
 export const actorId = 'owner@example.org';
 export const rifle = exampleRifle;
@@ -42,8 +42,13 @@ export function taken<Step extends LedgerStep>(attempt: Attempt<Step>): Step {
 }
 
 /** How far above its aim a shot goes, in centimetres, when the turret is dialled up by this angle. */
-export function impactCm(dialRad: number, load: LoadProfile, environment: Environment): number {
-  const { elevationRadSigned } = calculateBallistics(rifle, load, environment);
+export function impactCm(
+  dialRad: number,
+  load: LoadProfile,
+  environment: Environment,
+  zeroedRifle = rifle,
+): number {
+  const { elevationRadSigned } = calculateBallistics(zeroedRifle, load, environment);
   return Math.tan(dialRad - elevationRadSigned) * environment.targetDistanceM * 100;
 }
 
@@ -96,14 +101,12 @@ export function createShooter({
         purpose: 'trajectory_validation' as const,
         evidenceRole,
       }));
-      const outing = { rows, rifle, load, paperSize: 'a4' as const };
+      const outing = { rows, rifle: shooter.rifle, load: shooter.load, paperSize: 'a4' as const };
       return shooter.take(startPlannedRangeDay(shooter.ledger, outing, shooter.actor())).day;
     },
 
     calculate(distanceM: number) {
-      const head = currentCalibrationProfileHead(shooter.ledger, rifle.id, load.id);
-      const recorded = { rifle, load: shooter.load };
-      const pair = head ? applyCalibrationProfileVersion(rifle, shooter.load, head) : recorded;
+      const pair = calibratedPair(shooter.ledger, shooter.rifle, shooter.load);
       const solution = calculateBallistics(pair.rifle, pair.load, environmentAt(distanceM));
       return { solution, rifle: pair.rifle, load: pair.load };
     },
@@ -129,9 +132,14 @@ export function createShooter({
     /** Measures how high the shot went, which its true coefficient decides, and enters that; `lowMoa` is luck. */
     enterResult(shot: UsedSolutionShotEvent, entries: Partial<ResultEntries> = {}, lowMoa = 0) {
       const { target, actualInitialDial: dial } = shot;
-      const trueLoad = { ...load, bcG7: shooter.trueBcG7 };
+      const trueLoad = { ...shooter.load, bcG7: shooter.trueBcG7 };
       const dialRad = dial.elevationClicks * clickRadians(dial) - lowMoa * RADIANS_PER_MOA;
-      const impactVertical = impactCm(dialRad, trueLoad, environmentAt(target.distanceM)).toFixed(12);
+      const impactVertical = impactCm(
+        dialRad,
+        trueLoad,
+        environmentAt(target.distanceM),
+        shooter.rifle,
+      ).toFixed(12);
       const read: ResultEntries = { ...FIRST_ENTRIES, confidence: 'high', impactVertical, ...entries };
       return shooter.take(saveShotResult(shooter.ledger, shot.id, read, now()));
     },

@@ -34,7 +34,9 @@ export function ComponentRecords(screen: RecordScreenProps) {
   const recordForm = useRecordForm(componentSaving, screen, { emptyForm: emptyComponentForm });
   const { form, isStored, outcome } = recordForm.draft;
   const [isPicking, setPicking] = useState(false);
-  const catalogCategory = PART_TYPES.find(({ value }) => value === form.categoryCode)?.catalogCategory;
+  // A part that came with a rifle has the catalogue's own code.
+  const partType = partKind(form.categoryCode);
+  const catalogCategory = PART_TYPES.find(({ value }) => value === partType)?.catalogCategory;
   const edit = useEvent((part: ComponentRecord) => recordForm.edit(part));
 
   function addFromCatalog(reply: CatalogItemDetailReply) {
@@ -84,7 +86,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
             choices={PART_TYPES}
             label="Part type"
             onChange={(categoryCode) => recordForm.change({ ...form, categoryCode })}
-            value={form.categoryCode}
+            value={partType}
           />
           {catalogCategory ? (
             <Button
@@ -107,7 +109,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
           client={catalogClient}
           onDismiss={() => setPicking(false)}
           onSelect={addFromCatalog}
-          title={`Select ${form.categoryCode}`}
+          title={`Select ${partType}`}
           visible={isPicking}
         />
       )}

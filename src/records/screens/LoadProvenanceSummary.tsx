@@ -29,12 +29,12 @@ export function LoadProvenanceSummary({
   };
   return (
     <View style={recordStyles.provenanceStack}>
-      {calibratedBcG7 !== null && (
-        <ProvenValue badge="APPLIED CALIBRATION · IN USE" text={`G7 ${bcText(calibratedBcG7)}`} />
-      )}
       {provenValues(load, sessions).map(({ field, provenance }) => (
         <ProvenValue badge={provenance.badge} key={field} text={texts[field]} />
       ))}
+      {calibratedBcG7 !== null && (
+        <ProvenValue badge="APPLIED CALIBRATION · USED FOR SOLUTIONS" text={`G7 ${bcText(calibratedBcG7)}`} />
+      )}
     </View>
   );
 }

@@ -23,6 +23,7 @@ import { bindUnownedLoadDraft, loadSaving, pinnedRifle } from '../forms/load-sav
 import { NOTES } from '../forms/record-form';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import type { LoadProfile } from '../record-types';
+import { InChosenUnit } from './InChosenUnit';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
 import { ProfileCard } from './ProfileCard';
@@ -114,6 +115,14 @@ export function LoadRecords(screen: RecordScreenProps) {
                   ]}
                 >
                   <FormInput field={field} />
+                  {field.key === 'velocity' && (
+                    <InChosenUnit
+                      beside={velocityBeside}
+                      settings={document.settings}
+                      typed={form.velocity}
+                      unit="fps"
+                    />
+                  )}
                   {provenance && <ProvenanceBadge provenance={provenance} />}
                 </View>
               );

@@ -4,7 +4,7 @@ import { Button } from '../../ui/Button';
 import { DisclosureCard } from '../../ui/DisclosureCard';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
-import { OverriddenEdits } from './OverriddenEdits';
+import { LapsedCalibration } from './LapsedCalibration';
 import { type ProfileChoice, ProfileChooser } from './ProfileChooser';
 import { SetupLine } from './SetupLine';
 import { solutionTabStyles as styles } from './styles';
@@ -20,22 +20,22 @@ export interface ProfileDetailValues {
 export interface ActiveProfileBarProps extends ProfileChoice {
   presentation?: 'bar' | 'profile-card';
   detailValues?: ProfileDetailValues;
-  /** What was changed in the records but doesn't reach the solution, a sentence each. */
-  overriddenEdits?: readonly string[];
+  /** Which calibrated values the solution no longer uses, a sentence each. */
+  lapsedValues?: readonly string[];
 }
 
 /** Shows which rifle and load the solution is for, and lets the shooter change the pair. */
 export function ActiveProfileBar({
   presentation = 'bar',
   detailValues,
-  overriddenEdits = [],
+  lapsedValues = [],
   ...choice
 }: ActiveProfileBarProps) {
   const { rifles, loads, activeRifleId, activeLoadId } = choice;
   const [chooserOpen, setChooserOpen] = useState(false);
   const rifle = rifles.find(({ id }) => id === activeRifleId);
   const load = loads.find(({ id, rifleId }) => id === activeLoadId && rifleId === activeRifleId);
-  const pair = { rifleName: rifle?.name, loadName: load?.name, overriddenEdits };
+  const pair = { rifleName: rifle?.name, loadName: load?.name, lapsedValues };
   const openChooser = () => setChooserOpen(true);
   return (
     <>
@@ -52,14 +52,14 @@ export function ActiveProfileBar({
 interface PairProps {
   rifleName?: string;
   loadName?: string;
-  overriddenEdits: readonly string[];
+  lapsedValues: readonly string[];
   onChange: () => void;
 }
 
 const spokenPair = (rifleName = 'not selected', loadName = 'not selected') =>
   `Active rifle ${rifleName}. Active load ${loadName}.`;
 
-function SlimBar({ rifleName, loadName, overriddenEdits, onChange }: PairProps) {
+function SlimBar({ rifleName, loadName, lapsedValues, onChange }: PairProps) {
   return (
     <SetupLine
       accessibilityLabel={`Select active rifle and load. ${spokenPair(rifleName, loadName)}`}
@@ -69,7 +69,7 @@ function SlimBar({ rifleName, loadName, overriddenEdits, onChange }: PairProps) 
       onPress={onChange}
       rifleName={rifleName}
     >
-      <OverriddenEdits edits={overriddenEdits} onStrong />
+      <LapsedCalibration sentences={lapsedValues} onStrong />
     </SetupLine>
   );
 }
@@ -77,7 +77,7 @@ function SlimBar({ rifleName, loadName, overriddenEdits, onChange }: PairProps) 
 function ProfileCard({
   rifleName,
   loadName,
-  overriddenEdits,
+  lapsedValues,
   detailValues,
   onChange,
 }: PairProps & { detailValues?: ProfileDetailValues }) {
@@ -97,7 +97,7 @@ function ProfileCard({
         </>
       }
       label={`active firing profile details. ${spokenPair(rifleName, loadName)}`}
-      notice={<OverriddenEdits edits={overriddenEdits} />}
+      notice={<LapsedCalibration sentences={lapsedValues} />}
       onToggle={() => setDetailsOpen(!detailsOpen)}
       openAction="DETAILS ▼"
     >

@@ -2,6 +2,7 @@ import { type Ref, useEffect } from 'react';
 import { View } from 'react-native';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
+import { doubtOf, type Measure } from '../../records/plausible';
 import { numberOrNull } from '../../shared/stored-values';
 import {
   displayDistance,
@@ -28,6 +29,7 @@ interface Condition {
     store: (shown: number, unit: string) => number;
   };
   suffix?: string;
+  measures?: Measure;
   read?: (typed: string) => number | null;
 }
 
@@ -36,6 +38,7 @@ export const RANGE_CONDITIONS: readonly Condition[] = [
     field: 'targetDistanceM',
     label: 'Target distance',
     unit: { setting: 'distanceUnit', display: displayDistance, store: storeDistance },
+    measures: 'distanceM',
     // 1.2 yards in place of 1,200 would give hundreds of clicks.
     read: readPlainNumber,
   },
@@ -43,17 +46,20 @@ export const RANGE_CONDITIONS: readonly Condition[] = [
     field: 'temperatureC',
     label: 'Temperature',
     unit: { setting: 'temperatureUnit', display: displayTemperature, store: storeTemperature },
+    measures: 'temperatureC',
   },
   {
     field: 'pressureHpa',
     label: 'Pressure',
     unit: { setting: 'pressureUnit', display: displayPressure, store: storePressure },
+    measures: 'pressureHpa',
   },
   { field: 'humidityPct', label: 'Humidity', suffix: '%' },
   {
     field: 'windSpeedKmh',
     label: 'Wind speed',
     unit: { setting: 'windUnit', display: displayWind, store: storeWind },
+    measures: 'windSpeedKmh',
   },
   { field: 'windFromClock', label: 'Wind from clock', suffix: "o'clock" },
 ];
@@ -93,7 +99,7 @@ export function ConditionFields({ conditions, firstField, ...props }: ConditionF
 }
 
 function ConditionField({
-  condition: { field, label, unit, suffix, read },
+  condition: { field, label, unit, suffix, measures, read },
   control,
   environment,
   settings,
@@ -119,6 +125,7 @@ function ConditionField({
   return (
     <NumberField
       display={unit && ((metric) => unit.display(metric, shownUnit))}
+      doubt={measures && ((stored) => doubtOf(measures, stored)?.message)}
       label={label}
       onChangeValue={enter}
       onSubmit={onCalculate}

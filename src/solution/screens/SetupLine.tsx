@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { body, strong } from '../../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 
 interface SetupLineProps {
@@ -65,13 +66,7 @@ const styles = StyleSheet.create({
     minHeight: outdoorLayout.minimumTouchTarget,
   },
   activeProfileGarageCopy: { flex: 1 },
-  // These texts keep the phone's own typeface.
-  activeProfileGarageLabel: { color: colors.readySignal, fontSize: 10, fontWeight: '900', letterSpacing: 1 },
-  activeProfileGarageSummary: { color: colors.textOnStrong, fontSize: 13 },
-  activeProfileGarageAction: {
-    color: colors.readySignal,
-    fontSize: 11,
-    fontWeight: '900',
-    letterSpacing: 0.8,
-  },
+  activeProfileGarageLabel: { ...strong(11, 1), color: colors.readySignal },
+  activeProfileGarageSummary: { ...body(14), color: colors.textOnStrong },
+  activeProfileGarageAction: { ...strong(12, 0.8), color: colors.readySignal },
 });

@@ -6,9 +6,13 @@ import { createCore } from '../../core/core';
 import { CoreContext } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
-import type { Databases } from '../../platform/database';
+import { accountLocalDataKey } from '../../document/storage/document-storage';
 import type { Http } from '../../platform/http';
+import { withPrintedTargets } from '../../targets/photos/printed-targets';
+import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
+import { createTargetPhotos } from '../../targets/photos/target-photos';
 import { createTargets } from '../../targets/targets';
+import { scratchDatabases } from '../../testing/scratch-databases';
 import { testPlatform } from '../../testing/test-platform';
 import { SolutionTab } from './SolutionTab';
 
@@ -30,7 +34,7 @@ const weather = {
 /** The tab on a phone that finds its position and speaks; `said` is what the shooter hears. */
 function openTab(record: Partial<LocalData> = PAIR) {
   const http: Http = async () => new Response(JSON.stringify(weather));
-  const device = testPlatform({ databases: {} as Databases, http });
+  const device = testPlatform({ databases: scratchDatabases(), http });
   const said: string[] = [];
   device.platform.speech.speak = (text, { onDone }) => {
     said.push(text);
@@ -52,7 +56,8 @@ function openTab(record: Partial<LocalData> = PAIR) {
     }),
   };
   const core = createCore(device.platform);
-  core.documents.adopt({ ...createDefaultData(), ...record });
+  const document = { ...createDefaultData(), ...record };
+  core.documents.open({ document, recordKey: accountLocalDataKey('anna'), accountId: 'anna' });
   const tab = render(
     <CoreContext value={core}>
       <SolutionTab />
@@ -129,11 +134,18 @@ test('an empty field counts as the 0 that it shows; half a number is refused, an
   screen.getByText('CURRENT');
 });
 
-test('a fired solution is kept with the dial that was really set, however often and in whatever unit', async () => {
+test('a fired solution is kept once, with the dial that was really set, unless that was a mistake', async () => {
   const { core, shown } = openTab({
     ...PAIR,
     settings: { ...createDefaultData().settings, distanceUnit: 'yd' },
   });
+  const answer = (label: string) =>
+    act(() =>
+      shown
+        .at(-1)
+        ?.buttons?.find((choice) => choice.label === label)
+        ?.onPress?.(),
+    );
   await press(/Range conditions/);
   type('Target distance', '600');
   type('Wind speed', '0');
@@ -146,8 +158,15 @@ test('a fired solution is kept with the dial that was really set, however often 
   expect(shown.at(-1)).toMatchObject({ title: 'Actual dial required' });
   type('Actual wind dial', '-2');
   await press('I USED / SHOT THIS SOLUTION');
-  await press('I USED / SHOT THIS SOLUTION');
   expect(shown.at(-1)).toMatchObject({ title: 'Solution used — pending result saved' });
+  expect(button(/^RECORDED .*\d:\d\d/)).toHaveProperty('ariaDisabled', 'true');
+
+  await press('RECORDED BY MISTAKE');
+  answer('RECORDED BY MISTAKE');
+  type('Actual elevation dial', `${elevationClicks * exampleRifle.clickValue}`);
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(shown.at(-1)).toMatchObject({ title: 'Is the dial right?' });
+  answer(`${elevationClicks} CLICKS`);
 
   const { calibration, targetPhotoWorkspace, pendingSync } = core.documents.latest();
   const sheet = core.subject(createTargets).inUse.getState();
@@ -156,12 +175,39 @@ test('a fired solution is kept with the dial that was really set, however often 
     { ...shot, sequence: 1 },
     { ...shot, sequence: 2 },
   ]);
+  expect(calibration.dopeObservations).toMatchObject([
+    {
+      shotEventId: calibration.shotEvents[0]?.id,
+      rawEvidence: { method: 'not_inspected' },
+      notes: 'recorded by mistake',
+    },
+  ]);
   expect(targetPhotoWorkspace.printedTargets).toMatchObject([{ targetId: sheet.targetId }]);
   expect(pendingSync).toBe(true);
 
+  answer('ENTER RESULT');
+  expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
+  await press('CALCULATE + ANNOUNCE');
   await press(/Range conditions/);
   type('Wind speed', '10');
   expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
+});
+
+test('a shot goes at the sheet that hangs on the frame, not always at the one printed last', async () => {
+  const { core } = openTab();
+  const targets = core.subject(createTargets);
+  const [first, last] = ['QNT-1AAAAAAAAAAA', 'QNT-2AAAAAAAAAAA'].map((targetId) =>
+    createTargetPhotoTargetLink({ targetId, mode: 'zero-group', paperSize: 'a4' }),
+  );
+  core.documents.update((document) => withPrintedTargets(document, [first!, last!]));
+  targets.takeUpLastSheet();
+  await press('CALCULATE + ANNOUNCE');
+  await press(new RegExp(`^Sheet being shot: ${last!.targetId} · ZERO.GROUP.·.A4`));
+  await press(new RegExp(`^${first!.targetId}`));
+  await press('I USED / SHOT THIS SOLUTION');
+  const { calibration } = core.documents.latest();
+  expect(calibration.shotEvents).toMatchObject([{ targetId: first!.targetId }]);
+  expect(core.subject(createTargetPhotos).targetOfShot(first!.targetId)).toEqual(first);
 });
 
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {
@@ -199,23 +245,20 @@ test('another rifle becomes active together with its load', async () => {
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('card and profile name each edit that the applied calibration overrides, with both values', async () => {
+test('card and profile show the calibrated coefficient, and say when it is no longer used', async () => {
   const ledger = storedLedger();
   const events = ledger.calibrationWorkflowEvents.filter(({ type: step }) => step !== 'reverted');
-  const manualClicks = { manualClickUnit: 'mil', manualClickValue: 0.05 } as const;
-  openTab({
-    ...PAIR,
-    rifles: [{ ...exampleRifle, ...manualClicks, clickUnit: 'mil', clickValue: 0.05 }],
-    loads: [{ ...exampleLoad, muzzleVelocityFps: 2700.4 }],
-    calibration: { ...ledger, calibrationWorkflowEvents: events },
-  });
-  await press('CALCULATE + ANNOUNCE');
-  const edits = 'Muzzle velocity 2700 (record: 2700.4) · Click value 0.1 (record: 0.05)';
-  expect(screen.getAllByText(`The applied calibration overrides your edits: ${edits}`)).toHaveLength(2);
-
+  const calibration = { ...ledger, calibrationWorkflowEvents: events };
+  const { core } = openTab({ ...PAIR, calibration });
   await press(/Show active firing profile details/);
   screen.getByText('0.290');
   screen.getByText('APPLIED CALIBRATION · RECORD 0.300');
+
+  act(() => core.documents.update((current) => ({ ...current, loads: [{ ...exampleLoad, bcG7: 0.31 }] })));
+  await press('CALCULATE + ANNOUNCE');
+  const sentence =
+    'The solution uses the record’s G7 BC 0.310: the calibrated 0.290 ended when the record was changed.';
+  expect(screen.getAllByText(sentence)).toHaveLength(2);
 });
 
 test('says what is missing, and leads there', async () => {

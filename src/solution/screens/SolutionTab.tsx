@@ -8,14 +8,14 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { NoticeLink } from '../../ui/NoticeLink';
 import { type FiringContext, firingContext } from '../firing-context';
 import { createSolution } from '../solution';
-import { recommendedDial } from '../used-solution';
 import { ActiveProfileBar, type ActiveProfileBarProps } from './ActiveProfileBar';
 import type { ConditionsProps } from './ConditionFields';
 import { EnvironmentSuggestionCard } from './EnvironmentSuggestionCard';
-import { overriddenEditTexts, profileDetailValues } from './profile-texts';
+import { lapsedValueTexts, profileDetailValues } from './profile-texts';
 import { RangeConditions, TrajectoryRefinements } from './RangeConditions';
 import { ChooseLoadPrompt, ChooseRiflePrompt } from './SetupPrompts';
 import { StoredSolutionCard } from './StoredSolutionCard';
+import { useCard } from './use-card';
 
 /** The same by voice; they come from a subject that stands on this one. */
 export interface VoiceControls {
@@ -77,7 +77,7 @@ export function ActiveProfile({ presentation }: Pick<ActiveProfileBarProps, 'pre
       onCreateRifle={() => openRecords('rifles')}
       onSelectLoad={selectLoad}
       onSelectRifle={selectRifle}
-      overriddenEdits={overriddenEditTexts(context.overriddenEdits, settings)}
+      lapsedValues={lapsedValueTexts(context.lapsedValues, settings)}
       presentation={presentation}
       rifles={context.visibleRifles}
     />
@@ -129,12 +129,6 @@ function Conditions() {
 
 const Refinements = () => <TrajectoryRefinements {...useConditions()} />;
 
-function useCard() {
-  const { card, cardNow } = useSubject(createSolution);
-  useStore(card);
-  return useDocument(cardNow);
-}
-
 function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<View | null> }) {
   const { profileReadiness } = useFiringContext();
   const { calculate } = useSubject(createSolution);
@@ -164,23 +158,19 @@ function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<V
 
 function Solution({ head }: { head?: RefObject<View | null> }) {
   const { platform } = useCore();
-  const { speechStatus, toggle, calculate, announce, enterDial, recordUsedSolution } =
-    useSubject(createSolution);
+  const { speechStatus, toggle, calculate, announce } = useSubject(createSolution);
   const solution = useDocument((document) => document.lastSolution);
-  const { details, dial } = useCard();
+  const { details } = useCard();
   return (
     <StoredSolutionCard
       clock={platform.clock}
       context={useFiringContext()}
       detailsOpen={details}
-      dial={dial ?? recommendedDial(solution)}
       environment={useDocument((document) => document.environment)}
       head={head}
       onAnnounce={announce}
-      onEnterDial={enterDial}
       onRecalculate={calculate}
       onToggleDetails={() => toggle('details')}
-      onUsed={recordUsedSolution}
       settings={useDocument((document) => document.settings)}
       solution={solution}
       speechStatus={useStore(speechStatus)}

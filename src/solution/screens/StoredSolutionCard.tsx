@@ -6,6 +6,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import type { Timers } from '../../shared/timers';
+import { displayWind } from '../../shared/units';
 import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
@@ -14,13 +15,13 @@ import type { FiringContext } from '../firing-context';
 import { assessSolutionFreshness } from '../freshness';
 import type { SpeechStatus } from '../speech-playback';
 import { solutionCardStyles as styles } from './card-styles';
-import { OverriddenEdits } from './OverriddenEdits';
-import { overriddenEditTexts } from './profile-texts';
+import { LapsedCalibration } from './LapsedCalibration';
+import { lapsedValueTexts } from './profile-texts';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
-import { UsedSolution, type UsedSolutionProps } from './UsedSolution';
+import { UsedSolution } from './UsedSolution';
 
-interface StoredSolutionCardProps extends UsedSolutionProps {
+interface StoredSolutionCardProps {
   solution: BallisticSolution | null;
   /** Where what belongs to a new solution begins: it comes into view together with the clicks. */
   head?: RefObject<View | null>;
@@ -65,9 +66,6 @@ function SavedSolution({
   onToggleDetails,
   onRecalculate,
   onAnnounce,
-  dial,
-  onEnterDial,
-  onUsed,
   clock,
   timers,
 }: SavedSolutionProps) {
@@ -105,6 +103,7 @@ function SavedSolution({
           {Math.round(solution.distanceM)} M FIRING SOLUTION
         </Text>
         <Text style={textStyles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
+        <Text style={textStyles.smallMutedOnDark}>{windUsed(solution, settings)}</Text>
       </View>
       <View ref={clicks} style={styles.clickGrid}>
         <View style={[styles.clickCardPrimary, !isCurrent && styles.previousClicks]}>
@@ -119,7 +118,7 @@ function SavedSolution({
         </View>
       </View>
       {isOfActivePair && (
-        <OverriddenEdits edits={overriddenEditTexts(context.overriddenEdits, settings)} onStrong />
+        <LapsedCalibration onStrong sentences={lapsedValueTexts(context.lapsedValues, settings)} />
       )}
       <ObservedDope solution={solution} />
       <SolutionDetails
@@ -128,18 +127,17 @@ function SavedSolution({
         settings={settings}
         solution={solution}
       />
-      <UsedSolution
-        canBeUsed={isCurrent && !!solution.inputs && !!solution.solver}
-        dial={dial}
-        onEnterDial={onEnterDial}
-        onUsed={onUsed}
-      />
+      <UsedSolution canBeUsed={isCurrent && !!solution.inputs && !!solution.solver} solution={solution} />
       <View style={buttonStyles.buttonRow}>
         <Button
           disabled={!canRecalculate}
           label="RECALCULATE CURRENT SETUP"
           onPress={onRecalculate}
-          style={[buttonStyles.buttonGrow, !canRecalculate && styles.disabledOnDark]}
+          style={[
+            buttonStyles.buttonGrow,
+            !canRecalculate ? styles.disabledOnDark : isCurrent && styles.buttonOnDark,
+          ]}
+          variant={isCurrent ? 'secondary' : 'primary'}
         />
         <Button
           disabled={!isCurrent}
@@ -166,6 +164,14 @@ function SavedSolution({
       ))}
     </View>
   );
+}
+
+const WIND_UNITS = { kmh: 'km/h', mph: 'mph', mps: 'm/s' };
+
+/** A wind that was heard wrongly, or not at all, shows beside the clicks. */
+function windUsed({ inputs }: BallisticSolution, { windUnit }: DocumentSettings): string {
+  const { windSpeedKmh, windFromClock } = inputs.environment;
+  return `Wind ${displayWind(windSpeedKmh, windUnit)} ${WIND_UNITS[windUnit]} from ${windFromClock} o'clock`;
 }
 
 /** The turret that the clicks were counted for. */

@@ -1,16 +1,43 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { Button } from '../../ui/Button';
+import { useStore } from 'zustand';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { createCalibration } from '../../calibration/calibration';
+import type { UsedSolutionShotEvent } from '../../calibration/ledger-types';
+import { shotOfSolution } from '../../calibration/shots/mistake';
+import { createResultRequests } from '../../calibration/shots/result-requests';
+import { effectiveObservationForShot } from '../../calibration/shots/shot-results';
+import { firedAtText } from '../../calibration/shots/shot-texts';
+import { useDocument, useSubject } from '../../core/core-context';
+import { sheetsAtHand } from '../../targets/calibration/last-printed';
+import { spelledOut } from '../../targets/photos/review-texts';
+import { createTargets } from '../../targets/targets';
+import { Button, buttonStyles } from '../../ui/Button';
+import { DropdownField } from '../../ui/DropdownField';
 import { Field } from '../../ui/Field';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
-import type { DialTexts } from '../used-solution';
+import { createSolution } from '../solution';
+import { plannedSheetId, recommendedDial } from '../used-solution';
 import { solutionCardStyles } from './card-styles';
+import { useCard } from './use-card';
 
-export interface UsedSolutionProps {
-  dial: DialTexts;
-  onEnterDial: (change: Partial<DialTexts>) => void;
-  onUsed: () => void;
+interface UsedSolutionProps {
+  solution: BallisticSolution;
+  canBeUsed: boolean;
+}
+
+/** Keeps the solution as fired, once; then leads on to the result of that shot. */
+export function UsedSolution({ solution, canBeUsed }: UsedSolutionProps) {
+  const shot = useDocument(({ calibration }) => shotOfSolution(calibration, solution));
+  return (
+    <View style={styles.box}>
+      <Text accessibilityRole="header" style={styles.title}>
+        I USED THIS SOLUTION
+      </Text>
+      {shot ? <RecordedShot shot={shot} /> : <DialEntry canBeUsed={canBeUsed} solution={solution} />}
+    </View>
+  );
 }
 
 const DIALS = [
@@ -18,18 +45,12 @@ const DIALS = [
   ['wind', 'Actual wind dial'],
 ] as const;
 
-/** Asks for the dial that was really set, and keeps the solution as fired. */
-export function UsedSolution({
-  canBeUsed,
-  dial,
-  onEnterDial,
-  onUsed,
-}: UsedSolutionProps & { canBeUsed: boolean }) {
+/** Asks for the dial that was really set. */
+function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
+  const { enterDial, recordUsedSolution } = useSubject(createSolution);
+  const dial = useCard().dial ?? recommendedDial(solution);
   return (
-    <View style={styles.box}>
-      <Text accessibilityRole="header" style={styles.title}>
-        I USED THIS SOLUTION
-      </Text>
+    <>
       <Text style={textStyles.smallMutedOnDark}>
         Enter the actual initial turret dials, then preserve this exact calculation before moving to another
         target. Positive elevation is UP; positive wind is RIGHT.
@@ -39,19 +60,83 @@ export function UsedSolution({
           isNumber
           key={turret}
           label={label}
-          onChangeText={(text) => onEnterDial({ [turret]: text })}
+          onChangeText={(text) => enterDial({ [turret]: text })}
           onStrong
           suffix="signed clicks"
           value={dial[turret]}
         />
       ))}
+      <SheetBeingShot />
       <Button
         disabled={!canBeUsed}
         label="I USED / SHOT THIS SOLUTION"
-        onPress={onUsed}
+        onPress={recordUsedSolution}
         style={!canBeUsed && solutionCardStyles.disabledOnDark}
       />
-    </View>
+    </>
+  );
+}
+
+/** The photo of the shot will be looked for on this sheet. */
+function SheetBeingShot() {
+  const { inUse } = useSubject(createTargets);
+  const sheet = useStore(inUse);
+  const plannedId = useDocument(plannedSheetId);
+  const printed = useDocument(({ targetPhotoWorkspace }) => targetPhotoWorkspace.printedTargets);
+  if (plannedId) {
+    return (
+      <Text style={textStyles.smallMutedOnDark}>
+        Sheet being shot: {plannedId}, as planned for this distance.
+      </Text>
+    );
+  }
+  if (printed.length === 0) return null;
+  const atHand = sheetsAtHand(printed);
+  const sheets = atHand.some(({ targetId }) => targetId === sheet.targetId) ? atHand : [sheet, ...atHand];
+  return (
+    <DropdownField
+      choices={sheets.map(({ targetId, mode, paperSize }) => ({
+        value: targetId,
+        // On a narrow screen the line breaks behind the id.
+        label: `${targetId} · ${spelledOut(`${mode} · ${paperSize}`).replaceAll(' ', '\u00a0')}`,
+      }))}
+      label="Sheet being shot"
+      onChange={(chosen) => inUse.setState(sheets.find(({ targetId }) => targetId === chosen)!, true)}
+      onStrong
+      value={sheet.targetId}
+    />
+  );
+}
+
+function RecordedShot({ shot }: { shot: UsedSolutionShotEvent }) {
+  const { recordMistake } = useSubject(createCalibration);
+  const { enterResult } = useSubject(createResultRequests);
+  const hasResult = useDocument(({ calibration }) => !!effectiveObservationForShot(calibration, shot.id));
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
+  return (
+    <>
+      <Text style={textStyles.smallMutedOnDark}>
+        Dialled: elevation {elevationClicks} clicks · wind {windClicks} clicks. Calculate again to record
+        another shot.
+      </Text>
+      <Button
+        disabled
+        label={`RECORDED ${firedAtText(shot)}`}
+        onPress={() => {}}
+        style={solutionCardStyles.disabledOnDark}
+      />
+      {!hasResult && (
+        <View style={buttonStyles.buttonRow}>
+          <Button label="ENTER RESULT" onPress={() => enterResult(shot.id)} style={buttonStyles.buttonGrow} />
+          <Button
+            label="RECORDED BY MISTAKE"
+            onPress={() => recordMistake(shot)}
+            style={[buttonStyles.buttonGrow, solutionCardStyles.buttonOnDark]}
+            variant="secondary"
+          />
+        </View>
+      )}
+    </>
   );
 }
 

@@ -1,5 +1,6 @@
 import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
-import type { OverriddenEdit } from '../../calibration/overridden-edits';
+import type { CalculatorKey } from '../../calibration/calculator-values';
+import type { LapsedValue } from '../../calibration/calibrated-values';
 import type { DocumentSettings } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { textOf } from '../../shared/stored-values';
@@ -41,23 +42,23 @@ const velocityText = (fps: number, { velocityUnit }: Units) =>
 const distanceText = (metres: number, { distanceUnit }: Units) =>
   `${displayDistance(metres, distanceUnit)} ${distanceUnit}`;
 
-type ValueText = (value: OverriddenEdit['recordValue'], units: Units) => string;
-
-const VALUE_TEXTS: Record<OverriddenEdit['key'], ValueText> = {
-  muzzleVelocityFps: (value, units) => velocityText(Number(value), units),
-  bcG7: textOf,
-  zeroDistanceM: (value, units) => distanceText(Number(value), units),
-  sightHeightMm: (value) => `${value} mm`,
-  clickUnit: (value) => textOf(value).toUpperCase(),
-  clickValue: textOf,
+const CALCULATOR_VALUES: Readonly<
+  Record<CalculatorKey, readonly [name: string, text: (value: unknown, units: Units) => string]>
+> = {
+  muzzleVelocityFps: ['muzzle velocity', (value, units) => velocityText(Number(value), units)],
+  bcG7: ['G7 BC', (value) => Number(value).toFixed(3)],
+  zeroDistanceM: ['zero distance', (value, units) => distanceText(Number(value), units)],
+  sightHeightMm: ['sight height', (value) => `${value} mm`],
+  clickUnit: ['click unit', (value) => textOf(value).toUpperCase()],
+  clickValue: ['click value', textOf],
 };
 
-/** Each field that was changed in the records while the applied calibration goes on deciding it. */
-export function overriddenEditTexts(edits: readonly OverriddenEdit[], units: Units): string[] {
-  return edits.map(({ key, label, recordValue, profileValue }) => {
-    const shown = [profileValue, recordValue].map((value) => VALUE_TEXTS[key](value, units));
-    // Two values that only their rounding makes alike are told as they are stored.
-    const [used, recorded] = shown[0] === shown[1] ? [profileValue, recordValue] : shown;
-    return `${label} ${used} (record: ${recorded})`;
+/** Why the solution no longer uses a value that a calibration found, a sentence each. */
+export function lapsedValueTexts(values: readonly LapsedValue[], units: Units): string[] {
+  return values.map(({ key, calibratedValue, recordValue, isNewBullet }) => {
+    const [name, text] = CALCULATOR_VALUES[key];
+    const [calibrated, recorded] = [calibratedValue, recordValue].map((value) => text(value, units));
+    const end = isNewBullet ? 'was found with another bullet' : 'ended when the record was changed';
+    return `The solution uses the record’s ${name} ${recorded}: the calibrated ${calibrated} ${end}.`;
   });
 }

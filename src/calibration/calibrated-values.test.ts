@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { calibratedBcG7, calibratedValues } from './calibrated-values';
+import { createShooter } from './testing/outing';
+
+type Shooter = ReturnType<typeof createShooter>;
+
+/** What the shooter remembers of a calibration: what it found, and what the load said that day. */
+interface Remembered {
+  bcG7: number;
+  load: LoadProfile;
+}
+
+interface Month {
+  shooter: Shooter;
+  standing: readonly Remembered[];
+  /** Nothing was decided since the last calibration was applied. */
+  canRevert: boolean;
+  story: readonly string[];
+}
+
+/** The same month again, to go on in another way. */
+function copyOf({ shooter: { rifle, load, ledger, now }, ...month }: Month): Month {
+  return { ...month, shooter: Object.assign(createShooter({ load, ledger, now }), { rifle }) };
+}
+
+const editRifle = (change: (rifle: RifleProfile) => Partial<RifleProfile>) => (month: Month) => {
+  const { shooter } = month;
+  shooter.rifle = { ...shooter.rifle, ...change(shooter.rifle) };
+  return month;
+};
+const editLoad = (change: (load: LoadProfile) => Partial<LoadProfile>) => (month: Month) => {
+  const { shooter } = month;
+  shooter.load = { ...shooter.load, ...change(shooter.load) };
+  return month;
+};
+
+/** Each edit made twice is taken back. Null: the step can't be taken now. */
+const STEPS: Readonly<Record<string, (month: Month) => Month | null>> = {
+  'new scope and zero': editRifle(({ clickUnit }) =>
+    clickUnit === 'moa'
+      ? { clickUnit: 'mil', clickValue: 0.1, zeroDistanceM: 200 }
+      : { clickUnit: 'moa', clickValue: 0.25, zeroDistanceM: 100 },
+  ),
+  'new velocity': editLoad(({ muzzleVelocityFps }) => ({
+    muzzleVelocityFps: muzzleVelocityFps === 2700 ? 2750 : 2700,
+  })),
+  'new coefficient': editLoad(({ bcG7 }) => ({ bcG7: bcG7 === 0.3 ? 0.31 : 0.3 })),
+  'new bullet': editLoad(({ bullet }) => ({ bullet: bullet === 'Other' ? '140 gr match' : 'Other' })),
+
+  /** A Range Day whose results say that the bullets fly worse than ever before. */
+  calibrate(month) {
+    const { shooter, standing } = month;
+    const bcG7 = 0.28 - shooter.ledger.calibrationProposals.length / 100;
+    shooter.trueBcG7 = bcG7;
+    shooter.startDay();
+    for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+    shooter.propose();
+    shooter.enterResult(shooter.fire(500));
+    shooter.completeDay();
+    for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
+    return { ...month, standing: [...standing, { bcG7, load: shooter.load }], canRevert: true };
+  },
+
+  revert(month) {
+    if (!month.canRevert) return null;
+    month.shooter.decide('revert');
+    return { ...month, standing: month.standing.slice(0, -1), canRevert: false };
+  },
+};
+
+function expectRightClicks({ shooter, standing, story }: Month): void {
+  const { rifle, load, ledger } = shooter;
+  const latest = standing.at(-1);
+  const isOfThisLoad = latest?.load.bcG7 === load.bcG7 && latest.load.bullet === load.bullet;
+  const calibratedG7 = isOfThisLoad ? expect.closeTo(latest.bcG7, 5) : null;
+  const calculated = shooter.calculate(600);
+  expect(calculated.rifle, story.join(', ')).toEqual(rifle);
+  expect(calculated.load, story.join(', ')).toEqual({ ...load, bcG7: calibratedG7 ?? load.bcG7 });
+  expect(calibratedBcG7({ rifles: [rifle], calibration: ledger }, load)).toEqual(calibratedG7);
+  expect(calibratedValues(ledger, rifle, load).lapsed, story.join(', ')).toHaveLength(
+    latest && !isOfThisLoad ? 1 : 0,
+  );
+
+  const { ballisticProfileVersion, calculation } = shooter.fire(600).snapshot;
+  expect(calculation.inputs, story.join(', ')).toMatchObject(ballisticProfileVersion.values);
+}
+
+test('after any month of calibrations and edits the clicks are right, and the next Range Day can be applied', () => {
+  let months = [STEPS.calibrate!({ shooter: createShooter(), standing: [], canRevert: false, story: [] })!];
+  for (let step = 1; step <= 3; step += 1) {
+    months = months.flatMap((month) =>
+      Object.entries(STEPS).flatMap(([name, take]) => {
+        const next = take({ ...copyOf(month), story: [...month.story, name] });
+        return next ?? [];
+      }),
+    );
+    for (const month of months) expectRightClicks(copyOf(month));
+  }
+  expect(months.length).toBeGreaterThan(150);
+});

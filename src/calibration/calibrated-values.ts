@@ -1,0 +1,116 @@
+import type { LocalData } from '../document/local-data';
+import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { numberOrNull, textOf } from '../shared/stored-values';
+import { applyCalibrationProfileVersion } from './apply-profile';
+import { type CalculatorKey, type CalculatorValues, calculatorValuesOf } from './calculator-values';
+import { itemsOf } from './ledger-links';
+import { findShot, requireProposal } from './ledger-lookup';
+import type { CalibrationLedger, CalibrationProfileValues, CalibrationProposal } from './ledger-types';
+import { currentCalibrationProfileHead, profileEventsOf } from './profile-versions';
+
+/** A value that an applied calibration has put in the place of the record's. */
+interface CalibratedValue {
+  key: CalculatorKey;
+  value: unknown;
+  proposalId: string;
+  /** What it was fitted in place of: it stands as long as the record still says so. */
+  insteadOf: readonly unknown[];
+  /** The load that was shot; its bullet is the one that a coefficient belongs to. */
+  shotLoad: LoadProfile | undefined;
+}
+
+/** A calibrated value that is no longer used, because the record has changed since. */
+export interface LapsedValue {
+  key: CalculatorKey;
+  calibratedValue: unknown;
+  recordValue: CalculatorValues[CalculatorKey];
+  isNewBullet: boolean;
+}
+
+interface InForce {
+  /** The calibrated values that stand; all others are the record's own. */
+  calibrated: Partial<Record<CalculatorKey, unknown>>;
+  lapsed: readonly LapsedValue[];
+}
+
+/** What the calibrations of a rifle and load decide about them, as the two records stand now. */
+export function calibratedValues(ledger: CalibrationLedger, rifle: RifleProfile, load: LoadProfile): InForce {
+  const recorded = calculatorValuesOf(rifle, load);
+  const calibrated: InForce['calibrated'] = {};
+  const lapsed: LapsedValue[] = [];
+  for (const { key, value, insteadOf, shotLoad } of latestCalibrations(ledger, rifle.id, load.id)) {
+    const recordValue = recorded[key];
+    const isNewBullet = key === 'bcG7' && !!shotLoad?.bullet && bulletOf(shotLoad) !== bulletOf(load);
+    if (!isNewBullet && insteadOf.some((before) => isSameValue(before, recordValue))) calibrated[key] = value;
+    else if (!isSameValue(value, recordValue)) {
+      lapsed.push({ key, calibratedValue: value, recordValue, isNewBullet });
+    }
+  }
+  return { calibrated, lapsed };
+}
+
+/** The rifle and load that the calculator sees. */
+export function calibratedPair(
+  ledger: CalibrationLedger,
+  rifle: RifleProfile,
+  load: LoadProfile,
+): { rifle: RifleProfile; load: LoadProfile } {
+  const { calibrated } = calibratedValues(ledger, rifle, load);
+  const head = currentCalibrationProfileHead(ledger, rifle.id, load.id);
+  if (!head || Object.keys(calibrated).length === 0) return { rifle, load };
+  return applyCalibrationProfileVersion(rifle, load, { ...head, values: calibrated });
+}
+
+/** The G7 coefficient that solutions use in place of the load's own; null while they use its own. */
+export function calibratedBcG7(
+  { rifles, calibration }: Pick<LocalData, 'rifles' | 'calibration'>,
+  load: LoadProfile,
+): number | null {
+  const rifle = rifles.find(({ id }) => id === load.rifleId);
+  return rifle ? numberOrNull(calibratedValues(calibration, rifle, load).calibrated.bcG7) : null;
+}
+
+/** Of a proposal's values, those that it set out to change: the others are only what it started from. */
+export function changedValues(
+  { changes }: Pick<CalibrationProposal, 'changes'>,
+  values: CalibrationProfileValues,
+): CalibrationProfileValues {
+  const changed = new Set(itemsOf(changes).map(({ key }) => valueKey(key)));
+  return Object.fromEntries(Object.entries(values).filter(([key]) => changed.has(key)));
+}
+
+/** A change calls "bc_g7" what the values call "bcG7". */
+const valueKey = (changeKey: string) =>
+  changeKey.replace(/_(.)/g, (_, letter: string) => letter.toUpperCase());
+
+/** For each value the last calibration that was applied to it and not reverted. */
+function latestCalibrations(ledger: CalibrationLedger, rifleId: string, loadId: string): CalibratedValue[] {
+  let standing: CalibratedValue[] = [];
+  for (const { type, proposalId, profileVersion } of profileEventsOf(ledger, rifleId, loadId)) {
+    if (type === 'reverted') {
+      standing = standing.filter((calibrated) => calibrated.proposalId !== proposalId);
+      continue;
+    }
+    const proposal = requireProposal(ledger, proposalId);
+    const shotId = itemsOf(proposal.evidence)[0]?.shotEventId;
+    const shotLoad = shotId ? findShot(ledger, shotId)?.snapshot.load : undefined;
+    for (const [key, value] of Object.entries(changedValues(proposal, profileVersion.values))) {
+      const before = proposal.baseProfile.values[key];
+      const earlier = standing.findLast((calibrated) => calibrated.key === key);
+      // A second calibration starts from the first one's value, while the record says what it always said.
+      const recordedBefore = earlier && isSameValue(earlier.value, before) ? earlier.insteadOf : [];
+      const insteadOf = [before, ...recordedBefore];
+      standing.push({ key: key as CalculatorKey, value, proposalId, insteadOf, shotLoad });
+    }
+  }
+  return [...new Map(standing.map((calibrated) => [calibrated.key, calibrated])).values()];
+}
+
+/** Older releases stored some numbers as text. */
+export function isSameValue(a: unknown, b: unknown): boolean {
+  const [first, second] = [a, b].map((value) => numberOrNull(value) ?? textOf(value));
+  return first === second;
+}
+
+const bulletOf = ({ bullet, bulletWeightGrains }: LoadProfile) =>
+  `${textOf(bullet).trim().toLowerCase()} ${numberOrNull(bulletWeightGrains)}`;

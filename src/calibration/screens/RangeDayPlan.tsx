@@ -1,0 +1,59 @@
+import { memo } from 'react';
+import { Text } from 'react-native';
+import { useSubject } from '../../core/core-context';
+import type { LocalData } from '../../document/local-data';
+import { DisclosureSection } from '../../ui/DisclosureSection';
+import { textStyles } from '../../ui/styles/text';
+import { useFold } from '../../ui/use-fold';
+import { createCalibration } from '../calibration';
+import type { Outing } from '../range-day/start';
+import { RangeDayPlannerView } from './RangeDayPlannerView';
+
+export const RANGE_DAY_POLICY = [
+  'Choose each distance, evidence role and target purpose before firing. The optional 300 / 400 / 500 m preset is only a shortcut; it is never forced. A calibration plan needs at least two FIT distances and one separate sealed BLIND HOLDOUT.',
+  'Fail-closed policy: this app never reuses an intact blind result as fitter training. A failed blind candidate must be rejected and validated with a new Range Day/blind set.',
+];
+
+interface RangeDayPlanProps {
+  document: LocalData;
+  outing: Outing;
+  /** Nothing else on the page waits for the shooter. */
+  isDue: boolean;
+  onStarted: () => void;
+}
+
+/** The next Range Day, until it starts. */
+export const RangeDayPlan = memo(function RangeDayPlan({
+  document,
+  outing,
+  isDue,
+  onStarted,
+}: RangeDayPlanProps) {
+  const { startPlannedRangeDay } = useSubject(createCalibration);
+  const [isOpen, toggle] = useFold(isDue);
+  return (
+    <DisclosureSection
+      expanded={isOpen}
+      eyebrow="CALIBRATION RANGE DAY"
+      onToggle={toggle}
+      summary="Plan the distances that you will shoot"
+      title="Lock roles before firing"
+    >
+      {RANGE_DAY_POLICY.map((text) => (
+        <Text key={text} style={textStyles.smallMuted}>
+          {text}
+        </Text>
+      ))}
+      <RangeDayPlannerView
+        defaultDistanceM={document.environment.targetDistanceM}
+        distanceUnit={document.settings.distanceUnit}
+        onStart={(rows) => {
+          const isStarted = startPlannedRangeDay(rows, outing);
+          if (isStarted) onStarted();
+          return isStarted;
+        }}
+        paperSize={outing.paperSize}
+      />
+    </DisclosureSection>
+  );
+});

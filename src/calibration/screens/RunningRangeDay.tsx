@@ -1,0 +1,149 @@
+import { memo, useMemo, useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../core/core-context';
+import type { LocalData } from '../../document/local-data';
+import { recordStyles } from '../../records/screens/styles';
+import { createTargets } from '../../targets/targets';
+import { Button, buttonStyles } from '../../ui/Button';
+import { Section } from '../../ui/Section';
+import { cardStyles } from '../../ui/styles/card';
+import { textStyles } from '../../ui/styles/text';
+import { createCalibration } from '../calibration';
+import { nextPlannedDistance, type PlannedRowView, type RangeDayView } from '../range-day/controls';
+import { pairWarning } from '../range-day/pair-warning';
+import type { Outing } from '../range-day/start';
+import { QuietLine } from './QuietLine';
+import { RANGE_DAY_POLICY } from './RangeDayPlan';
+import { calibrationStyles as own } from './styles';
+
+interface RunningRangeDayProps {
+  document: LocalData;
+  view: RangeDayView;
+  outing: Outing;
+  /** Leads to the form for the result of a fired row. */
+  onEnterResult: (shotEventId: string) => void;
+}
+
+/** The day that is being shot: the next step first, then what became of each row. */
+export const RunningRangeDay = memo(function RunningRangeDay({
+  document,
+  view,
+  outing,
+  onEnterResult,
+}: RunningRangeDayProps) {
+  const { printPlannedRangeTarget, setNextRangeDayDistance, completeRangeDay, endRangeDayEarly } =
+    useSubject(createCalibration);
+  const { day, heading, rows, blindNote, canComplete, endEarly, propose } = view;
+  const warning = useMemo(() => pairWarning(document, day), [document, day]);
+  const canShootOn = !nextPlannedDistance(document.calibration).refusal;
+  const isUnshot = rows.every(({ state }) => state === 'awaiting_solution');
+  return (
+    <Section accent="orange" eyebrow="CALIBRATION RANGE DAY" title="Lock roles before firing">
+      <Text accessibilityRole="header" style={cardStyles.accepted}>
+        {heading}
+      </Text>
+      {warning && <Text style={recordStyles.warning}>{warning}</Text>}
+      {rows.some(({ state }) => state === 'awaiting_solution') && (
+        <Button
+          label="SET NEXT PLANNED DISTANCE"
+          onPress={setNextRangeDayDistance}
+          variant={canShootOn ? 'primary' : 'ghost'}
+        />
+      )}
+      {rows.map((row) => (
+        <PlannedRow
+          isPrintingDue={isUnshot}
+          key={row.row.id}
+          onEnterResult={onEnterResult}
+          onPrint={() => printPlannedRangeTarget(day, row.row, outing)}
+          {...row}
+        />
+      ))}
+      {blindNote && <Text style={cardStyles.accepted}>{blindNote}</Text>}
+      {propose && <ProposeButton isDue={!canShootOn} isEnabled={propose.isEnabled} />}
+      <View style={buttonStyles.buttonRow}>
+        <Button
+          disabled={!canComplete}
+          label="COMPLETE RANGE DAY"
+          onPress={() => completeRangeDay(day.id)}
+          style={buttonStyles.buttonGrow}
+          variant={canComplete && !propose?.isEnabled ? 'primary' : 'ghost'}
+        />
+        {endEarly && (
+          <Button
+            label="END EARLY"
+            onPress={() => endRangeDayEarly(day.id)}
+            style={buttonStyles.buttonGrow}
+            variant="ghost"
+          />
+        )}
+      </View>
+      <QuietLine texts={RANGE_DAY_POLICY} />
+    </Section>
+  );
+});
+
+interface PlannedRowProps extends PlannedRowView, Pick<RunningRangeDayProps, 'onEnterResult'> {
+  /** The sheets are printed before the first shot. */
+  isPrintingDue: boolean;
+  onPrint: () => void;
+}
+
+function PlannedRow(props: PlannedRowProps) {
+  const { row, entry, shotEventId, title, detail, isPrintingDue, onPrint, onEnterResult } = props;
+  const { targetActionBusy } = useStore(useSubject(createCalibration).sheet);
+  const isPrinting = useStore(useSubject(createTargets).inUse).targetId === row.targetId && targetActionBusy;
+  const [opened, setOpened] = useState<boolean | null>(null);
+  const isOpen = opened ?? isPrintingDue;
+  return (
+    <View style={cardStyles.recordCard}>
+      <View style={own.plannedRow}>
+        <Pressable
+          accessibilityLabel={`${isOpen ? 'Hide' : 'Show'} ${title}`}
+          accessibilityRole="button"
+          aria-expanded={isOpen}
+          onPress={() => setOpened(!isOpen)}
+          style={own.plannedRowCopy}
+        >
+          <Text style={textStyles.cardTitle}>{title}</Text>
+          <Text numberOfLines={isOpen ? undefined : 1} style={textStyles.cardMeta}>
+            {detail}
+          </Text>
+        </Pressable>
+        {entry && shotEventId && (
+          <Button
+            accessibilityLabel={`${entry}, ${row.distanceM} m`}
+            label={entry}
+            onPress={() => onEnterResult(shotEventId)}
+            style={own.plannedRowEntry}
+            variant={entry === 'ENTER RESULT' ? 'secondary' : 'ghost'}
+          />
+        )}
+      </View>
+      {isOpen && (
+        <Button
+          accessibilityLabel={`MAKE CURRENT + PRINT EXACT TARGET, ${row.distanceM} m`}
+          disabled={targetActionBusy}
+          label={isPrinting ? 'WORKING…' : 'MAKE CURRENT + PRINT EXACT TARGET'}
+          onPress={onPrint}
+          variant="ghost"
+        />
+      )}
+    </View>
+  );
+}
+
+function ProposeButton({ isEnabled, isDue }: { isEnabled: boolean; isDue: boolean }) {
+  const { fit } = useSubject(createCalibration);
+  const { progress } = useStore(fit);
+  const label = progress === null ? 'PROPOSE + FREEZE CANDIDATE' : `FITTING… ${Math.round(progress * 100)} %`;
+  return (
+    <Button
+      disabled={!isEnabled || progress !== null}
+      label={label}
+      onPress={() => void fit.proposeG7Calibration()}
+      variant={isDue ? 'primary' : 'secondary'}
+    />
+  );
+}
