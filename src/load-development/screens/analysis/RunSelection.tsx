@@ -19,6 +19,9 @@ const STALE =
 const INCOMPATIBLE =
   'Selected runs are not compatible for automatic pooling. Choose a matching subset or compare their separate analyses.';
 
+const uncountedNote = (count: number) =>
+  `${count} newer run${count === 1 ? ' is' : 's are'} not counted yet. Select what belongs to this test, then recalculate.`;
+
 interface RunSelectionProps {
   step: DevelopmentStep;
   /** Those of the step. */
@@ -41,6 +44,9 @@ export function RunSelection({
   const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis);
   const selected = runs.filter(({ id }) => selectedIds.includes(id));
   const isCompatible = areCompatible(selected);
+  const uncounted = runs.filter(
+    (run) => analysis && run.createdAt > analysis.createdAt && !selected.includes(run),
+  ).length;
   return (
     <LdSection
       eyebrow={`${selected.length} RUN${selected.length === 1 ? '' : 'S'} SELECTED`}
@@ -63,6 +69,7 @@ export function RunSelection({
           />
         ))}
       </View>
+      {uncounted > 0 && <LdNotice>{uncountedNote(uncounted)}</LdNotice>}
       {!isCompatible && <LdNotice warning>{INCOMPATIBLE}</LdNotice>}
       <LdButton
         disabled={disabled || selected.length === 0 || !isCompatible}

@@ -5,7 +5,7 @@ import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { errorText } from '../../../shared/error-text';
 import { isSameContent } from '../../../shared/same-content';
-import { membersOf } from '../../../shared/stored-values';
+import { membersOf, textOf } from '../../../shared/stored-values';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdInput } from '../../../ui/strong/LdInput';
@@ -68,7 +68,9 @@ function Receipt({ load, profile }: { load: AcceptedLoad; profile: RifleProjecti
       {provenance.userInterpretation !== '' && (
         <Text style={common.text}>{provenance.userInterpretation}</Text>
       )}
-      {!isInCabinet && (
+      {isInCabinet ? (
+        <Text style={common.muted}>It stands in your cabinet. SOLUTION says what it still needs.</Text>
+      ) : (
         <LdButton
           label="PUT THIS LOAD INTO MY CABINET"
           onPress={() => acceptedLoads.putInCabinet(load, profile)}
@@ -106,6 +108,7 @@ function LoadForm({ selection, acceptedLoads }: LoadFormProps) {
   const [problem, setProblem] = useState('');
   const form = { ...emptyForm(selection), ...typed };
   const tested = testedValues(selection);
+  const isTested = tested.powderCharge !== null;
 
   const enter = (member: keyof AcceptedLoadForm) => (text: string) => {
     const entered = { ...typed, [member]: text };
@@ -167,6 +170,11 @@ function LoadForm({ selection, acceptedLoads }: LoadFormProps) {
         <Text style={common.subheading}>
           {`SELECTED TEST POINT · ${tested.point?.label ?? 'Not selected'}`}
         </Text>
+        {tested.point && (
+          <Text style={common.text}>
+            {developmentQuantityLabel(tested.point.quantity, textOf(tested.point.value))}
+          </Text>
+        )}
         {(['coal', 'cbto', 'jump'] as const).map(
           (length) =>
             tested[length] && (
@@ -176,14 +184,18 @@ function LoadForm({ selection, acceptedLoads }: LoadFormProps) {
             ),
         )}
       </LdCard>
-      {input('charge', 'Exact powder weight *', {
+      {input('charge', `Exact powder weight *${isTested ? ` (${form.unit})` : ''}`, {
         numeric: true,
-        disabled: isLocked || tested.powderCharge !== null,
+        disabled: isLocked || isTested,
       })}
-      <View style={common.row}>
-        {UNITS.map((unit) => choice('unit', unit, unit.toUpperCase(), tested.powderCharge !== null))}
-      </View>
-      <Fold summary={`${form.projectile} · ${form.powder}`} title="PROJECTILE AND POWDER">
+      {!isTested && (
+        <View style={common.row}>{UNITS.map((unit) => choice('unit', unit, unit.toUpperCase()))}</View>
+      )}
+      <Fold
+        startsOpen={form.powder === ''}
+        summary={[form.projectile, form.powder || 'Powder missing'].join(' · ')}
+        title="PROJECTILE AND POWDER"
+      >
         <Text style={common.accent}>PROJECTILE SOURCE *</Text>
         <View style={common.row}>
           {choice(
