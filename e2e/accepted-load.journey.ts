@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../src/ballistics/firing-solution-examples';
 import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';

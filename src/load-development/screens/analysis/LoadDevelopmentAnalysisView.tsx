@@ -12,6 +12,7 @@ import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { CandidateReview } from './CandidateReview';
 import { DecisionHistory } from './DecisionHistory';
+import { EvidenceChart } from './EvidenceChart';
 import { PointEvidence } from './PointEvidence';
 import { RunSelection } from './RunSelection';
 import { styles } from './styles';
@@ -71,6 +72,7 @@ export function LoadDevelopmentAnalysisView({
       />
       {analysis ? (
         <>
+          <EvidenceChart analysis={analysis} />
           <CandidateReview
             analysis={analysis}
             disabled={disabled}

@@ -1,0 +1,147 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { chartColors } from '../../../ui/chart-colors';
+import { LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { outdoorColors as colors } from '../../../ui/theme';
+import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import type {
+  DevelopmentAnalysis,
+  DevelopmentNumericSummary,
+  DevelopmentPointAnalysis,
+} from '../../model/records/outcome-types';
+
+type Measured = 'curatedVelocity' | 'curatedGroupSizeMm' | 'curatedImpactYmm' | 'curatedCentroidYmm';
+
+const CHARTS: readonly [measure: Measured, title: string, unit: string, color: string][] = [
+  ['curatedVelocity', 'VELOCITY', 'fps', chartColors.seriesBlue],
+  ['curatedGroupSizeMm', 'GROUP SIZE', 'mm', chartColors.seriesTeal],
+  ['curatedImpactYmm', 'HEIGHT OF IMPACTS', 'mm', chartColors.seriesCopper],
+  ['curatedCentroidYmm', 'HEIGHT OF GROUPS', 'mm', chartColors.seriesCopper],
+];
+
+/** More labels than that don't fit under one another's columns. */
+const MOST_LABELS = 8;
+
+/** What was measured along the ladder. The points that a candidate rests on stand out. */
+export function EvidenceChart({
+  analysis: { pointAnalyses: points, candidates },
+}: {
+  analysis: DevelopmentAnalysis;
+}) {
+  const measured = CHARTS.filter(([measure]) => points.filter((point) => point[measure].n > 0).length > 1);
+  if (measured.length === 0) return null;
+  const candidateIds = new Set(candidates.flatMap(({ testPointIds }) => testPointIds));
+  return (
+    <LdSection title="Along the ladder">
+      {measured.map(([measure, title, unit, color]) => (
+        <View key={measure} style={styles.chart}>
+          <Text style={common.accent}>{`${title} · ${unit}`}</Text>
+          <Chart candidateIds={candidateIds} color={color} measure={measure} points={points} />
+        </View>
+      ))}
+      <Text style={common.muted}>
+        {candidateIds.size > 0
+          ? 'A line reaches from the smallest to the largest value, the dot is the mean. The framed columns carry the candidate.'
+          : 'A line reaches from the smallest to the largest value, the dot is the mean.'}
+      </Text>
+    </LdSection>
+  );
+}
+
+interface ChartProps {
+  points: readonly DevelopmentPointAnalysis[];
+  measure: Measured;
+  color: string;
+  candidateIds: ReadonlySet<string>;
+}
+
+function Chart({ points, measure, color, candidateIds }: ChartProps) {
+  const ends = points.flatMap((point) => [point[measure].minimum ?? [], point[measure].maximum ?? []].flat());
+  const [least, most] = [Math.min(...ends), Math.max(...ends)];
+  const span = most - least || 1;
+  const heightOf = (value: number) => ((value - least) / span) * 100;
+  const everyNth = Math.ceil(points.length / MOST_LABELS);
+  return (
+    <View style={styles.plot}>
+      <View style={styles.scale}>
+        <Text style={common.muted}>{roundDevelopmentMetric(most, 1)}</Text>
+        <Text style={common.muted}>{roundDevelopmentMetric(least, 1)}</Text>
+      </View>
+      <View style={styles.columns}>
+        {points.map((point, i) => (
+          <View
+            accessibilityLabel={spoken(point, point[measure])}
+            accessible
+            key={point.testPointId}
+            style={styles.column}
+          >
+            <View style={[styles.field, candidateIds.has(point.testPointId) && styles.candidate]}>
+              <Column color={color} heightOf={heightOf} summary={point[measure]} />
+            </View>
+            <Text numberOfLines={1} style={styles.label}>
+              {i % everyNth === 0 ? `${point.value ?? point.label}` : ''}
+            </Text>
+          </View>
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const spoken = ({ label }: DevelopmentPointAnalysis, { mean, n }: DevelopmentNumericSummary): string =>
+  n === 0 ? `${label}: not measured` : `${label}: mean ${roundDevelopmentMetric(mean, 1)} of ${n}`;
+
+interface ColumnProps {
+  summary: DevelopmentNumericSummary;
+  color: string;
+  /** In percent of the chart. */
+  heightOf: (value: number) => number;
+}
+
+function Column({ summary: { mean, minimum, maximum }, color, heightOf }: ColumnProps) {
+  if (mean === null || minimum === null || maximum === null) return null;
+  const range = {
+    bottom: `${heightOf(minimum)}%`,
+    height: `${heightOf(maximum) - heightOf(minimum)}%`,
+  } as const;
+  return (
+    <View style={styles.inside}>
+      <View style={[styles.range, range, { backgroundColor: color }]} />
+      <View style={[styles.mean, { bottom: `${heightOf(mean)}%`, borderColor: color }]} />
+    </View>
+  );
+}
+
+const DOT = 10;
+
+const styles = StyleSheet.create({
+  chart: { gap: 6 },
+  plot: { flexDirection: 'row', gap: 8 },
+  scale: { height: 130, justifyContent: 'space-between', paddingVertical: 2 },
+  columns: { flex: 1, flexDirection: 'row', gap: 2 },
+  column: { flex: 1, gap: 4 },
+  field: {
+    alignItems: 'center',
+    backgroundColor: chartColors.track,
+    borderRadius: 4,
+    height: 130,
+    paddingVertical: DOT,
+  },
+  candidate: {
+    backgroundColor: colors.surfaceStrongRaised,
+    borderColor: colors.accentOnStrong,
+    borderWidth: 1,
+  },
+  inside: { alignItems: 'center', flex: 1, width: DOT },
+  range: { borderRadius: 2, position: 'absolute', width: 4 },
+  mean: {
+    backgroundColor: colors.textOnStrong,
+    borderRadius: DOT / 2,
+    borderWidth: 2,
+    height: DOT,
+    marginBottom: -DOT / 2,
+    position: 'absolute',
+    width: DOT,
+  },
+  label: { ...common.muted, fontSize: 10, textAlign: 'center' },
+});
