@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openApp, photograph, startServer } from './harness';
+import { openApp, photograph, press, startServer } from './harness';
 
 test('the widget page shows every widget and the sample screens, and nothing is wider than the phone', async () => {
   const { address } = await startServer();
@@ -12,4 +12,13 @@ test('the widget page shows every widget and the sample screens, and nothing is 
   await page.getByText('Candidate review').waitFor();
   await photograph(page, 'widgets-analysis', 3100);
   expect(await width()).toBe(412);
+
+  await press(page, 'Audit');
+  const ask = page.getByRole('button', { name: 'GENERATE A NEW AUDIT OF THIS ANALYSIS' });
+  expect(await ask.isDisabled()).toBe(true);
+  await press(page, 'REVIEW AND CONFIRM DATA SHARING');
+  expect(await ask.isDisabled()).toBe(false);
+  await photograph(page, 'widgets-audit', 1900);
+  await press(page, 'Evidence changed');
+  expect(await page.getByRole('button', { name: 'USE AS A USER-REVIEWED DRAFT' }).isDisabled()).toBe(true);
 });

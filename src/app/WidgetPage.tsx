@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AnalysisSamples } from '../load-development/screens/analysis/AnalysisSamples';
+import { AuditSamples } from '../load-development/screens/audit/AuditSamples';
 import { StageSamples } from '../load-development/screens/workflow/StageSamples';
 import { DialogHost } from '../ui/DialogHost';
 import { LdChip } from '../ui/strong/LdChip';
@@ -9,7 +10,12 @@ import { ToastHost } from '../ui/ToastHost';
 import { WidgetSamples } from '../ui/WidgetSamples';
 
 /** What can be looked at without an account and its records. A subject hands in the screens that take long to reach. */
-const PAGES = { Widgets: WidgetSamples, Analysis: AnalysisSamples, Stages: StageSamples };
+const PAGES = {
+  Widgets: WidgetSamples,
+  Analysis: AnalysisSamples,
+  Audit: AuditSamples,
+  Stages: StageSamples,
+};
 
 /** The developers' page. */
 export function WidgetPage() {

@@ -1,5 +1,6 @@
 import { isRecord } from '../../shared/stored-values';
-import type { DevelopmentRevision } from '../model/records/plan-types';
+import type { DevelopmentAiAuditSuggestion, DevelopmentAnalysis } from '../model/records/outcome-types';
+import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 
 export const LOAD_DEVELOPMENT_VIEWS = [
@@ -73,6 +74,20 @@ export const planRoute = (revision: DevelopmentRevision): LoadDevelopmentRoute =
   branchId: revision.branchId,
 });
 
+/** The page from which a revision leaves the phone; what its step's analysis found goes along. */
+export const exportsRoute = (revision: DevelopmentRevision, stepId?: string): LoadDevelopmentRoute => ({
+  ...planRoute(revision),
+  view: 'exports',
+  ...(stepId && { stepId }),
+});
+
+/** The page that prints a step's targets before there is a run. */
+export const offlineTargetsRoute = (revision: DevelopmentRevision, stepId: string): LoadDevelopmentRoute => ({
+  ...planRoute(revision),
+  view: 'offline_targets',
+  stepId,
+});
+
 /** The page where the runs of a step are analysed. */
 export const analysisRoute = (revision: DevelopmentRevision, stepId: string): LoadDevelopmentRoute => ({
   ...planRoute(revision),
@@ -89,3 +104,34 @@ export const runRoute = (run: DevelopmentRun): LoadDevelopmentRoute => ({
   runId: run.id,
   stepId: run.stepId,
 });
+
+/** The page that prints the targets of a run. */
+export const targetsRoute = (run: DevelopmentRun): LoadDevelopmentRoute => ({
+  ...runRoute(run),
+  view: 'exports',
+});
+
+/** Where an AI's suggestion is looked at: a draft for the owner, nothing more. */
+export function developmentAiSuggestionDraftRoute({
+  suggestion,
+  profileId,
+  plan,
+  revision,
+  analysis,
+  runs,
+}: {
+  suggestion: DevelopmentAiAuditSuggestion;
+  profileId: string;
+  plan: DevelopmentPlan;
+  revision: DevelopmentRevision;
+  analysis: DevelopmentAnalysis;
+  runs: readonly DevelopmentRun[];
+}): LoadDevelopmentRoute {
+  const { id: revisionId, branchId } = revision;
+  const inPlan = { rifleProjectileProfileId: profileId, planId: plan.id, revisionId, branchId };
+  const place = { ...inPlan, stepId: analysis.stepId };
+  const run = runs.find(({ id }) => analysis.selectedRunIds.includes(id));
+  return run && suggestion.action === 'review_exclusions'
+    ? { view: 'run', ...place, runId: run.id }
+    : { view: 'plan', ...place };
+}
