@@ -3,12 +3,13 @@ import type jsQR from 'jsqr';
 import { chromium } from 'playwright-core';
 import { exactPages } from '../../../local-server/print/exact-pages';
 import { findChromium } from '../../../scripts/tools.mjs';
-import { type PdfPage, readPdfPages } from './pdf-pages';
+import { type Box, type PdfPage, readPdfPages } from './pdf-pages';
 
 /** The phone's own renderer enlarges smaller texts, where a document lets it. */
 const PHONE_TEXT_LIMITS = '--blink-settings=minimumFontSize=8,minimumLogicalFontSize=8';
 
 const POINTS_PER_INCH = 72;
+const PIXELS_PER_MM = 96 / 25.4;
 /** 60 mm of the page. */
 const PHOTO_PIXELS = 226;
 
@@ -34,15 +35,34 @@ export async function startPress() {
       return readPdfPages(exactPages(printed, widthPt, heightPt).pdf);
     },
 
-    /** What a reader finds in photos of the first page's top right corner; null where it finds no code. */
-    async readCode(html: string, photos: Photo[]): Promise<(string | null)[]> {
+    /** What a reader finds in photos of the first page's right edge, at its top or below; null where it finds no code. */
+    async readCode(html: string, photos: Photo[], belowTopMm = 0): Promise<(string | null)[]> {
       await paper.setContent(html);
       const { width } = (await paper.locator('.page').first().boundingBox())!;
       const picture = await paper.screenshot({
-        clip: { x: width - PHOTO_PIXELS, y: 0, width: PHOTO_PIXELS, height: PHOTO_PIXELS },
+        clip: {
+          x: width - PHOTO_PIXELS,
+          y: belowTopMm * PIXELS_PER_MM,
+          width: PHOTO_PIXELS,
+          height: PHOTO_PIXELS,
+        },
         fullPage: true,
       });
       return camera.evaluate(readPhotos, { picture: picture.toString('base64'), photos });
+    },
+
+    /** The edges of every text of a drawing, in millimetres from the document's top left corner. */
+    async textEdges(html: string): Promise<Map<string, Box>> {
+      await paper.setContent(html);
+      const texts = await paper.locator('svg text').evaluateAll((all) =>
+        all.map((text) => {
+          const { left, top, right, bottom } = text.getBoundingClientRect();
+          return { content: text.textContent!, edges: [left, top, right, bottom] };
+        }),
+      );
+      return new Map(
+        texts.map(({ content, edges }) => [content, edges.map((edge) => edge / PIXELS_PER_MM) as Box]),
+      );
     },
 
     /** The beginnings of the pages on which something reaches below its place, and wouldn't be printed. */

@@ -35,8 +35,12 @@ const CUT_MARK = '… [truncated at XLSX cell limit]';
 /** Leaves room for the mark, whatever its length will be. */
 const KEPT_OF_LONG_TEXT = 32_715;
 
-const cellText = (text: string): string =>
-  xmlText(text.length > LONGEST_TEXT ? text.slice(0, KEPT_OF_LONG_TEXT) + CUT_MARK : text);
+function cellText(text: string): string {
+  if (text.length <= LONGEST_TEXT) return xmlText(text);
+  // Where the cut goes through a character, all of it is left out.
+  const kept = text.slice(0, KEPT_OF_LONG_TEXT).replace(/[\ud800-\udbff]$/, '');
+  return xmlText(kept + CUT_MARK);
+}
 
 /** A to Z, then AA. */
 export function columnLetters(column: number): string {

@@ -4,6 +4,9 @@ import type { ClickUnit } from '../../records/record-types';
 export interface PhotographedShot {
   id: string;
   targetId: string;
+  usedAt: string;
+  /** What the shot was fired for: a photo may qualify for more than that. */
+  evidenceRole: string;
   target: { distanceM: number };
   snapshot: { rifle: { clickUnit: ClickUnit; clickValue: number } };
   actualInitialDial: { scopeTrackingScale: number };

@@ -1,7 +1,10 @@
+import type { DocumentSettings } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
+import { angleBeside } from '../../shared/units';
 import type { TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import type { ReviewResult } from './open-review';
+import type { PhotographedShot } from './photographed-shot';
 
 /** A stored word for the eye: "qr_resolved" reads QR RESOLVED. */
 export const spelledOut = (word: string): string => word.replace(/[_-]/g, ' ').toUpperCase();
@@ -17,13 +20,16 @@ export interface GroupTexts {
   warning?: string;
 }
 
-export function groupTexts({ source, shotCount, centre, size }: TargetPhotoGroup): GroupTexts {
+export function groupTexts(
+  { source, shotCount, centre, size }: TargetPhotoGroup,
+  settings: DocumentSettings,
+): GroupTexts {
   const lines: string[] = [];
   if (centre) {
     const { verticalHighMm, horizontalRightMm, verticalAngle, horizontalAngle, correctionClicks } = centre;
     lines.push(
       `Centre: ${shown(verticalHighMm, 2)} mm HIGH · ${shown(horizontalRightMm, 2)} mm RIGHT`,
-      `Angle: ${shown(verticalAngle.moa, 3)} MOA V · ${shown(horizontalAngle.moa, 3)} MOA H`,
+      `Angle: ${shown(verticalAngle.moa, 3)} MOA V · ${shown(horizontalAngle.moa, 3)} MOA H${angleBeside([verticalAngle.moa, horizontalAngle.moa], settings, ' / ')}`,
       `Correction: ${correctionClicks.roundedVertical} V clicks · ${correctionClicks.roundedHorizontal} H clicks`,
     );
   }
@@ -37,6 +43,17 @@ export function groupTexts({ source, shotCount, centre, size }: TargetPhotoGroup
     lines,
     warning: centre ? undefined : 'SIZE ONLY — NO GROUP CENTRE OR TRAJECTORY EVIDENCE.',
   };
+}
+
+/** Why a photo can be a candidate while no calibration is fitted to its shot. */
+export function roleNote({ evidenceRole }: Pick<PhotographedShot, 'evidenceRole'>): string | undefined {
+  if (evidenceRole === 'record_only') {
+    return 'This shot was fired as RECORD ONLY: its photo gives DOPE, but no calibration is fitted to it.';
+  }
+  if (evidenceRole === 'blind_holdout') {
+    return 'This shot was fired as BLIND HOLDOUT: its photo tests a calibration, which is never fitted to it.';
+  }
+  return undefined;
 }
 
 /** What to do about a blocker whose name doesn't say it. */

@@ -1,8 +1,6 @@
-import { Text, View } from 'react-native';
-import { LdChip } from '../../ui/strong/LdChip';
+import { LdChoices } from '../../ui/strong/LdChoices';
 import { LdInput } from '../../ui/strong/LdInput';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
-import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
 import { changeOutput, chosenTarget, offeredSizes, outputSummary } from '../library/choices';
 import { GENERIC_TARGET_NUMBER_UP_OPTIONS } from '../library/layout';
 import type { TargetPaperSize } from '../page-specs';
@@ -15,15 +13,14 @@ export function PhysicalOutput({ choices, disabled, onChange }: LibraryPartProps
   const change = (output: Parameters<typeof changeOutput>[1]) => onChange(changeOutput(choices, output));
   return (
     <LdSection eyebrow="2 · PHYSICAL OUTPUT" title="Exact size and page layout">
-      <Chips
+      <LdChoices
         caption="PAPER SIZE"
         disabled={disabled}
-        labelOf={(paper) => paper.toUpperCase()}
         onChoose={(paper) => change({ paperSize: paper })}
         options={PAPERS}
         value={paperSize}
       />
-      <Chips
+      <LdChoices
         caption="TARGETS PER PAGE"
         disabled={disabled}
         labelOf={(count) => `${count}-UP`}
@@ -31,7 +28,7 @@ export function PhysicalOutput({ choices, disabled, onChange }: LibraryPartProps
         options={GENERIC_TARGET_NUMBER_UP_OPTIONS}
         value={numberUp}
       />
-      <Chips
+      <LdChoices
         caption="PHYSICAL AIMING PATTERN SIZE"
         disabled={disabled}
         labelOf={(size) => `${size} mm`}
@@ -48,40 +45,5 @@ export function PhysicalOutput({ choices, disabled, onChange }: LibraryPartProps
       />
       <LdNotice>{outputSummary(chosenTarget(choices))}</LdNotice>
     </LdSection>
-  );
-}
-
-interface ChipsProps<Value> {
-  caption: string;
-  options: readonly Value[];
-  value: Value;
-  labelOf: (option: Value) => string;
-  onChoose: (option: Value) => void;
-  disabled: boolean;
-}
-
-function Chips<Value extends string | number>({
-  caption,
-  options,
-  value,
-  labelOf,
-  onChoose,
-  disabled,
-}: ChipsProps<Value>) {
-  return (
-    <>
-      <Text style={common.accent}>{caption}</Text>
-      <View style={common.row}>
-        {options.map((option) => (
-          <LdChip
-            disabled={disabled}
-            key={option}
-            label={labelOf(option)}
-            onPress={() => onChoose(option)}
-            selected={option === value}
-          />
-        ))}
-      </View>
-    </>
   );
 }

@@ -29,7 +29,7 @@ export function fittedText(
   { widthMm, look, anchor, ...lettering }: TextRoom,
 ): string {
   const share = widthMm / lineWidthMm(content, lettering);
-  const sizePt = share < 1 ? Math.max(SMALLEST_PT, lettering.sizePt * share) : lettering.sizePt;
+  const sizePt = share < 1 ? Math.max(SMALLEST_PT, lettering.sizePt * share * 0.999) : lettering.sizePt;
   return element(
     'text',
     { x, y, class: look, 'text-anchor': anchor, 'font-size': sizePt * MM_PER_POINT },

@@ -52,9 +52,9 @@ export const INSET_MM = 0.45 + 2.5;
 /** The part of a cell that its texts take. */
 const TEXTS_MM = 31;
 
-/** In the corners of the area that is shot at. */
+/** In the lower corners of the area that is shot at: the code on the right, and the print check. */
 export const CODE_MM = 17;
-export const PRINT_CHECK = { widthMm: 32, heightMm: 6 };
+export const PRINT_CHECK = { centreMm: 16, rightMm: 26, heightMm: 6.1 };
 
 /** The part of a cell that is shot at. */
 export function targetArea(density: DevelopmentTargetDensity): { widthMm: number; heightMm: number } {

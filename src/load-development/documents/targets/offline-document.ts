@@ -41,14 +41,14 @@ function cellHeader(
   const widthMm = right - left - REVISION_MM;
   const headerTop = top + LANE_MM;
   return [
-    rectangle([left, top], right - left, LANE_MM - 0.6, 'lane'),
+    rectangle([left, top], right - left, LANE_MM - 0.8, 'lane'),
     fittedText(
       'OFFLINE PLAN TARGET · NO RUN / NO QR / MANUAL IDENTIFICATION',
-      [(left + right) / 2, top + 2.9],
+      [(left + right) / 2, top + 2.8],
       { sizePt: 5.2, widthMm: right - left - 2, look: 'lane-text', anchor: 'middle' },
     ),
-    purposeText(set, purposeLabel, [left, headerTop + 7.1], widthMm),
-    fittedText(`POINT ${pointNumber} · ${pointLabel} · ${plannedShots} SHOTS`, [left, headerTop + 11], {
+    purposeText(set, purposeLabel, [left, headerTop + 7.3], widthMm),
+    fittedText(`POINT ${pointNumber} · ${pointLabel} · ${plannedShots} SHOTS`, [left, headerTop + 11.1], {
       sizePt: 6.3,
       widthMm: right - left,
       look: 'strong',

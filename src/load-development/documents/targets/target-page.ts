@@ -2,13 +2,13 @@ import { fixedDocument, fixedPage, marked, pageDrawing } from '../../../paper/fi
 import { isPngDataUri, logo } from '../../../paper/logo';
 import { decimal, element } from '../../../paper/markup';
 import { circle, line, type Point } from '../../../paper/shapes';
+import { spaced } from '../../../shared/words';
 import {
   type AimingMark,
   DEVELOPMENT_TARGET_ARTWORK_CLASSES,
   sharedAimingMarkSvg,
 } from '../../../targets/library/aiming-marks';
 import { framed, printCheck } from '../../../targets/library/generic-document';
-import { spaced } from '../../model/values/words';
 import { fittedText } from './fitted-text';
 import {
   type DevelopmentTargetDensity,
@@ -55,7 +55,7 @@ export function pageHeader(
   return [
     logo({ x: edge, y: edge, ...LOGO, role: 'tallowvane-page-logo' }),
     fittedText(title, [titleX, edge + 5.5], { sizePt: 6.5, widthMm: edge + half - titleX, look: 'strong' }),
-    fittedText(`${rifleLabel} · ${projectileLabel}`, [edge, edge + LOGO.height + 2.9], {
+    fittedText(`${rifleLabel} · ${projectileLabel}`, [edge, edge + LOGO.height + 3.4], {
       sizePt: 7,
       widthMm: half,
     }),
@@ -147,7 +147,7 @@ function target({ aimingMark, visualSettings }: TargetSheetSet, { left, area }: 
       },
       sharedAimingMarkSvg(aimingMark, DEVELOPMENT_TARGET_ARTWORK_CLASSES),
     ),
-    printCheck(left + PRINT_CHECK.widthMm / 2, area.bottom - 1.4),
+    printCheck(left + PRINT_CHECK.centreMm, area.bottom - 1.4),
   ].join('');
 }
 

@@ -74,7 +74,7 @@ function overlapMm(settings: DevelopmentTargetVisualSettings, density: Developme
   const free = Math.min(
     ...[x, widthMm - x, y, heightMm - y],
     toCorner(widthMm - CODE_MM - x, heightMm - CODE_MM - y),
-    toCorner(x - PRINT_CHECK.widthMm, heightMm - PRINT_CHECK.heightMm - y),
+    toCorner(x - PRINT_CHECK.rightMm, heightMm - PRINT_CHECK.heightMm - y),
   );
   return settings.aimingMarkSizeMm * REACH - free;
 }

@@ -1,9 +1,10 @@
 import { Text, View } from 'react-native';
-import { useSubject } from '../../../core/core-context';
+import { useDocument, useSubject } from '../../../core/core-context';
+import { localTimeText } from '../../../shared/times';
 import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import { spelledOut } from '../review-texts';
+import { roleNote, spelledOut } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 
@@ -21,6 +22,11 @@ export const evidenceTitle = ({
 /** The newest evidence, and the way to another look at its photo. */
 export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistoryProps) {
   const photos = useSubject(createTargetPhotos);
+  const shots = useDocument(({ calibration }) => calibration.shotEvents);
+  const noteOf = ({ evidenceUse, shotEventIds: [shotId] }: (typeof evidenceRecords)[number]) => {
+    const shot = shots.find(({ id }) => id === shotId);
+    return shot && evidenceUse === 'calibration_candidate' ? roleNote(shot) : undefined;
+  };
   function reviewAgain(photoId: string) {
     photos.reviewAgain(photoId);
     onReopened();
@@ -34,12 +40,14 @@ export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistory
       {evidenceRecords
         .slice(-SHOWN)
         .reverse()
-        .map((evidence) => (
+        .map((evidence) => ({ evidence, note: noteOf(evidence) }))
+        .map(({ evidence, note }) => (
           <View key={evidence.id} style={cardStyles.recordCard}>
             <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>
             <Text style={textStyles.cardMeta}>
-              {evidence.group?.shotCount ?? 0} shots · {new Date(evidence.finalizedAt).toLocaleString()}
+              {evidence.group?.shotCount ?? 0} shots · {localTimeText(evidence.finalizedAt)}
             </Text>
+            {note && <Text style={textStyles.smallMuted}>{note}</Text>}
             <Button
               label="REVIEW ORIGINAL AGAIN"
               onPress={() => reviewAgain(evidence.photoId)}

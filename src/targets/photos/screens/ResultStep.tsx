@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useSubject } from '../../../core/core-context';
+import { useDocument, useSubject } from '../../../core/core-context';
 import { recordStyles } from '../../../records/screens/styles';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
@@ -10,7 +10,7 @@ import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { TargetPhotoGroup } from '../evidence/group';
 import type { AppendDopeObservation } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
-import { eligibilityTexts, groupTexts } from '../review-texts';
+import { eligibilityTexts, groupTexts, roleNote } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import { Step } from './Step';
 
@@ -32,6 +32,7 @@ export function ResultStep({ open, appendDopeObservation, onFinished }: ResultSt
   const { draft, original, shot } = open;
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
   const { isEligible, text, remedy } = eligibilityTexts(result);
+  const note = roleNote(shot);
   function finalize(use: EvidenceUse) {
     if (photos.finalize(use, confidence as EvidenceConfidence, appendDopeObservation)) onFinished();
   }
@@ -46,6 +47,7 @@ export function ResultStep({ open, appendDopeObservation, onFinished }: ResultSt
         {text}
       </Text>
       {remedy && <Text style={textStyles.cardBody}>{remedy}</Text>}
+      {isEligible && note && <Text style={textStyles.cardBody}>{note}</Text>}
       <ChoiceGroup
         label="Confirmed photo confidence"
         onChange={setConfidence}
@@ -71,8 +73,9 @@ export function ResultStep({ open, appendDopeObservation, onFinished }: ResultSt
 }
 
 function Group({ group }: { group: TargetPhotoGroup | null }) {
+  const settings = useDocument((document) => document.settings);
   if (!group) return <Text style={recordStyles.warning}>No confirmed group result yet.</Text>;
-  const { title, lines, warning } = groupTexts(group);
+  const { title, lines, warning } = groupTexts(group, settings);
   return (
     <View style={cardStyles.recordCard}>
       <Text style={textStyles.cardTitle}>{title}</Text>

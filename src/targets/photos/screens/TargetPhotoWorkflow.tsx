@@ -1,9 +1,11 @@
 import { type Ref, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useSubject } from '../../../core/core-context';
+import { useDocument, useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import { recordStyles } from '../../../records/screens/styles';
+import { localTimeText } from '../../../shared/times';
+import { distanceBeside } from '../../../shared/units';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
 import { DisclosureSection } from '../../../ui/DisclosureSection';
@@ -79,13 +81,14 @@ interface CaptureProps extends Pick<TargetPhotoWorkflowProps, 'selectedShot'> {
 
 function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
   const photos = useSubject(createTargetPhotos);
+  const settings = useDocument((document) => document.settings);
   const { isBusy, status } = useStore(photos);
   const isDisabled = isBusy || !shot;
   return (
     <>
       <Text style={shot ? cardStyles.accepted : recordStyles.warning}>
         {shot
-          ? `LINK TO: ${shot.target.distanceM} m · ${shot.id}`
+          ? `LINK TO: ${shot.target.distanceM} m${distanceBeside(shot.target.distanceM, settings)} · fired ${localTimeText(shot.usedAt)}`
           : 'FIRST SELECT A PENDING HISTORICAL SOLUTION BELOW.'}
       </Text>
       <View style={buttonStyles.buttonRow}>
@@ -128,10 +131,12 @@ function OpenReviews({ workspace, openId }: { workspace: TargetPhotoWorkspace; o
 function Review(props: ResultStepProps) {
   const [entries, setEntries] = useState(FIRST_GROUP_ENTRIES);
   const { draft, original, shot } = props.open;
+  const settings = useDocument((document) => document.settings);
   return (
     <>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
-        {original.target.targetId} · {shot.target.distanceM} m review
+        {original.target.targetId} · {shot.target.distanceM} m
+        {distanceBeside(shot.target.distanceM, settings)} review
       </Text>
       <Text style={textStyles.cardMeta}>
         QR/TARGET {spelledOut(original.targetResolution.status)} · AI PROPOSALS {draft.aiProposals.length} ·

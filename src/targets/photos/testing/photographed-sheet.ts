@@ -16,6 +16,8 @@ export const at = (minute: number) => `2026-05-01T09:${String(minute).padStart(2
 
 export const shot: PhotographedShot = {
   id: 'shot-1',
+  usedAt: '2026-05-01T08:00:00.000Z',
+  evidenceRole: 'calibration_fit',
   targetId: 'QNT-0123456789AB',
   target: { distanceM: 100 },
   snapshot: { rifle: { clickUnit: 'moa', clickValue: 0.25 } },

@@ -1,0 +1,123 @@
+import { readFileSync } from 'node:fs';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Box } from '../../../paper/testing/pdf-pages';
+import { startPress } from '../../../paper/testing/press';
+import { getTargetPageSpec } from '../../../targets/page-specs';
+import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
+import { createOfflinePlanTargetHtml } from './offline-document';
+import { createOfflinePlanTargetSet } from './offline-set';
+import { createDevelopmentTargetPack } from './pack';
+import { createDevelopmentTargetHtml } from './pack-document';
+
+const tallowVaneLogoDataUri = `data:image/png;base64,${readFileSync('assets/tallowvane-logo.png', 'base64')}`;
+const { widthPoints, heightPoints } = getTargetPageSpec('a4');
+
+let press: Awaited<ReturnType<typeof startPress>>;
+beforeAll(async () => {
+  press = await startPress();
+});
+afterAll(() => press?.close());
+
+const NINE = Array.from({ length: 9 }, (_, i) => `${40 + i / 4}`);
+const plan = createReadyPlan([ladder(NINE)]);
+const run = createRun(plan);
+
+const offset = { poaToPoiOffsetXmm: 10, poaToPoiOffsetYmm: 5 };
+
+/** The size of the ring that is aimed at, and where its centre stands in the first cell and in the last. */
+const SHEETS = [
+  {
+    density: 2,
+    pages: 5,
+    ringMm: 43.2,
+    offline: [
+      [95, 101.8],
+      [95, 231.8],
+    ],
+    linked: [
+      [95, 91],
+      [95, 221],
+    ],
+  },
+  {
+    density: 4,
+    pages: 3,
+    ringMm: 28.8,
+    offline: [
+      [45.25, 101.8],
+      [144.75, 231.8],
+    ],
+    linked: [
+      [45.25, 91],
+      [144.75, 221],
+    ],
+  },
+  {
+    density: 6,
+    pages: 2,
+    ringMm: 20.4,
+    offline: [
+      [45.25, 80.13],
+      [144.75, 253.47],
+    ],
+    linked: [
+      [45.25, 69.33],
+      [144.75, 242.67],
+    ],
+  },
+] as const;
+
+const isDrawn = (boxes: readonly Box[], box: Box) =>
+  boxes.some((drawn) => drawn.every((edge, i) => Math.abs(edge - box[i]!) < 0.02));
+
+test.each(SHEETS)('$density to a page stand in their places, with 20 mm to check', async (sheet) => {
+  const { density, pages, ringMm } = sheet;
+  const set = createOfflinePlanTargetSet({ ...plan, stepId: run.stepId, density, visualSettings: offset });
+  const pack = createDevelopmentTargetPack({ ...plan, run, density, visualSettings: offset });
+  const documents = [
+    [createOfflinePlanTargetHtml(set, { tallowVaneLogoDataUri }), sheet.offline],
+    [createDevelopmentTargetHtml(pack, { tallowVaneLogoDataUri }), sheet.linked],
+  ] as const;
+  for (const [html, centres] of documents) {
+    const printed = await press.print(html, widthPoints, heightPoints);
+    expect(printed).toHaveLength(pages);
+    const { boxes } = printed[0]!;
+    for (const [x, y] of centres) {
+      const reach = ringMm / 2;
+      expect(isDrawn(boxes, [x - reach, y - reach, x + reach, y + reach])).toBe(true);
+    }
+    // The check's line is 0.4 mm wide, and its outer edges are measured.
+    const checks = boxes.filter(
+      ([left, top, right, bottom]) => Math.abs(right - left - 19.6) < 0.02 && bottom > top,
+    );
+    expect(checks).toHaveLength(density);
+    // The footer begins 6.3 mm above the edge.
+    const cells = boxes.filter(([, top, , bottom]) => top > 20 && bottom - top > 70);
+    expect(cells.length).toBeGreaterThanOrEqual(density);
+    expect(Math.max(...cells.map(([, , , bottom]) => bottom))).toBeLessThan(289);
+  }
+
+  const codes = pack.printInstances.map(({ qrPayload }) => qrPayload);
+  const photos = [
+    { turnedDegrees: 0, blurPixels: 0 },
+    { turnedDegrees: 187, blurPixels: 1 },
+  ];
+  const firstAtTheRight = codes[density === 2 ? 0 : 1]!;
+  const belowTopMm = density === 6 ? 40 : 80;
+  expect(await press.readCode(documents[1][0], photos, belowTopMm)).toEqual(
+    photos.map(() => firstAtTheRight),
+  );
+});
+
+test('a wide label is drawn smaller, and loses nothing', async () => {
+  const label = 'WWWWWWWWWW 41.5';
+  const wide = createReadyPlan([ladder([label], { variable: 'powder' })]);
+  const set = createOfflinePlanTargetSet({ ...wide, stepId: 'step-1', density: 4 });
+  const pack = createDevelopmentTargetPack({ ...wide, run: createRun(wide), density: 4 });
+  const offline = await press.textEdges(createOfflinePlanTargetHtml(set, { tallowVaneLogoDataUri }));
+  const linked = await press.textEdges(createDevelopmentTargetHtml(pack, { tallowVaneLogoDataUri }));
+  const roomFor = { offline: 103.5 - 2.95 - 12, linked: 103.5 - 2.95 - 23 };
+  expect(offline.get(label)![2]).toBeLessThan(roomFor.offline);
+  expect(linked.get(label)![2]).toBeLessThan(roomFor.linked);
+  expect(linked.get(label)![2]).toBeGreaterThan(roomFor.linked * 0.8);
+});
