@@ -2,11 +2,16 @@ import { createStore } from 'zustand/vanilla';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
+import { createAppPaper } from '../paper/paper';
 import { type AcceptedLoads, createAcceptedLoads } from './workbench/accepted-loads';
+import { type Attachments, createAttachments } from './workbench/attachments';
+import { createIntakeDesk, type IntakeDesk } from './workbench/intake-desk';
 import { createPlanEditors, type PlanEditors } from './workbench/plan-editors';
+import { createReportOutputs, type ReportOutputs } from './workbench/report-outputs';
 import { createRunEditors, type RunEditors } from './workbench/run-editors';
 import { createServerScopes, type ServerScopes } from './workbench/server-scopes';
 import { createStages, type Stages } from './workbench/stages';
+import { createTargetPrints, type TargetPrints } from './workbench/target-prints';
 import { keepHere, tellApp } from './workbench/tell-app';
 import { createWorkbench, type Workbench } from './workbench/workbench';
 
@@ -18,6 +23,10 @@ export interface OwnersBench {
   runEditors: RunEditors;
   stages: Stages;
   acceptedLoads: AcceptedLoads;
+  targetPrints: TargetPrints;
+  reportOutputs: ReportOutputs;
+  intakeDesk: IntakeDesk;
+  attachments: Attachments;
   /** Whether what lies open holds something that isn't saved. */
   isPending(): boolean;
 }
@@ -38,15 +47,21 @@ export function createLoadDevelopment(core: Core) {
       connection,
       chamberingOf: (rifleId) => core.documents.latest().rifles.find(({ id }) => id === rifleId)?.caliber,
     });
-    const planEditors = createPlanEditors(workbench);
-    const runEditors = createRunEditors(workbench, core.subject(createUnsavedForms));
+    const planEditors = createPlanEditors(workbench, platform.dialogs);
+    const unsaved = core.subject(createUnsavedForms);
+    const runEditors = createRunEditors(workbench, unsaved);
     const stages = createStages({ workbench, planEditors, runEditors, alert: core.alert });
     const acceptedLoads = createAcceptedLoads(core, workbench);
+    const targetPrints = createTargetPrints({ ...platform, workbench, paper: core.subject(createAppPaper) });
+    const reportOutputs = createReportOutputs({ ...platform, workbench, askServer: core.askServer });
+    const intakeDesk = createIntakeDesk({ ...platform, workbench, unsaved });
+    const attachments = createAttachments({ ...platform, workbench });
     const isPending = () => planEditors.isPending() || runEditors.isPending();
     const stops = [
       workbench.subscribe(planEditors.follow),
       workbench.subscribe(runEditors.follow),
       workbench.subscribe(stages.follow),
+      workbench.subscribe(intakeDesk.follow),
       tellApp(core, workbench),
       keepHere(core, () => workbench.getState().readback !== null || isPending()),
       // A workspace gets its ids as soon as there is one, and a server that can be asked.
@@ -61,7 +76,19 @@ export function createLoadDevelopment(core: Core) {
       for (const stop of stops) stop();
     };
     void workbench.open();
-    return { workbench, scopes, planEditors, runEditors, stages, acceptedLoads, isPending };
+    return {
+      workbench,
+      scopes,
+      planEditors,
+      runEditors,
+      stages,
+      acceptedLoads,
+      targetPrints,
+      reportOutputs,
+      intakeDesk,
+      attachments,
+      isPending,
+    };
   }
 
   /** The same one for as long as the owner stays; nothing of it is left to the next one. */

@@ -25,9 +25,13 @@ export interface PlanField extends FormField {
   edit(text: string): Edit;
   /** Why a text holds up the commit while it stands there. */
   unapplied?: string;
+  /** Why it can't be left out, where it can't. */
+  missing?: string;
 }
 
-type Look = Partial<Pick<PlanField, 'keyboard' | 'multiline' | 'placeholder' | 'fullName' | 'unapplied'>>;
+type Look = Partial<
+  Pick<PlanField, 'keyboard' | 'multiline' | 'placeholder' | 'fullName' | 'unapplied' | 'missing'>
+>;
 
 const field = (
   key: string,
@@ -48,7 +52,9 @@ const quantityField = (input: QuantityInput): PlanField =>
     { keyboard: 'decimal', unapplied: NO_NUMBER },
   );
 
-export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle);
+export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
+  missing: 'Enter a title for the plan.',
+});
 
 export const RECIPE_FIELDS: readonly PlanField[] = [
   ...RECIPE_TEXTS.map(([member, label]) =>
@@ -107,8 +113,10 @@ const stepText = (
   );
 
 export const stepFields = (stepId: string) => ({
-  name: stepText(stepId, 'name', 'Step name'),
-  customVariable: stepText(stepId, 'customVariable', 'Custom variable'),
+  name: stepText(stepId, 'name', 'Step name', { missing: 'Enter a name for this step.' }),
+  customVariable: stepText(stepId, 'customVariable', 'Custom variable', {
+    missing: 'Enter what changes from point to point.',
+  }),
   instructions: stepText(stepId, 'instructions', 'Instructions', { multiline: true }),
 });
 
@@ -125,7 +133,7 @@ export const ruleField = (stepId: string, input: RuleInput): PlanField =>
       keyboard: 'decimal',
       unapplied: input.bounds
         ? `Enter a whole number from ${input.bounds[0]} to ${input.bounds[1]}.`
-        : 'Enter a number, or leave it empty for no limit.',
+        : `Enter a number ${input.isShare ? 'from 0 to 1' : 'above 0'}, or leave it empty for no limit.`,
     },
   );
 
@@ -199,6 +207,27 @@ export function pointFields(
     }),
     notes: { ...pointText(stepId, pointId, 'notes', 'Point notes'), ...named('notes') },
   };
+}
+
+const requiredFields = ({ steps }: PlanEditorState): PlanField[] => [
+  TITLE,
+  ...steps.flatMap(({ id, variable }) => {
+    const { name, customVariable } = stepFields(id);
+    return variable === 'custom' ? [name, customVariable] : [name];
+  }),
+];
+
+/** Why a revision can't be made while this stands in the field. */
+export function problemOf(state: PlanEditorState, { key, load, unapplied, missing }: PlanField) {
+  if (state.unappliedInputKeys.includes(key)) return unapplied;
+  return missing && load(state).trim() === '' ? missing : undefined;
+}
+
+/** The first field that holds up the commit. */
+export function fieldToMend(state: PlanEditorState): string | undefined {
+  const [key] = state.unappliedInputKeys;
+  if (key) return key.endsWith('.progression') ? `${key}.start` : key;
+  return requiredFields(state).find((each) => problemOf(state, each))?.key;
 }
 
 /** The way of the keyboard's "next": through the recipe, and from point to point down a ladder. */

@@ -1,12 +1,16 @@
 import { expect, test, vi } from 'vitest';
+import type { DialogRequest } from '../../platform/dialogs';
 import { memorySecureStore } from '../../testing/test-platform';
+import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { emptyDatabase } from '../store/testing/open-store';
 import { createPlanEditors } from '../workbench/plan-editors';
+import { planRoute } from '../workbench/route';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
+import { fieldToMend } from './fields';
 import {
   type Edit,
   enterAside,
@@ -25,7 +29,7 @@ import {
   resetProgression,
 } from './progression';
 import { chooseStrategy, enterRuleNumber, ruleInputsOf } from './rule-inputs';
-import { addStep, removePoint, removeStep } from './steps';
+import { addStep, changeStep, removePoint, removeStep } from './steps';
 
 const { plan, revision } = createReadyPlan([ladder(['41', '41.5', '42'])]);
 const opened = editingStateOf(plan, revision);
@@ -50,6 +54,8 @@ const step = firstStep(opened);
 const point = step.testPoints[0]!;
 
 test('a point’s value and shots reach the step only when they can be loaded', () => {
+  const nameless = after(changeStep(step.id, () => ({ name: ' ' })));
+  expect(fieldToMend(nameless)).toBe(`step.${step.id}.name`);
   const wrong = after(
     enterPoint(step.id, point.id, 'value', '41.2gr'),
     enterPoint(step.id, point.id, 'shots', '0'),
@@ -68,6 +74,10 @@ test('another strategy asks for other numbers, and forgets what only the old one
     ...velocities.map((input) => enterRuleNumber(step.id, input, '5.')),
   );
   expect(state.unappliedInputKeys).toHaveLength(velocities.length);
+  const [spread] = velocities.filter(({ field }) => field === 'maximumVelocitySpreadFps');
+  const negative = enterRuleNumber(step.id, spread!, '-3')(after());
+  expect(negative.unappliedInputKeys).toHaveLength(1);
+  expect(firstStep(negative).analysisRule.maximumVelocitySpreadFps).toBeNull();
   const grouped = chooseStrategy(step.id, 'group_precision_threshold')(state);
   expect(grouped.unappliedInputKeys).toEqual([`step.${step.id}.analysis.minimumCompatibleRuns`]);
 });
@@ -83,6 +93,7 @@ test('a ladder fills the points, or is let go', () => {
   expect(touched.unappliedInputKeys).toEqual([`step.${step.id}.progression`]);
   expect(enter(touched, ['unit'], ['gr']).unappliedInputKeys).toEqual([]);
   expect(resetProgression(step.id)(touched).unappliedInputKeys).toEqual([]);
+  expect(enter(opened, ['end', 'end'], ['42.', '42']).unappliedInputKeys).toEqual([]);
 
   const ladderOf = (state: PlanEditorState) => progressionOf(state, firstStep(state));
   const missed = enter(opened, ['start', 'increment', 'end'], ['45.0', '0.3', '46']);
@@ -103,14 +114,18 @@ test('a ladder fills the points, or is let go', () => {
     '46.2',
   ]);
   expect(firstStep(filled).testPoints[0]?.id).toBe(point.id);
+  const moved = enterPoint(step.id, firstStep(filled).testPoints[4]!.id, 'value', '46.5')(filled);
+  expect(ladderOf(moved).end).toBe('46.5');
+  expect(enter(moved, ['shots', 'shots'], ['3', '5']).unappliedInputKeys).toEqual([]);
 });
 
 /** An owner with a plan on the workbench; each `start` is the app's next life on that phone. */
 async function openPlan() {
   const phone = { ownerUserId: 'account-1', database: emptyDatabase(), secureStore: memorySecureStore() };
+  const asked: DialogRequest[] = [];
   async function start() {
     const workbench = createWorkbench(phone);
-    const editors = createPlanEditors(workbench);
+    const editors = createPlanEditors(workbench, { show: (question) => asked.push(question) });
     workbench.subscribe(editors.follow);
     await workbench.open();
     const editor = () => vi.waitFor(() => editors.getState().editor ?? Promise.reject(new Error('not open')));
@@ -120,7 +135,7 @@ async function openPlan() {
   await first.workbench.do.openWorkspace(rifle, projectile);
   const steps: DevelopmentStep[] = [ladder(['41', '41.5', '42'])];
   await first.workbench.do.createPlan('Find the charge', { steps });
-  return { ...first, start };
+  return { ...first, start, asked };
 }
 
 test('what was typed outlives the app, and becomes a revision that can be loaded', async () => {
@@ -139,18 +154,25 @@ test('what was typed outlives the app, and becomes a revision that can be loaded
   again.edit(enterQuantity(maximum!, '43'));
   again.edit(addStep);
   again.edit((state) => removeStep(state.steps.at(-1)!.id)(state));
-  const committing = again.commit();
-  again.edit(enterTitle('Summer ladder, second half'));
-  expect(await committing).toBe(true);
-
+  again.edit(enterAside('branchLabel', 'Plan B'));
   const { workbench } = next;
+  // A key at every moment of the save: also when the new revision is known, and its editor isn't open yet.
+  let typed = 'Summer ladder, ';
+  const stop = workbench.subscribe(() => {
+    typed += 'x';
+    if (next.editors.getState().editor === again) expect(again.edit(enterTitle(typed))).toBe(true);
+  });
+  expect(await again.commit()).toBe(true);
+  stop();
+  expect(next.editors.getState().receipt?.revisionId).toBe(workbench.place().revision?.id);
+
   expect(workbench.place().revision).toMatchObject({ revisionNumber: 2, title: 'Summer ladder' });
   const typedOn = await vi.waitFor(async () => {
     const opened = await next.editor();
     expect(opened.revision.revisionNumber).toBe(2);
     return opened;
   });
-  expect(typedOn.getState().content.title).toBe('Summer ladder, second half');
+  expect(typedOn.getState().content).toMatchObject({ title: typed, branchLabel: 'Plan B' });
   expect(typedOn.isPending()).toBe(true);
   typedOn.discard();
   await typedOn.flush();
@@ -160,7 +182,7 @@ test('what was typed outlives the app, and becomes a revision that can be loaded
 });
 
 test('a draft that can’t be stored says so, and is tried again; a branch’s name alone is none', async () => {
-  const { workbench, editor, editors } = await openPlan();
+  const { workbench, editor, editors, asked } = await openPlan();
   const { edit, flush, getState, isPending } = await editor();
   edit(enterAside('branchLabel', 'Plan B'));
   expect(isPending()).toBe(false);
@@ -169,12 +191,43 @@ test('a draft that can’t be stored says so, and is tried again; a branch’s n
   edit(enterTitle('A'));
   edit(enterTitle('AB'));
   await expect(flush()).rejects.toThrow('full');
-  expect(getState()).toMatchObject({ draft: 'failed', problem: 'database or disk is full' });
+  expect(getState()).toMatchObject({ draft: 'failed', draftProblem: 'database or disk is full' });
   const { route } = workbench.getState();
   save.mockRejectedValueOnce(new Error('database or disk is full'));
-  await editors.leaveFor({ view: 'scope' });
+  const leaving = editors.leaveFor({ view: 'scope' });
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  asked[0]!.buttons?.find(({ label }) => label === 'STAY')?.onPress?.();
+  await leaving;
   expect(workbench.getState().route).toBe(route);
   await editors.leaveFor({ view: 'scope' });
   expect(workbench.getState().route.view).toBe('scope');
-  expect(getState()).toMatchObject({ draft: 'saved', problem: '' });
+  expect(getState()).toMatchObject({ draft: 'saved', draftProblem: '' });
+});
+
+test('a draft on a revision that another phone has replaced is read, holds up nothing, and can be given up', async () => {
+  const { workbench, editor, editors } = await openPlan();
+  const mine = await editor();
+  mine.edit(enterTitle('Mine'));
+  await mine.flush();
+  const { plan, branch, revision } = workbench.place();
+  const change = { plan: plan!, current: revision!, patch: { title: 'Theirs' }, changeReason: 'Elsewhere' };
+  const theirs = { branch: branch!, ...reviseDevelopmentPlan(change) };
+  await workbench.repository().savePlanBundle(theirs);
+  expect(await mine.commit()).toBe(false);
+  expect(mine.getState().problem).toContain('Only the current non-abandoned revision');
+  expect(mine.edit(enterTitle('Mine, too'))).toBe(false);
+  expect(mine.isPending()).toBe(false);
+  expect(mine.getState().content.title).toBe('Mine');
+
+  const opened = async (shown: typeof theirs.revision) => {
+    workbench.goTo(planRoute(shown));
+    await vi.waitFor(() => expect(editors.getState().editor?.revision.id).toBe(shown.id));
+    return editors.getState();
+  };
+  expect(await opened(theirs.revision)).toMatchObject({ otherDrafts: 1 });
+  const again = (await opened(revision!)).editor!;
+  expect(again.getState().content.title).toBe('Mine');
+  again.discard();
+  await again.flush();
+  expect(await opened(theirs.revision)).toMatchObject({ otherDrafts: 0 });
 });

@@ -58,9 +58,14 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   let sequence = restored?.sequence ?? 0;
   /** What a revision is being made of, or was. */
   let pressed: PlanEditorState | null = null;
+  let isAccepting = false;
   const drafts = createDraftQueue({
     save: ports.saveDraft,
-    told: (draft, draftProblem) => setState({ draft, draftProblem }),
+    told(draft, draftProblem) {
+      // What failed for want of a stored draft has lost its reason once there is one.
+      const isMended = draft === 'saved' && getState().draft === 'failed';
+      setState({ draft, draftProblem, ...(isMended && { problem: '' }) });
+    },
     restored,
   });
 
@@ -133,7 +138,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
 
     /** Makes a revision of exactly what is stored. What is typed meanwhile stays. */
     async commit(): Promise<boolean> {
-      if (commitHint()) return false;
+      // The notice's own drafts would overtake the one that is committed.
+      if (commitHint() || isAccepting) return false;
       pressed = getState().content;
       setState({ isCommitting: true, problem: '' });
       try {
@@ -143,17 +149,21 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         await ports.commit(contentOf(state), state.revisionReason.trim() || 'Updated plan workflow', draft);
         return true;
       } catch (error) {
-        const problem = errorText(error, 'The immutable revision was not committed.');
-        setState({ isCommitting: false, problem });
         const isTypedOn = getState().content !== pressed;
         pressed = null;
+        setState({
+          isCommitting: false,
+          problem: errorText(error, 'The immutable revision was not committed.'),
+        });
         if (isTypedOn) keepDraft();
         return false;
       }
     },
 
     async acceptSafetyNotice(): Promise<void> {
-      if (isReadOnly() || pressed) return;
+      // A second press by a glove is no second acceptance.
+      if (isReadOnly() || pressed || isAccepting) return;
+      isAccepting = true;
       setState({ problem: '' });
       try {
         await acknowledgeSafetyWithDurableDraftBoundary({
@@ -169,6 +179,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         });
       } catch (error) {
         setState({ problem: errorText(error, 'The notice could not be accepted.') });
+      } finally {
+        isAccepting = false;
       }
     },
 

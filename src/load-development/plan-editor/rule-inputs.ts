@@ -17,6 +17,8 @@ export interface RuleInput {
   field: RuleNumber;
   label: string;
   bounds?: readonly [least: number, most: number];
+  /** The threshold is a part of a whole. */
+  isShare?: boolean;
 }
 
 const RUNS: RuleInput = {
@@ -70,7 +72,7 @@ const INPUTS: Readonly<Record<DevelopmentStrategy, readonly RuleInput[]>> = {
   ],
   function_pass_threshold: [
     RUNS,
-    threshold('minimumFunctionPassRate', 'Minimum pass rate (0–1)'),
+    { ...threshold('minimumFunctionPassRate', 'Minimum pass rate (0–1)'), isShare: true },
     samples('minimumFunctionAttemptsPerPoint', 'Minimum cycles / point', 1000),
   ],
   temperature_trend: [
@@ -124,15 +126,19 @@ export function completeInteger(text: string): number | null {
 
 const DECIMAL = /^[+-]?(?:\d+(?:[.,]\d+)?|[.,]\d+)$/;
 
-/** The rule's value for a text; undefined while the text gives none. */
-function readRuleValue({ bounds }: RuleInput, text: string): number | null | undefined {
+/**
+ * The rule's value for a text; undefined while the text gives none. What no revision takes is refused here: under another
+ * strategy the field is gone, and nobody could correct it.
+ */
+function readRuleValue({ bounds, isShare }: RuleInput, text: string): number | null | undefined {
   if (bounds) {
     const count = completeInteger(text);
     return count !== null && count >= bounds[0] && count <= bounds[1] ? count : undefined;
   }
   const plain = text.trim();
   if (plain === '') return null;
-  return DECIMAL.test(plain) ? Number(plain.replace(',', '.')) : undefined;
+  const value = DECIMAL.test(plain) ? Number(plain.replace(',', '.')) : Number.NaN;
+  return (isShare ? value >= 0 && value <= 1 : value > 0) ? value : undefined;
 }
 
 export const enterRuleNumber =

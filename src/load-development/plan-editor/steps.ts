@@ -92,6 +92,9 @@ export const removePoint = (stepId: string, pointId: string): Edit =>
     testPoints: testPoints.filter(({ id }) => id !== pointId).map((point, order) => ({ ...point, order })),
   }));
 
+/** What a new step says of itself until somebody does. */
+const UNDEFINED = 'Define what changes, what remains fixed, and how this step will be evaluated.';
+
 export const addStep: Edit = (state) => {
   const order = state.steps.length;
   const step: DevelopmentStep = {
@@ -107,7 +110,7 @@ export const addStep: Edit = (state) => {
     chronographExpected: false,
     targetExpected: true,
     optional: false,
-    instructions: 'Define what changes, what remains fixed, and how this step will be evaluated.',
+    instructions: UNDEFINED,
     analysisRule: { ...MANUAL_DEVELOPMENT_ANALYSIS_RULE },
     testPoints: [0, 1, 2].map((place) => newPoint(place)),
   };
@@ -115,11 +118,7 @@ export const addStep: Edit = (state) => {
 };
 
 /** Whether removing the step would lose something that somebody entered. */
-export const holdsEntries = ({
-  testPoints,
-  name,
-  notes = '',
-}: DevelopmentStep & { notes?: string }): boolean =>
+export const holdsEntries = ({ testPoints, name, instructions }: DevelopmentStep): boolean =>
   !/^Custom step \d+$/.test(name) ||
-  notes !== '' ||
+  instructions !== UNDEFINED ||
   testPoints.some((point) => point.value !== null || point.notes !== '' || !/^Point \d+$/.test(point.label));

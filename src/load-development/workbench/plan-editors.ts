@@ -1,5 +1,8 @@
 import { createStore } from 'zustand/vanilla';
+import { isConfirmed, type Question } from '../../core/asking';
+import type { Dialogs } from '../../platform/dialogs';
 import { latestRun } from '../../shared/latest-run';
+import { nowIso } from '../../shared/times';
 import { createDevelopmentSafetyAcknowledgement } from '../model/plans/safety-notice';
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import { carriedOver, isPending } from '../plan-editor/editing-state';
@@ -18,13 +21,24 @@ export interface OpenEditor {
   problem: string;
   /** The plan's other revisions that somebody began to change on this phone. */
   otherDrafts: number;
+  /** The revision that was saved last, since the app began. */
+  receipt: { revisionId: string; savedAt: string } | null;
 }
 
-const NONE: OpenEditor = { editor: null, problem: '', otherDrafts: 0 };
+const NONE = { editor: null, problem: '', otherDrafts: 0 };
+
+const UNSTORED: Question = {
+  title: 'Leave without your latest changes?',
+  message:
+    'This phone could not store them, and failed again just now. What was stored before is kept; the changes since then may be lost.',
+  confirm: 'LEAVE WITHOUT THEM',
+  cancel: 'STAY',
+  isDestructive: true,
+};
 
 /** Opens the plan that the workbench shows, as it was left: with every key that was typed into it. */
-export function createPlanEditors(workbench: Workbench) {
-  const store = createStore<OpenEditor>(() => NONE);
+export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, 'show'>) {
+  const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
   const openings = latestRun();
   let openedRevisionId = '';
 
@@ -35,14 +49,29 @@ export function createPlanEditors(workbench: Workbench) {
 
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
-    const typedOn = before?.revision.id === revision.parentRevisionId && before.typedSinceCommit();
+    const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
+    const carried = handed ? carriedOver(handed, plan, revision) : undefined;
     return createPlanEditor(
-      { plan, revision, restored, carried: typedOn ? carriedOver(typedOn, revision) : undefined },
+      { plan, revision, restored, carried },
       {
         isReadOnly: () => isReadOnly(revision),
-        saveDraft: (draft) => workbench.repository().savePlanEditorDraft(draft),
+        async saveDraft(draft) {
+          try {
+            await workbench.repository().savePlanEditorDraft(draft);
+          } catch (cause) {
+            throw new Error(wholeReason(cause), { cause });
+          }
+        },
         async commit(content, reason, draft) {
-          await requireDone(workbench, workbench.do.commitRevision(content, reason, draft));
+          try {
+            await requireDone(workbench, workbench.do.commitRevision(content, reason, draft));
+          } catch (error) {
+            // The editor says it beside its button, until the next key.
+            workbench.setState({ problem: '' });
+            throw error;
+          }
+          const { revisionId = '' } = workbench.getState().route;
+          store.setState({ receipt: { revisionId, savedAt: nowIso() } });
         },
         async acknowledge() {
           const { profile } = workbench.place();
@@ -68,7 +97,8 @@ export function createPlanEditors(workbench: Workbench) {
       const otherDrafts = drafts.filter((draft) => draft !== own && isPending(draft.state)).length;
       store.setState({ editor: opened(plan, revision, own), otherDrafts, problem: '' });
     } catch (error) {
-      if (isLatest()) store.setState({ ...NONE, problem: wholeReason(error) });
+      // What came after a commit waits in the old editor for the next try.
+      if (isLatest()) store.setState({ problem: wholeReason(error) });
     }
   }
 
@@ -78,14 +108,21 @@ export function createPlanEditors(workbench: Workbench) {
     if (plan && revision && revision.id !== openedRevisionId) void open(plan, revision);
   }
 
-  /** Goes elsewhere once all that was typed is stored; the editor says why when it can't be. */
+  /** Fails once in silence, since the editor says why; whoever still wants to go then is asked. */
+  async function mayLeave(editor: PlanEditor): Promise<boolean> {
+    const failedBefore = editor.getState().draft === 'failed';
+    try {
+      await editor.flush();
+      return true;
+    } catch {
+      return failedBefore && (await isConfirmed(dialogs, UNSTORED));
+    }
+  }
+
+  /** Goes elsewhere once all that was typed is stored. */
   async function leaveFor(route: LoadDevelopmentRoute): Promise<void> {
     const { editor } = store.getState();
-    const isStored = await (editor?.flush() ?? Promise.resolve()).then(
-      () => true,
-      () => false,
-    );
-    if (isStored) workbench.goTo(route);
+    if (!editor || (await mayLeave(editor))) workbench.goTo(route);
   }
 
   return {

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import type { Core } from '../../core/core';
 import { errorText } from '../../shared/error-text';
+import { spaced } from '../../shared/words';
 import { assertCurrentAnalysisForCandidateDecision } from '../model/analysis/currency';
 import { holdsResults } from '../model/analysis/run-evidence';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { spaced } from '../model/values/words';
 import { mobileWorkflowFacts } from '../workflow/facts';
 import { revisionBlocker } from '../workflow/readiness';
 import { type WorkflowStageChoice, workflowStageChoices } from '../workflow/stage-choices';
@@ -16,23 +16,22 @@ import {
 } from '../workflow/stages';
 import { isAnalysisStale, isOpen, type Place, type Places, placeAt } from './place';
 import type { PlanEditors } from './plan-editors';
-import { analysisRoute, type LoadDevelopmentView, planRoute, runRoute } from './route';
+import { analysisRoute, type LoadDevelopmentView, offlineTargetsRoute, planRoute, runRoute } from './route';
 import type { RunEditors } from './run-editors';
 import type { Workbench } from './workbench';
 
 /** The two views of a run. */
 export type RunSection = 'ammunition' | 'results';
 
-/** The stages that have a page. */
-const PAGES: Partial<Record<WorkflowStageId, LoadDevelopmentView>> = {
+/** Where each stage of a run is found. */
+const PAGES: Readonly<Record<WorkflowStageId, LoadDevelopmentView>> = {
   PLAN: 'plan',
   AMMUNITION: 'run',
+  TARGETS: 'exports',
   RESULTS: 'run',
   ANALYSIS: 'analysis',
   NEXT_DECISION: 'next_decision',
 };
-
-export const hasPage = (stage: WorkflowStageId): boolean => stage in PAGES;
 
 const SECTIONS: Partial<Record<WorkflowStageId, RunSection>> = {
   AMMUNITION: 'ammunition',
@@ -64,6 +63,12 @@ function decisionBlocker(place: Place): string {
   } catch (error) {
     return errorText(error, 'Generate the analysis again first.');
   }
+}
+
+/** What a page needs beside a plan that may be loaded; empty when it is there. */
+function missingFor(view: LoadDevelopmentView, run: DevelopmentRun, place: Place): string {
+  if (view === 'analysis') return analysisBlocker(run);
+  return view === 'next_decision' ? decisionBlocker(place) : '';
 }
 
 /** Takes the owner from one stage of the work to another, always with the very run that they mean. */
@@ -107,11 +112,11 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       workbench.goTo(runRoute(run));
       return '';
     }
-    const view = PAGES[stage] ?? 'analysis';
+    const view = PAGES[stage];
     const route = { ...analysisRoute(revision, run.stepId), runId: run.id, view };
     const blocker =
       revisionBlocker({ plan, revision, safetyAcknowledgement }) ||
-      (view === 'analysis' ? analysisBlocker(run) : decisionBlocker(placeAt(route, place.snapshot)));
+      missingFor(view, run, placeAt(route, place.snapshot));
     if (!blocker) workbench.goTo(route);
     return blocker;
   }
@@ -175,7 +180,8 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       // What a run has to show is seen also while something before it is missing.
       const refusal = section ? '' : (blocker ?? '');
       const reason = refusal || openRunAt(stage, place);
-      if (reason) alert(`Before ${spaced(stage.toLowerCase())}`, reason);
+      const title = stage === 'TARGETS' ? 'TARGETS BLOCKED' : `Before ${spaced(stage.toLowerCase())}`;
+      if (reason) alert(title, reason);
     },
 
     /** The ammunition of a step: its run, or the choice among several. */
@@ -212,6 +218,11 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       if (choice.kind === 'new_run') {
         setState({ asked: null });
         await workbench.do.createRun(choice.stepId);
+        return;
+      }
+      if (choice.kind === 'offline_targets') {
+        setState({ asked: null });
+        workbench.goTo(offlineTargetsRoute(place.revision, choice.stepId));
         return;
       }
       const run = place.snapshot.runs.find(({ id }) => id === choice.runId)!;

@@ -6,12 +6,12 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isPending } from '../../plan-editor/editing-state';
-import { usePlanEditor } from './plan-context';
+import { usePlanContent, usePlanEditor } from './plan-context';
 
 const RECOVERABLE =
   'Plan inputs are saved locally as a recoverable draft. Apply or correct every retained input, then commit one immutable revision before creating runs, targets, analysis, branches, or exports.';
-const OVERTAKEN =
-  'Changes to this revision were begun on this phone before it was replaced. They are shown here as you left them, and are in no revision.';
+const ONLY_READ =
+  'Changes to this revision were begun on this phone, and it is only for reading now. They are shown here as you left them, and are in no revision.';
 
 const unappliedNote = (count: number) =>
   `${count} retained input field(s) are incomplete or have not been applied. They remain in the offline draft and cannot be discarded by COMMIT.`;
@@ -20,21 +20,22 @@ const unappliedNote = (count: number) =>
 export function DraftSection() {
   const { dialogs } = useCore().platform;
   const editor = usePlanEditor();
-  const { content, draft, isCommitting } = useStore(editor);
-  if (!isPending(content)) return null;
+  const isChanged = usePlanContent(isPending);
+  const unapplied = usePlanContent(({ unappliedInputKeys }) => unappliedInputKeys.length);
+  const draft = useStore(editor, (state) => state.draft);
+  const isCommitting = useStore(editor, (state) => state.isCommitting);
+  if (!isChanged) return null;
   const isReadOnly = editor.isReadOnly();
-  const unapplied = content.unappliedInputKeys.length;
   return (
     <View style={{ gap: 10 }}>
-      {isReadOnly && <LdNotice warning>{OVERTAKEN}</LdNotice>}
-      {!isReadOnly && draft !== 'failed' && <LdNotice warning>{RECOVERABLE}</LdNotice>}
+      <LdNotice warning>{isReadOnly ? ONLY_READ : RECOVERABLE}</LdNotice>
       {!isReadOnly && unapplied > 0 && <LdNotice warning>{unappliedNote(unapplied)}</LdNotice>}
       <View style={common.row}>
-        {!isReadOnly && (
+        {!isReadOnly && draft !== 'failed' && (
           <LdButton
             compact
             disabled={draft === 'saving' || isCommitting}
-            label={draft === 'failed' ? 'RETRY SAVE DRAFT' : 'KEEP AS DRAFT ON THIS PHONE'}
+            label="KEEP AS DRAFT ON THIS PHONE"
             onPress={() => void editor.flush().catch(() => {})}
           />
         )}

@@ -2,26 +2,30 @@ import { StyleSheet, Text, View } from 'react-native';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { outdoorColors as colors } from '../../../ui/theme';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { developmentQuantityNumber } from '../../model/values/quantity';
+import { type DevelopmentQuantity, developmentQuantityNumber, isSameUnit } from '../../model/values/quantity';
 import { usePlanContent } from './plan-context';
 
 /** The ladder as it will be loaded: a value that was mistyped stands apart from the others, or outside the limits. */
 export function LadderStrip({ step: { testPoints, variable } }: { step: DevelopmentStep }) {
   const limits = usePlanContent(({ safetyEnvelope }) => safetyEnvelope);
-  const values = testPoints.flatMap(({ quantity }) => developmentQuantityNumber(quantity) ?? []);
-  if (values.length < 2) return null;
+  const quantities = testPoints.flatMap(({ quantity }) => quantity ?? []);
+  const unit = quantities[0]?.unit ?? '';
+  const numbersOf = (given: readonly (DevelopmentQuantity | null)[]) =>
+    given.flatMap((each) =>
+      each && isSameUnit(each.unit, unit) ? (developmentQuantityNumber(each) ?? []) : [],
+    );
+  const values = numbersOf(quantities);
+  // Grams and grains have no line in common.
+  if (values.length < 2 || values.length < quantities.length) return null;
   const bounds =
     variable === 'powder_charge_grains'
-      ? [limits.publishedStartCharge, limits.publishedMaxCharge].flatMap(
-          (each) => developmentQuantityNumber(each) ?? [],
-        )
+      ? numbersOf([limits.publishedStartCharge, limits.publishedMaxCharge])
       : [];
   const all = [...values, ...bounds];
   const [least, most] = [Math.min(...all), Math.max(...all)];
   const placeOf = (value: number) =>
     `${most > least ? ((value - least) / (most - least)) * 100 : 50}%` as const;
   const isOutside = (value: number) => bounds.length === 2 && (value < bounds[0]! || value > bounds[1]!);
-  const unit = testPoints.find(({ quantity }) => quantity)?.quantity?.unit ?? '';
   return (
     <View accessibilityLabel={`Ladder: ${values.join(', ')} ${unit}`} accessible style={styles.strip}>
       <View style={styles.track}>

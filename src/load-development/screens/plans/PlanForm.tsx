@@ -1,21 +1,24 @@
-import { useEffect, useMemo } from 'react';
+import { type ReactNode, useEffect, useMemo } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
-import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
+import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isPending } from '../../plan-editor/editing-state';
-import { keysInOrder, type PlanField } from '../../plan-editor/fields';
-import type { EditorState, PlanEditor } from '../../plan-editor/plan-editor';
+import { fieldToMend, keysInOrder, type PlanField, problemOf } from '../../plan-editor/fields';
+import type { PlanEditor } from '../../plan-editor/plan-editor';
 import type { Places } from '../../workbench/place';
-import { useBench, useIsLocked } from '../bench-context';
+import { exportsRoute, workspaceRoute } from '../../workbench/route';
+import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
 import { BranchSection } from './BranchSection';
 import { DraftSection } from './DraftSection';
 import { PlanSection } from './PlanSection';
-import { PlanEditorContext } from './plan-context';
+import { PlanEditorContext, useIsPlanPending, usePlanEditor } from './plan-context';
 import { RevisionHistory } from './RevisionHistory';
 import { RunsByStep } from './RunsByStep';
+import { SavedReceipt } from './SavedReceipt';
 import { ServerConnection } from './ServerConnection';
 import { StepsSection } from './StepsSection';
 
@@ -29,8 +32,6 @@ interface PlanFormProps {
 export function PlanForm({ editor, place }: PlanFormProps) {
   const { planEditors } = useBench();
   const { appState } = useCore().platform;
-  const isLocked = useIsLocked();
-  const isReadOnly = editor.isReadOnly();
   useEffect(
     () => appState.add((state) => state !== 'active' && void editor.flush().catch(() => {})),
     [appState, editor],
@@ -41,59 +42,67 @@ export function PlanForm({ editor, place }: PlanFormProps) {
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(content()),
-      enter: (field, text) => void editor.edit(field.edit(text)),
-      problemOf: ({ key, unapplied }) => (content().unappliedInputKeys.includes(key) ? unapplied : undefined),
-      judge: () => undefined,
-      toCheck: () => [],
+      enter: (field, text) => void editor.edit(field.edit(text), field.key),
+      problemOf: (field) => problemOf(content(), field),
       order: () => keysInOrder(content()),
     };
   }, [editor]);
-  const form = useStoredForm({ name: 'plan', onStrong: true, readOnly: isReadOnly || isLocked }, access);
+  // A save keeps no key away: what comes meanwhile belongs to the next revision.
+  const isUnclear = useWorkbenchState(({ readback }) => readback !== null);
+  const isReadOnly = useStore(editor, () => editor.isReadOnly());
+  const form = useStoredForm({ name: 'plan', onStrong: true, readOnly: isReadOnly || isUnclear }, access);
 
-  const state = useStore(editor);
-  const hint = editor.commitHint();
-  const pending = !isReadOnly && isPending(state.content);
+  const { guide } = form;
+  // Whoever was called away goes on in the field that they left.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens.
+  useEffect(() => {
+    const { content, typedLast } = editor.getState();
+    if (typedLast && !isReadOnly && isPending(content)) guide.goTo(typedLast);
+  }, [guide]);
+
   const { otherDrafts } = useStore(planEditors);
   const { profile, revision, plan } = place;
   return (
     <PlanEditorContext value={editor}>
-      <Form
-        bar={{
-          save: {
-            label: state.isCommitting ? 'SAVING PLAN…' : pending ? 'SAVE PLAN & CONTINUE' : 'PLAN SAVED',
-            disabled: isLocked || hint !== '',
-            onPress: () => void editor.commit(),
-          },
-          status: [statusLine(state, pending, revision.revisionNumber), pending && hint]
-            .filter(Boolean)
-            .join('\n'),
-          error: state.problem,
-        }}
-        form={form}
-      >
+      <PlanFrame form={form}>
         <View style={{ gap: 14 }}>
-          <LdButton
-            compact
-            label="← WORKSPACE"
-            onPress={() =>
-              planEditors.leaveFor({
-                view: 'workspace',
-                rifleProjectileProfileId: plan.rifleProjectileProfileId,
-              })
-            }
-          />
-          <DraftSection />
+          <PlanLinks place={place} />
+          {isReadOnly && <DraftSection />}
           {otherDrafts > 0 && <LdNotice warning>{otherDraftsNote(otherDrafts)}</LdNotice>}
+          <SavedReceipt place={place} />
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}
           <ServerConnection profile={profile} />
           <RevisionHistory place={place} />
           <PlanSection plan={plan} revision={revision} />
           <StepsSection />
+          {/* Above the fields it would push them away from the thumb with the first key. */}
+          {!isReadOnly && <DraftSection />}
           <RunsByStep place={place} />
           <BranchSection />
         </View>
-      </Form>
+      </PlanFrame>
     </PlanEditorContext>
+  );
+}
+
+/** Back, and to where the saved revision leaves the phone: what is still being changed isn't in it. */
+function PlanLinks({ place: { plan, revision } }: { place: PlanPlace }) {
+  const { planEditors } = useBench();
+  const isPending = useIsPlanPending();
+  return (
+    <View style={[common.row, { justifyContent: 'space-between' }]}>
+      <LdButton
+        compact
+        label="← WORKSPACE"
+        onPress={() => planEditors.leaveFor(workspaceRoute(plan.rifleProjectileProfileId))}
+      />
+      <LdButton
+        compact
+        disabled={isPending}
+        label="EXPORTS"
+        onPress={() => planEditors.leaveFor(exportsRoute(revision))}
+      />
+    </View>
   );
 }
 
@@ -110,5 +119,44 @@ const DRAFT_STATUS = {
   failed: 'DRAFT SAVE NEEDS ATTENTION',
 } as const;
 
-const statusLine = ({ draft }: EditorState, pending: boolean, revisionNumber: number): string =>
-  pending ? DRAFT_STATUS[draft] : `REVISION ${revisionNumber} SAVED · NO UNSAVED CHANGES`;
+/** Follows every key, so that the page inside needn't. */
+function PlanFrame({ form, children }: { form: FormState; children: ReactNode }) {
+  const editor = usePlanEditor();
+  const isLocked = useIsLocked();
+  const pending = useIsPlanPending();
+  const { content, draft, draftProblem, problem, isCommitting } = useStore(editor);
+  const hint = editor.commitHint();
+  const toMend = pending ? fieldToMend(content) : undefined;
+
+  /** What leads on when SAVE can't. */
+  function otherwise() {
+    if (draft === 'failed') {
+      return { label: 'RETRY SAVE DRAFT', onPress: () => void editor.flush().catch(() => {}) };
+    }
+    return toMend ? { label: 'SHOW WHERE', onPress: () => form.guide.goTo(toMend) } : undefined;
+  }
+
+  function status(): string {
+    if (pending || draft === 'failed') return DRAFT_STATUS[draft];
+    const saved = `REVISION ${editor.revision.revisionNumber} SAVED`;
+    return isPending(content) ? `${saved} · YOUR CHANGES ARE NOT IN IT` : `${saved} · NO UNSAVED CHANGES`;
+  }
+
+  return (
+    <Form
+      bar={{
+        save: {
+          label: isCommitting ? 'SAVING PLAN…' : pending ? 'SAVE PLAN & CONTINUE' : 'PLAN SAVED',
+          disabled: isLocked || hint !== '',
+          onPress: () => void editor.commit(),
+        },
+        cancel: otherwise(),
+        status: [status(), pending && hint].filter(Boolean).join('\n'),
+        error: [...new Set([problem, draftProblem])].filter(Boolean).join('\n'),
+      }}
+      form={form}
+    >
+      {children}
+    </Form>
+  );
+}

@@ -1,6 +1,7 @@
 import { Text } from 'react-native';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdChip } from '../../../ui/strong/LdChip';
+import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type {
@@ -11,9 +12,8 @@ import type {
 import { LIMIT_FIELDS, RECIPE_FIELDS, SOURCE, TITLE } from '../../plan-editor/fields';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { useIsLocked, useWorkbench } from '../bench-context';
-import { Fold } from '../Fold';
-import { Choices } from './Choices';
 import { PlanFields } from './PlanFields';
+import { PlanFold } from './PlanFold';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 const IMMUTABLE =
@@ -36,19 +36,24 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
       title={title || 'Untitled development plan'}
     >
       <FormInput field={TITLE} />
-      <Fold summary={recipe || 'Powder, primer, brass and lengths'} title="FIXED RECIPE FOR THIS REVISION">
+      <PlanFold
+        holds={isIn('recipe')}
+        summary={recipe || 'Powder, primer, brass and lengths'}
+        title="FIXED RECIPE FOR THIS REVISION"
+      >
         <PlanFields fields={RECIPE_FIELDS} />
-      </Fold>
-      <Fold
+      </PlanFold>
+      <PlanFold
+        holds={isIn('safety')}
         summary={limits || 'Needed before anything is loaded: your published source, start and maximum'}
         title="USER-ENTERED PUBLISHED DATA BOUNDARY"
       >
         <LdNotice warning>{OWN_SOURCE}</LdNotice>
         <FormInput field={SOURCE} />
         <PlanFields fields={LIMIT_FIELDS} />
-      </Fold>
+      </PlanFold>
       <SafetyNotice isOff={isOff} />
-      <Choices
+      <LdChoices
         caption="PLAN LIFECYCLE"
         disabled={isOff}
         onChoose={(status) => void bench.changePlanStatus(status)}
@@ -59,6 +64,8 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
     </LdSection>
   );
 }
+
+const isIn = (part: string) => (key: string) => key.startsWith(`${part}.`);
 
 function SafetyNotice({ isOff }: { isOff: boolean }) {
   const { acceptSafetyNotice } = usePlanEditor();

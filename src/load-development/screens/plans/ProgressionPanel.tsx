@@ -10,7 +10,7 @@ import { progressionFields } from '../../plan-editor/fields';
 import {
   applyProgression,
   enterProgression,
-  progressionKey,
+  isProgressionPending,
   progressionOf,
   progressionProblem,
   resetProgression,
@@ -23,12 +23,10 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
   const { edit } = usePlanEditor();
   const { id, variable } = step;
   const fields = useMemo(() => progressionFields(id), [id]);
-  const controls =
-    usePlanContent(({ progressionByStepId }) => progressionByStepId[id]) ??
-    progressionOf({ progressionByStepId: {} }, step);
-  const isPending = usePlanContent(({ unappliedInputKeys }) =>
-    unappliedInputKeys.includes(progressionKey(id)),
-  );
+  const progressionByStepId = usePlanContent((content) => content.progressionByStepId);
+  const unappliedInputKeys = usePlanContent((content) => content.unappliedInputKeys);
+  const controls = progressionOf({ progressionByStepId, unappliedInputKeys }, step);
+  const isPending = isProgressionPending({ unappliedInputKeys }, id);
   const problem = isPending ? progressionProblem(controls) : null;
   const units = [...new Set([...progressionUnitOptions(variable), controls.unit])].filter(Boolean);
   return (

@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { localTimeText } from '../../../shared/times';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -8,27 +9,35 @@ import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { planRoute } from '../../workbench/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Fold } from '../Fold';
-import { shownTime } from '../names';
 import type { PlanPlace } from './PlanForm';
-import { usePlanEditor } from './plan-context';
+import { useIsPlanPending } from './plan-context';
 
 const READ_ONLY =
   'READ ONLY — this historical revision cannot be edited, used to create a run, or silently made current. Return to current or explicitly restore it as a new current revision.';
 const CURRENT =
   'The current revision is the only editable base. Every older revision and all evidence linked to it remain unchanged.';
 
+/** Enough of a fingerprint to tell two revisions apart. */
+const SHOWN_DIGITS = 16;
+
 /** All that the plan has been. An older revision is read, or becomes a new one. */
 export function RevisionHistory({ place: { plan, revision, snapshot } }: { place: PlanPlace }) {
   const { do: bench } = useWorkbench();
   const { planEditors } = useBench();
   const { dialogs } = useCore().platform;
-  const editor = usePlanEditor();
-  const isOff = useIsLocked() || editor.isPending();
+  const isPending = useIsPlanPending();
+  const isOff = useIsLocked() || isPending;
   const revisions = snapshot.revisions
     .filter(({ planId }) => planId === plan.id)
     .sort((a, b) => b.revisionNumber - a.revisionNumber || (a.createdAt < b.createdAt ? 1 : -1));
   const current = revisions.find(({ id }) => id === plan.activeRevisionId);
   const isHistorical = revision.id !== plan.activeRevisionId;
+  const branchOf = ({ branchId }: DevelopmentRevision) =>
+    snapshot.branches.find(({ id }) => id === branchId)?.label ?? branchId;
+  const parentOf = ({ parentRevisionId: parentId }: DevelopmentRevision) => {
+    const parent = revisions.find(({ id }) => id === parentId);
+    return parent ? `REVISION ${parent.revisionNumber}` : (parentId ?? 'INITIAL REVISION');
+  };
 
   function restore(chosen: DevelopmentRevision) {
     const question = {
@@ -52,13 +61,18 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: { place
           primary
         />
       )}
-      <Fold title={`REVISION HISTORY · ${revisions.length}`}>
+      <Fold
+        summary={`Branch ${branchOf(revision)} · ${revision.changeReason}`}
+        title={`REVISION HISTORY · ${revisions.length}`}
+      >
         <LdNotice warning={isHistorical}>{isHistorical ? READ_ONLY : CURRENT}</LdNotice>
         {revisions.map((each) => (
           <LdCard key={each.id}>
             <Text style={common.subheading}>{headOf(each, plan.activeRevisionId, revision.id)}</Text>
-            <Text style={common.muted}>{shownTime(each.createdAt)}</Text>
             <Text style={common.text}>{each.changeReason}</Text>
+            <Text style={common.muted}>
+              {`${localTimeText(each.createdAt)} · branch ${branchOf(each)}\nParent: ${parentOf(each)} · Fingerprint: ${each.contentFingerprint.slice(0, SHOWN_DIGITS)}…`}
+            </Text>
             <View style={common.row}>
               {each !== revision && (
                 <LdButton

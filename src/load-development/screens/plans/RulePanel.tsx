@@ -1,16 +1,16 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
+import { spaced } from '../../../shared/words';
 import { LdChip } from '../../../ui/strong/LdChip';
+import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentStep, DevelopmentStrategy } from '../../model/records/plan-types';
-import { spaced } from '../../model/values/words';
 import { ruleField } from '../../plan-editor/fields';
 import { chooseStrategy, ruleInputsOf } from '../../plan-editor/rule-inputs';
 import { changeStep } from '../../plan-editor/steps';
-import { Fold } from '../Fold';
-import { Choices } from './Choices';
 import { PlanFields } from './PlanFields';
+import { PlanFold } from './PlanFold';
 import { usePlanEditor } from './plan-context';
 
 const STRATEGIES: readonly DevelopmentStrategy[] = [
@@ -35,12 +35,16 @@ export function RulePanel({ step: { id, analysisRule }, isOff }: { step: Develop
   const { strategy, requireExactRepeat } = analysisRule;
   const fields = useMemo(() => ruleInputsOf(strategy).map((input) => ruleField(id, input)), [id, strategy]);
   return (
-    <Fold summary={spaced(strategy)} title="DETERMINISTIC CANDIDATE RULE">
+    <PlanFold
+      holds={(key) => fields.some((field) => field.key === key)}
+      summary={spaced(strategy)}
+      title="DETERMINISTIC CANDIDATE RULE"
+    >
       <Text style={common.muted}>
         A candidate is emitted only when this persisted, user-reviewed threshold is met. Unsupported methods
         stay descriptive and inconclusive.
       </Text>
-      <Choices
+      <LdChoices
         caption="STRATEGY"
         disabled={isOff}
         onChoose={(chosen) => edit(chooseStrategy(id, chosen))}
@@ -66,6 +70,6 @@ export function RulePanel({ step: { id, analysisRule }, isOff }: { step: Develop
           />
         </>
       )}
-    </Fold>
+    </PlanFold>
   );
 }

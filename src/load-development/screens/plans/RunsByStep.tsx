@@ -1,14 +1,15 @@
 import { Text, View } from 'react-native';
+import { inWords, spaced } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { spaced } from '../../model/values/words';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
-import { analysisRoute, runRoute } from '../../workbench/route';
+import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { StepTargets } from '../targets/StepTargets';
 import type { PlanPlace } from './PlanForm';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
@@ -61,15 +62,29 @@ export function RunsByStep({ place }: { place: PlanPlace }) {
               onPress={() => planEditors.leaveFor(analysisRoute(revision, step.id))}
             />
           </View>
+          <StepTargets editBlocker={isReadOnly() ? '' : unsaved} place={place} step={step} />
           {snapshot.runs
             .filter((run) => run.revisionId === revision.id && run.stepId === step.id)
             .map((run) => (
               <View key={run.id} style={{ gap: 6 }}>
                 <Text style={common.text}>{run.label}</Text>
                 <Text style={common.muted}>
-                  {`${run.status.toUpperCase()} · ${spaced(run.executionKind).toUpperCase()} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
+                  {`${run.status.toUpperCase()} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
                 </Text>
-                <LdButton compact label="OPEN" onPress={() => planEditors.leaveFor(runRoute(run))} />
+                <View style={common.row}>
+                  <LdButton
+                    compact
+                    disabled={!isReadOnly() && unsaved !== ''}
+                    label="OPEN"
+                    onPress={() => planEditors.leaveFor(runRoute(run))}
+                  />
+                  <LdButton
+                    compact
+                    disabled={!isReadOnly() && unsaved !== ''}
+                    label="TARGETS"
+                    onPress={() => planEditors.leaveFor(targetsRoute(run))}
+                  />
+                </View>
               </View>
             ))}
         </LdCard>

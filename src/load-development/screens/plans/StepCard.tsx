@@ -1,18 +1,19 @@
 import { memo, useMemo } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { spaced } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
+import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentStep, DevelopmentStepKind, FiringOrder } from '../../model/records/plan-types';
 import type { DevelopmentVariable } from '../../model/values/quantity';
 import { stepFields } from '../../plan-editor/fields';
 import { changeStep, chooseVariable, holdsEntries, moveStep, removeStep } from '../../plan-editor/steps';
-import { Fold } from '../Fold';
-import { Choices } from './Choices';
 import { LadderStrip } from './LadderStrip';
+import { PlanFold } from './PlanFold';
 import { ProgressionPanel } from './ProgressionPanel';
 import { usePlanEditor } from './plan-context';
 import { RulePanel } from './RulePanel';
@@ -66,6 +67,9 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
   const fields = useMemo(() => stepFields(id), [id]);
   const shots = testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0);
 
+  const holds = (key: string) =>
+    key.startsWith(`step.${id}.`) || testPoints.some((point) => key.startsWith(`point.${point.id}.`));
+
   function remove() {
     if (!holdsEntries(step)) {
       edit(removeStep(id));
@@ -81,7 +85,8 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
   }
 
   return (
-    <Fold
+    <PlanFold
+      holds={holds}
       notice={<LadderStrip step={step} />}
       startsOpen={startsOpen}
       summary={`${testPoints.length} points · ${shots} shots`}
@@ -95,15 +100,19 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
       <FormInput field={fields.name} />
       <ProgressionPanel isOff={isOff} step={step} />
       <TestPoints isOff={isOff} step={step} />
-      <Fold summary={`${name} · how it is shot`} title="METHOD AND FIRING ORDER">
-        <Choices
+      <PlanFold
+        holds={(key) => key === fields.customVariable.key || key === fields.instructions.key}
+        summary={[spaced(step.kind), spaced(variable), spaced(step.firingOrder)].join(' · ')}
+        title="METHOD AND FIRING ORDER"
+      >
+        <LdChoices
           caption="METHOD"
           disabled={isOff}
           onChoose={(kind) => edit(changeStep(id, () => ({ kind })))}
           options={KINDS}
           value={step.kind}
         />
-        <Choices
+        <LdChoices
           caption="VARIABLE BEING CHANGED"
           disabled={isOff}
           onChoose={(chosen) => edit(chooseVariable(id, chosen))}
@@ -111,7 +120,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
           value={variable}
         />
         {variable === 'custom' && <FormInput field={fields.customVariable} />}
-        <Choices
+        <LdChoices
           caption="FIRING ORDER"
           disabled={isOff}
           onChoose={(firingOrder) => edit(changeStep(id, () => ({ firingOrder })))}
@@ -130,9 +139,8 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
           ))}
         </View>
         <FormInput field={fields.instructions} />
-      </Fold>
+      </PlanFold>
       <RulePanel isOff={isOff} step={step} />
-      {isOff && <Text style={common.muted}>This revision is only for reading.</Text>}
-    </Fold>
+    </PlanFold>
   );
 });

@@ -1,20 +1,29 @@
+import { useState } from 'react';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdEmpty, LdSection } from '../../../ui/strong/panels';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import { isPending } from '../../plan-editor/editing-state';
 import { REASON } from '../../plan-editor/fields';
 import { addStep } from '../../plan-editor/steps';
 import { useIsLocked } from '../bench-context';
 import { usePlanContent, usePlanEditor } from './plan-context';
 import { StepCard } from './StepCard';
 
+const hasGaps = ({ testPoints }: DevelopmentStep) => testPoints.some(({ value }) => value === null);
+
 const NO_STEPS =
   'No steps yet. Add any test, run it partially or not at all, then change direction whenever needed.';
 
 export function StepsSection() {
-  const { edit, isReadOnly } = usePlanEditor();
+  const { edit, isReadOnly, getState } = usePlanEditor();
   const isOff = useIsLocked() || isReadOnly();
   const steps = usePlanContent((content) => content.steps);
-  const firstOpen = steps.find(({ testPoints }) => testPoints.some(({ value }) => value === null))?.id;
+  // One step is open at first, and every new one. The step with the field that was left opens by itself.
+  const [atOpening] = useState(() => ({
+    known: new Set(steps.map(({ id }) => id)),
+    open: isPending(getState().content) ? undefined : steps.find(hasGaps)?.id,
+  }));
   return (
     <LdSection eyebrow="ORDERED AND EDITABLE" title="Workflow steps">
       {steps.length === 0 && <LdEmpty>{NO_STEPS}</LdEmpty>}
@@ -24,7 +33,7 @@ export function StepsSection() {
           isOff={isOff}
           key={step.id}
           place={place}
-          startsOpen={step.id === firstOpen}
+          startsOpen={step.id === atOpening.open || !atOpening.known.has(step.id)}
           step={step}
         />
       ))}

@@ -1,5 +1,5 @@
-import { memo, useMemo, useState } from 'react';
-import { Text, View } from 'react-native';
+import { memo, useMemo } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -7,6 +7,7 @@ import type { DevelopmentStep } from '../../model/records/plan-types';
 import { pointFields } from '../../plan-editor/fields';
 import { addPoint, removePoint } from '../../plan-editor/steps';
 import { PlanFields } from './PlanFields';
+import { useOpenFor } from './PlanFold';
 import { usePlanEditor } from './plan-context';
 
 /** The points of a step, one under the other: the keyboard's "next" goes from value to value. */
@@ -51,18 +52,29 @@ const PointRow = memo(function PointRow({
   isOff,
 }: PointRowProps) {
   const { edit } = usePlanEditor();
-  const [isOpen, setIsOpen] = useState(false);
   const fields = useMemo(
     () => pointFields({ id: stepId, variable }, pointId, place),
     [stepId, variable, pointId, place],
   );
+  const [isOpen, setIsOpen] = useOpenFor((key) =>
+    [fields.label, fields.unit, fields.notes].some((field) => field.key === key),
+  );
   return (
     <View style={{ gap: 8 }}>
-      <View style={[common.row, { alignItems: 'center', justifyContent: 'space-between' }]}>
-        <Text style={common.accent}>{`POINT ${place}`}</Text>
-        <LdButton compact label={isOpen ? 'LESS' : 'MORE'} onPress={() => setIsOpen(!isOpen)} />
+      <View style={styles.line}>
+        <View style={styles.head}>
+          <Text style={common.accent}>{`POINT ${place}`}</Text>
+          <View style={common.row}>
+            <LdButton label={isOpen ? 'LESS' : 'MORE'} onPress={() => setIsOpen(!isOpen)} />
+          </View>
+        </View>
+        <View style={styles.value}>
+          <FormInput field={fields.value} />
+        </View>
+        <View style={styles.shots}>
+          <FormInput field={fields.shots} />
+        </View>
       </View>
-      <PlanFields fields={[fields.value, fields.shots]} />
       {isOpen && (
         <>
           <PlanFields fields={[fields.label, fields.unit]} />
@@ -78,4 +90,12 @@ const PointRow = memo(function PointRow({
       )}
     </View>
   );
+});
+
+/** A point is one line: thirty of them are a long way for a thumb. */
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', gap: 8 },
+  head: { gap: 8, width: 70 },
+  value: { flex: 3 },
+  shots: { flex: 2 },
 });

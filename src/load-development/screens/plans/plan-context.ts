@@ -1,5 +1,6 @@
 import { createContext, use } from 'react';
 import { useStore } from 'zustand';
+import { isPending } from '../../plan-editor/editing-state';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 
@@ -14,3 +15,10 @@ export function usePlanEditor(): PlanEditor {
 /** What a part of the page shows of the plan; a key typed elsewhere doesn't draw it anew. */
 export const usePlanContent = <Value>(select: (content: PlanEditorState) => Value): Value =>
   useStore(usePlanEditor(), ({ content }) => select(content));
+
+/** Whether changes wait to become a revision; on one that is only read they hold up nothing. */
+export function useIsPlanPending(): boolean {
+  const { isReadOnly } = usePlanEditor();
+  const isChanged = usePlanContent(isPending);
+  return isChanged && !isReadOnly();
+}

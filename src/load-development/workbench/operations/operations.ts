@@ -1,4 +1,6 @@
 import { ANALYSIS_OPERATIONS } from './analyses';
+import { ARTIFACT_OPERATIONS } from './artifacts';
+import { EVIDENCE_OPERATIONS } from './evidence';
 import { OUTCOME_OPERATIONS } from './outcomes';
 import { PLAN_OPERATIONS } from './plans';
 import { RUN_OPERATIONS } from './runs';
@@ -11,4 +13,6 @@ export const OPERATIONS = {
   ...RUN_OPERATIONS,
   ...ANALYSIS_OPERATIONS,
   ...OUTCOME_OPERATIONS,
+  ...ARTIFACT_OPERATIONS,
+  ...EVIDENCE_OPERATIONS,
 };

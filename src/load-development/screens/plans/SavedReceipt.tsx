@@ -1,0 +1,60 @@
+import { useEffect, useRef } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useFormPage } from '../../../ui/form/FormPage';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { useBench, useIsLocked } from '../bench-context';
+import type { PlanPlace } from './PlanForm';
+import { useIsPlanPending, usePlanEditor } from './plan-context';
+
+/** After a save: what can be loaded of it now, and what is still missing. */
+export function SavedReceipt({ place }: { place: PlanPlace }) {
+  const { planEditors, stages } = useBench();
+  const { revision } = usePlanEditor();
+  const isPending = useIsPlanPending();
+  const isLocked = useIsLocked();
+  const receipt = useStore(planEditors, (state) => state.receipt);
+  const page = useFormPage();
+  const view = useRef<View>(null);
+
+  const savedAt = receipt?.revisionId === revision.id ? receipt.savedAt : '';
+  const seen = useRef(savedAt);
+  useEffect(() => {
+    if (savedAt === seen.current) return;
+    seen.current = savedAt;
+    // Whoever types on stays where they are.
+    if (savedAt && !isPending && view.current) page?.scrollTo(view.current);
+  }, [savedAt, isPending, page]);
+  if (!savedAt) return null;
+
+  const choices = stages.choicesFor('AMMUNITION', place);
+  const steps = revision.steps.map(({ id, name }) => ({
+    id,
+    name,
+    blocker: choices.find(({ stepId }) => stepId === id)?.blocker ?? '',
+  }));
+  const shared = steps.every(({ blocker }) => blocker === steps[0]?.blocker) ? steps[0]?.blocker : '';
+  return (
+    <View ref={view}>
+      <LdSection eyebrow="PLAN SAVED · IMMUTABLE RECEIPT" title="Continue with this exact revision">
+        <Text style={common.text}>
+          {`Revision ${revision.revisionNumber} was saved at ${new Date(savedAt).toLocaleTimeString()}. Choose a committed step to open its prefilled ammunition workspace.`}
+        </Text>
+        {shared ? <Text style={common.warning}>{shared}</Text> : null}
+        {steps.map(({ id, name, blocker }) => (
+          <View key={id} style={{ gap: 6 }}>
+            <LdButton
+              disabled={isLocked || isPending || blocker !== ''}
+              label={`AMMUNITION · ${name.toUpperCase()}`}
+              onPress={() => stages.openAmmunition(id)}
+              primary
+            />
+            {blocker && !shared ? <Text style={common.warning}>{blocker}</Text> : null}
+          </View>
+        ))}
+      </LdSection>
+    </View>
+  );
+}

@@ -1,0 +1,32 @@
+import { packOfRun } from '../../documents/targets/pack-manifest';
+import { applyReviewedDevelopmentIntake } from '../../intake/apply';
+import type { ControlledIntake } from '../../intake/controlled-intake';
+import { isAccepted } from '../../intake/review';
+import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
+import type { EvidenceEnvelope } from '../../model/records/evidence-types';
+import { isOfRun } from '../../model/records/run-scope';
+import { at, kept } from '../operation';
+
+const inRun = at('run');
+
+export const EVIDENCE_OPERATIONS = {
+  /** The run and what it was told by are saved together. Whatever the run holds already is left alone. */
+  applyIntake: inRun('Save controlled intake', ({ run, snapshot }, intake: ControlledIntake) => {
+    const targetPacks = snapshot.artifacts.flatMap((artifact) => packOfRun(artifact, run) ?? []);
+    const applied = applyReviewedDevelopmentIntake(run, intake, { targetPacks });
+    if (applied === run) return {};
+    const evidence = createDevelopmentEvidenceEnvelope({
+      run,
+      kind: 'controlled_form',
+      payload: { ...intake },
+      sourceFingerprint: intake.sourceSha256,
+      reviewStatus: intake.rows.every(isAccepted) ? 'confirmed' : 'partially_reviewed',
+    });
+    return { keep: [...kept('runs', applied), ...kept('evidence', evidence)] };
+  }),
+  /** For the record only: the run itself stays as it is. */
+  recordEvidence: inRun('Save Results record or attachment', ({ run }, evidence: EvidenceEnvelope) => {
+    if (!isOfRun(run, evidence)) throw new Error('Results evidence belongs to another run.');
+    return { keep: kept('evidence', evidence) };
+  }),
+};
