@@ -1,16 +1,18 @@
 import { createDevelopmentReloadBatches } from '../../src/load-development/model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder } from '../../src/load-development/model/testing/plan-fixture';
+import { overtakenFields, unsavable } from '../../src/load-development/run-editor/draft';
 import { ofRun, shotsField, velocitiesField } from '../../src/load-development/run-editor/fields';
 import { nextPoint, pointSummary } from '../../src/load-development/run-editor/points';
 import { createRunEditor } from '../../src/load-development/run-editor/run-editor';
 import { pointFields } from '../../src/load-development/run-editor/run-fields';
 import { prepareSave } from '../../src/load-development/run-editor/save';
-import { parseVelocityList, velocityStatistics } from '../../src/load-development/run-editor/velocities';
+import { typedVelocities, velocityStatistics } from '../../src/load-development/run-editor/velocities';
 import { withShots } from '../../src/load-development/store/testing/full-account';
 import type { BenchCase } from '../harness';
 
 const POINTS = 30;
 const SHOTS = 50;
+const NONE: ReadonlySet<string> = new Set();
 
 const ready = createReadyPlan([ladder(Array.from({ length: POINTS }, (_, i) => `41.${i + 10}`))]);
 const run = withShots(createRun(ready), POINTS * SHOTS);
@@ -26,7 +28,7 @@ function open() {
   const editor = createRunEditor({ run, batches, kept }, ports);
   const { content } = editor.getState();
   nextPoint(content);
-  for (const result of run.results) pointSummary(result, content.draft.velocities[result.id] ?? '', '');
+  for (const result of run.results) pointSummary(result, content.draft.velocities[result.id] ?? '', '', NONE);
   return editor;
 }
 
@@ -45,10 +47,12 @@ export const cases: BenchCase[] = [
       keys += 1;
       editor.edit(field.edit(`${list}\n${2700 + (keys % 100)}`));
       const { content } = editor.getState();
-      for (const each of shown) [each.shown(content), each.trouble(content)];
+      for (const each of shown) [each.load(content), each.trouble(content)];
       editor.isPending();
-      pointSummary(run.results[POINTS - 1]!, field.shown(content), '');
-      return velocityStatistics(parseVelocityList(field.shown(content)));
+      unsavable(content);
+      overtakenFields(content);
+      pointSummary(run.results[POINTS - 1]!, field.load(content), '', NONE);
+      return velocityStatistics(typedVelocities(field.load(content)));
     },
   },
   { name: 'run editor: a save made of all that', run: () => prepareSave(editor.getState().content) },

@@ -24,6 +24,8 @@ export interface PortableZipManifest {
   snapshotPath: 'snapshot.json';
   snapshotSha256: string;
   entries: readonly PortableBinaryEntry[];
+  /** Records whose files were lost before: the owner let the archive be made without them. */
+  missingFiles?: readonly string[];
   manifestSha256: string;
 }
 

@@ -1,6 +1,7 @@
 import { COLLECTIONS, FILED, kindOf } from '../kinds/kinds';
 import { portableRecordJson } from '../kinds/portable-content';
 import { keyOf } from '../kinds/record-members';
+import { hydrateDevelopmentRunFromEvidenceProjection } from '../model/evidence/hydration';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
 import { validateDevelopmentArchiveSnapshot } from './archive-check';
 import { type PortableBinaryEntry, type PortableZipArchive, recordKeyOf } from './portable-archive';
@@ -20,7 +21,7 @@ export interface PortableRestorePlan {
 }
 
 export function createDevelopmentPortableRestorePlan({
-  archive: { manifest, snapshot },
+  archive: { manifest, snapshot: archived },
   currentSnapshot,
   currentBinarySha256ByRecordKey = {},
 }: {
@@ -28,11 +29,12 @@ export function createDevelopmentPortableRestorePlan({
   currentSnapshot: LoadDevelopmentSnapshot;
   currentBinarySha256ByRecordKey?: Readonly<Record<string, string>>;
 }): PortableRestorePlan {
-  validateDevelopmentArchiveSnapshot(snapshot, manifest.accountId, manifest.rifleProjectileProfileId);
+  validateDevelopmentArchiveSnapshot(archived, manifest.accountId, manifest.rifleProjectileProfileId);
+  const [snapshot, held] = [withImportedShots(archived), withImportedShots(currentSnapshot)];
   const duplicateRecordKeys: string[] = [];
   const insertions = COLLECTIONS.map((name) => {
-    const { added, held } = compare(name, snapshot[name], currentSnapshot[name]);
-    duplicateRecordKeys.push(...held);
+    const { added, present } = compare(name, snapshot[name], held[name]);
+    duplicateRecordKeys.push(...present);
     return [name, added] as const;
   }).filter(([, added]) => added.length > 0);
   const added: Partial<LoadDevelopmentSnapshot> = Object.fromEntries(insertions);
@@ -58,24 +60,36 @@ export function createDevelopmentPortableRestorePlan({
   };
 }
 
+/** A phone gives a run the shots that were imported for it when it stores them: both sides are compared with theirs. */
+function withImportedShots(snapshot: LoadDevelopmentSnapshot): LoadDevelopmentSnapshot {
+  const projections = new Map(
+    snapshot.evidenceProjections.map((projection) => [projection.runId, projection]),
+  );
+  const runs = snapshot.runs.map((run) => {
+    const projection = projections.get(run.id);
+    return projection ? hydrateDevelopmentRunFromEvidenceProjection(run, projection) : run;
+  });
+  return { ...snapshot, runs };
+}
+
 /** Tells new records from those that the phone holds. One that says something else there ends the restore. */
 function compare<Name extends Collection>(
   name: Name,
   archived: readonly RecordIn<Name>[],
   current: readonly RecordIn<Name>[],
-): { added: RecordIn<Name>[]; held: string[] } {
+): { added: RecordIn<Name>[]; present: string[] } {
   const currentById = new Map(current.map((record) => [keyOf(name, record), record]));
   const added: RecordIn<Name>[] = [];
-  const held: string[] = [];
+  const present: string[] = [];
   for (const record of archived) {
     const id = keyOf(name, record);
-    const present = currentById.get(id);
-    if (!present) added.push(record);
-    else if (portableRecordJson(name, present) === portableRecordJson(name, record))
-      held.push(`${name}:${id}`);
+    const stored = currentById.get(id);
+    if (!stored) added.push(record);
+    else if (portableRecordJson(name, stored) === portableRecordJson(name, record))
+      present.push(`${name}:${id}`);
     else throw new Error(`Portable archive conflict: ${name}:${id} already exists with different content.`);
   }
-  return { added, held };
+  return { added, present };
 }
 
 function isToBeWritten(

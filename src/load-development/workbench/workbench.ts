@@ -98,6 +98,10 @@ export function createWorkbench({ ownerUserId, database, secureStore }: Workbenc
     reloadSavedRecords,
     do: createRunner({ ownerUserId, repository, refresh, place, goTo: route.goTo, runGuardedWrite }),
 
+    /** Brings in an archive as its owner reviewed it. */
+    restoreArchive: (...given: Parameters<SQLiteLoadDevelopmentRepository['restorePortableArchiveAtomic']>) =>
+      runGuardedWrite('Restore portable archive', () => repository().restorePortableArchiveAtomic(...given)),
+
     /** Opens the records, and the place that was left. To be called again after a failure. */
     async open(): Promise<void> {
       setState({ phase: 'opening', openFailure: '', problem: '' });

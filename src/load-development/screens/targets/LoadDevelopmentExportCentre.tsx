@@ -3,6 +3,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { isOpen } from '../../workbench/place';
 import { planRoute, runRoute } from '../../workbench/route';
+import { ArchiveSection } from '../archive/ArchiveSection';
 import { useBench, useWorkbench } from '../bench-context';
 import { IntakeSection } from '../intake/IntakeSection';
 import type { PlaceProps } from '../place-props';
@@ -31,6 +32,7 @@ export function LoadDevelopmentExportCentre({ place }: PlaceProps<'plan'>) {
       </LdSection>
       {!isShot && <IntakeSection place={place} />}
       {run && <ReportSections place={place} />}
+      <ArchiveSection place={place} />
     </>
   );
 }

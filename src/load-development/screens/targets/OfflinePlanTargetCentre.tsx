@@ -13,9 +13,9 @@ import { planRoute } from '../../workbench/route';
 import type { TargetPrints } from '../../workbench/target-prints';
 import { resolveOfflinePlanTargetsReadiness } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
+import { DocumentOutputs } from '../DocumentOutputs';
 import type { PlaceProps } from '../place-props';
 import { ColorChips, ContrastChips, DensityChips, MarkChips, PRESETS, SwitchChips } from './TargetChips';
-import { TargetOutputs } from './TargetOutputs';
 
 const UNLINKED =
   'OFFLINE PLAN TARGET / NO RUN / NO QR / MANUAL IDENTIFICATION. Before any system dialog opens, TallowVane retains an explicit unlinked/manual artifact. It cannot create, imply, or later become a linked run record.';
@@ -113,7 +113,7 @@ export function OfflinePlanTargetCentre({ place }: PlaceProps<'step'>) {
       </LdSection>
       <LdSection eyebrow="3 / PRINT, EXPORT, SHARE" title="Retained fixed-scale PDF">
         <LdNotice warning>{ACTUAL_SIZE}</LdNotice>
-        <TargetOutputs
+        <DocumentOutputs
           buttons={buttonsOf(targetPrints)}
           disabled={disabled}
           entry={entry}

@@ -18,9 +18,9 @@ import { untypedMarkSizeMm } from '../../documents/targets/visual-settings';
 import { lastPackOf, type TargetPrints } from '../../workbench/target-prints';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
+import { DocumentOutputs } from '../DocumentOutputs';
 import type { PlaceProps } from '../place-props';
 import { ColorChips, ContrastChips, DensityChips, MarkChips, PRESETS, SwitchChips } from './TargetChips';
-import { TargetOutputs } from './TargetOutputs';
 
 const LINKED =
   'LINKED RUN + QR TARGET SET / COPIES = 1. Every cell receives a large setting label, QR plus backup code, exact run/test-point assignment, planned shots, result blanks and a physical print-instance ID. Every reprint creates fresh instance IDs linked to the latest retained pack; no generic copies control exists for linked targets.';
@@ -114,7 +114,7 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
       <Text style={common.accent}>
         {`NEXT PACK LINEAGE: ${last ? `reprint of ${last.printBatchId}` : 'first print for this run'}`}
       </Text>
-      <TargetOutputs
+      <DocumentOutputs
         buttons={buttonsOf(targetPrints, last !== null)}
         disabled={disabled || outcome.doing !== null || blocker !== ''}
         entry={entry}

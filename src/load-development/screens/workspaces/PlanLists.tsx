@@ -2,14 +2,14 @@ import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
 import { ask, type Question } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { localTimeText } from '../../../shared/times';
+import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import type { DevelopmentPlan } from '../../model/records/plan-types';
-import { spaced } from '../../model/values/words';
 import { useIsLocked, useWorkbench } from '../bench-context';
-import { shownTime } from '../names';
 import { HIDE, reactivation, SHOW } from './plan-questions';
 
 const HIDDEN =
@@ -85,9 +85,9 @@ export function PlanLists({ plans }: { plans: readonly DevelopmentPlan[] }) {
 function PlanCard({ plan, children }: { plan: DevelopmentPlan; children: ReactNode }) {
   const { title, status, hiddenAt, updatedAt } = plan;
   const facts = [
-    spaced(status).toUpperCase(),
-    ...(hiddenAt ? [`HIDDEN ${shownTime(hiddenAt)}`] : []),
-    `updated ${shownTime(updatedAt)}`,
+    inWords(status),
+    ...(hiddenAt ? [`HIDDEN ${localTimeText(hiddenAt)}`] : []),
+    `updated ${localTimeText(updatedAt)}`,
   ];
   return (
     <LdCard>

@@ -9,7 +9,9 @@ import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { projectileName } from '../../model/plans/workspace';
 import { developmentProjectiles, developmentRifles, withWorkspaces } from '../../workbench/choices';
+import { RestoreArchive } from '../archive/RestoreArchive';
 import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
+import { Fold } from '../Fold';
 
 const ONE_PAIR =
   'Each workspace belongs to one exact rifle and projectile. IDs and scope checks stay attached to every saved plan, run, target, and result.';
@@ -44,64 +46,69 @@ export function ScopePicker() {
   }
 
   return (
-    <LdSection eyebrow="WORKSPACE SCOPE" title="Choose rifle and projectile">
-      <LdNotice warning>{ONE_PAIR}</LdNotice>
-      <Text style={common.subheading}>1. RIFLE</Text>
-      {rifles.length === 0 ? (
-        <>
-          <LdEmpty>{NO_RIFLE}</LdEmpty>
-          <LdButton
-            label="GO TO MY RIFLES"
-            onPress={() => navigation.goTo({ tab: 'records', recordTab: 'rifles' })}
-            primary
-          />
-        </>
-      ) : (
+    <>
+      <LdSection eyebrow="WORKSPACE SCOPE" title="Choose rifle and projectile">
+        <LdNotice warning>{ONE_PAIR}</LdNotice>
+        <Text style={common.subheading}>1. RIFLE</Text>
+        {rifles.length === 0 ? (
+          <>
+            <LdEmpty>{NO_RIFLE}</LdEmpty>
+            <LdButton
+              label="GO TO MY RIFLES"
+              onPress={() => navigation.goTo({ tab: 'records', recordTab: 'rifles' })}
+              primary
+            />
+          </>
+        ) : (
+          <View style={common.row}>
+            {rifles.map(({ id, name, calibre }) => (
+              <LdChip
+                disabled={isLocked}
+                key={id}
+                label={calibre ? `${name} · ${calibre}` : name}
+                onPress={() => chooseRifle(id)}
+                selected={id === rifle?.id}
+              />
+            ))}
+          </View>
+        )}
+        <Text style={common.subheading}>2. PROJECTILE FOR THIS RIFLE</Text>
+        {!rifle && (
+          <Text style={common.muted}>
+            Select a rifle first. Projectiles from other rifles are never shown here.
+          </Text>
+        )}
+        {rifle && fitting.length === 0 && (
+          <>
+            <LdEmpty>{NO_PROJECTILE}</LdEmpty>
+            <LdButton
+              label="GO TO MY LOADS"
+              onPress={() => navigation.goTo({ tab: 'records', recordTab: 'loads' })}
+              primary
+            />
+          </>
+        )}
         <View style={common.row}>
-          {rifles.map(({ id, name, calibre }) => (
+          {fitting.map((each) => (
             <LdChip
               disabled={isLocked}
-              key={id}
-              label={calibre ? `${name} · ${calibre}` : name}
-              onPress={() => chooseRifle(id)}
-              selected={id === rifle?.id}
+              key={each.key}
+              label={projectileName(each)}
+              onPress={() => setProjectileKey(each.key)}
+              selected={each.key === projectile?.key}
             />
           ))}
         </View>
-      )}
-      <Text style={common.subheading}>2. PROJECTILE FOR THIS RIFLE</Text>
-      {!rifle && (
-        <Text style={common.muted}>
-          Select a rifle first. Projectiles from other rifles are never shown here.
-        </Text>
-      )}
-      {rifle && fitting.length === 0 && (
-        <>
-          <LdEmpty>{NO_PROJECTILE}</LdEmpty>
-          <LdButton
-            label="GO TO MY LOADS"
-            onPress={() => navigation.goTo({ tab: 'records', recordTab: 'loads' })}
-            primary
-          />
-        </>
-      )}
-      <View style={common.row}>
-        {fitting.map((each) => (
-          <LdChip
-            disabled={isLocked}
-            key={each.key}
-            label={projectileName(each)}
-            onPress={() => setProjectileKey(each.key)}
-            selected={each.key === projectile?.key}
-          />
-        ))}
-      </View>
-      <LdButton
-        disabled={isLocked || !rifle || !projectile}
-        label={isKnown ? 'OPEN THIS WORKSPACE' : 'START THIS WORKSPACE'}
-        onPress={() => rifle && projectile && bench.openWorkspace(rifle, projectile)}
-        primary
-      />
-    </LdSection>
+        <LdButton
+          disabled={isLocked || !rifle || !projectile}
+          label={isKnown ? 'OPEN THIS WORKSPACE' : 'START THIS WORKSPACE'}
+          onPress={() => rifle && projectile && bench.openWorkspace(rifle, projectile)}
+          primary
+        />
+      </LdSection>
+      <Fold summary="From a .quenload.zip file of this account" title="BRING IN A WORKSPACE">
+        <RestoreArchive profile={null} />
+      </Fold>
+    </>
   );
 }

@@ -1,9 +1,9 @@
 import { Text } from 'react-native';
+import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { WorkflowTemplate } from '../../model/records/plan-types';
-import { spaced } from '../../model/values/words';
 import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../../templates/built-in';
 import { workspaceRoute } from '../../workbench/route';
 import { useWorkbench } from '../bench-context';
@@ -34,7 +34,7 @@ function TemplateCard({ template }: { template: WorkflowTemplate }) {
     <LdCard>
       <Text style={common.subheading}>{name}</Text>
       <Text style={common.muted}>
-        {`${visibility.toUpperCase()} · revision ${revision} · ${steps.length} steps · ${spaced(publicationStatus).toUpperCase()}`}
+        {`${visibility.toUpperCase()} · revision ${revision} · ${steps.length} steps · ${inWords(publicationStatus)}`}
       </Text>
       <Text style={common.text}>{description}</Text>
       {steps.map((step) => (

@@ -1,0 +1,119 @@
+import { expect, test } from 'vitest';
+import { sha256Bytes } from '../../shared/sha256';
+import { archiveOf, packFile } from '../../shared/write-archive';
+import { hydrateDevelopmentRunFromEvidenceProjection } from '../model/evidence/hydration';
+import type { DevelopmentArtifact } from '../model/records/evidence-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { ACCOUNT } from '../store/testing/account';
+import { wholeWorkspace } from '../store/testing/whole-workspace';
+import {
+  createDevelopmentPortableArchive,
+  parseDevelopmentPortableArchive,
+  stringifyDevelopmentPortableArchive,
+} from './json-archive';
+import type { PortableZipArchive } from './portable-archive';
+import { parseDevelopmentPortableZipArchive } from './read-archive';
+import { createDevelopmentPortableRestorePlan } from './restore-plan';
+import { developmentPortableBinaryReferences, safeArchiveName } from './retained-files';
+import { createDevelopmentPortableZipArchive, type RetainedFileError } from './write-archive';
+
+const file = (uri: string) => new TextEncoder().encode(`The bytes at ${uri}`);
+const digest = async (bytes: Uint8Array) => sha256Bytes(bytes);
+const whole = wholeWorkspace();
+const artifacts = whole.artifacts.map((record) => ({ ...record, sha256: sha256Bytes(file(record.uri)) }));
+const workspace: LoadDevelopmentSnapshot = { ...whole, artifacts };
+const rifleProjectileProfileId = whole.profiles[0]!.id;
+
+const write = (change: Partial<Parameters<typeof createDevelopmentPortableZipArchive>[0]> = {}) =>
+  createDevelopmentPortableZipArchive({
+    snapshot: workspace,
+    accountId: ACCOUNT,
+    rifleProjectileProfileId,
+    exportedAt: '2026-07-01T00:00:00.000Z',
+    readBytes: async (uri) => file(uri),
+    digest,
+    ...change,
+  });
+const read = (bytes: Uint8Array, accountId = ACCOUNT) =>
+  parseDevelopmentPortableZipArchive(bytes, accountId, digest);
+
+test('a workspace comes back with every record and file, and holds none of its earlier archives', async () => {
+  const { bytes } = await write();
+  const archive = await read(bytes);
+  expect(archive.snapshot).toEqual(workspace);
+  const references = developmentPortableBinaryReferences(workspace);
+  expect([...archive.binaryFiles!.values()]).toEqual(references.map(({ uri }) => file(uri)));
+  expect(references.length).toBeGreaterThan(1);
+
+  const earlier: DevelopmentArtifact = { ...artifacts[0]!, id: 'earlier', kind: 'portable_archive' };
+  const next = await write({ snapshot: { ...workspace, artifacts: [...artifacts, earlier] } });
+  expect(next.bytes).toEqual(bytes);
+});
+
+const broken = (bytes: Uint8Array): Uint8Array => bytes.map((byte, i) => (i === 900 ? byte ^ 1 : byte));
+
+test.each<[string, (archive: PortableZipArchive) => Promise<unknown>, string]>([
+  ['damaged', ({ bytes }) => read(broken(bytes)), 'failed CRC validation'],
+  ['cut short', ({ bytes }) => read(bytes.slice(0, -500)), 'could not be reopened'],
+  ['made for another account', ({ bytes }) => read(bytes, 'friend'), 'cannot cross account boundaries'],
+  [
+    'without its records',
+    () => read(archiveOf([packFile('manifest.json', '{}')], '2026-07-01')),
+    'missing its manifest or snapshot',
+  ],
+])('an archive that was %s is refused', async (_, open, sentence) => {
+  await expect(open(await write())).rejects.toThrow(sentence);
+});
+
+test('a lost file is named, and left out only when the owner says so', async () => {
+  const [lost, ...others] = developmentPortableBinaryReferences(workspace);
+  const readBytes = async (uri: string) => {
+    if (uri === lost!.uri) throw new Error('No such file.');
+    return file(uri);
+  };
+  const failure = (await write({ readBytes }).catch((error) => error)) as RetainedFileError;
+  expect(failure.message).toContain(lost!.fileName);
+  const { bytes } = await write({ readBytes, without: new Set([failure.recordKey]) });
+  const { manifest } = await read(bytes);
+  expect(manifest.missingFiles).toEqual([failure.recordKey]);
+  expect(manifest.entries).toHaveLength(others.length);
+});
+
+test('names are safe on every phone', () => {
+  expect(['group..2.pdf', '../..', 'Über 41 gr.csv', ''].map(safeArchiveName)).toEqual([
+    'group.2.pdf',
+    '.-.',
+    'ber-41-gr.csv',
+    'source.bin',
+  ]);
+});
+
+test('an archive is known again where it was brought in, also after its imported shots were counted', async () => {
+  const { manifest } = await write();
+  const asArchived = workspace.runs.map((run) => ({
+    ...run,
+    results: run.results.map((result) => ({ ...result, actualShotsFired: 0, shots: [] })),
+  }));
+  const snapshot = { ...workspace, runs: asArchived };
+  const runs = asArchived.map((run) =>
+    hydrateDevelopmentRunFromEvidenceProjection(run, workspace.evidenceProjections[0]!),
+  );
+  expect(runs[0]!.results.some(({ actualShotsFired }) => actualShotsFired > 0)).toBe(true);
+  const plan = createDevelopmentPortableRestorePlan({
+    archive: { manifest, snapshot },
+    currentSnapshot: { ...workspace, runs },
+  });
+  expect(plan.status).toBe('already_present');
+});
+
+test('the older form carries the records alone', () => {
+  const archive = createDevelopmentPortableArchive({
+    snapshot: workspace,
+    accountId: ACCOUNT,
+    rifleProjectileProfileId,
+  });
+  const text = stringifyDevelopmentPortableArchive(archive);
+  expect(parseDevelopmentPortableArchive(text, ACCOUNT).payload).toEqual(workspace);
+  const changed = text.replace('Find the charge', 'Find another');
+  expect(() => parseDevelopmentPortableArchive(changed, ACCOUNT)).toThrow('integrity check failed');
+});
