@@ -41,3 +41,6 @@ export interface PortableZipArchive {
 /** Names the record of a file. */
 export const recordKeyOf = ({ recordType, recordId }: Pick<PortableBinaryEntry, 'recordType' | 'recordId'>) =>
   `${recordType}:${recordId}`;
+
+/** Digests are written in two ways, which mean the same. */
+export const bareSha256 = (hash: string): string => hash.toLowerCase().replace(/^sha256:/, '');

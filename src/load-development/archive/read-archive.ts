@@ -13,6 +13,7 @@ import {
   SNAPSHOT_PATH,
 } from './limits';
 import {
+  bareSha256,
   type PortableBinaryEntry,
   type PortableZipArchive,
   type PortableZipManifest,
@@ -27,8 +28,6 @@ export type Digest = (bytes: Uint8Array) => Promise<string>;
 const MOST_ENTRIES = 20_000;
 /** A text of so many characters can't be longer. */
 const MOST_SNAPSHOT_BYTES = 3 * MOST_SNAPSHOT_LENGTH;
-
-export const bareSha256 = (hash: string): string => hash.toLowerCase().replace(/^sha256:/, '');
 
 function filesIn(bytes: Uint8Array): ReadonlyMap<string, ArchiveEntry> {
   try {

@@ -32,6 +32,14 @@ test.each<[what: string, current: Partial<LoadDevelopmentSnapshot>, hash: string
   expect(planFor(current, hashes).binaryWrites).toHaveLength(files);
 });
 
+test('knows a file again that this phone has heard of from the server alone', () => {
+  const [printed] = whole.artifacts;
+  const metadata = { canonicalMetadataOnly: true };
+  const sha256 = `sha256:${printed!.sha256.toLowerCase()}`;
+  const heardOf = { ...printed!, uri: 'canonical-owner-snapshot://x', metadata, sha256 };
+  expect(planFor({ artifacts: [heardOf] }, { [photoKey]: FILE_HASH }).status).toBe('already_present');
+});
+
 test('never changes what is there', () => {
   expect(() => planFor({ dispositions: [{ ...whole.dispositions[0]!, note: 'Changed' }] })).toThrow(
     `Portable archive conflict: dispositions:${whole.dispositions[0]!.id} already exists with different content.`,

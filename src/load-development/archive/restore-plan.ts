@@ -1,10 +1,15 @@
 import { COLLECTIONS, FILED, kindOf } from '../kinds/kinds';
 import { portableRecordJson } from '../kinds/portable-content';
-import { keyOf } from '../kinds/record-members';
+import { keyOf, valueAt } from '../kinds/record-members';
 import { hydrateDevelopmentRunFromEvidenceProjection } from '../model/evidence/hydration';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
 import { validateDevelopmentArchiveSnapshot } from './archive-check';
-import { type PortableBinaryEntry, type PortableZipArchive, recordKeyOf } from './portable-archive';
+import {
+  bareSha256,
+  type PortableBinaryEntry,
+  type PortableZipArchive,
+  recordKeyOf,
+} from './portable-archive';
 
 /** What an archive would add to the phone. Nothing that is there is ever changed for it. */
 export interface PortableRestorePlan {
@@ -72,6 +77,15 @@ function withImportedShots(snapshot: LoadDevelopmentSnapshot): LoadDevelopmentSn
   return { ...snapshot, runs };
 }
 
+/** Of a file that only the server has, its record says other things; the digest tells that it is the same one. */
+function isSameRecord<Name extends Collection>(name: Name, a: RecordIn<Name>, b: RecordIn<Name>): boolean {
+  const { file } = kindOf(name);
+  const isElsewhere = (record: object) => Boolean(file?.isElsewhere && valueAt(record, file.isElsewhere));
+  const digestOf = (record: object) => bareSha256(String(valueAt(record, file!.hash)));
+  if (file && (isElsewhere(a) || isElsewhere(b)) && digestOf(a) === digestOf(b)) return true;
+  return portableRecordJson(name, a) === portableRecordJson(name, b);
+}
+
 /** Tells new records from those that the phone holds. One that says something else there ends the restore. */
 function compare<Name extends Collection>(
   name: Name,
@@ -85,8 +99,7 @@ function compare<Name extends Collection>(
     const id = keyOf(name, record);
     const stored = currentById.get(id);
     if (!stored) added.push(record);
-    else if (portableRecordJson(name, stored) === portableRecordJson(name, record))
-      present.push(`${name}:${id}`);
+    else if (isSameRecord(name, stored, record)) present.push(`${name}:${id}`);
     else throw new Error(`Portable archive conflict: ${name}:${id} already exists with different content.`);
   }
   return { added, present };
@@ -101,6 +114,6 @@ function isToBeWritten(
   const current = Object.hasOwn(currentSha256, key) ? currentSha256[key]! : null;
   if (current === null) return addedKeys.has(key);
   if (current === '') return true;
-  if (current.toLowerCase().replace(/^sha256:/, '') === entry.sha256) return false;
+  if (bareSha256(current) === bareSha256(entry.sha256)) return false;
   throw new Error(`Portable archive conflict: ${key} has different retained bytes.`);
 }

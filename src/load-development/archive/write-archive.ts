@@ -11,12 +11,13 @@ import {
   SNAPSHOT_PATH,
 } from './limits';
 import {
+  bareSha256,
   type PortableBinaryEntry,
   type PortableZipArchive,
   type PortableZipManifest,
   recordKeyOf,
 } from './portable-archive';
-import { bareSha256, type Digest, parseDevelopmentPortableZipArchive } from './read-archive';
+import { type Digest, parseDevelopmentPortableZipArchive } from './read-archive';
 import {
   developmentPortableBinaryReferences,
   type PortableBinaryReference,
