@@ -30,7 +30,7 @@ const write = (change: Partial<Parameters<typeof createDevelopmentPortableZipArc
     accountId: ACCOUNT,
     rifleProjectileProfileId,
     exportedAt: '2026-07-01T00:00:00.000Z',
-    readBytes: async (uri) => file(uri),
+    readBytes: async ({ uri }) => file(uri),
     digest,
     ...change,
   });
@@ -67,7 +67,7 @@ test.each<[string, (archive: PortableZipArchive) => Promise<unknown>, string]>([
 
 test('a lost file is named, and left out only when the owner says so', async () => {
   const [lost, ...others] = developmentPortableBinaryReferences(workspace);
-  const readBytes = async (uri: string) => {
+  const readBytes = async ({ uri }: { uri: string }) => {
     if (uri === lost!.uri) throw new Error('No such file.');
     return file(uri);
   };

@@ -42,7 +42,7 @@ interface ArchiveRequest {
   accountId: string;
   rifleProjectileProfileId: string;
   exportedAt?: Instant;
-  readBytes(uri: string): Promise<Uint8Array>;
+  readBytes(file: PortableBinaryReference): Promise<Uint8Array>;
   digest: Digest;
   /** Records whose files are lost. */
   without?: ReadonlySet<string>;
@@ -72,7 +72,7 @@ export async function createDevelopmentPortableZipArchive({
   const folders = new Set<string>();
   let total = 0;
   for (const reference of present!) {
-    const bytes = await readBytes(reference.uri).catch((cause) => {
+    const bytes = await readBytes(reference).catch((cause) => {
       throw new RetainedFileError(
         recordKeyOf(reference),
         reference.fileName,

@@ -4,10 +4,10 @@ import type { DocumentPicker } from '../../platform/document-picker';
 import type { Platform } from '../../platform/platform';
 import { safeFileName } from '../../shared/file-name';
 import { MOST_ARCHIVE_BYTES } from '../archive/limits';
-import { type PortableZipArchive, recordKeyOf } from '../archive/portable-archive';
+import { bareSha256, type PortableZipArchive, recordKeyOf } from '../archive/portable-archive';
 import { parseDevelopmentPortableZipArchive } from '../archive/read-archive';
 import { createDevelopmentPortableRestorePlan, type PortableRestorePlan } from '../archive/restore-plan';
-import { developmentPortableBinaryReferences } from '../archive/retained-files';
+import { developmentPortableBinaryReferences, type PortableBinaryReference } from '../archive/retained-files';
 import { createDevelopmentPortableZipArchive } from '../archive/write-archive';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -39,13 +39,19 @@ export function createWorkspaceArchives({ workbench, documentPicker, ...ports }:
   const { files, sha256: digest } = ports;
   const waysOut = createWaysOut(ports, 'archive');
 
+  /** A checked copy, where there is one: the record may name a place that only another phone has. */
+  async function placeOf({ uri, recordType, recordId, declaredSha256 }: PortableBinaryReference) {
+    const hash = bareSha256(declaredSha256 ?? '');
+    return (hash && (await workbench.repository().findMediaLocation(recordType, recordId, hash))) || uri;
+  }
+
   async function make({ profile, revision, run, snapshot }: Places['plan'], without?: ReadonlySet<string>) {
     const { accountId, id, rifle, projectile } = profile;
     const { bytes, manifest } = await createDevelopmentPortableZipArchive({
       snapshot,
       accountId,
       rifleProjectileProfileId: id,
-      readBytes: files.readBytes,
+      readBytes: async (file) => files.readBytes(await placeOf(file)),
       digest,
       without,
     });
