@@ -46,6 +46,7 @@ const LOAD_DEVELOPMENT = [
   'templates',
   'plan-editor',
   'run-editor',
+  'documents/targets',
   'capture',
   'intake',
   'documents',

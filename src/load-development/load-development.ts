@@ -6,10 +6,10 @@ import { createAppPaper } from '../paper/paper';
 import { createAcceptedLoads } from './workbench/accepted-loads';
 import { createAttachments } from './workbench/attachments';
 import { createIntakeDesk } from './workbench/intake-desk';
-import { createManualPhotos } from './workbench/manual-photos';
 import { createPlanEditors } from './workbench/plan-editors';
 import { createRecordSheets } from './workbench/record-sheets';
 import { createReportOutputs } from './workbench/report-outputs';
+import { createResultPhotos } from './workbench/result-photos';
 import { createRunEditors } from './workbench/run-editors';
 import { createServerScopes } from './workbench/server-scopes';
 import { createStages } from './workbench/stages';
@@ -42,7 +42,7 @@ function openBench(core: Core, ownerUserId: string) {
   const reportOutputs = createReportOutputs({ ...platform, workbench, askServer: core.askServer });
   const intakeDesk = createIntakeDesk({ ...platform, workbench, unsaved });
   const attachments = createAttachments({ ...platform, workbench });
-  const manualPhotos = createManualPhotos({ ...platform, workbench });
+  const resultPhotos = createResultPhotos({ ...platform, workbench });
   const recordSheets = createRecordSheets({ workbench, unsaved, paper: core.subject(createAppPaper) });
   const workspaceArchives = createWorkspaceArchives({ ...platform, workbench, askServer: core.askServer });
   const isPending = () => planEditors.isPending() || runEditors.isPending();
@@ -79,7 +79,7 @@ function openBench(core: Core, ownerUserId: string) {
     intakeDesk,
     attachments,
     recordSheets,
-    manualPhotos,
+    resultPhotos,
     workspaceArchives,
     targetScans,
     /** Whether what lies open holds something that isn't saved. */

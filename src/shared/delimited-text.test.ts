@@ -19,6 +19,7 @@ test.each([
   ['a line break in quotes', 'a,"b ""c""\r\n\r\nd",e\nf', ['a,"b ""c""\n\nd",e', 'f']],
   ['inches', '24" barrel,1\n26" barrel,2', ['24" barrel,1', '26" barrel,2']],
   ['a quote that nothing closes', 'a,"b\nc\nd', ['a,"b', 'c', 'd']],
+  ['a quote behind one that nothing closes', 'x",y,"z\na",b,"c\nd', ['x",y,"z', 'a",b,"c', 'd']],
 ])('takes %s for what it is', (_, text, lines) => {
   expect(filledLines(text)).toEqual(lines);
 });

@@ -3,8 +3,12 @@ export function filledLines(text: string): string[] {
   // Spreadsheets put a byte-order mark before the first.
   const lines = text.replace(/^\uFEFF/, '').split(/\r?\n/);
   const filled: string[] = [];
+  // A quote that nothing closes leaves nothing that could close a later one: looking again would take hours.
+  let mayClose = true;
   for (let i = 0; i < lines.length; i += 1) {
-    const last = endsInQuotes(lines[i]!, false) ? closingLine(lines, i) : i;
+    const isLeftOpen: boolean = mayClose && endsInQuotes(lines[i]!, false);
+    const last: number = isLeftOpen ? closingLine(lines, i) : i;
+    mayClose &&= !isLeftOpen || last > i;
     const line = lines.slice(i, last + 1).join('\n');
     if (line.trim()) filled.push(line);
     i = last;
@@ -38,6 +42,7 @@ function endsInQuotes(line: string, beginsInQuotes: boolean): boolean {
 
 /** The trimmed cells of one line. A delimiter between double quotes belongs to its cell; two quotes there are one. */
 export function delimitedCells(line: string, delimiter: string): string[] {
+  if (!line.includes('"')) return line.split(delimiter).map((cell) => cell.trim());
   const cells: string[] = [];
   let cell = '';
   let isQuoted = false;

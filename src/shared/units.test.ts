@@ -1,14 +1,20 @@
 import { expect, test } from 'vitest';
 import {
+  bcText,
   displayDistance,
   displayPressure,
   displayTemperature,
   displayVelocity,
   displayWind,
+  distanceBeside,
+  measuredVelocityBeside,
   storeDistance,
   storePressure,
   storeTemperature,
   storeWind,
+  temperatureText,
+  velocityText,
+  windText,
 } from './units';
 
 test('shows stored values in the chosen unit', () => {
@@ -35,4 +41,20 @@ test('stores entered values unrounded', () => {
   expect(storeWind(10, 'mph')).toBeCloseTo(16.0934, 9);
   expect(storeWind(5, 'mps')).toBe(18);
   expect(storeWind(5.123, 'kmh')).toBe(5.123);
+});
+
+test('tells a value with its unit, and beside a fixed text only what that doesn’t say', () => {
+  expect(velocityText(2600, { velocityUnit: 'mps' })).toBe('792\u00a0m/s');
+  expect(temperatureText(24, { temperatureUnit: 'f' })).toBe('75.2\u00a0°F');
+  expect(windText(14, { windUnit: 'kmh' })).toBe('14\u00a0km/h');
+  expect(distanceBeside(600, { distanceUnit: 'yd' })).toBe(' (656.2\u00a0yd)');
+  expect(distanceBeside(600, { distanceUnit: 'm' })).toBe('');
+  expect(measuredVelocityBeside([2700, 2711.8], { velocityUnit: 'mps' }, ' → ')).toBe(
+    ' (823 → 826.6\u00a0m/s)',
+  );
+  expect(measuredVelocityBeside([], { velocityUnit: 'mps' })).toBe('');
+});
+
+test('tells a coefficient with three decimals, and with the fourth that was measured', () => {
+  expect([0.3, 0.2613, 0.2599999].map(bcText)).toEqual(['0.300', '0.2613', '0.260']);
 });

@@ -8,6 +8,7 @@ export const METRES_PER_FOOT = 0.3048;
 const HPA_PER_INHG = 33.8639;
 const KMH_PER_MPH = 1.60934;
 const KMH_PER_MPS = 3.6;
+const MIL_PER_MOA = Math.PI / 10.8;
 
 export function displayDistance(metres: number, unit: string): number {
   return roundTo(unit === 'yd' ? metres / METRES_PER_YARD : metres, 1);
@@ -104,6 +105,11 @@ const measuredVelocity = {
 const temperature = { setting: 'temperatureUnit', storedIn: 'c', display: displayTemperature } as const;
 const pressure = { setting: 'pressureUnit', storedIn: 'hpa', display: displayPressure } as const;
 const wind = { setting: 'windUnit', storedIn: 'kmh', display: displayWind } as const;
+const angle = {
+  setting: 'angularUnit',
+  storedIn: 'moa',
+  display: (moa: number, unit: string) => roundTo(unit === 'mil' ? moa * MIL_PER_MOA : moa, 2),
+} as const;
 
 export const distanceText = textOf(distance);
 export const distanceBeside = besideOf(distance);
@@ -115,3 +121,4 @@ export const temperatureBeside = besideOf(temperature);
 export const pressureBeside = besideOf(pressure);
 export const windText = textOf(wind);
 export const windBeside = besideOf(wind);
+export const angleBeside = besideOf(angle);

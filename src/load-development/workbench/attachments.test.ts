@@ -1,23 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { sha256Bytes } from '../../shared/sha256';
 import { memoryFiles } from '../../testing/memory-files';
-import { memorySecureStore } from '../../testing/test-platform';
-import { createRun } from '../model/testing/plan-fixture';
-import { ACCOUNT } from '../store/testing/account';
-import { openPlannedStore } from '../store/testing/open-store';
 import { createAttachments } from './attachments';
-import { runRoute } from './route';
-import { createWorkbench } from './workbench';
+import { phoneWithRun } from './testing/phone-with-run';
 
 const DRAFT = { title: '', shootingDate: '', notes: '', testPointIds: [] };
 
 async function openRun() {
-  const { database, repository, ...plan } = await openPlannedStore();
-  const run = createRun(plan);
-  await repository.saveRun(run);
-  const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
-  await workbench.open();
-  workbench.goTo(runRoute(run));
+  const { run, start } = await phoneWithRun();
+  const workbench = await start();
   const files = memoryFiles();
   let picked: readonly [name: string, text: string][] = [];
   const attachments = createAttachments({

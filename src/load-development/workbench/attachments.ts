@@ -104,6 +104,8 @@ export function createAttachments(ports: AttachmentPorts) {
         } catch (error) {
           refused.push(`${name}: ${reasonOf(error, 'not accepted')}`);
           continue;
+        } finally {
+          await dropPickedCopy({ files }, file.uri);
         }
         if (!envelope) {
           duplicates += 1;
@@ -120,7 +122,6 @@ export function createAttachments(ports: AttachmentPorts) {
         }
         evidence.push(envelope);
         saved += 1;
-        await dropPickedCopy({ files }, file.uri);
       }
       const unsaved = refused.length > 0 ? `; ${refused.length} not saved: ${refused.join(' | ')}` : '';
       return {

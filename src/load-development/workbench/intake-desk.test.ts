@@ -3,23 +3,16 @@ import type { DialogRequest } from '../../platform/dialogs';
 import { sha256Bytes } from '../../shared/sha256';
 import { memoryFiles } from '../../testing/memory-files';
 import { memoryForms } from '../../testing/memory-forms';
-import { memorySecureStore } from '../../testing/test-platform';
 import { intakeFields } from '../intake/fields';
-import { createRun } from '../model/testing/plan-fixture';
-import { ACCOUNT } from '../store/testing/account';
-import { openPlannedStore } from '../store/testing/open-store';
 import { createIntakeDesk } from './intake-desk';
-import { runRoute } from './route';
-import { createWorkbench, type Workbench } from './workbench';
+import { phoneWithRun } from './testing/phone-with-run';
+import type { Workbench } from './workbench';
 
 const CSV = 'Charge,Velocity (fps)\n41,2700\n41,2710\n41.5,2720\n43,2730';
 
 /** An owner's phone with a run that was shot: each `start` is the app's next life on it. */
 async function createPhone() {
-  const { database, repository, ...plan } = await openPlannedStore();
-  const run = createRun(plan);
-  await repository.saveRun(run);
-  const secureStore = memorySecureStore();
+  const phone = await phoneWithRun();
   const files = memoryFiles();
   const unsaved = memoryForms();
   const shown: DialogRequest[] = [];
@@ -34,9 +27,7 @@ async function createPhone() {
     },
   };
   async function start() {
-    const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore });
-    await workbench.open();
-    workbench.goTo(runRoute(run));
+    const workbench = await phone.start();
     const desk = createIntakeDesk({
       workbench,
       unsaved,

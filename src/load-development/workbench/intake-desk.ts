@@ -19,7 +19,8 @@ import {
 } from '../intake/review';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { newest, requirePlace } from './place';
+import { newest } from '../model/values/newest';
+import { requirePlace } from './place';
 import { requireDone } from './require-done';
 import type { Workbench } from './workbench';
 
@@ -159,7 +160,12 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       const run = openRun();
       const [picked] = (await documentPicker.pick({ mediaTypes: MEDIA_TYPES })) ?? [];
       if (!picked) return '';
-      return (await open(await read(picked, run))) ? 'Open controlled intake completed.' : '';
+      try {
+        return (await open(await read(picked, run))) ? 'Open controlled intake completed.' : '';
+      } catch (error) {
+        await dropPickedCopy({ files }, picked.uri);
+        throw error;
+      }
     },
 
     enter(field: IntakeField, text: string): void {

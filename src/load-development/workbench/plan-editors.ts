@@ -146,7 +146,8 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     /** Whether the plan that lies open holds changes that are no revision yet. */
     isPending(): boolean {
       const { editor } = store.getState();
-      return editor?.revision.id === workbench.place().revision?.id && editor?.isPending() === true;
+      const { route, revision } = workbench.place();
+      return route.view === 'plan' && editor?.revision.id === revision?.id && editor?.isPending() === true;
     },
   };
 }

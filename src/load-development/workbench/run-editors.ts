@@ -42,7 +42,9 @@ export function createRunEditors(workbench: Workbench, unsaved: UnsavedForms) {
   return {
     ...store,
     follow,
-    isPending: (): boolean => store.getState().editor?.isPending() === true,
+    /** Whether the run that lies open holds something that isn't saved. Elsewhere it keeps nobody. */
+    isPending: (): boolean =>
+      workbench.getState().route.view === 'run' && store.getState().editor?.isPending() === true,
   };
 }
 

@@ -6,7 +6,7 @@ import { ofRun } from '../run-editor/fields';
 import { pointFields } from '../run-editor/run-fields';
 import { ACCOUNT } from '../store/testing/account';
 import { openPlannedStore } from '../store/testing/open-store';
-import { planRoute } from './route';
+import { planRoute, runRoute } from './route';
 import { createRunEditors } from './run-editors';
 import { createStages } from './stages';
 import { createWorkbench } from './workbench';
@@ -66,4 +66,14 @@ test('the ammunition of a step is its only run; without one, nothing is made una
   empty.stages.openAmmunition(stepId);
   expect(empty.stages.getState().asked?.stage).toBe('AMMUNITION');
   expect(empty.workbench.getState().snapshot.runs).toEqual([]);
+});
+
+test('a given-up plan says so, and not that something before it is missing', async () => {
+  const { workbench, stages, said, runs } = await openPlan(1);
+  await workbench.do.changePlanStatus('abandoned');
+  workbench.goTo(runRoute(runs[0]!));
+  stages.open('ANALYSIS');
+  expect(said).toEqual([
+    'Before analysis: Reactivate this plan from the workspace before creating new work.',
+  ]);
 });

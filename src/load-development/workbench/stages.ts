@@ -178,7 +178,9 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
         revisionId: revision.id,
       });
       // What a run has to show is seen also while something before it is missing.
-      const refusal = section ? '' : (blocker ?? '');
+      const refusal = section
+        ? ''
+        : revisionBlocker({ ...place, safetyAcknowledgement: place.acknowledgement }) || (blocker ?? '');
       const reason = refusal || openRunAt(stage, place);
       const title = stage === 'TARGETS' ? 'TARGETS BLOCKED' : `Before ${spaced(stage.toLowerCase())}`;
       if (reason) alert(title, reason);

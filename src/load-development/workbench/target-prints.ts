@@ -11,7 +11,7 @@ import {
 import { packOfRun } from '../documents/targets/pack-manifest';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { newest } from './place';
+import { newest } from '../model/values/newest';
 import { requireDone } from './require-done';
 import { retainedFile } from './retained-file';
 import type { Workbench } from './workbench';

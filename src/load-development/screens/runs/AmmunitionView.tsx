@@ -8,7 +8,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
-import { useIsLocked, useWorkbench } from '../bench-context';
+import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { BatchPart } from './BatchPart';
 import { useRunContent, useRunEditor } from './run-context';
 
@@ -22,6 +22,7 @@ const nextBatch = (batches: readonly DevelopmentBatch[]): string | undefined =>
 export function AmmunitionView({ place: { snapshot } }: { place: Places['run'] }) {
   const { do: bench } = useWorkbench();
   const isLocked = useIsLocked();
+  const { stages } = useBench();
   const { guide } = useFormState();
   const editor = useRunEditor();
   const isPending = useStore(editor, editor.isPending);
@@ -65,6 +66,9 @@ export function AmmunitionView({ place: { snapshot } }: { place: Places['run'] }
           result={results.find(({ testPointId }) => testPointId === batch.testPointId)}
         />
       ))}
+      {batches.length > 0 && confirmed === batches.length && (
+        <LdButton label="ALL LOADED · ENTER RESULTS" onPress={() => stages.showSection('results')} primary />
+      )}
       <Text style={common.muted}>{LINKED}</Text>
     </LdSection>
   );

@@ -16,7 +16,7 @@ import { readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
 import { pointLabel } from '../../run-editor/points';
 import { useIsLocked } from '../bench-context';
-import { FoldedPart } from '../Fold';
+import { ListedPart } from './ListedPart';
 import { useRunContent, useRunEditor } from './run-context';
 
 const RESET = {
@@ -59,14 +59,13 @@ export function BatchPart(props: BatchPartProps) {
         label: 'Actual rounds loaded',
         fullName: `Batch ${place}, actual rounds loaded`,
         keyboard: 'digits',
-        placeholder: String(intendedRounds),
       }),
       batchField(id, 'notes', {
         label: 'Loading notes / actual variance',
         fullName: `Batch ${place}, loading notes`,
       }),
     ],
-    [id, place, intendedRounds],
+    [id, place],
   );
 
   async function confirm() {
@@ -80,7 +79,7 @@ export function BatchPart(props: BatchPartProps) {
       ? 'CONFIRM ACTUAL BATCH'
       : 'APPEND LATEST BATCH CONFIRMATION';
   return (
-    <FoldedPart
+    <ListedPart
       isOpen={isOpen}
       onToggle={onToggle}
       summary={`Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${status.toUpperCase()}`}
@@ -113,6 +112,6 @@ export function BatchPart(props: BatchPartProps) {
           onPress={() => ask(dialogs, RESET, () => editor.resetBatch(id))}
         />
       )}
-    </FoldedPart>
+    </ListedPart>
   );
 }

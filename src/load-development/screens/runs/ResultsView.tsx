@@ -1,20 +1,45 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { LdSection } from '../../../ui/strong/panels';
+import {
+  developmentObservationIncluded,
+  effectiveDevelopmentDispositions,
+} from '../../model/evidence/dispositions';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { nextPoint } from '../../run-editor/points';
+import type { Places } from '../../workbench/place';
+import { ChronographSessions } from './ChronographSessions';
 import { PointPart } from './PointPart';
 import { useRunContent, useRunEditor } from './run-context';
 
 /** What was measured at each test point. One is open at a time, first the next to shoot. */
-export function ResultsView({ step }: { step: DevelopmentStep }) {
+export function ResultsView({ place, step }: { place: Places['run']; step: DevelopmentStep }) {
   const editor = useRunEditor();
   const results = useRunContent(({ run }) => run.results);
   const [openId, setOpenId] = useState(() => nextPoint(editor.getState().content));
   const toggle = useCallback((id: string) => setOpenId((open) => (open === id ? null : id)), []);
+  const { run, snapshot } = place;
+  const excludedShots = useMemo(() => {
+    const effective = effectiveDevelopmentDispositions(snapshot.dispositions);
+    const isExcluded = (pointResultId: string, shotId: string) =>
+      !developmentObservationIncluded({
+        effective,
+        runId: run.id,
+        pointResultId,
+        shotId,
+        metric: 'velocity',
+      });
+    return new Set(
+      run.results.flatMap(({ id, shots }) =>
+        shots.flatMap((shot) => (isExcluded(id, shot.id) ? shot.id : [])),
+      ),
+    );
+  }, [run, snapshot.dispositions]);
   return (
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
+      <ChronographSessions place={place} />
       {results.map((result, i) => (
         <PointPart
+          excludedShots={excludedShots}
           hasCycles={step.kind === 'magazine_function'}
           isOpen={result.id === openId}
           key={result.id}

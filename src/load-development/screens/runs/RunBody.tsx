@@ -8,8 +8,12 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { overtakenFields, takeSaved } from '../../run-editor/draft';
 import type { Places } from '../../workbench/place';
-import { planRoute } from '../../workbench/route';
+import { planRoute, targetsRoute } from '../../workbench/route';
 import { useBench } from '../bench-context';
+import { RecordSheet } from '../capture/RecordSheet';
+import { SupportingAttachments } from '../capture/SupportingAttachments';
+import { TargetPhotos } from '../capture/TargetPhotos';
+import { TargetsMissing } from '../targets/TargetsMissing';
 import { AmmunitionView } from './AmmunitionView';
 import { RepeatSection } from './RepeatSection';
 import { ResultsView } from './ResultsView';
@@ -41,11 +45,23 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
   return (
     <View style={{ gap: 14 }}>
       <Overtaken />
+      <TargetsMissing place={place} />
       <SectionTabs onChoose={stages.showSection} section={section} />
       <RunDetails run={place.run} step={step} />
       <View ref={view}>
-        {section === 'ammunition' ? <AmmunitionView place={place} /> : <ResultsView step={step} />}
+        {section === 'ammunition' ? (
+          <AmmunitionView place={place} />
+        ) : (
+          <ResultsView place={place} step={step} />
+        )}
       </View>
+      {section === 'results' && (
+        <>
+          <RecordSheet place={place} />
+          <TargetPhotos place={place} />
+          <SupportingAttachments place={place} />
+        </>
+      )}
       <ShotDispositions place={place} />
       <RepeatSection run={place.run} />
       <View style={common.row}>
@@ -55,6 +71,11 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
           onPress={() => planEditors.leaveFor(planRoute(place.revision))}
         />
         <LdButton disabled={isPending} label="ANALYSIS" onPress={() => stages.open('ANALYSIS')} />
+        <LdButton
+          disabled={isPending}
+          label="EXPORT / INTAKE"
+          onPress={() => planEditors.leaveFor(targetsRoute(place.run))}
+        />
       </View>
     </View>
   );

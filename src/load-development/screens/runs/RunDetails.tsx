@@ -1,12 +1,13 @@
+import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdNotice } from '../../../ui/strong/panels';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { spaced } from '../../model/values/words';
 import { ofRun } from '../../run-editor/fields';
 import { RUN_DETAILS } from '../../run-editor/run-fields';
+import { shownRunTime } from '../../run-editor/run-times';
+import { FieldPairs } from '../FieldPairs';
 import { Fold } from '../Fold';
-import { PlanFields } from '../plans/PlanFields';
 import { useRunContent } from './run-context';
 
 const INDEPENDENT =
@@ -20,18 +21,23 @@ const NOTES = ofRun(RUN_DETAILS.notes);
 
 /** When, where and by whom: asked once, and out of the way while somebody shoots. */
 export function RunDetails({ run, step }: { run: DevelopmentRun; step: DevelopmentStep }) {
-  const label = useRunContent(LABEL.shown);
-  const conditions = useRunContent((content) =>
-    [spaced(content.run.status).toUpperCase(), ...MEASURED.slice(1, 3).map((field) => field.shown(content))]
-      .filter(Boolean)
-      .join(' · '),
-  );
+  const label = useRunContent(LABEL.load);
+  const { status, shotAt, distanceM, repeatNumber } = run;
+  const conditions = [
+    `RUN ${repeatNumber} · ${step.name.toUpperCase()}`,
+    inWords(status),
+    shownRunTime(shotAt),
+    distanceM && `${distanceM} m`,
+  ];
   return (
-    <Fold summary={conditions} title={label || `${step.name} - run ${run.repeatNumber}`}>
+    <Fold
+      summary={conditions.filter(Boolean).join(' · ')}
+      title={label || `${step.name} - run ${run.repeatNumber}`}
+    >
       <LdNotice>{INDEPENDENT}</LdNotice>
       <FormInput field={LABEL} />
       <FormInput field={STATUS} />
-      <PlanFields fields={MEASURED} />
+      <FieldPairs fields={MEASURED} />
       <FormInput field={BORE_STATE} />
       <FormInput field={NOTES} />
     </Fold>

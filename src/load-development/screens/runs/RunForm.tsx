@@ -5,13 +5,13 @@ import { useCore } from '../../../core/core-context';
 import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { isUnconfirmed, isUnsaved } from '../../run-editor/draft';
+import { isUnconfirmed, isUnsaved, unsavable } from '../../run-editor/draft';
 import { type EditorField, keysInOrder } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbenchState } from '../bench-context';
 import { RunBody } from './RunBody';
-import { RunEditorContext } from './run-context';
+import { RunEditorContext, useSaveButton } from './run-context';
 
 const UNCONFIRMED =
   'Batch or function-cycle inputs still need their own confirmation below. Saving the run does not confirm those inputs.';
@@ -30,8 +30,10 @@ export function RunForm({ editor, place, step }: RunFormProps) {
   const isSaving = useStore(editor, (state) => state.isSaving);
   const problem = useStore(editor, (state) => state.problem);
   const unsaved = useStore(editor, ({ content }) => isUnsaved(content));
+  const unsavableNames = useStore(editor, ({ content }) => unsavable(content).join('; '));
   const unconfirmed = useStore(editor, ({ content }) => isUnconfirmed(content));
   const isPending = useStore(editor, editor.isPending);
+  const save = useSaveButton(editor);
   useEffect(() => {
     if (!isPending || !isShown) return undefined;
     return platform.backButton.add(() => {
@@ -47,11 +49,9 @@ export function RunForm({ editor, place, step }: RunFormProps) {
     const now = () => editor.getState().content;
     return {
       subscribe: editor.subscribe,
-      textOf: (field) => field.shown(now()),
+      textOf: (field) => field.load(now()),
       enter: (field, text) => editor.edit(field.edit(text)),
       problemOf: (field) => field.trouble(now()),
-      judge: () => undefined,
-      toCheck: () => [],
       order: () => keysInOrder(now()),
     };
   }, [editor]);
@@ -60,18 +60,16 @@ export function RunForm({ editor, place, step }: RunFormProps) {
 
   const status = isSaving
     ? 'Saving run changes…'
-    : unsaved
-      ? 'Unsaved changes · save before leaving this run.'
-      : !unconfirmed && 'Run saved on this phone. Server sync is shown in the header.';
+    : unsavableNames
+      ? `Correct or empty before leaving: ${unsavableNames}`
+      : unsaved
+        ? 'Unsaved changes · save before leaving this run.'
+        : !unconfirmed && 'Run saved on this phone. Server sync is shown in the header.';
   return (
     <RunEditorContext value={editor}>
       <Form
         bar={{
-          save: {
-            label: isSaving ? 'SAVING RUN…' : unsaved ? 'SAVE RUN CHANGES' : 'RUN SAVED',
-            disabled: isLocked || isSaving || !unsaved,
-            onPress: () => void editor.save(),
-          },
+          save,
           cancel:
             unsaved || unconfirmed
               ? {

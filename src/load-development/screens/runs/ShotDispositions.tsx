@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -21,7 +22,6 @@ import { pointLabel } from '../../run-editor/points';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { Fold } from '../Fold';
-import { Choices } from '../plans/Choices';
 
 const REASONS: readonly DispositionReason[] = [
   'called_shooter_error',
@@ -55,7 +55,7 @@ export function ShotDispositions({ place: { run, snapshot } }: { place: Places['
       {shot.length === 0 && <Text style={common.text}>{NO_SHOTS}</Text>}
       {shot.length > 0 && (
         <>
-          <Choices
+          <LdChoices
             caption="REASON FOR NEXT EXCLUSION / REINSTATEMENT"
             disabled={isOff}
             onChoose={setReason}

@@ -1,0 +1,87 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { root } from '../scripts/tools.mjs';
+import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import { RECORD, writePlan } from './written-plan';
+
+interface Picked {
+  name: string;
+  mimeType: string;
+  buffer: Buffer;
+}
+
+const sample = (name: string, called = name, mimeType = ''): Picked => ({
+  name: called,
+  mimeType,
+  buffer: readFileSync(join(root, 'samples', name)),
+});
+
+async function pick(page: Page, button: string, ...files: Picked[]): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await press(page, button);
+  await (await chooser).setFiles(files);
+}
+
+test('whoever comes home from the range brings a file, a photo and a sheet to the run', async () => {
+  const { address } = await startServer();
+  await storeRecord(address, RECORD);
+  const phone = await newPhone({ width: 360, height: 640 });
+  const page = await openApp(address, phone);
+  await signIn(page);
+  await writePlan(page, 1);
+  await press(page, 'NEW LINKED RUN');
+  await page.getByLabel('Show results and evidence').click();
+  await phone.setOffline(true);
+
+  await press(page, 'Show MANUAL RECORDS & COMMENTS');
+  await page.getByLabel('Overall comments').fill('Wind from the left');
+  await press(page, 'SAVE MANUAL RECORD');
+  await page.getByText(/^Manual record saved on this device/).waitFor();
+  await photograph(page, 'range-sheet');
+  const download = page.waitForEvent('download');
+  await press(page, 'EXPORT SAVED CSV');
+  expect(readFileSync(await (await download).path(), 'utf8')).toContain('"Wind from the left"');
+
+  await press(page, 'Show OPTIONAL TARGET PHOTO');
+  await page.getByText(/^No retained linked target instance/).waitFor();
+  await press(page, 'Show OPTIONAL MANUAL PHOTO');
+  await page.getByRole('button', { name: /^(?!Show).* - run 1$/ }).click();
+  await press(page, '41 gr');
+  await pick(page, 'CHOOSE PHOTO', sample('reloading-form.jpg', 'target.jpg', 'image/jpeg'));
+  await page.getByRole('button', { name: /^Open saved photo/ }).click();
+  await photograph(page, 'range-photo-whole');
+  await press(page, 'CLOSE PHOTO');
+
+  await press(page, 'Show SUPPORTING ATTACHMENTS · RECORDKEEPING ONLY');
+  await pick(page, 'CHOOSE PDFS OR IMAGES', sample('reloading-form.jpg', 'log.jpg', 'image/jpeg'));
+  await page.getByText(/^1 saved\./).waitFor();
+
+  await press(page, 'EXPORT / INTAKE');
+  await pick(page, 'CHOOSE COMPLETED RANGE RECORD', sample('shotview-session.csv', 'session.csv'));
+  await page.getByLabel('Row 1, Group size mm').fill('12.5');
+  await photograph(page, 'range-file');
+  await press(page, 'APPROVE / KEEP CORRECTION');
+  await press(page, 'APPLY REVIEWED ROWS TO RUN');
+  await page.getByText(/^Applied 1 reviewed row\./).waitFor();
+
+  await pick(page, 'CHOOSE COMPLETED RANGE RECORD', sample('reloading-form.jpg', 'target.jpg'));
+  await press(page, '41 gr');
+  await press(page, 'ADD MANUAL RESULT ROW');
+  await page.locator('[aria-label="Row 1, Velocities fps"]:focus').waitFor();
+  await page.keyboard.type('2700 2710.5');
+  await photograph(page, 'range-photo');
+  await press(page, 'APPROVE / KEEP CORRECTION');
+  await press(page, 'APPLY REVIEWED ROWS TO RUN');
+  await page.getByText('1 of 1 rows in this run').nth(1).waitFor();
+
+  await phone.setOffline(false);
+  await page.reload();
+  await openTab(page, 'LOAD DEVELOPMENT');
+  await press(page, '← BACK');
+  await page.getByText(/^N 10 · .* · 12\.5 mm$/).waitFor();
+  await page.getByText('1 kept with this run').nth(1).waitFor();
+  await page.getByText('1 saved', { exact: true }).waitFor();
+  await photograph(page, 'range-run', 1400);
+});

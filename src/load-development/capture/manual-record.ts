@@ -1,0 +1,199 @@
+import { writtenCell } from '../../shared/delimited-text';
+import { compareText } from '../../shared/text-order';
+import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
+import type { EvidenceEnvelope } from '../model/records/evidence-types';
+import { isOfRun } from '../model/records/run-scope';
+import type { DevelopmentRun } from '../model/records/run-types';
+import type { Instant } from '../model/values/creation';
+import { isCalendarDay } from './calendar-day';
+
+// The sheet that a shooter fills in by hand, kept as it was written: nothing in it is read as a number.
+
+export const MANUAL_MEASUREMENT_UNITS = ['mm', 'in', 'mil', 'MOA'] as const;
+export const MANUAL_VELOCITY_UNITS = ['fps', 'm/s'] as const;
+
+export interface ManualResultRow {
+  readonly testPointId: string;
+  readonly label: string;
+  readonly shotCount: string;
+  readonly groupSize: string;
+  readonly measurementUnit: (typeof MANUAL_MEASUREMENT_UNITS)[number];
+  readonly velocities: string;
+  readonly velocityUnit: (typeof MANUAL_VELOCITY_UNITS)[number];
+  readonly assessment: string;
+  readonly notes: string;
+}
+
+export interface ManualResultRecord {
+  readonly lane: 'manual_result_record';
+  readonly version: 1;
+  readonly title: string;
+  /** Empty, or "YYYY-MM-DD". */
+  readonly shootingDate: string;
+  readonly notes: string;
+  /** The evidence whose record this one takes the place of. */
+  readonly supersedesEvidenceId: string | null;
+  readonly rows: readonly ManualResultRow[];
+}
+
+export const blankManualResultRecord = ({ label, results }: DevelopmentRun): ManualResultRecord => ({
+  lane: 'manual_result_record',
+  version: 1,
+  title: label,
+  shootingDate: '',
+  notes: '',
+  supersedesEvidenceId: null,
+  rows: results.map(({ testPointId, testPointLabel }) => ({
+    testPointId,
+    label: testPointLabel,
+    shotCount: '',
+    groupSize: '',
+    measurementUnit: 'mm',
+    velocities: '',
+    velocityUnit: 'fps',
+    assessment: '',
+    notes: '',
+  })),
+});
+
+const areTexts = (...values: unknown[]): boolean => values.every((value) => typeof value === 'string');
+
+/** Fails with the first thing that is wrong. */
+export function validateManualResultRecord(record: ManualResultRecord, run: DevelopmentRun): void {
+  const { lane, version, title, notes, shootingDate, supersedesEvidenceId: superseded, rows } = record;
+  const isRecord =
+    lane === 'manual_result_record' &&
+    version === 1 &&
+    areTexts(title, notes, shootingDate) &&
+    (superseded === null || areTexts(superseded));
+  if (!isRecord) throw new Error('Manual record metadata is invalid.');
+  if (shootingDate && !isCalendarDay(shootingDate)) {
+    throw new Error('Use a valid shooting date in YYYY-MM-DD format, or leave it blank.');
+  }
+  if (!Array.isArray(rows) || rows.length !== run.results.length) {
+    throw new Error('The manual record must retain every point in this exact run.');
+  }
+  const points = new Set(run.results.map(({ testPointId }) => testPointId));
+  for (const row of rows as readonly ManualResultRow[]) {
+    // Each point once: what was taken is no longer there for another row.
+    if (!points.delete(row?.testPointId)) {
+      throw new Error('A manual row refers to an unknown or repeated test point.');
+    }
+    const problem = rowProblem(row);
+    if (problem) throw new Error(problem);
+  }
+}
+
+function rowProblem(row: ManualResultRow): string | undefined {
+  const { label, shotCount, groupSize, velocities, assessment, notes } = row;
+  if (!areTexts(label, shotCount, groupSize, velocities, assessment, notes)) {
+    return 'Manual values must retain their entered text.';
+  }
+  const isUnit =
+    MANUAL_MEASUREMENT_UNITS.includes(row.measurementUnit) &&
+    MANUAL_VELOCITY_UNITS.includes(row.velocityUnit);
+  if (!isUnit) return 'Choose a supported recorded unit.';
+  return shotCountProblem(shotCount) ?? groupSizeProblem(groupSize);
+}
+
+export const shotCountProblem = (typed: string): string | undefined =>
+  /^\d*$/.test(typed.trim()) ? undefined : 'Recorded shot count must be a whole number, or blank.';
+
+export const groupSizeProblem = (typed: string): string | undefined =>
+  /^(?:\d+(?:[.,]\d+)?)?$/.test(typed.trim())
+    ? undefined
+    : 'Recorded group size must be a non-negative number, or blank.';
+
+/** Null for any other evidence, and for a record that doesn't fit the run. */
+export function readManualResultRecord(
+  evidence: EvidenceEnvelope,
+  run: DevelopmentRun,
+): ManualResultRecord | null {
+  const { kind, reviewStatus, payload } = evidence;
+  if (!isOfRun(run, evidence) || kind !== 'manual_attachment' || reviewStatus !== 'record_only') return null;
+  const record = payload as unknown as ManualResultRecord;
+  try {
+    validateManualResultRecord(record, run);
+    return record;
+  } catch {
+    return null;
+  }
+}
+
+export interface SavedManualRecord {
+  evidence: EvidenceEnvelope;
+  record: ManualResultRecord;
+}
+
+/** The newest first. */
+export const manualResultHistory = (
+  evidence: readonly EvidenceEnvelope[],
+  run: DevelopmentRun,
+): SavedManualRecord[] =>
+  evidence
+    .flatMap((each) => {
+      const record = readManualResultRecord(each, run);
+      return record ? { evidence: each, record } : [];
+    })
+    .sort(
+      ({ evidence: a }, { evidence: b }) => compareText(b.createdAt, a.createdAt) || compareText(b.id, a.id),
+    );
+
+export function createManualResultEvidence(
+  run: DevelopmentRun,
+  record: ManualResultRecord,
+  createdAt?: Instant,
+): EvidenceEnvelope {
+  validateManualResultRecord(record, run);
+  return createDevelopmentEvidenceEnvelope({
+    run,
+    kind: 'manual_attachment',
+    payload: { ...record },
+    createdAt,
+  });
+}
+
+/** A row of the table: whose record it is, the record, and one of its points. */
+interface CsvRow {
+  run: DevelopmentRun;
+  evidence: Pick<EvidenceEnvelope, 'id' | 'createdAt'>;
+  record: ManualResultRecord;
+  row: ManualResultRow;
+}
+
+const COLUMNS: readonly [header: string, value: (row: CsvRow) => string][] = [
+  ['Record ID', ({ evidence }) => evidence.id],
+  ['Recorded at', ({ evidence }) => evidence.createdAt],
+  ['Account ID', ({ run }) => run.accountId],
+  ['Plan ID', ({ run }) => run.planId],
+  ['Revision ID', ({ run }) => run.revisionId],
+  ['Run ID', ({ run }) => run.id],
+  ['Title', ({ record }) => record.title],
+  ['Shooting date', ({ record }) => record.shootingDate],
+  ['Overall notes', ({ record }) => record.notes],
+  ['Test point ID', ({ row }) => row.testPointId],
+  ['User label', ({ row }) => row.label],
+  ['Recorded shots', ({ row }) => row.shotCount],
+  ['Group size as entered', ({ row }) => row.groupSize],
+  ['Group unit', ({ row }) => row.measurementUnit],
+  ['Velocities as entered', ({ row }) => row.velocities],
+  ['Velocity unit', ({ row }) => row.velocityUnit],
+  ['User assessment', ({ row }) => row.assessment],
+  ['Point notes', ({ row }) => row.notes],
+];
+
+export function manualResultCsv(
+  run: DevelopmentRun,
+  record: ManualResultRecord,
+  recordId: string,
+  recordedAt: string,
+): string {
+  validateManualResultRecord(record, run);
+  const evidence = { id: recordId, createdAt: recordedAt };
+  const lines = [
+    COLUMNS.map(([header]) => header),
+    ...record.rows.map((row) => COLUMNS.map(([, value]) => value({ run, evidence, record, row }))),
+  ];
+  const written = lines.map((cells) => cells.map((cell) => writtenCell(cell, 'always')).join(','));
+  return `\uFEFF${written.join('\r\n')}`;
+}

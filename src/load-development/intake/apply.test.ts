@@ -1,0 +1,164 @@
+import { expect, test } from 'vitest';
+import { createDevelopmentTargetPack } from '../documents/targets/pack';
+import { updateDevelopmentPointResult } from '../model/runs/runs';
+import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
+import { typedShot } from '../model/testing/shot-fixture';
+import { applyReviewedDevelopmentIntake } from './apply';
+import {
+  type ControlledIntake,
+  createDevelopmentControlledIntake,
+  type IntakeReview,
+  type ProposedRow,
+  quarantineItem,
+} from './controlled-intake';
+import { appendManualDevelopmentIntakeRow, reviewDevelopmentIntakeRow, seemsKnown } from './review';
+
+const plan = createReadyPlan();
+const run = createRun(plan);
+const source = {
+  sourceUri: 'file:///picked',
+  sourceFileName: 'session.csv',
+  source: 'chronograph_file',
+} as const;
+
+const intakeOf = (...proposedRows: ProposedRow[]) =>
+  createDevelopmentControlledIntake({ run, ...source, proposedRows });
+
+const reviewed = (intake: ControlledIntake, review: IntakeReview = 'approved') =>
+  intake.rows.reduce((each, { id }) => reviewDevelopmentIntakeRow(each, id, review), intake);
+
+const velocities = (velocitiesFps: string, testPointId = 'point-1'): ProposedRow => ({
+  testPointId,
+  velocitiesFps,
+});
+
+test('a proposal says what it could not read, and belongs to the run', () => {
+  const [row] = intakeOf({
+    testPointId: 'point-1',
+    groupSizeMm: 'abc',
+    groupSizeMoa: '',
+    confidence: 1.4,
+  }).rows;
+  expect(row).toMatchObject({
+    raw: { groupSizeMm: 'abc', groupSizeMoa: null },
+    proposed: { groupSizeMm: null, groupSizeMoa: null, velocitiesFps: [], notes: '' },
+    confidence: 1,
+    review: 'unreviewed',
+    warnings: ['Group size in millimetres could not be parsed.'],
+  });
+  expect(() => intakeOf(velocities('2700', 'point-9'))).toThrow(
+    'Controlled intake row cannot map outside the frozen run.',
+  );
+});
+
+test('approved rows enter the run beside what it holds, and none of them twice', () => {
+  const before = updateDevelopmentPointResult(run, 'point-1', {
+    shots: [1, 2, 3, 4, 5].map((number) => typedShot(number, 2690)),
+    actualShotsFired: 5,
+    groupSizeMm: 14,
+    notes: 'Wind from the left',
+  });
+  const intake = reviewed(
+    intakeOf(
+      { ...velocities('2700 2710 2720'), notes: 'Session 4' },
+      { ...velocities('2730'), groupSizeMoa: '0,5' },
+    ),
+  );
+  const applied = applyReviewedDevelopmentIntake(before, intake);
+  const [point] = applied.results;
+  expect(point).toMatchObject({
+    actualShotsFired: 5,
+    groupSizeMm: 14,
+    groupSizeMoa: 0.5,
+    notes: 'Wind from the left\nSession 4',
+  });
+  expect(point?.shots.slice(5).map((shot) => [shot.shotNumber, shot.velocityFps])).toEqual([
+    [1, 2700],
+    [2, 2710],
+    [3, 2720],
+    [1, 2730],
+  ]);
+  expect(point?.captures).toHaveLength(2);
+
+  // What is corrected after that is half too late: the run's own exclusions are the way.
+  const corrected = intake.rows.reduce(
+    (each, { id }) =>
+      reviewDevelopmentIntakeRow(each, id, 'corrected', { velocitiesFps: [2600, 2610, 2620, 2630] }),
+    intake,
+  );
+  expect(applyReviewedDevelopmentIntake(applied, corrected)).toBe(applied);
+});
+
+test('what was not accepted stays out', () => {
+  const intake = intakeOf(velocities('2700'));
+  expect(applyReviewedDevelopmentIntake(run, intake)).toBe(run);
+  expect(applyReviewedDevelopmentIntake(run, reviewed(intake, 'rejected'))).toBe(run);
+});
+
+test.each([
+  [velocities('2700 0'), '41 gr: Not a muzzle velocity in fps: 0. Correct this row or reject it.'],
+  [velocities('-2700 28000'), 'Not a muzzle velocity in fps: -2700, 28000.'],
+  [{ testPointId: 'point-1', groupSizeMm: '-3' }, 'A group size can’t be below 0.'],
+])('a value that can’t be true holds all of them up: %j', (row, message) => {
+  expect(() => applyReviewedDevelopmentIntake(run, reviewed(intakeOf(velocities('2700'), row)))).toThrow(
+    message,
+  );
+});
+
+test('what a photo shows is typed by hand, for this run only', () => {
+  const quarantine = [quarantineItem('binary_review_required', null, 'target.jpg', 'A photo.')];
+  const photo = createDevelopmentControlledIntake({ run, ...source, proposedRows: [], quarantine });
+  const typed = appendManualDevelopmentIntakeRow({ intake: photo, run, testPointId: 'point-2' });
+  expect([photo.proposalStatus, typed.proposalStatus]).toEqual(['quarantined', 'partially_quarantined']);
+  const corrected = reviewDevelopmentIntakeRow(typed, typed.rows[0]!.id, 'corrected', { groupSizeMm: 12.5 });
+  const point = applyReviewedDevelopmentIntake(run, corrected).results[1];
+  expect(point).toMatchObject({ groupSizeMm: 12.5, shots: [], captures: [{ groupSizeMm: 12.5 }] });
+
+  const other = createRun(plan);
+  expect(() =>
+    appendManualDevelopmentIntakeRow({ intake: photo, run: other, testPointId: 'point-2' }),
+  ).toThrow('Manual intake transcription cannot cross the frozen run or test point.');
+  expect(() => applyReviewedDevelopmentIntake(other, corrected)).toThrow(
+    'Controlled intake does not belong to this frozen run.',
+  );
+});
+
+const pack = createDevelopmentTargetPack({ ...plan, run, density: 4 });
+const [first, second] = pack.printInstances.map((instance) => ({
+  testPointId: 'point-1',
+  targetAssignmentId: instance.assignmentId,
+  targetPrintInstanceId: instance.id,
+  scannedQrPayload: instance.qrPayload,
+}));
+
+test.each([
+  ['no code', [{ ...first!, scannedQrPayload: null }], 'requires its physical print-instance ID'],
+  [
+    'a target that nobody printed',
+    [{ ...first!, targetPrintInstanceId: 'x' }],
+    'was not retained before intake',
+  ],
+  [
+    'the code of another one',
+    [{ ...first!, scannedQrPayload: second!.scannedQrPayload }],
+    'does not match this',
+  ],
+  ['the same target twice', [first!, first!], 'was already scanned'],
+])('a row of a printed target is refused with %s, also when it was rejected', (_, rows, message) => {
+  const intake = reviewed(intakeOf(...rows), 'rejected');
+  expect(() => applyReviewedDevelopmentIntake(run, intake, { targetPacks: [pack] })).toThrow(message);
+});
+
+test('rows of different printed targets are applied', () => {
+  const intake = reviewed(intakeOf({ ...first!, groupSizeMm: '12' }, second!));
+  const { results } = applyReviewedDevelopmentIntake(run, intake, { targetPacks: [pack] });
+  expect(results[0]).toMatchObject({ groupSizeMm: 12, captures: [{}, {}] });
+});
+
+test('the same shots out of another file are recognised', () => {
+  const applied = applyReviewedDevelopmentIntake(run, reviewed(intakeOf(velocities('2690 2700 2710'))));
+  const isKnown = (row: ProposedRow) => seemsKnown(applied, intakeOf(row).rows[0]!);
+  expect(
+    [velocities('2700 2710'), velocities('2700 2720'), velocities('2700 2710', 'point-2')].map(isKnown),
+  ).toEqual([true, false, false]);
+});

@@ -1,0 +1,130 @@
+import { type DevelopmentTargetPack, resolveDevelopmentTargetPayload } from '../documents/targets/pack';
+import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
+import type { DevelopmentRun, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
+import { updateDevelopmentPointResult } from '../model/runs/runs';
+import { shotWithVelocity } from '../model/runs/shot-with-velocity';
+import { type Instant, isoTime } from '../model/values/creation';
+import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import { shotsFired } from '../run-editor/points';
+import type { ControlledIntake, IntakeRow } from './controlled-intake';
+import { captureReference, isAccepted, isInRun, rowProblem } from './review';
+
+export interface ApplicationOptions {
+  /** All that were printed for the run. */
+  targetPacks?: readonly DevelopmentTargetPack[];
+  randomSource?: RandomSource;
+  appliedAt?: Instant;
+}
+
+/** The run with the rows that its owner accepted, each once. All of them enter it, or none. */
+export function applyReviewedDevelopmentIntake(
+  run: DevelopmentRun,
+  intake: ControlledIntake,
+  options: ApplicationOptions = {},
+): DevelopmentRun {
+  const isOfRun =
+    intake.runId === run.id &&
+    intake.accountId === run.accountId &&
+    intake.rifleProjectileProfileId === run.rifleProjectileProfileId &&
+    intake.revisionId === run.revisionId;
+  if (!isOfRun) throw new Error('Controlled intake does not belong to this frozen run.');
+  assertTargets(run, intake, options.targetPacks ?? []);
+  return intake.rows
+    .filter((row) => isAccepted(row) && !isInRun(run, intake, row))
+    .reduce((applied, row) => withRow(applied, intake, row, options), run);
+}
+
+/** A printed target counts once, and only for the row that it was scanned for. */
+function assertTargets(
+  run: DevelopmentRun,
+  { rows }: ControlledIntake,
+  packs: readonly DevelopmentTargetPack[],
+): void {
+  const resolved: string[] = [];
+  for (const { targetAssignmentId, targetPrintInstanceId, scannedQrPayload } of rows) {
+    if (!targetAssignmentId) continue;
+    if (!targetPrintInstanceId || !scannedQrPayload) {
+      throw new Error(
+        'A target-mapped intake row requires its physical print-instance ID and scanned QR payload.',
+      );
+    }
+    const pack = packs.find(({ printInstances }) =>
+      printInstances.some(({ id }) => id === targetPrintInstanceId),
+    );
+    if (!pack) {
+      throw new Error('The physical target instance was not retained before intake; quarantine this row.');
+    }
+    const { error, printInstance, assignment } = resolveDevelopmentTargetPayload({
+      pack,
+      payload: scannedQrPayload,
+      expectedAccountId: run.accountId,
+      expectedRifleProjectileProfileId: run.rifleProjectileProfileId,
+      expectedRunId: run.id,
+      alreadyResolvedPrintInstanceIds: resolved,
+    });
+    if (error !== null) throw new Error(error);
+    if (printInstance.id !== targetPrintInstanceId || assignment.id !== targetAssignmentId) {
+      throw new Error('The scanned target QR does not match this controlled intake row.');
+    }
+    resolved.push(printInstance.id);
+  }
+}
+
+function withRow(
+  run: DevelopmentRun,
+  intake: ControlledIntake,
+  row: IntakeRow,
+  options: ApplicationOptions,
+): DevelopmentRun {
+  const { testPointId, proposed } = row;
+  const point = run.results.find((result) => result.testPointId === testPointId);
+  if (!point) throw new Error('Approved intake row no longer maps to a frozen test point.');
+  const problem = rowProblem(row);
+  if (problem) throw new Error(`${point.testPointLabel}: ${problem} Correct this row or reject it.`);
+  const { shots } = appendDevelopmentShotObservations(point, shotsOf(intake, row, options));
+  return updateDevelopmentPointResult(run, testPointId, {
+    groupSizeMm: proposed.groupSizeMm ?? point.groupSizeMm,
+    groupSizeMoa: proposed.groupSizeMoa ?? point.groupSizeMoa,
+    actualShotsFired: shotsFired({ ...point, shots }, 0),
+    shots,
+    captures: [...point.captures, captureOf(intake, row, options)],
+    // What the shooter wrote stays where it is.
+    notes: [point.notes, proposed.notes].filter(Boolean).join('\n'),
+  });
+}
+
+const shotsOf = (
+  { id: intakeId, source }: ControlledIntake,
+  { id: rowId, proposed }: IntakeRow,
+  { randomSource }: ApplicationOptions,
+): DevelopmentShot[] =>
+  proposed.velocitiesFps.map((velocityFps, i) =>
+    shotWithVelocity({
+      id: createDevelopmentId('controlled_intake_shot', randomSource),
+      shotNumber: i + 1,
+      velocityFps,
+      source,
+      sourceReference: intakeId,
+      sourceObservationId: `${rowId}:${i + 1}`,
+    }),
+  );
+
+const captureOf = (
+  intake: ControlledIntake,
+  row: IntakeRow,
+  { randomSource, appliedAt }: ApplicationOptions,
+): SummaryCapture => ({
+  id: createDevelopmentId('controlled_intake_capture', randomSource),
+  source: intake.source,
+  sourceReference: captureReference(intake, row),
+  capturedAt: isoTime(appliedAt),
+  groupSizeMm: row.proposed.groupSizeMm,
+  groupSizeMoa: row.proposed.groupSizeMoa,
+  meanRadiusMm: null,
+  centroidXmm: null,
+  centroidYmm: null,
+  summaryAverageVelocityFps: null,
+  summaryEsFps: null,
+  summarySdFps: null,
+  notes: row.proposed.notes,
+});

@@ -1,0 +1,195 @@
+import { hasColumns, type InputFile, readExportTable } from '../../chronograph/export-table';
+import { unpackExport } from '../../chronograph/import/read-export';
+import { readLabradarFile } from '../../chronograph/labradar/labradar-files';
+import { holdsSeveralSeries, parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
+import {
+  GarminShotViewParseError,
+  parseGarminShotViewCsv,
+  parseGarminShotViewEntries,
+} from '../../chronograph/shotview/parse-shotview';
+import { SHOT_NUMBER, SPEED } from '../../chronograph/shotview/shotview-rounds';
+import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import { errorText } from '../../shared/error-text';
+import { roundTo } from '../../shared/numbers';
+import type { ControlledIntake } from './controlled-intake';
+import { pointColumnOf } from './point-column';
+import { fileLine, proposalOf, type RangeFile, wholeAside } from './proposal';
+import { excerpt } from './put-aside';
+import { findVelocityTable, readVelocityTable, type VelocityTable } from './velocity-table';
+
+const LABELS = {
+  garmin_csv: 'Garmin ShotView / Xero CSV',
+  labradar_legacy_csv: 'LabRadar legacy CSV',
+  magnetospeed_csv: 'MagnetoSpeed CSV',
+  generic_csv: 'Generic chronograph CSV',
+} as const;
+
+type Dialect = keyof typeof LABELS;
+type Vendor = 'garmin_csv' | 'labradar_legacy_csv';
+
+const format = (dialect: Dialect) => ({ id: dialect, detectedFormat: LABELS[dialect] });
+
+const isVendor = (dialect: Dialect): dialect is Vendor =>
+  dialect === 'garmin_csv' || dialect === 'labradar_legacy_csv';
+
+/** What a session's own columns look like stands near its beginning. */
+const HEAD = 20_000;
+
+const isShotViewHeader = hasColumns(SHOT_NUMBER, SPEED, /^(?:clean|cold) bore$/i);
+
+/** The chronograph that wrote a text, whatever the file is called. */
+function writerOf(text: string): Vendor | null {
+  const head = text.slice(0, HEAD);
+  if (readLabradarFile(head)) return 'labradar_legacy_csv';
+  return readExportTable(head, isShotViewHeader) && 'garmin_csv';
+}
+
+const NAMED: readonly [names: RegExp, dialect: Dialect][] = [
+  [/garmin|shotview|xero c1/, 'garmin_csv'],
+  [/labradar|shot id|series id|(?<![\p{L}\d_])v0(?![\p{L}\d_])/u, 'labradar_legacy_csv'],
+  [/magnetospeed|m series|archery mode/, 'magnetospeed_csv'],
+];
+
+function dialectOf({ fileName, text }: InputFile, table: VelocityTable | null): Dialect {
+  const namesPoints = table !== null && pointColumnOf(table.header).at >= 0;
+  const writer = namesPoints ? null : writerOf(text);
+  if (writer) return writer;
+  const words = [fileName, text.slice(0, 1500), table?.header.join(' ') ?? ''].join('\n').toLowerCase();
+  return NAMED.find(([names]) => names.test(words))?.[1] ?? 'generic_csv';
+}
+
+/** The shots in a delimited text: by the chronograph's own reader if it has one, else by what the columns say. */
+export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
+  const table = findVelocityTable(input.text);
+  const dialect = dialectOf(input, table);
+  if (isVendor(dialect)) return vendorIntake(file, dialect, [input], false);
+  if (!table) {
+    return wholeAside(file, 'chronograph_file', format(dialect), {
+      raw: input.text,
+      reason: 'CSV has no recognized velocity/speed/V0 header; no blank values were proposed.',
+      warning: 'No velocity column was found.',
+    });
+  }
+  const { proposedRows, quarantine } = readVelocityTable(file.run, table, dialect, file.randomSource);
+  if (proposedRows.length === 0 && quarantine.length === 0) {
+    return wholeAside(file, 'chronograph_file', format(dialect), {
+      raw: input.text,
+      reason: 'CSV contains no data rows after its velocity header.',
+      warning: UNMAPPED,
+    });
+  }
+  const warnings = quarantine.length > 0 ? [UNMAPPED] : [];
+  return proposalOf(file, 'chronograph_file', format(dialect), { proposedRows, quarantine, warnings });
+}
+
+const UNMAPPED = 'Unmapped or invalid source rows remain quarantined for review.';
+
+const SEVERAL_TABLES =
+  'The archive holds several tables, and none of a chronograph that is known. Unpack it and choose the one with the shots.';
+
+/** A chronograph's session may come as an archive with a file for each shot. */
+export function archiveIntake(file: RangeFile): ControlledIntake {
+  const refused = (reason: string) =>
+    wholeAside(file, 'chronograph_file', format('generic_csv'), { raw: fileLine(file.source), reason });
+  let tables: InputFile[];
+  try {
+    tables = unpackExport(file.source.bytes);
+  } catch (error) {
+    return refused(errorText(error, 'The archive could not be read.'));
+  }
+  for (const { text } of tables) {
+    const writer = writerOf(text);
+    if (writer) return vendorIntake(file, writer, tables, true);
+  }
+  const [only, ...others] = tables;
+  return only && others.length === 0 ? csvIntake(file, only) : refused(SEVERAL_TABLES);
+}
+
+interface Session {
+  velocities: readonly (number | null)[];
+  notes: string;
+  warnings: readonly string[];
+}
+
+/** Thousands of shots. What is longer would keep the phone busy for minutes, and is no session. */
+const LONGEST_SESSION = 1_000_000;
+const TOO_LONG = 'The file is too long for one session of this chronograph; none of its values were read.';
+
+/** One session belongs to one test point: with several, only the owner knows to which. */
+function vendorIntake(
+  file: RangeFile,
+  dialect: Vendor,
+  inputs: readonly InputFile[],
+  isArchive: boolean,
+): ControlledIntake {
+  const { results } = file.run;
+  const whole = isArchive ? fileLine(file.source) : excerpt(inputs[0]!.text);
+  const refused = (reason: string, raw = whole) =>
+    wholeAside(file, 'chronograph_file', format(dialect), { raw, reason });
+  if (!isArchive && inputs[0]!.text.length > LONGEST_SESSION) return refused(TOO_LONG);
+  let session: Session;
+  try {
+    session = SESSIONS[dialect](inputs, isArchive);
+  } catch (error) {
+    const issues = error instanceof GarminShotViewParseError ? error.review.integrityIssues : [];
+    const listed = issues.map(({ code, message }) => `${code}: ${message}`).join('\n');
+    return refused(errorText(error, UNREADABLE[dialect]), listed || whole);
+  }
+  const [only] = results;
+  if (!only || results.length > 1) {
+    return refused(
+      `${LABELS[dialect]} contains one chronograph session but this run has ${results.length} frozen test points. TallowVane will not guess which point owns it. Import it against one exact point or enter the reviewed rounds manually.`,
+    );
+  }
+  const { velocities, notes, warnings } = session;
+  if (velocities.length === 0 || !velocities.every((fps) => fps !== null && isPlausibleVelocity(fps))) {
+    return refused(`${LABELS[dialect]} has no complete positive physical-round velocity set.`);
+  }
+  const velocitiesFps = velocities.map((fps) => roundTo(fps!, 3)).join(' ');
+  const row = { testPointId: only.testPointId, velocitiesFps, notes, confidence: 1, warnings };
+  return proposalOf(file, 'chronograph_file', format(dialect), { proposedRows: [row], warnings });
+}
+
+const UNREADABLE: Readonly<Record<Vendor, string>> = {
+  garmin_csv: 'SHOTVIEW IMPORT BLOCKED — unsupported or invalid source.',
+  labradar_legacy_csv: 'UNSUPPORTED LABRADAR FORMAT — LABRADAR LX IS NOT YET SUPPORTED',
+};
+
+const SEVERAL_SESSIONS =
+  'The archive holds several sessions. Choose the file of one session, so that they are never pooled.';
+
+/** Each fails with a sentence when the files are no single session. */
+const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive: boolean) => Session>> = {
+  garmin_csv(inputs, isArchive) {
+    const sessions = isArchive ? parseGarminShotViewEntries(inputs) : inputs.map(parseGarminShotViewCsv);
+    const [session, ...others] = sessions;
+    if (!session || others.length > 0) throw new Error(SEVERAL_SESSIONS);
+    const { rounds, summary, parserManifest, integrityIssues } = session;
+    const notes = [
+      summary.sessionNote,
+      `Garmin source SHA-256 ${parserManifest.sourceSha256}`,
+      'G7 NOT AVAILABLE — MUZZLE VELOCITY ONLY',
+    ];
+    const isFlagged = rounds.some(({ isStatisticalOutlier }) => isStatisticalOutlier);
+    return {
+      velocities: rounds.map(({ velocityFps }) => velocityFps),
+      notes: notes.filter(Boolean).join(' · '),
+      warnings: [...(isFlagged ? [FLAGGED] : []), ...integrityIssues.map(({ message }) => message)],
+    };
+  },
+  labradar_legacy_csv(inputs) {
+    const session = parseLabradarEntries(inputs);
+    const { shots, parserManifest, warnings } = session;
+    if (shots.length === 0 || shots.some(({ v0Fps }) => v0Fps === null)) {
+      throw new Error(UNREADABLE.labradar_legacy_csv);
+    }
+    if (holdsSeveralSeries(session)) throw new Error(SEVERAL_SESSIONS);
+    return {
+      velocities: shots.map(({ v0Fps }) => v0Fps),
+      notes: `LabRadar legacy Report source · ${parserManifest.sourceSetSha256}`,
+      warnings,
+    };
+  },
+};
+
+const FLAGGED = 'Statistical flags are review-only; every physical round remains included.';

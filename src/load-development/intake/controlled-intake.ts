@@ -1,0 +1,186 @@
+import { numberOrNull } from '../../shared/stored-values';
+import type { RunScope } from '../model/records/record-scopes';
+import { scopeOfRun } from '../model/records/run-scope';
+import type { DevelopmentRun, ObservationSource } from '../model/records/run-types';
+import { type CreationOptions, isoTime } from '../model/values/creation';
+import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import { parseVelocityList } from '../run-editor/velocities';
+
+// A completed range record on its way into one run: what it seems to say, and what nobody can read in it.
+
+export type IntakeReview = 'unreviewed' | 'approved' | 'corrected' | 'rejected';
+
+/** What a row gives its test point once somebody has approved it. */
+export interface IntakeValues {
+  readonly groupSizeMm: number | null;
+  readonly groupSizeMoa: number | null;
+  readonly velocitiesFps: readonly number[];
+  readonly notes: string;
+}
+
+/** The printed target that a row was read from; null where there is none. */
+export interface IntakeTarget {
+  readonly targetAssignmentId: string | null;
+  readonly targetPrintInstanceId: string | null;
+  readonly scannedQrPayload: string | null;
+}
+
+export interface IntakeRow extends IntakeTarget {
+  readonly id: string;
+  readonly runId: string;
+  readonly testPointId: string;
+  /** As it was read; a correction never changes it. */
+  readonly raw: { readonly [Name in keyof IntakeValues]: string | null };
+  readonly proposed: IntakeValues;
+  /** From 0 to 1; null when nobody claims any. */
+  readonly confidence: number | null;
+  readonly review: IntakeReview;
+  readonly warnings: readonly string[];
+}
+
+/** What could not be read, or belongs to no test point for certain. It stays in sight and never enters the run. */
+export interface QuarantineItem {
+  readonly id: string;
+  readonly parserId: string;
+  /** From 1; null when it stands for the whole file. */
+  readonly sourceRowNumber: number | null;
+  readonly raw: string;
+  readonly reason: string;
+}
+
+export interface IntakeParser {
+  readonly id: string;
+  readonly version: '1';
+  /** For the owner. */
+  readonly detectedFormat: string;
+  readonly warnings: readonly string[];
+}
+
+export interface ControlledIntake extends RunScope {
+  readonly schemaVersion: 1;
+  readonly id: string;
+  readonly source: Exclude<ObservationSource, 'manual'>;
+  readonly sourceUri: string;
+  readonly sourceFileName: string;
+  readonly sourceSha256: string | null;
+  readonly rows: readonly IntakeRow[];
+  readonly parser: IntakeParser;
+  readonly proposalStatus: 'proposed' | 'partially_quarantined' | 'quarantined';
+  readonly quarantine: readonly QuarantineItem[];
+  readonly createdAt: string;
+  /** The kept copy of the source, once the intake was applied. */
+  readonly durableOriginalUri?: string;
+}
+
+export interface ProposedRow extends Partial<IntakeTarget> {
+  testPointId: string;
+  groupSizeMm?: string | null;
+  groupSizeMoa?: string | null;
+  velocitiesFps?: string | null;
+  notes?: string | null;
+  confidence?: number | null;
+  warnings?: readonly string[];
+}
+
+interface IntakeEntry extends CreationOptions {
+  run: DevelopmentRun;
+  source?: ControlledIntake['source'];
+  sourceUri: string;
+  sourceFileName: string;
+  sourceSha256?: string | null;
+  proposedRows: readonly ProposedRow[];
+  quarantine?: readonly QuarantineItem[];
+  parser?: IntakeParser;
+}
+
+const BY_HAND: IntakeParser = {
+  id: 'binary_review_required',
+  version: '1',
+  detectedFormat: 'User-entered controlled form',
+  warnings: [],
+};
+
+export function createDevelopmentControlledIntake(entry: IntakeEntry): ControlledIntake {
+  const { run, proposedRows, quarantine = [], randomSource } = entry;
+  const points = new Set(run.results.map(({ testPointId }) => testPointId));
+  if (!proposedRows.every(({ testPointId }) => points.has(testPointId))) {
+    throw new Error('Controlled intake row cannot map outside the frozen run.');
+  }
+  const rows = proposedRows.map((row) => intakeRow(run.id, row, randomSource));
+  return {
+    schemaVersion: 1,
+    id: createDevelopmentId('intake', randomSource),
+    ...scopeOfRun(run),
+    source: entry.source ?? 'controlled_form',
+    sourceUri: entry.sourceUri,
+    sourceFileName: entry.sourceFileName,
+    sourceSha256: entry.sourceSha256 ?? null,
+    rows,
+    parser: entry.parser ?? BY_HAND,
+    proposalStatus: proposalStatus(rows, quarantine),
+    quarantine: quarantine.map((item) => ({ ...item })),
+    createdAt: isoTime(entry.now),
+  };
+}
+
+export const proposalStatus = (
+  rows: readonly IntakeRow[],
+  quarantine: readonly QuarantineItem[],
+): ControlledIntake['proposalStatus'] => {
+  if (quarantine.length === 0) return 'proposed';
+  return rows.length > 0 ? 'partially_quarantined' : 'quarantined';
+};
+
+/** A number with a decimal point or comma. An empty text is none, and never 0. */
+export const readDecimal = (text: string | null | undefined): number | null =>
+  numberOrNull(text?.replace(',', '.'));
+
+function intakeRow(runId: string, row: ProposedRow, randomSource?: RandomSource): IntakeRow {
+  const { groupSizeMm, groupSizeMoa, velocitiesFps, notes, confidence = null } = row;
+  const proposed = {
+    groupSizeMm: readDecimal(groupSizeMm),
+    groupSizeMoa: readDecimal(groupSizeMoa),
+    velocitiesFps: parseVelocityList(velocitiesFps),
+    notes: notes ?? '',
+  };
+  const unread: [text: string | null | undefined, isRead: boolean, warning: string][] = [
+    [groupSizeMm, proposed.groupSizeMm !== null, 'Group size in millimetres could not be parsed.'],
+    [groupSizeMoa, proposed.groupSizeMoa !== null, 'Group size in MOA could not be parsed.'],
+    [velocitiesFps, proposed.velocitiesFps.length > 0, 'No velocities could be parsed.'],
+  ];
+  return {
+    id: createDevelopmentId('intake_row', randomSource),
+    runId,
+    testPointId: row.testPointId,
+    targetAssignmentId: row.targetAssignmentId ?? null,
+    targetPrintInstanceId: row.targetPrintInstanceId ?? null,
+    scannedQrPayload: row.scannedQrPayload ?? null,
+    raw: {
+      groupSizeMm: groupSizeMm || null,
+      groupSizeMoa: groupSizeMoa || null,
+      velocitiesFps: velocitiesFps || null,
+      notes: notes || null,
+    },
+    proposed,
+    confidence: confidence === null ? null : Math.min(1, Math.max(0, confidence)),
+    review: 'unreviewed',
+    warnings: [
+      ...unread.flatMap(([text, isRead, warning]) => (text && !isRead ? warning : [])),
+      ...(row.warnings ?? []),
+    ],
+  };
+}
+
+export const quarantineItem = (
+  parserId: string,
+  sourceRowNumber: number | null,
+  raw: string,
+  reason: string,
+  randomSource?: RandomSource,
+): QuarantineItem => ({
+  id: createDevelopmentId('intake_quarantine', randomSource),
+  parserId,
+  sourceRowNumber,
+  raw,
+  reason,
+});

@@ -1,0 +1,69 @@
+import type { DevelopmentRun } from '../model/records/run-types';
+import type { CreationOptions } from '../model/values/creation';
+import {
+  type ControlledIntake,
+  createDevelopmentControlledIntake,
+  type IntakeParser,
+  type ProposedRow,
+  type QuarantineItem,
+} from './controlled-intake';
+import { putAside } from './put-aside';
+
+/** What the owner picked. */
+export interface DevelopmentSourceFile {
+  uri: string;
+  fileName: string;
+  mimeType: string | null;
+  byteLength: number;
+  /** In lower-case hexadecimal digits. */
+  sha256: string;
+  bytes: Uint8Array;
+}
+
+/** A picked file and the run that it is for. */
+export interface RangeFile extends CreationOptions {
+  run: DevelopmentRun;
+  source: DevelopmentSourceFile;
+}
+
+export type Format = Pick<IntakeParser, 'id' | 'detectedFormat'>;
+
+export interface Proposal {
+  proposedRows?: readonly ProposedRow[];
+  quarantine?: readonly QuarantineItem[];
+  warnings?: readonly string[];
+}
+
+/** What a reader found, as the draft that the owner reviews. */
+export const proposalOf = (
+  { source: { uri, fileName, sha256 }, ...file }: RangeFile,
+  source: ControlledIntake['source'],
+  format: Format,
+  { proposedRows = [], quarantine, warnings = [] }: Proposal,
+): ControlledIntake =>
+  createDevelopmentControlledIntake({
+    ...file,
+    source,
+    sourceUri: uri,
+    sourceFileName: fileName,
+    sourceSha256: sha256,
+    proposedRows,
+    quarantine,
+    parser: { ...format, version: '1', warnings },
+  });
+
+/** A file of which nothing can be taken. */
+export function wholeAside(
+  file: RangeFile,
+  source: ControlledIntake['source'],
+  format: Format,
+  { raw, reason, warning = reason }: { raw: string; reason: string; warning?: string },
+): ControlledIntake {
+  const aside = putAside(format.id, file.randomSource);
+  aside.add(null, raw, reason);
+  return proposalOf(file, source, format, { quarantine: aside.items(), warnings: [warning] });
+}
+
+/** Names a file that can't be shown as text. */
+export const fileLine = ({ fileName, byteLength, sha256 }: DevelopmentSourceFile): string =>
+  `${fileName} · ${byteLength} bytes · ${sha256 || 'SHA-256 unavailable'}`;

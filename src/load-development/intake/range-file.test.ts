@@ -1,0 +1,257 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { describe, expect, test } from 'vitest';
+import { archiveOf, packFile } from '../../shared/write-archive';
+import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
+import { createBuiltInDevelopmentIntakeProposal } from './range-file';
+
+const runOf = (...values: string[]) => createRun(createReadyPlan([ladder(values)]));
+const charges = runOf('41', '41.5', '42');
+const single = runOf('41.5');
+/** Seating depths of 2, 4 and 6 thousandths of an inch. */
+const jumps = createRun(
+  createReadyPlan([
+    ladder(['2', '4', '6'], { kind: 'seating_depth', variable: 'custom', customVariable: 'Jump' }),
+  ]),
+);
+
+const encode = (text: string) => new TextEncoder().encode(text);
+
+interface Picked {
+  fileName?: string;
+  mimeType?: string | null;
+}
+
+function read(
+  content: string | Uint8Array,
+  run = charges,
+  { fileName = 'session.csv', mimeType = null }: Picked = {},
+) {
+  const bytes = typeof content === 'string' ? encode(content) : content;
+  const source = {
+    uri: 'file:///picked',
+    fileName,
+    mimeType,
+    byteLength: bytes.length,
+    sha256: 'ab12',
+    bytes,
+  };
+  return createBuiltInDevelopmentIntakeProposal({ run, source });
+}
+
+/** Each proposed row as "its point: its velocities". */
+const proposed = ({ rows }: ReturnType<typeof read>) =>
+  rows.map(({ testPointId, proposed: { velocitiesFps } }) => `${testPointId}: ${velocitiesFps.join(' ')}`);
+
+const reasons = ({ quarantine }: ReturnType<typeof read>) =>
+  quarantine.map(({ sourceRowNumber, reason }) => `${sourceRowNumber ?? 'all'}: ${reason}`);
+
+const warnings = ({ rows }: ReturnType<typeof read>) => rows.flatMap((row) => row.warnings);
+
+const sample = (name: string) => new Uint8Array(readFileSync(join(__dirname, '../../../samples', name)));
+
+describe('the files of chronographs', () => {
+  test.each([
+    ['shotview-session.csv', 8, 2730.643, 'garmin_csv'],
+    ['labradar-report.csv', 10, 2705, 'labradar_legacy_csv'],
+    ['labradar-series.zip', 10, 2705, 'labradar_legacy_csv'],
+  ])('%s gives its shots under any name, and nothing else', (name, count, first, parser) => {
+    const intake = read(sample(name), single, { fileName: 'session.txt', mimeType: 'text/plain' });
+    expect(intake).toMatchObject({
+      source: 'chronograph_file',
+      proposalStatus: 'proposed',
+      parser: { id: parser },
+    });
+    const [row, ...others] = intake.rows;
+    expect(others).toEqual([]);
+    expect(row?.proposed.velocitiesFps).toHaveLength(count);
+    expect(row?.proposed.velocitiesFps[0]).toBe(first);
+  });
+
+  test('are put aside where nobody knows to which test point they belong', () => {
+    const intake = read(sample('shotview-session.csv'));
+    expect(intake).toMatchObject({ proposalStatus: 'quarantined', rows: [] });
+    expect(reasons(intake)[0]).toContain('but this run has 3 frozen test points. TallowVane will not guess');
+  });
+
+  test('are put aside whole when their reader refuses them', () => {
+    expect(reasons(read('Shot ID,Speed\n1,2700', single))).toEqual([
+      'all: UNSUPPORTED LABRADAR FORMAT — LABRADAR LX IS NOT YET SUPPORTED',
+    ]);
+    const unitless = read('#,Speed\n1,2700', single, { fileName: 'garmin.csv' });
+    expect(unitless.quarantine[0]?.raw).toBe(
+      'unknown_unit: its speed column names neither feet nor metres per second.',
+    );
+  });
+
+  test('an archive without one table that can be read is put aside', () => {
+    const tables = ['a.csv', 'b.csv'].map((name) => packFile(name, 'Load,Velocity\n41,2700'));
+    const packed = (files: typeof tables) => archiveOf(files, '2026-08-21T12:00:00.000Z');
+    expect(reasons(read(packed(tables)))[0]).toContain('several tables');
+    expect(proposed(read(packed(tables.slice(1))))).toEqual(['point-1: 2700']);
+    expect(reasons(read('PK\x03\x04 and no archive'))[0]).toContain('not a ZIP archive');
+  });
+});
+
+describe('to which test point a row belongs', () => {
+  test.each([
+    ['a charge', charges, 'Charge', ['41.5', '41', '42'], ['point-2', 'point-1', 'point-3'], 0.98],
+    ['a charge with its unit and a decimal comma', charges, 'Charge;x', ['"41,5 gr"'], ['point-2'], 0.98],
+    ['a label', charges, 'Series', ['42 gr'], ['point-3'], 0.98],
+    ['series by their order', charges, 'Series', ['C', 'A', 'B'], ['point-1', 'point-2', 'point-3'], 0.55],
+    [
+      'numbered series never by a value',
+      jumps,
+      'Series',
+      ['1', '2', '3'],
+      ['point-1', 'point-2', 'point-3'],
+      0.55,
+    ],
+    ['numbered loads neither', jumps, 'Load', ['1', '2', '3'], ['point-1', 'point-2', 'point-3'], 0.55],
+    ['values as such', jumps, 'Load', ['6', '2', '4'], ['point-3', 'point-1', 'point-2'], 0.98],
+    ['the only point there is', single, 'Series', ['A', 'B'], ['point-1'], 0.8],
+  ])('tells %s', (_, run, header, cells, points, confidence) => {
+    const delimiter = header.includes(';') ? ';' : ',';
+    const lines = cells.map((cell, i) => [cell, ...header.split(';').slice(1), 2700 + i].join(delimiter));
+    const { rows, quarantine } = read([`${header}${delimiter}Velocity (fps)`, ...lines].join('\n'), run);
+    expect(rows.map(({ testPointId }) => testPointId)).toEqual(points);
+    expect(new Set(rows.map((row) => row.confidence))).toEqual(new Set([confidence]));
+    expect(quarantine).toEqual([]);
+  });
+
+  test.each([
+    ['more series than points', charges, 'Series', ['A', 'B', 'C', 'D'], 4],
+    ['a charge that was not planned', charges, 'Charge', ['41', '41.7'], 1],
+    ['the charges of other points', single, 'Charge', ['41', '41.5', '42'], 2],
+    ['no name at all', charges, 'Series', ['', ''], 2],
+  ])('puts %s aside', (_, run, header, cells, count) => {
+    const intake = read([`${header},Velocity (fps)`, ...cells.map((cell) => `${cell},2700`)].join('\n'), run);
+    expect(reasons(intake).map((reason) => reason.slice(3))).toEqual(
+      Array(count).fill('Chronograph row cannot be mapped uniquely to a frozen test point.'),
+    );
+  });
+});
+
+describe('the unit of a velocity', () => {
+  test.each([
+    ['Speed (m/s)', ['300', '850'], '984.252 2788.714', ''],
+    ['Velocity (fps)', ['698', '2702'], '698 2702', ''],
+    ['Custom speed', ['2700'], '2700', ''],
+    ['Velocity', ['850 m/s', '2800 fps'], '2788.714 2800', ''],
+    ['Velocity', ['698', '702'], '2290.026 2303.15', 'provisionally treated as m/s'],
+    ['Velocity', ['200'], '656.168', 'provisionally treated as m/s'],
+    ['Velocity', ['700'], '700', 'taken as fps'],
+    ['Velocity', ['650', '2700'], '650 2700', 'taken as fps'],
+    ['Velocity', ['2700', '1400'], '2700 1400', ''],
+    ['Velocity (m/s)', ['850,250', '"1,200"'], '2789.534 3937.008', ''],
+    ['Velocity (fps)', ['2,800', '850.500'], '2800 850.5', ''],
+  ])('under "%s" makes %j %s fps', (header, cells, velocities, warning) => {
+    const lines = cells.map((cell) => `${cell};1`);
+    const intake = read([`${header};Lane`, ...lines].join('\n'), single);
+    expect(proposed(intake)).toEqual([`point-1: ${velocities}`]);
+    const told = warnings(intake).filter((text) => /unit/.test(text));
+    expect(told).toHaveLength(warning ? 1 + Number(cells.join() === '698,702') : 0);
+    expect(told.join()).toContain(warning);
+  });
+});
+
+test('a velocity that is none never becomes a shot', () => {
+  const cells = ['', '0', '-2700', '2.800,5', '140', '850250', '2700'];
+  const intake = read(['Velocity (fps);Lane', ...cells.map((cell) => `${cell};1`)].join('\n'), single);
+  expect(proposed(intake)).toEqual(['point-1: 2700']);
+  expect(reasons(intake)).toEqual([
+    ...[2, 3, 4, 5].map((row) => `${row}: Velocity is missing or not a positive number.`),
+    ...[6, 7].map((row) => `${row}: Velocity is out of all proportion for a muzzle velocity.`),
+  ]);
+});
+
+test.each([
+  ['Shot,Velocity (fps)', ['1,2700', '2,2710', '-,', 'AVG,2705', 'ES,10']],
+  ['Load,Velocity (fps)', ['41.5,2700', '41.5,2710', 'Average speed,2705', 'Projectile weight (gr),1400']],
+  ['Velocity (fps),Lane', ['2700,1', '2710,1', 'Mean: 2705,', 'Std Dev 3005,']],
+])('the lines below a list that sum it up are no shots: %s', (header, lines) => {
+  const intake = read([header, ...lines].join('\n'), single);
+  expect(proposed(intake)).toEqual(['point-1: 2700 2710']);
+  expect(intake.quarantine).toHaveLength(lines.length - 2);
+});
+
+test('rows of one point become one, with their notes and the line breaks in them', () => {
+  const intake = read('Charge,Velocity (fps),Notes\n41,2700,"Pulled\nleft"\n41,2710,wind');
+  expect(intake.rows[0]?.proposed).toMatchObject({
+    velocitiesFps: [2700, 2710],
+    notes: 'Pulled\nleft · wind',
+  });
+});
+
+test.each([
+  ['Load\n41', 'all: CSV has no recognized velocity/speed/V0 header; no blank values were proposed.'],
+  [
+    `${'x\n'.repeat(40)}Load,Velocity\n41,2700`,
+    'all: CSV has no recognized velocity/speed/V0 header; no blank values were proposed.',
+  ],
+  ['Load,Velocity', 'all: CSV contains no data rows after its velocity header.'],
+])('puts a file without a table of velocities aside: %j', (text, reason) => {
+  expect(reasons(read(text))).toEqual([reason]);
+});
+
+describe('pictures', () => {
+  const jpeg = Uint8Array.of(0xff, 0xd8, 0xff, 0xe0);
+  test.each([
+    ['a photo by its type', 'x', { fileName: 'scan', mimeType: 'image/heic' }, 'target_photo'],
+    ['a photo by its content', jpeg, { fileName: 'download.csv' }, 'target_photo'],
+    ['a PDF by its name', 'x', { fileName: 'Form.PDF' }, 'controlled_form'],
+    ['a PDF by its content', '%PDF-1.7', { fileName: 'download' }, 'controlled_form'],
+  ] as const)('%s waits for its owner', (_, content, picked, source) => {
+    const intake = read(content, charges, picked);
+    expect(intake).toMatchObject({ source, rows: [], proposalStatus: 'quarantined' });
+    expect(intake.quarantine).toHaveLength(1);
+    expect(intake.quarantine[0]?.raw).toBe(`${picked.fileName} · ${content.length} bytes · ab12`);
+  });
+});
+
+describe('a companion document', () => {
+  const companion = (members: object) =>
+    JSON.stringify({ format: 'quenlark-load-development-intake', version: 1, rows: [], ...members });
+
+  test('gives the rows that name one test point, and puts the others aside', () => {
+    const rows = [
+      { testPointLabel: '41.5 gr', velocitiesFps: [2700, 'x', '2710'], groupSizeMm: 12.5, notes: 7 },
+      { testPointValue: 42, velocitiesFps: '2720, 2730', groupSizeMoa: '0,4' },
+      { testPointValue: 43 },
+      null,
+    ];
+    // The text decides, whatever the file is called.
+    const intake = read(`  ${companion({ rows })}`, charges, { fileName: 'form.csv' });
+    expect(intake.rows.map((row) => [row.testPointId, row.proposed])).toEqual([
+      ['point-2', { velocitiesFps: [2700, 2710], groupSizeMm: 12.5, groupSizeMoa: null, notes: '' }],
+      ['point-3', { velocitiesFps: [2720, 2730], groupSizeMm: null, groupSizeMoa: 0.4, notes: '' }],
+    ]);
+    expect(intake.quarantine.map((item) => [item.sourceRowNumber, item.raw])).toEqual([
+      [3, '{"testPointValue":43}'],
+      [4, 'null'],
+    ]);
+  });
+
+  test.each([
+    ['{', 'JSON syntax is invalid; no values were inferred.'],
+    [
+      companion({ version: '1' }),
+      'JSON is not a compatible TallowVane load-development companion document; no values were inferred.',
+    ],
+    [companion({}), 'Structured companion contains no result rows.'],
+  ])('that says nothing is put aside: %s', (text, reason) => {
+    expect(reasons(read(text))).toEqual([`all: ${reason}`]);
+  });
+
+  test('of another run is refused', () => {
+    const scope = { accountId: charges.accountId, runId: 'another' };
+    expect(() => read(companion({ scope }))).toThrow('Structured intake runId crosses the frozen run scope.');
+  });
+});
+
+test('a file is limited, and so is the list of what it holds in vain', () => {
+  expect(() => read(new Uint8Array(25_000_001))).toThrow('Controlled intake exceeds the 25 MB source limit.');
+  const { quarantine } = read(`Load,Velocity\n${'41,none\n'.repeat(1000)}`);
+  expect(quarantine).toHaveLength(201);
+  expect(quarantine.at(-1)?.reason).toContain('800 more rows from row 202 on');
+});

@@ -1,0 +1,90 @@
+import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import type { DevelopmentRun } from '../model/records/run-types';
+import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import {
+  type ControlledIntake,
+  type IntakeReview,
+  type IntakeRow,
+  type IntakeValues,
+  proposalStatus,
+} from './controlled-intake';
+
+/** Keeps the owner's verdict on a row, and what they corrected in it. What was read stays as it was. */
+export function reviewDevelopmentIntakeRow(
+  intake: ControlledIntake,
+  rowId: string,
+  review: IntakeReview,
+  correction?: Partial<IntakeValues>,
+): ControlledIntake {
+  if (!intake.rows.some(({ id }) => id === rowId)) throw new Error('Controlled intake row was not found.');
+  const rows = intake.rows.map((row) =>
+    row.id === rowId ? { ...row, review, proposed: { ...row.proposed, ...correction } } : row,
+  );
+  return { ...intake, rows };
+}
+
+/** An empty row for what only a person can read in the source. */
+export function appendManualDevelopmentIntakeRow(entry: {
+  intake: ControlledIntake;
+  run: DevelopmentRun;
+  testPointId: string;
+  randomSource?: RandomSource;
+}): ControlledIntake {
+  const { intake, run, testPointId } = entry;
+  const isOfRun =
+    intake.runId === run.id &&
+    intake.accountId === run.accountId &&
+    intake.rifleProjectileProfileId === run.rifleProjectileProfileId &&
+    run.results.some((result) => result.testPointId === testPointId);
+  if (!isOfRun) {
+    throw new Error('Manual intake transcription cannot cross the frozen run or test point.');
+  }
+  const row: IntakeRow = {
+    id: createDevelopmentId('intake_manual_row', entry.randomSource),
+    runId: run.id,
+    testPointId,
+    targetAssignmentId: null,
+    targetPrintInstanceId: null,
+    scannedQrPayload: null,
+    raw: { groupSizeMm: null, groupSizeMoa: null, velocitiesFps: null, notes: null },
+    proposed: { groupSizeMm: null, groupSizeMoa: null, velocitiesFps: [], notes: '' },
+    confidence: null,
+    review: 'unreviewed',
+    warnings: ['Manually transcribed from the retained source; verify every entered value before approval.'],
+  };
+  const rows = [...intake.rows, row];
+  return { ...intake, rows, proposalStatus: proposalStatus(rows, intake.quarantine) };
+}
+
+export const isAccepted = ({ review }: IntakeRow): boolean => review === 'approved' || review === 'corrected';
+
+/** What a row's capture in the run names as its source. */
+export const captureReference = (intake: ControlledIntake, row: IntakeRow): string =>
+  `${intake.id}:${row.id}`;
+
+/** What the run holds is never changed: such a row is closed. */
+export const isInRun = (run: DevelopmentRun, intake: ControlledIntake, row: IntakeRow): boolean =>
+  run.results.some(({ captures }) =>
+    captures.some(({ sourceReference }) => sourceReference === captureReference(intake, row)),
+  );
+
+/** What can't be the speed of a bullet among these, as a sentence; undefined when all can. */
+export function strangeVelocities(velocitiesFps: readonly number[]): string | undefined {
+  const strange = velocitiesFps.filter((fps) => !isPlausibleVelocity(fps));
+  return strange.length > 0 ? `Not a muzzle velocity in fps: ${strange.join(', ')}.` : undefined;
+}
+
+/** Why a row can't enter the run as it stands; undefined when it can. */
+export function rowProblem({ proposed }: IntakeRow): string | undefined {
+  const sizes = [proposed.groupSizeMm, proposed.groupSizeMoa];
+  if (sizes.some((size) => size !== null && size < 0)) return 'A group size can’t be below 0.';
+  return strangeVelocities(proposed.velocitiesFps);
+}
+
+/** Whether the same shots seem to stand in the run already: a chronograph gives them out in several files. */
+export function seemsKnown({ results }: DevelopmentRun, { testPointId, proposed }: IntakeRow): boolean {
+  const { velocitiesFps } = proposed;
+  const shots = results.find((result) => result.testPointId === testPointId)?.shots ?? [];
+  const known = shots.map(({ velocityFps }) => velocityFps);
+  return velocitiesFps.length > 1 && ` ${known.join(' ')} `.includes(` ${velocitiesFps.join(' ')} `);
+}

@@ -1,0 +1,172 @@
+import type { VelocityUnit } from '../../chronograph/export-units';
+import { delimitedCells, filledLines } from '../../shared/delimited-text';
+import type { DevelopmentRun } from '../model/records/run-types';
+import type { RandomSource } from '../model/values/ids';
+import type { ProposedRow, QuarantineItem } from './controlled-intake';
+import { mapPointColumn, type PointMapping, pointColumnOf } from './point-column';
+import { MOST_ROWS, putAside } from './put-aside';
+import {
+  isVelocityHeader,
+  judgedUnit,
+  namedUnit,
+  normalizedHeader,
+  proposedFps,
+  unitWarning,
+  velocityIn,
+} from './velocity-column';
+
+/** The lines of a delimited text, and the one that names its columns. */
+export interface VelocityTable {
+  lines: readonly string[];
+  delimiter: string;
+  header: readonly string[];
+  /** The header's place among the lines. */
+  headerAt: number;
+}
+
+const HEADER_WITHIN = 40;
+const DELIMITERS = [',', ';', '\t'];
+
+/** Null when none of the first lines speaks of a velocity. */
+export function findVelocityTable(text: string): VelocityTable | null {
+  const lines = filledLines(text);
+  for (const [headerAt, line] of lines.slice(0, HEADER_WITHIN).entries()) {
+    for (const delimiter of DELIMITERS) {
+      const header = delimitedCells(line, delimiter);
+      if (header.length > 1 && header.some(isVelocityHeader)) return { lines, delimiter, header, headerAt };
+    }
+  }
+  return null;
+}
+
+/** One line below the header. */
+interface TableRow {
+  /** Among the lines that hold anything, from 1. */
+  number: number;
+  line: string;
+  velocity: number | null;
+  /** Null when neither the header nor the cell names one. */
+  unit: VelocityUnit | null;
+  point: string;
+  notes: string;
+  isSummary: boolean;
+}
+
+const SHOT_NUMBER = /^(?:#|(?:shot|round)(?: (?:#|no|nr|number|id))?)\.?$/i;
+const SUMMARY =
+  /^[^a-z0-9]*(?:average|avg|mean|median|std|standard dev|sd|es|extreme|spread|min|max|minimum|maximum|highest|lowest|high|low|total|projectile|bullet|session|date|power factor)\b/i;
+
+/** Chronographs end their lists with averages, spreads and the bullet's weight: numbers too, and no shots. */
+function isSummaryLine(cells: readonly string[], shotCell: string, notesAt: number): boolean {
+  if (shotCell && !/\d/.test(shotCell)) return true;
+  return cells.some((cell, i) => i !== notesAt && SUMMARY.test(cell));
+}
+
+function readRows({ lines, delimiter, header, headerAt }: VelocityTable, pointAt: number): TableRow[] {
+  const velocityAt = header.findIndex(isVelocityHeader);
+  const shotAt = header.findIndex((cell) => SHOT_NUMBER.test(cell));
+  const notesAt = header.findIndex((cell) => /^(?:notes?|comments?)$/.test(normalizedHeader(cell)));
+  const headerUnit = namedUnit(header[velocityAt]!);
+  return lines.slice(headerAt + 1, headerAt + 1 + MOST_ROWS).map((line, i) => {
+    const cells = delimitedCells(line, delimiter);
+    const velocityCell = cells[velocityAt] ?? '';
+    return {
+      number: headerAt + i + 2,
+      line,
+      velocity: velocityIn(velocityCell),
+      unit: headerUnit ?? namedUnit(velocityCell),
+      point: cells[pointAt] ?? '',
+      notes: cells[notesAt] ?? '',
+      isSummary: isSummaryLine(cells, cells[shotAt] ?? '', notesAt),
+    };
+  });
+}
+
+/** Far beyond what anybody fires at one test point. */
+const MOST_VELOCITIES = 1000;
+
+interface PointShots {
+  velocities: number[];
+  notes: string[];
+  confidence: number;
+  warnings: Set<string>;
+}
+
+/** Every velocity of a table with the test point that it seems to belong to. */
+export function readVelocityTable(
+  run: Pick<DevelopmentRun, 'results'>,
+  table: VelocityTable,
+  parserId: string,
+  randomSource?: RandomSource,
+): { proposedRows: ProposedRow[]; quarantine: readonly QuarantineItem[] } {
+  const { at: pointAt, isSeries } = pointColumnOf(table.header);
+  const rows = readRows(table, pointAt);
+  const shots = rows.filter(({ isSummary }) => !isSummary);
+  const unnamed = shots.flatMap(({ velocity, unit }) => (unit || velocity === null ? [] : velocity));
+  const judged = judgedUnit(unnamed);
+  const pointOf = mapPointColumn(
+    run,
+    shots.map(({ point }) => point),
+    isSeries,
+  );
+  const points = new Map<string, PointShots>();
+  const aside = putAside(parserId, randomSource);
+
+  for (const row of rows) {
+    const read = readShot(row, judged, pointOf);
+    if (typeof read === 'string') {
+      aside.add(row.number, row.line, read);
+      continue;
+    }
+    const { fps, mapping, doubt } = read;
+    const point = points.get(mapping.testPointId) ?? {
+      velocities: [],
+      notes: [],
+      confidence: 1,
+      warnings: new Set<string>(),
+    };
+    if (point.velocities.length === MOST_VELOCITIES) {
+      aside.add(
+        row.number,
+        row.line,
+        `A test point takes ${MOST_VELOCITIES} velocities of one file at most.`,
+      );
+      continue;
+    }
+    points.set(mapping.testPointId, point);
+    point.velocities.push(fps);
+    if (row.notes) point.notes.push(row.notes);
+    point.confidence = Math.min(point.confidence, mapping.confidence, doubt ? UNIT_CONFIDENCE : 1);
+    for (const warning of [mapping.warning, doubt]) if (warning) point.warnings.add(warning);
+  }
+  const readTo = table.headerAt + 1 + rows.length;
+  const unread = table.lines.length - readTo;
+  if (unread > 0) aside.addFurther(readTo + 1, table.lines[readTo]!, unread);
+  return {
+    proposedRows: [...points].map(([testPointId, { velocities, notes, confidence, warnings }]) => ({
+      testPointId,
+      velocitiesFps: velocities.join(' '),
+      notes: notes.join(' · '),
+      confidence,
+      warnings: [...warnings],
+    })),
+    quarantine: aside.items(),
+  };
+}
+
+const UNIT_CONFIDENCE = 0.6;
+
+/** What a row proposes, or why it is put aside. */
+function readShot(
+  { velocity, unit, point, isSummary }: TableRow,
+  judged: VelocityUnit,
+  pointOf: (cell: string) => PointMapping | null,
+): { fps: number; mapping: PointMapping; doubt: string | null } | string {
+  if (isSummary) return 'This line sums up the shots or describes them; it is no shot.';
+  if (velocity === null || velocity <= 0) return 'Velocity is missing or not a positive number.';
+  const fps = proposedFps(velocity, unit ?? judged);
+  if (fps === null) return 'Velocity is out of all proportion for a muzzle velocity.';
+  const mapping = pointOf(point);
+  if (!mapping) return 'Chronograph row cannot be mapped uniquely to a frozen test point.';
+  return { fps, mapping, doubt: unit ? null : unitWarning(velocity, judged) };
+}

@@ -1,0 +1,73 @@
+import { useMemo, useState } from 'react';
+import { Text } from 'react-native';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdInput } from '../../../ui/strong/LdInput';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import {
+  resultsTargetPhotoBindingsForRun,
+  validateResultsTargetPhotoBinding,
+  validateResultsTargetPhotoQr,
+} from '../../capture/linked-targets';
+import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
+import { useBench, useIsLocked, usePlace } from '../bench-context';
+import { Fold } from '../Fold';
+import { PhotoButtons } from './PhotoButtons';
+import { TargetQrScanner } from './TargetQrScanner';
+
+const EXPLANATION =
+  'Choose or photograph the completed printed target. The photo is retained as record-only evidence until its orientation, scale, aim point and impacts are reviewed.';
+const LINKED = 'LINKED TARGET · Earlier prints and reprints remain valid for this exact point.';
+
+/** The photo of a target that was printed for this test point: its code proves that it is the one. */
+export function LinkedTargetPhoto({ result }: { result: DevelopmentPointResult }) {
+  const { run } = usePlace();
+  return run ? (
+    <Fold summary="Of a printed target with a QR" title="OPTIONAL TARGET PHOTO">
+      <LinkedPhotoForm result={result} run={run} />
+    </Fold>
+  ) : null;
+}
+
+function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run: DevelopmentRun }) {
+  const { resultPhotos } = useBench();
+  const { artifacts } = usePlace().snapshot;
+  const isLocked = useIsLocked();
+  const [code, setCode] = useState('');
+  const [isScanning, setScanning] = useState(false);
+  const bindings = useMemo(() => resultsTargetPhotoBindingsForRun(artifacts, run), [artifacts, run]);
+  const ofPoint = bindings.filter(({ assignment }) => assignment.testPointId === result.testPointId);
+  const binding = ofPoint.find(({ printInstance }) => printInstance.qrPayload === code.trim()) ?? ofPoint[0];
+  const target = validateResultsTargetPhotoBinding(run, result, binding);
+  const qr = validateResultsTargetPhotoQr(binding, code);
+  if (!binding || !target.ready) return <Text style={common.warning}>{target.message}</Text>;
+  return (
+    <>
+      <Text style={common.muted}>{EXPLANATION}</Text>
+      <Text style={common.muted}>{LINKED}</Text>
+      <LdButton disabled={isLocked} label="SCAN TARGET QR" onPress={() => setScanning(true)} />
+      <LdInput
+        disabled={isLocked}
+        label="Scan or paste printed target QR"
+        onChangeText={setCode}
+        value={code}
+      />
+      <Text style={qr.ready ? common.accent : common.warning}>
+        {qr.ready ? 'QR VERIFIED BY USER INPUT' : qr.message}
+      </Text>
+      <PhotoButtons
+        attach={(source) => resultPhotos.attachLinked(source, run, binding)}
+        disabled={isLocked || !qr.ready}
+        failure="The target photo could not be retained."
+      />
+      {isScanning && (
+        <TargetQrScanner
+          onClose={() => setScanning(false)}
+          onScan={(text) => {
+            setCode(text);
+            setScanning(false);
+          }}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,173 @@
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useOutcome } from '../../../core/use-outcome';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChoices } from '../../../ui/strong/LdChoices';
+import { LdInput } from '../../../ui/strong/LdInput';
+import { LdOutcome } from '../../../ui/strong/LdOutcome';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { isCalendarDay } from '../../capture/calendar-day';
+import {
+  groupSizeProblem,
+  MANUAL_MEASUREMENT_UNITS,
+  MANUAL_VELOCITY_UNITS,
+  type ManualResultRecord,
+  type ManualResultRow,
+  manualResultHistory,
+  shotCountProblem,
+} from '../../capture/manual-record';
+import type { DevelopmentPointResult } from '../../model/records/run-types';
+import { pointLabel } from '../../run-editor/points';
+import type { Places } from '../../workbench/place';
+import { useBench, useIsLocked } from '../bench-context';
+import { Fold } from '../Fold';
+import { SheetHistory } from './SheetHistory';
+
+const AS_ENTERED =
+  'Optional as-entered record sheet. Blank means not recorded; zero stays zero. Velocity data is optional. This sheet does not calculate statistics or update the existing run measurements.';
+const NO_DAY = 'Use a valid shooting date in YYYY-MM-DD format, or leave it blank.';
+const NO_CONVERSION = 'Recorded group unit — changing this label does not convert the entered value.';
+
+const asTyped = (unit: string) => unit;
+
+/** What somebody wrote on the range, word for word. */
+export function RecordSheet({ place: { run, snapshot } }: { place: Places['run'] }) {
+  const { recordSheets } = useBench();
+  const history = manualResultHistory(snapshot.evidence, run);
+  const isDirty = useStore(recordSheets, ({ draft }) => draft !== null);
+  const saved = history.length > 0 ? `${history.length} saved` : 'Nothing recorded yet';
+  return (
+    <Fold summary={isDirty ? `${saved} · unsaved text` : saved} title="MANUAL RECORDS & COMMENTS">
+      <OpenSheet place={{ run, snapshot }} />
+      <SheetHistory history={history} />
+    </Fold>
+  );
+}
+
+function OpenSheet({ place: { run, snapshot } }: { place: Pick<Places['run'], 'run' | 'snapshot'> }) {
+  const { recordSheets } = useBench();
+  const isLocked = useIsLocked();
+  const outcome = useOutcome('The record could not be confirmed.');
+  const draft = useStore(recordSheets, (state) => state.draft);
+  const [latest] = manualResultHistory(snapshot.evidence, run);
+  const record = draft ?? recordSheets.savedRecord(run);
+  const isOff = isLocked || outcome.doing !== null;
+
+  const line = (member: 'title' | 'shootingDate' | 'notes') => ({
+    disabled: isOff,
+    value: record[member],
+    onChangeText: (text: string) => recordSheets.edit((current) => ({ ...current, [member]: text })),
+  });
+
+  return (
+    <>
+      <Text style={common.muted}>{AS_ENTERED}</Text>
+      <LdInput {...line('title')} label="Record title" />
+      <LdInput
+        {...line('shootingDate')}
+        error={record.shootingDate && !isCalendarDay(record.shootingDate) ? NO_DAY : undefined}
+        label="Shooting date (optional YYYY-MM-DD)"
+      />
+      <LdInput {...line('notes')} label="Overall comments" multiline />
+      {record.rows.map((row, i) => (
+        <SheetRow
+          isOff={isOff}
+          key={row.testPointId}
+          result={run.results.find(({ testPointId }) => testPointId === row.testPointId)!}
+          place={i + 1}
+          row={row}
+        />
+      ))}
+      <LdButton
+        disabled={isOff || !draft}
+        label={draft ? 'SAVE MANUAL RECORD' : latest ? 'MANUAL RECORD SAVED' : 'NO MANUAL RECORD YET'}
+        onPress={() => void outcome.run('Working', recordSheets.save)}
+        primary
+      />
+      <View style={common.row}>
+        <LdButton
+          disabled={isOff || !draft}
+          label="DISCARD UNSAVED EDITS"
+          onPress={() =>
+            void outcome.run('Working', async () => {
+              recordSheets.discard();
+              return 'Unsaved edits discarded. Saved history was not changed.';
+            })
+          }
+        />
+        <LdButton
+          disabled={isOff || draft !== null || !latest}
+          label="EXPORT SAVED CSV"
+          onPress={() => latest && void outcome.run('Working', () => recordSheets.exportCsv(run, latest))}
+        />
+      </View>
+      <LdOutcome doing={outcome.doing} hasFailed={outcome.hasFailed} text={outcome.text} />
+    </>
+  );
+}
+
+interface SheetRowProps {
+  row: ManualResultRow;
+  result: DevelopmentPointResult;
+  /** From 1. */
+  place: number;
+  isOff: boolean;
+}
+
+function SheetRow({ row, result, place, isOff }: SheetRowProps) {
+  const { recordSheets } = useBench();
+
+  const enter = (change: Partial<ManualResultRow>) =>
+    recordSheets.edit((record: ManualResultRecord) => ({
+      ...record,
+      rows: record.rows.map((each) => (each.testPointId === row.testPointId ? { ...each, ...change } : each)),
+    }));
+  const line = (member: 'label' | 'shotCount' | 'groupSize' | 'velocities' | 'assessment' | 'notes') => ({
+    disabled: isOff,
+    value: row[member],
+    onChangeText: (text: string) => enter({ [member]: text }),
+  });
+
+  const written = [
+    row.shotCount && `${row.shotCount} shots`,
+    row.groupSize && `${row.groupSize} ${row.measurementUnit}`,
+  ];
+  return (
+    <Fold
+      summary={written.filter(Boolean).join(' · ') || 'Not recorded'}
+      title={`POINT ${place} · ${pointLabel(result)}`}
+    >
+      <LdInput {...line('label')} label={`Point ${place} user label`} />
+      <LdInput
+        {...line('shotCount')}
+        error={shotCountProblem(row.shotCount)}
+        label="Recorded shot count (optional)"
+        numeric
+      />
+      <LdInput
+        {...line('groupSize')}
+        error={groupSizeProblem(row.groupSize)}
+        label="Recorded group size (optional)"
+        numeric
+      />
+      <Text style={common.muted}>{NO_CONVERSION}</Text>
+      <LdChoices
+        disabled={isOff}
+        labelOf={asTyped}
+        onChoose={(measurementUnit) => enter({ measurementUnit })}
+        options={MANUAL_MEASUREMENT_UNITS}
+        value={row.measurementUnit}
+      />
+      <LdInput {...line('velocities')} label="Recorded velocities (optional, as entered)" multiline />
+      <LdChoices
+        disabled={isOff}
+        labelOf={asTyped}
+        onChoose={(velocityUnit) => enter({ velocityUnit })}
+        options={MANUAL_VELOCITY_UNITS}
+        value={row.velocityUnit}
+      />
+      <LdInput {...line('assessment')} label="My assessment (my own words)" />
+      <LdInput {...line('notes')} label="Point comments" multiline />
+    </Fold>
+  );
+}

@@ -1,0 +1,146 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useDraft } from '../../../core/core-context';
+import { useOutcome } from '../../../core/use-outcome';
+import { errorText } from '../../../shared/error-text';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChip } from '../../../ui/strong/LdChip';
+import { LdInput } from '../../../ui/strong/LdInput';
+import { LdOutcome } from '../../../ui/strong/LdOutcome';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { isSupportingAttachment, readShootingDate } from '../../capture/attachments';
+import { pointLabel } from '../../run-editor/points';
+import type { Places } from '../../workbench/place';
+import { useBench, useIsLocked } from '../bench-context';
+import { Fold } from '../Fold';
+import { SavedAttachments } from './SavedAttachments';
+
+const EXPLANATION =
+  'Choose existing PDFs or images for this exact run. A test-point link is optional and is your explicit note only—not QR, target, or shooting verification. Originals are copied privately, byte-hashed, and kept out of analysis.';
+const POINTS =
+  'Select any number of points for the same attachment, or leave all unselected for run-only. It is saved once, never duplicated per point.';
+
+function dateProblem(typed: string): string | undefined {
+  try {
+    readShootingDate(typed);
+    return undefined;
+  } catch (error) {
+    return errorText(error, '');
+  }
+}
+
+/** Files that belong to a run without telling any of its results. */
+export function SupportingAttachments({ place: { run, snapshot } }: { place: Places['run'] }) {
+  const saved = snapshot.evidence.filter(
+    (evidence) => evidence.runId === run.id && isSupportingAttachment(evidence),
+  );
+  return (
+    <Fold
+      summary={
+        saved.length > 0
+          ? `${saved.length} kept with this run`
+          : 'Range logs, scans and photos as PDF or image'
+      }
+      title="SUPPORTING ATTACHMENTS · RECORDKEEPING ONLY"
+    >
+      <AttachmentForm place={{ run, snapshot }} />
+      <SavedAttachments attachments={saved} />
+    </Fold>
+  );
+}
+
+function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'], 'run' | 'snapshot'> }) {
+  const { attachments } = useBench();
+  const isLocked = useIsLocked();
+  const outcome = useOutcome('Files were not selected. No attachment was saved from a cancelled picker.');
+  const pending = useStore(attachments, (state) => state.pending);
+  const [title, setTitle] = useDraft(`attachment-title ${run.id}`);
+  const [shootingDate, setShootingDate] = useDraft(`attachment-date ${run.id}`);
+  const [notes, setNotes] = useDraft(`attachment-notes ${run.id}`);
+  const [testPointIds, setPoints] = useState<readonly string[]>([]);
+  const isOff = isLocked || outcome.doing !== null;
+  const isWaiting = pending?.runId === run.id && !snapshot.evidence.some(({ id }) => id === pending.id);
+  const wrongDate = dateProblem(shootingDate);
+
+  function discard() {
+    for (const set of [setTitle, setShootingDate, setNotes]) set('');
+    setPoints([]);
+  }
+
+  async function choose(): Promise<string> {
+    const answer = await attachments.choose(run, { title, shootingDate, notes, testPointIds });
+    if (!answer) return '';
+    if (!answer.isWhole) throw new Error(answer.text);
+    discard();
+    return answer.text;
+  }
+
+  const doing = 'Copying originals and awaiting each save';
+  return (
+    <>
+      <Text style={common.muted}>{EXPLANATION}</Text>
+      <LdInput
+        disabled={isOff}
+        label="TITLE (OPTIONAL)"
+        onChangeText={setTitle}
+        placeholder="e.g. Range log"
+        value={title}
+      />
+      <LdInput
+        disabled={isOff}
+        error={wrongDate}
+        label="SHOOTING DATE (OPTIONAL)"
+        onChangeText={setShootingDate}
+        placeholder="YYYY-MM-DD"
+        value={shootingDate}
+      />
+      <LdInput
+        disabled={isOff}
+        label="NOTES (OPTIONAL)"
+        multiline
+        onChangeText={setNotes}
+        placeholder="Recordkeeping notes only"
+        value={notes}
+      />
+      <Text style={common.accent}>OPTIONAL TEST-POINT ASSOCIATIONS — MANUAL, NOT VERIFIED</Text>
+      <Text style={common.muted}>{POINTS}</Text>
+      <View style={common.row}>
+        {run.results.map((result) => {
+          const { testPointId: id } = result;
+          const isChosen = testPointIds.includes(id);
+          return (
+            <LdChip
+              disabled={isOff}
+              key={id}
+              label={pointLabel(result)}
+              onPress={() =>
+                setPoints(isChosen ? testPointIds.filter((each) => each !== id) : [...testPointIds, id])
+              }
+              selected={isChosen}
+            />
+          );
+        })}
+      </View>
+      {isWaiting ? (
+        <LdButton
+          disabled={isOff}
+          label="RETRY SAME SAVE"
+          onPress={() => void outcome.run(doing, attachments.retry)}
+          primary
+        />
+      ) : (
+        <LdButton
+          disabled={isOff || wrongDate !== undefined}
+          label="CHOOSE PDFS OR IMAGES"
+          onPress={() => void outcome.run(doing, choose)}
+          primary
+        />
+      )}
+      {[title, shootingDate, notes, ...testPointIds].some((text) => text.trim()) && (
+        <LdButton compact disabled={isOff} label="DISCARD DRAFT" onPress={discard} />
+      )}
+      <LdOutcome doing={outcome.doing} hasFailed={outcome.hasFailed} text={outcome.text} />
+    </>
+  );
+}

@@ -1,0 +1,69 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { createCore } from '../../../core/core';
+import { CoreContext } from '../../../core/core-context';
+import type { CodeScanner, LiveScannerProps } from '../../../platform/code-scanner';
+import type { Platform } from '../../../platform/platform';
+import { scratchDatabases } from '../../../testing/scratch-databases';
+import { testPlatform } from '../../../testing/test-platform';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { TargetQrScanner } from './TargetQrScanner';
+
+function openScanner(codeScanner: Partial<CodeScanner>, phone: Partial<Platform> = {}) {
+  const device = testPlatform({ databases: scratchDatabases(), http: async () => new Response() });
+  const scanner = { ...device.platform.codeScanner, ...codeScanner };
+  const platform = { ...device.platform, ...phone, codeScanner: scanner };
+  const read: string[] = [];
+  render(
+    <CoreContext value={createCore(platform)}>
+      <TargetQrScanner onClose={() => read.push('closed')} onScan={(text) => read.push(text)} />
+    </CoreContext>,
+  );
+  return { ...device, read };
+}
+
+async function press(name: string) {
+  const button = await screen.findByRole('button', { name });
+  await act(async () => void fireEvent.click(button));
+}
+
+/** A camera that sees what is pressed. */
+const Live = ({ onCode, onFailed }: LiveScannerProps) => (
+  <>
+    <LdButton label="LD1|A" onPress={() => onCode(' LD1|A ')} />
+    <LdButton label="LD1|B" onPress={() => onCode('LD1|B')} />
+    <LdButton label="Break" onPress={onFailed} />
+  </>
+);
+
+test('the camera starts once it is allowed, and the first code counts', async () => {
+  let permission = { granted: false, canAskAgain: false };
+  const settings: string[] = [];
+  const openAppSettings = async () => void settings.push('opened');
+  const { read, setAppState } = openScanner(
+    { Live, permission: async () => permission },
+    { links: { open: openAppSettings, openAppSettings } },
+  );
+  await press('OPEN CAMERA PERMISSION SETTINGS');
+  expect(settings).toEqual(['opened']);
+  expect(screen.queryByRole('button', { name: 'Break' })).toBeNull();
+  permission = { granted: true, canAskAgain: true };
+  await act(async () => setAppState('active'));
+
+  await press('Break');
+  screen.getByText(/^The camera could not start/);
+  for (const code of ['LD1|A', 'LD1|A', 'LD1|B']) await press(code);
+  await press('CANCEL SCAN');
+  expect(read).toEqual([' LD1|A ', 'closed']);
+});
+
+test('without a live camera a photo is read, and one without a code says so', async () => {
+  const codes = [null, 'LD1|A'];
+  const photo = { uri: 'file:///picked.jpg', width: 9, height: 9, fileName: null, mediaType: null };
+  const photos = { pick: async () => photo, recover: async () => false, show: async () => null };
+  const { read } = openScanner({ readPhoto: async () => codes.shift()! }, { photos });
+  await press('CHOOSE A PHOTO');
+  await screen.findByText(/^No QR code was found/);
+  await press('PHOTOGRAPH THE QR');
+  await expect.poll(() => read).toEqual(['LD1|A']);
+});

@@ -1,0 +1,188 @@
+import { useMemo, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import type { Outcome } from '../../../core/use-outcome';
+import { MovablePhoto } from '../../../reloading/screens/MovablePhoto';
+import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
+import { FewAtFirst } from '../../../ui/FewAtFirst';
+import { Form, type FormTextsAccess, useFormState, useStoredForm } from '../../../ui/form/Form';
+import { useFormPage } from '../../../ui/form/FormPage';
+import { fieldProblem } from '../../../ui/form/fields';
+import { shownText } from '../../../ui/form/typed-texts';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChoices } from '../../../ui/strong/LdChoices';
+import { LdCard, LdNotice } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../intake/controlled-intake';
+import { type IntakeField, intakeFieldKey, intakeFields } from '../../intake/fields';
+import { isInRun, seemsKnown } from '../../intake/review';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { pointLabel } from '../../run-editor/points';
+import { rowsToApply } from '../../workbench/intake-desk';
+import { useBench } from '../bench-context';
+import { Fold } from '../Fold';
+import { IntakeRowPart } from './IntakeRowPart';
+
+interface IntakeReviewProps {
+  intake: ControlledIntake;
+  run: DevelopmentRun;
+  isBusy: boolean;
+  outcome: Outcome;
+}
+
+const FORM = 'intake';
+
+const sourceNote = ({ sourceFileName, sourceSha256, parser }: ControlledIntake): string =>
+  `SOURCE: ${sourceFileName} · SHA-256 ${sourceSha256 ?? 'unavailable'}. Parser: ${parser.detectedFormat}. Raw values stay unchanged when you correct a proposal.`;
+
+const noticeOf = ({ sourceRowNumber, reason, raw }: QuarantineItem): string =>
+  `QUARANTINED${sourceRowNumber ? ` ROW ${sourceRowNumber}` : ''}: ${reason} Raw: ${raw}`;
+
+/** What a range record seems to say, row by row, and what nobody could read in it. */
+export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps) {
+  const { intakeDesk } = useBench();
+  const { rows, quarantine, source } = intake;
+  const nextRow = () => {
+    const waits = (row: IntakeRow) => row.review === 'unreviewed' && !isInRun(run, intake, row);
+    return intakeDesk.getState().intake?.rows.find(waits)?.id ?? null;
+  };
+  const [openId, choose] = useState(nextRow);
+  const page = useFormPage();
+
+  function goOn() {
+    const next = nextRow();
+    choose(next);
+    // Its button stands beneath the page while the form is in view.
+    if (next === null) page?.showForm(FORM);
+  }
+
+  const access = useMemo((): FormTextsAccess<IntakeField> => {
+    const textOf = (field: IntakeField) => {
+      const { intake: current, typed } = intakeDesk.getState();
+      return current ? shownText(current, typed, field) : '';
+    };
+    return {
+      subscribe: intakeDesk.subscribe,
+      textOf,
+      enter: intakeDesk.enter,
+      problemOf: (field) => fieldProblem(field, textOf(field)),
+      order: () =>
+        (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
+          intakeFields(row, 1).map(({ key }) => key),
+        ),
+    };
+  }, [intakeDesk]);
+  const form = useStoredForm({ name: FORM, onStrong: true, readOnly: isBusy }, access);
+
+  const photo = source === 'target_photo' && <SourcePhoto uri={intake.sourceUri} />;
+  const waiting = rowsToApply(intake, run);
+  const unread = waiting.flatMap((row) =>
+    intakeFields(row, rows.indexOf(row) + 1).filter((field) => access.problemOf?.(field)),
+  );
+  const status = [
+    rows.length > 0 && `${waiting.length} of ${rows.length} rows approved and not yet in the run.`,
+    unread.length > 0 && `Correct or reject first: ${unread.map(({ fullName }) => fullName).join('; ')}`,
+  ];
+  return (
+    <Form
+      bar={{
+        save: {
+          label: 'APPLY REVIEWED ROWS TO RUN',
+          disabled: isBusy || waiting.length === 0 || unread.length > 0,
+          onPress: () => void outcome.run('Apply controlled intake', intakeDesk.apply),
+        },
+        status: status.filter(Boolean).join('\n'),
+      }}
+      form={form}
+    >
+      <View style={{ gap: 11 }}>
+        <LdNotice warning>{sourceNote(intake)}</LdNotice>
+        {openId === null && photo}
+        {quarantine.length > 0 && (
+          <Fold
+            startsOpen={rows.length === 0}
+            summary="Never guessed, and kept with its source"
+            title={`PUT ASIDE · ${quarantine.length}`}
+          >
+            <FewAtFirst few={3} items={quarantine}>
+              {(item) => (
+                <LdNotice key={item.id} warning>
+                  {noticeOf(item)}
+                </LdNotice>
+              )}
+            </FewAtFirst>
+            <ManualRows isBusy={isBusy} onAdded={choose} run={run} />
+          </Fold>
+        )}
+        <FewAtFirst items={rows}>
+          {(row, i) => (
+            <IntakeRowPart
+              isInRun={isInRun(run, intake, row)}
+              isOpen={row.id === openId}
+              isKnown={seemsKnown(run, row)}
+              key={row.id}
+              label={labelOf(run, row.testPointId)}
+              onReviewed={goOn}
+              onToggle={() => choose(row.id === openId ? null : row.id)}
+              place={i + 1}
+              row={row}
+            >
+              {photo}
+            </IntakeRowPart>
+          )}
+        </FewAtFirst>
+      </View>
+    </Form>
+  );
+}
+
+function labelOf({ results }: DevelopmentRun, id: string): string {
+  const result = results.find(({ testPointId }) => testPointId === id);
+  return result ? pointLabel(result) : id;
+}
+
+/** What the owner copies the values from. */
+function SourcePhoto({ uri }: { uri: string }) {
+  const address = useShownPhoto(uri);
+  return address ? (
+    <View style={styles.photo}>
+      <MovablePhoto address={address} key={uri} />
+    </View>
+  ) : null;
+}
+
+interface ManualRowsProps {
+  run: DevelopmentRun;
+  isBusy: boolean;
+  onAdded: (rowId: string) => void;
+}
+
+function ManualRows({ run, isBusy, onAdded }: ManualRowsProps) {
+  const { intakeDesk } = useBench();
+  const { guide } = useFormState();
+  const [pointId, choosePoint] = useState('');
+
+  function add() {
+    const row = intakeDesk.addRow(pointId);
+    onAdded(row.id);
+    guide.goTo(intakeFieldKey(row, 'velocitiesFps'));
+  }
+  return (
+    <LdCard>
+      <Text style={common.subheading}>MANUAL TRANSCRIPTION FROM RETAINED SOURCE</Text>
+      <Text style={common.text}>
+        Select the exact frozen test point, add a blank row, type what you can read from the attached
+        form/photo, then approve it. The original remains quarantined and retained for comparison.
+      </Text>
+      <LdChoices
+        disabled={isBusy}
+        labelOf={(id) => labelOf(run, id)}
+        onChoose={choosePoint}
+        options={run.results.map(({ testPointId }) => testPointId)}
+        value={pointId}
+      />
+      <LdButton disabled={isBusy || pointId === ''} label="ADD MANUAL RESULT ROW" onPress={add} />
+    </LdCard>
+  );
+}
+
+const styles = StyleSheet.create({ photo: { borderRadius: 10, height: 200, overflow: 'hidden' } });

@@ -1,0 +1,95 @@
+import { type ReactNode, useMemo } from 'react';
+import { Text, View } from 'react-native';
+import { roundTo } from '../../../shared/numbers';
+import { useFormState } from '../../../ui/form/Form';
+import { FormInput } from '../../../ui/form/FormInput';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { IntakeRow } from '../../intake/controlled-intake';
+import { intakeFields } from '../../intake/fields';
+import { velocityStatistics } from '../../run-editor/velocities';
+import { useBench } from '../bench-context';
+import { FieldPairs } from '../FieldPairs';
+import { ListedPart } from '../runs/ListedPart';
+
+const CLOSED =
+  'This row is in the run. What the run holds is never changed: to leave a shot out, open the run and use SHOT DISPOSITIONS.';
+
+const KNOWN =
+  'This test point holds these very velocities already. If they are the same shots, reject this row.';
+
+interface IntakeRowPartProps {
+  row: IntakeRow;
+  /** Of its test point. */
+  label: string;
+  /** From 1. */
+  place: number;
+  isInRun: boolean;
+  /** Its velocities stand at the test point already. */
+  isKnown: boolean;
+  isOpen: boolean;
+  onToggle: () => void;
+  onReviewed: () => void;
+  /** What the owner copies the values from. */
+  children: ReactNode;
+}
+
+/** One proposed row: the owner approves it, corrects it or refuses it. */
+export function IntakeRowPart(props: IntakeRowPartProps) {
+  const { row, label, place, isInRun, isKnown, children, isOpen, onToggle, onReviewed } = props;
+  const { intakeDesk } = useBench();
+  const { readOnly } = useFormState();
+  const { id, review, confidence, proposed, warnings } = row;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the fields look their row up by its id.
+  const [sizeMm, sizeMoa, velocities, notes] = useMemo(() => intakeFields(row, place), [id, place]);
+  const { groupSizeMm, groupSizeMoa, velocitiesFps } = proposed;
+  const isBlank =
+    groupSizeMm === null && groupSizeMoa === null && velocitiesFps.length + proposed.notes.length === 0;
+  const certainty = confidence === null ? '-' : `${roundTo(confidence * 100, 0)}%`;
+  const state = isInRun ? 'IN THE RUN' : `Review: ${review.toUpperCase()} · confidence ${certainty}`;
+  const shots = velocitiesFps.length > 0 ? velocityStatistics(velocitiesFps) : '';
+  return (
+    <ListedPart
+      isOpen={isOpen}
+      onToggle={onToggle}
+      summary={[state, shots].filter(Boolean).join('\n')}
+      title={`${place} · ${label}`}
+    >
+      {isInRun ? (
+        <Text style={common.text}>{CLOSED}</Text>
+      ) : (
+        <>
+          {[...(isKnown ? [KNOWN] : []), ...warnings].map((warning) => (
+            <Text key={warning} style={common.warning}>
+              {warning}
+            </Text>
+          ))}
+          {children}
+          <FormInput field={velocities!} />
+          <FieldPairs fields={[sizeMm!, sizeMoa!]} />
+          <FormInput field={notes!} />
+          <View style={common.row}>
+            <LdButton
+              danger
+              disabled={readOnly}
+              label="REJECT ROW"
+              onPress={() => {
+                intakeDesk.reject(row);
+                onReviewed();
+              }}
+            />
+            <LdButton
+              disabled={readOnly || isBlank}
+              label="APPROVE / KEEP CORRECTION"
+              onPress={() => {
+                intakeDesk.approve(row);
+                onReviewed();
+              }}
+              primary
+            />
+          </View>
+        </>
+      )}
+    </ListedPart>
+  );
+}

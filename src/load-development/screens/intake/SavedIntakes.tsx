@@ -1,0 +1,56 @@
+import { Text, View } from 'react-native';
+import { localTimeText } from '../../../shared/times';
+import { FewAtFirst } from '../../../ui/FewAtFirst';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { isInRun } from '../../intake/review';
+import { intakeIn } from '../../workbench/intake-desk';
+import type { Places } from '../../workbench/place';
+import { useBench } from '../bench-context';
+
+interface SavedIntakesProps {
+  place: Places['run'];
+  /** The one that is being reviewed. */
+  openId: string | undefined;
+  isOff: boolean;
+}
+
+/** The range records that the run was told by. What is left in one can still be reviewed. */
+export function SavedIntakes({ place: { run, snapshot }, openId, isOff }: SavedIntakesProps) {
+  const { intakeDesk } = useBench();
+  // Each application keeps the whole record; the last one says all.
+  const saved = new Map(
+    snapshot.evidence
+      .filter(({ runId }) => runId === run.id)
+      .sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1))
+      .flatMap((evidence) => {
+        const intake = intakeIn(evidence);
+        return intake ? [[intake.id, { intake, at: evidence.createdAt }] as const] : [];
+      }),
+  );
+  return (
+    <FewAtFirst few={3} items={[...saved.values()].reverse()}>
+      {({ intake, at }) => {
+        const count = intake.rows.filter((row) => isInRun(run, intake, row)).length;
+        return (
+          <View key={intake.id} style={[common.row, { alignItems: 'center' }]}>
+            <View style={{ flex: 1 }}>
+              <Text style={common.subheading}>{intake.sourceFileName}</Text>
+              <Text
+                style={common.muted}
+              >{`${count} of ${intake.rows.length} rows in this run · ${localTimeText(at)}`}</Text>
+            </View>
+            {intake.id !== openId && (
+              <LdButton
+                compact
+                disabled={isOff}
+                label="REVIEW"
+                onPress={() => void intakeDesk.open(intake)}
+              />
+            )}
+          </View>
+        );
+      }}
+    </FewAtFirst>
+  );
+}

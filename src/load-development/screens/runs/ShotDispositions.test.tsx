@@ -1,0 +1,50 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { memorySecureStore } from '../../../testing/test-platform';
+import type { OwnersBench } from '../../load-development';
+import { createRun } from '../../model/testing/plan-fixture';
+import { exclusionOf, velocities } from '../../model/testing/shot-step';
+import { ACCOUNT } from '../../store/testing/account';
+import { openPlannedStore } from '../../store/testing/open-store';
+import { isOpen } from '../../workbench/place';
+import { runRoute } from '../../workbench/route';
+import { createWorkbench } from '../../workbench/workbench';
+import { BenchContext, usePlace } from '../bench-context';
+import { ShotDispositions } from './ShotDispositions';
+
+function Page() {
+  const place = usePlace();
+  return isOpen('run', place) ? <ShotDispositions place={place} /> : null;
+}
+
+test('a shot that was left out with its whole run comes back with it, and can be left out alone', async () => {
+  const { database, repository, ...plan } = await openPlannedStore();
+  const planned = createRun(plan);
+  const [first, ...others] = planned.results;
+  const run = { ...planned, results: [{ ...first!, ...velocities(2700) }, ...others] };
+  await repository.saveRun(run);
+  await repository.saveDisposition(exclusionOf(run));
+  const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
+  await workbench.open();
+  workbench.goTo(runRoute(run));
+  render(
+    <BenchContext value={{ workbench } as OwnersBench}>
+      <Page />
+    </BenchContext>,
+  );
+  const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
+  await press('Show SHOT DISPOSITIONS');
+  await press('Show POINT 1 · 41 gr');
+  expect(screen.queryByRole('button', { name: 'REINSTATE VELOCITY' })).toBeNull();
+  await press('REINSTATE THE WHOLE RUN');
+  await press('CHRONOGRAPH ERROR');
+  await press('EXCLUDE VELOCITY');
+  await screen.findByText('Velocity EXCLUDED · Impact INCLUDED · source manual');
+  expect(workbench.getState().snapshot.dispositions.at(-1)).toMatchObject({
+    targetType: 'shot_velocity',
+    reason: 'chronograph_error',
+    timing: 'after_review',
+  });
+  await press('REINSTATE VELOCITY');
+  await screen.findByRole('button', { name: 'EXCLUDE VELOCITY' });
+});

@@ -1,0 +1,13 @@
+/** A stored code as words: "exact_repeat" is "exact repeat". */
+export function spaced(code: string): string {
+  return code.replaceAll('_', ' ');
+}
+
+/** A stored code as labels show it: "calibration_fit" reads CALIBRATION FIT. */
+export const inWords = (code: string): string => spaced(code).toUpperCase();
+
+/** 300 m, 400 m and 500 m. */
+export function listed(items: readonly string[]): string {
+  const last = items.at(-1) ?? '';
+  return items.length > 1 ? `${items.slice(0, -1).join(', ')} and ${last}` : last;
+}
