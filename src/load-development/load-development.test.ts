@@ -5,6 +5,7 @@ import { connectedApp } from '../account/testing/connected-app';
 import type { RifleProfile } from '../records/record-types';
 import { createLoadDevelopment } from './load-development';
 import { projectile, rifle } from './model/testing/plan-fixture';
+import { enterTitle } from './plan-editor/inputs';
 
 const CABINET = '/bootstrap/cabinet';
 
@@ -25,7 +26,7 @@ async function openedTab(calibre: string | null = rifle.calibre) {
   const { workbench, scopes } = await opened();
   connection.replies[CABINET] = () => Response.json({ detail: 'Closed for repairs.' }, { status: 503 });
   await workbench.do.openWorkspace({ ...rifle, calibre }, projectile);
-  return { ...app, isConnected, opened, workbench, scopes };
+  return { ...app, isConnected, opened, development, workbench, scopes };
 }
 
 test('a failure stands on the app’s own line until something succeeds', async () => {
@@ -57,6 +58,17 @@ test('whoever doesn’t see what is stored stays, and reads it again first', asy
   expect(workbench.place().plan?.title).toBe('Ladder');
   core.navigation.navigateToTab('solution');
   expect(core.navigation.getState().tab).toBe('solution');
+});
+
+test('a plan’s draft keeps nobody elsewhere', async () => {
+  const { development, workbench } = await openedTab();
+  const { planEditors, isPending } = development.getState()!;
+  await workbench.do.createPlan('Ladder');
+  await vi.waitUntil(() => planEditors.getState().editor);
+  planEditors.getState().editor!.edit(enterTitle('Summer ladder'));
+  expect(isPending()).toBe(true);
+  workbench.goTo({ ...workbench.getState().route, view: 'exports' });
+  expect(isPending()).toBe(false);
 });
 
 test('a workspace that the server did not take is offered again, also after the connection was lost', async () => {

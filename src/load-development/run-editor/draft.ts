@@ -1,4 +1,5 @@
 import { membersOf } from '../../shared/stored-values';
+import { fieldProblem } from '../../ui/form/fields';
 import type { DevelopmentBatch, DevelopmentRun, FunctionObservation } from '../model/records/run-types';
 import { type BatchDraft, batchDraftHasPendingChanges, syncBatchDraftFromProps } from './batch-draft';
 import {
@@ -9,6 +10,7 @@ import {
   isCycleObserved,
 } from './function-cycle';
 import { fieldsOfRun, type RunField } from './run-fields';
+import { typedVelocities } from './velocities';
 
 interface Entry {
   text: string;
@@ -54,8 +56,11 @@ export function openedContent(
   kept: unknown,
 ): RunContent {
   const { draft, batchDraft, begunCycles } = membersOf(kept);
-  const { controls, touched } = { controls: {}, touched: {}, ...membersOf(batchDraft) };
-  const typed = { controls: { counts: {}, notes: {}, ...controls }, touched };
+  const { controls, touched } = membersOf(batchDraft);
+  const typed: BatchDraft = {
+    controls: { counts: {}, notes: {}, ...membersOf(controls) },
+    touched: membersOf(touched) as BatchDraft['touched'],
+  };
   return {
     run,
     batches,
@@ -84,6 +89,24 @@ export function savedMeanwhile(field: RunField, { run, draft }: RunContent): str
   if (!entry) return null;
   const saved = field.load(run);
   return saved === entry.over || saved === entry.text ? null : saved;
+}
+
+/** The names of all that is unsaved, when none of it can be saved as it stands; another press on SAVE is no help. */
+export function unsavable({ run, draft }: RunContent): string[] {
+  const entries = fieldsOfRun(run).filter(({ key }) => key in draft.entries);
+  const unread = entries.filter((field) => fieldProblem(field, draft.entries[field.key]!.text, run));
+  const lists = run.results.flatMap(({ id }, i) =>
+    draft.velocities[id]?.trim() ? { id, place: i + 1 } : [],
+  );
+  const isAll =
+    unread.length === entries.length &&
+    Object.keys(draft.cycles).length === 0 &&
+    lists.every(({ id }) => typedVelocities(draft.velocities[id]).length === 0);
+  if (!isAll) return [];
+  return [
+    ...unread.map(({ label, fullName = label }) => fullName),
+    ...lists.map(({ place }) => `Point ${place}, new velocities`),
+  ];
 }
 
 /** The fields that another phone changed as well. */

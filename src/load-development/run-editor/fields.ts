@@ -4,11 +4,11 @@ import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile } from './
 import type { CycleDraft } from './function-cycle';
 import { shotsFired } from './points';
 import { codeOptions, fieldsOfRun, pointFields, type RunField } from './run-fields';
-import { parseVelocityList, unreadVelocities, velocityListNote } from './velocities';
+import { typedVelocities, velocityListTrouble } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface EditorField extends FormField {
-  shown(content: RunContent): string;
+  load(content: RunContent): string;
   edit(text: string): Edit;
   /** What is wrong there for as long as it stands so. */
   trouble(content: RunContent): string | undefined;
@@ -17,7 +17,7 @@ export interface EditorField extends FormField {
 /** The field as one of the editor. */
 export const ofRun = (field: RunField): EditorField => ({
   ...field,
-  shown: ({ run, draft }) => draft.entries[field.key]?.text ?? field.load(run),
+  load: ({ run, draft }) => draft.entries[field.key]?.text ?? field.load(run),
   edit: (text) =>
     changed(({ run, draft: { entries } }) => {
       const over = entries[field.key]?.over ?? field.load(run);
@@ -26,6 +26,7 @@ export const ofRun = (field: RunField): EditorField => ({
   trouble(content) {
     const { run, draft } = content;
     const saved = savedMeanwhile(field, content);
+    if (saved === '') return 'Another phone emptied this field meanwhile.';
     if (saved !== null) return `Another phone saved “${saved}” here meanwhile.`;
     return fieldProblem(field, draft.entries[field.key]?.text ?? field.load(run), run);
   },
@@ -38,14 +39,10 @@ export const velocitiesField = (resultId: string, place: number): EditorField =>
   label: 'Add new individual velocities (fps; existing raw values cannot be edited)',
   fullName: `Point ${place}, new velocities in feet per second`,
   multiline: true,
-  note: velocityListNote,
   read: (typed) => typed,
-  shown: ({ draft }) => draft.velocities[resultId] ?? '',
+  load: ({ draft }) => draft.velocities[resultId] ?? '',
   edit: (text) => changed(({ draft }) => ({ velocities: { ...draft.velocities, [resultId]: text } })),
-  trouble({ draft }) {
-    const unread = unreadVelocities(draft.velocities[resultId] ?? '');
-    return unread.length > 0 ? `Not a number, and not saved: ${unread.join(', ')}` : undefined;
-  },
+  trouble: ({ draft }) => velocityListTrouble(draft.velocities[resultId] ?? ''),
 });
 
 /** Whoever types velocities needn't count them: the save does, and the field shows what will stand there. */
@@ -53,11 +50,11 @@ export function shotsField(resultId: string, place: number): EditorField {
   const field = ofRun(pointFields(resultId, place).shots);
   return {
     ...field,
-    shown(content) {
+    load(content) {
       const { run, draft } = content;
       const result = run.results.find(({ id }) => id === resultId);
-      if (!result || field.key in draft.entries) return field.shown(content);
-      return String(shotsFired(result, parseVelocityList(draft.velocities[resultId]).length));
+      if (!result || field.key in draft.entries) return field.load(content);
+      return String(shotsFired(result, typedVelocities(draft.velocities[resultId]).length));
     },
   };
 }
@@ -67,12 +64,12 @@ export const batchKey = (batchId: string, field: BatchField): string => `batch.$
 export const batchField = (
   batchId: string,
   field: BatchField,
-  look: Pick<EditorField, 'label' | 'fullName' | 'keyboard' | 'placeholder'>,
+  look: Pick<EditorField, 'label' | 'fullName' | 'keyboard'>,
 ): EditorField => ({
   ...look,
   key: batchKey(batchId, field),
   read: (typed) => typed,
-  shown: ({ batchDraft: { controls } }) => controls[field === 'notes' ? 'notes' : 'counts'][batchId] ?? '',
+  load: ({ batchDraft: { controls } }) => controls[field === 'notes' ? 'notes' : 'counts'][batchId] ?? '',
   edit: (value) => (content) => {
     const batch = content.batches.find(({ id }) => id === batchId);
     if (!batch) return content;
@@ -107,7 +104,7 @@ export const cycleFields = (resultId: string): EditorField[] =>
     label,
     options,
     read: (typed) => typed,
-    shown: (content) => cycleOf(content, resultId)[member],
+    load: (content) => cycleOf(content, resultId)[member],
     edit: (text) => (content) => {
       const cycle = { ...cycleOf(content, resultId), [member]: text };
       return { ...content, begunCycles: { ...content.begunCycles, [resultId]: cycle } };

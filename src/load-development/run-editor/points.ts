@@ -1,7 +1,7 @@
 import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
 import { developmentQuantityLabel } from '../model/values/quantity';
 import type { RunContent } from './draft';
-import { parseVelocityList, velocityStatistics } from './velocities';
+import { typedVelocities, velocityStatistics } from './velocities';
 
 /** What was changed at a test point, as it stands on the box of rounds. */
 export function pointLabel(result: DevelopmentPointResult): string {
@@ -35,9 +35,20 @@ export function nextPoint({ run, draft }: Pick<RunContent, 'run' | 'draft'>): st
   return run.results.find((result) => !hasResults(result) && !isBegun(result.id))?.id ?? null;
 }
 
-/** All that is known of a point's velocities, what waits for the save included. */
-export function pointSummary({ shots }: DevelopmentPointResult, typed: string, groupSize: string): string {
-  const velocities = [...shots.flatMap(({ velocityFps }) => velocityFps ?? []), ...parseVelocityList(typed)];
-  const parts = [velocities.length > 0 && velocityStatistics(velocities), groupSize && `${groupSize} mm`];
+/** What counts of a point's velocities, with what waits for the save. */
+export function pointSummary(
+  { shots }: DevelopmentPointResult,
+  typed: string,
+  groupSize: string,
+  excludedShots: ReadonlySet<string>,
+): string {
+  const counted = shots.filter(({ id }) => !excludedShots.has(id));
+  const velocities = [...counted.flatMap(({ velocityFps }) => velocityFps ?? []), ...typedVelocities(typed)];
+  const excluded = shots.length - counted.length;
+  const parts = [
+    velocities.length > 0 && velocityStatistics(velocities),
+    excluded > 0 && `${excluded} excluded`,
+    groupSize && `${groupSize} mm`,
+  ];
   return parts.filter(Boolean).join(' · ');
 }

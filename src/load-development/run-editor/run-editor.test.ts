@@ -8,7 +8,7 @@ import { openPlannedStore, queuedCommands } from '../store/testing/open-store';
 import { runRoute } from '../workbench/route';
 import { createRunEditors } from '../workbench/run-editors';
 import { createWorkbench } from '../workbench/workbench';
-import { appendCycle, type RunContent } from './draft';
+import { appendCycle, type RunContent, unsavable } from './draft';
 import { batchField, cycleFields, type EditorField, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
 
@@ -45,7 +45,7 @@ async function openRun({ shots = 0, step = ladder(['41', '42']) } = {}) {
   return { ...(await start()), start, database, repository, run, first: first!, second: second! };
 }
 
-const shownIn = (content: RunContent, field: EditorField) => [field.shown(content), field.trouble(content)];
+const shownIn = (content: RunContent, field: EditorField) => [field.load(content), field.trouble(content)];
 
 test('velocities become the next shots, and a changed measurement one capture', async () => {
   const { editor, type, saved, first, second, content } = await openRun({ shots: 5 });
@@ -67,7 +67,7 @@ test('velocities become the next shots, and a changed measurement one capture', 
   expect(two?.captures).toMatchObject([
     { groupSizeMm: 14.2, meanRadiusMm: null, notes: 'Wind from the left' },
   ]);
-  expect(shownIn(content(), second.velocities)).toEqual(['8l2', 'Not a number, and not saved: 8l2']);
+  expect(shownIn(content(), second.velocities)).toEqual(['8l2', 'Not a velocity in fps, and not saved: 8l2']);
   type(second.velocities, '');
   await editor.save();
   expect(editor.isPending()).toBe(false);
@@ -86,6 +86,7 @@ test('what reads as no value is marked, stays as it was typed, and is never stor
   expect(saved()).toMatchObject({ shotAt: null, distanceM: 12, results: [{ groupSizeMm: null }, {}] });
   expect(shownIn(content(), shotAt)).toEqual(['last Tuesday', expect.stringContaining('2026-08-21')]);
   expect(shownIn(content(), distance)).toEqual(['12', undefined]);
+  expect(unsavable(content())).toEqual(['Date shot', 'Point 1, Group size (mm)']);
   type(shotAt, '2026-08-21');
   type(ofRun(first.groupSize), '');
   await editor.save();
@@ -170,8 +171,8 @@ test('the app’s end loses nothing that was typed', async () => {
   type(first.velocities, '2712 27');
   type(ofRun(first.groupSize), '14.');
   const next = await start();
-  expect(first.velocities.shown(next.content())).toBe('2712 27');
-  expect(ofRun(first.groupSize).shown(next.content())).toBe('14.');
+  expect(first.velocities.load(next.content())).toBe('2712 27');
+  expect(ofRun(first.groupSize).load(next.content())).toBe('14.');
   next.editor.discard();
   expect((await start()).editor.isPending()).toBe(false);
 });
@@ -226,7 +227,7 @@ test('batches are made whole or not at all, and confirmed one by one', async () 
     status: 'loaded',
     notes: 'One spare',
   });
-  expect(count.shown(content())).toBe('12');
+  expect(count.load(content())).toBe('12');
   expect(editor.isPending()).toBe(false);
 });
 

@@ -89,6 +89,7 @@ export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
     const draft = draftSince(press, content.draft, content.run);
     press = null;
     prepared = null;
+    setState({ problem: '' });
     return { ...content, draft };
   }
 

@@ -1,5 +1,6 @@
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
+import { inWords } from '../../shared/words';
 import { type FormOption, fieldProblem, type RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
 import type {
@@ -9,7 +10,6 @@ import type {
   DevelopmentRunStatus,
   GroupMeasurements,
 } from '../model/records/run-types';
-import { spaced } from '../model/values/words';
 import { readRunTime, shownRunTime } from './run-times';
 
 /** A field of a run: what it shows of it, and what a typed text makes of it. A text that is no value makes it empty. */
@@ -91,7 +91,7 @@ const detail = <Value>(
 
 /** Stored codes as somebody reads them on a button. */
 export const codeOptions = (codes: readonly string[]): FormOption[] =>
-  codes.map((value) => ({ value, label: spaced(value).toUpperCase() }));
+  codes.map((value) => ({ value, label: inWords(value) }));
 
 const choice = <Value extends string>(
   key: 'status' | 'boreState',
@@ -116,7 +116,8 @@ const STATUSES: readonly DevelopmentRunStatus[] = [
 ];
 const BORE_STATES: readonly BoreState[] = ['clean', 'fouled', 'unknown'];
 
-const DAY = { placeholder: '2026-08-21' };
+/** An example would look like a date that was entered. */
+const DAY = { placeholder: 'YYYY-MM-DD' };
 
 /** What is the same for the whole run, in the order in which it is asked. */
 export const RUN_DETAILS = {

@@ -9,11 +9,12 @@ import type {
   SummaryCapture,
 } from '../model/records/run-types';
 import { updateDevelopmentRun } from '../model/runs/runs';
+import { shotWithVelocity } from '../model/runs/shot-with-velocity';
 import { createDevelopmentId } from '../model/values/ids';
 import type { RunContent, RunDraft } from './draft';
 import { highestShotNumber, shotsFired } from './points';
 import { fieldsOfRun } from './run-fields';
-import { parseVelocityList, velocitiesLeft } from './velocities';
+import { typedVelocities, velocitiesLeft } from './velocities';
 
 /** A press on SAVE: what it took along, and by what a stored run shows that it holds that. */
 export interface Press {
@@ -31,27 +32,8 @@ export interface PreparedSave {
   follows: string;
 }
 
-function typedShot(shotNumber: number, velocityFps: number): DevelopmentShot {
-  return {
-    id: createDevelopmentId('manual_shot'),
-    shotNumber,
-    firedAt: null,
-    velocityFps,
-    impactXmm: null,
-    impactYmm: null,
-    source: 'manual',
-    sourceReference: null,
-    sourceObservationId: null,
-    velocitySource: 'manual',
-    velocitySourceReference: null,
-    velocitySourceObservationId: null,
-    impactSource: null,
-    impactSourceReference: null,
-    impactSourceObservationId: null,
-    calledErrorAtShot: false,
-    notes: '',
-  };
-}
+const typedShot = (shotNumber: number, velocityFps: number): DevelopmentShot =>
+  shotWithVelocity({ id: createDevelopmentId('manual_shot'), shotNumber, velocityFps, source: 'manual' });
 
 type Measured = GroupMeasurements & Pick<SummaryCapture, 'notes'>;
 
@@ -94,7 +76,7 @@ export function prepareSave({ run: saved, draft }: Pick<RunContent, 'run' | 'dra
   }, saved);
   const results = typed.results.map((result, i) => {
     const held = highestShotNumber(result.shots);
-    const velocities = parseVelocityList(draft.velocities[result.id]);
+    const velocities = typedVelocities(draft.velocities[result.id]);
     const { shots } = appendDevelopmentShotObservations(
       result,
       velocities.map((velocityFps, place) => typedShot(held + 1 + place, velocityFps)),

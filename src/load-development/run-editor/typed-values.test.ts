@@ -1,6 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { readRunTime, shownRunTime } from './run-times';
-import { parseVelocityList, unreadVelocities, velocitiesLeft, velocityStatistics } from './velocities';
+import {
+  parseVelocityList,
+  typedVelocities,
+  velocitiesLeft,
+  velocityListDoubt,
+  velocityListTrouble,
+  velocityStatistics,
+} from './velocities';
 
 afterEach(() => void vi.unstubAllEnvs());
 
@@ -16,9 +23,27 @@ test.each<[string | null, number[]]>([
 });
 
 test('what can’t be read, and what came after the press on SAVE, stays in the list', () => {
-  expect(unreadVelocities('812 8l5 819')).toEqual(['8l5']);
+  expect(velocityListTrouble('812 8l5 819')).toContain(': 8l5');
   expect(velocitiesLeft('812 8l5 819', '812 8l5 819')).toBe('8l5');
-  expect(velocitiesLeft('812\n815\n812\n81', '812\n815\n')).toBe('812\n81');
+  expect(velocitiesLeft('812\n815\n812\n81', '812\n815\n')).toBe('812 81');
+});
+
+test.each([
+  ['2712,2715, 2709', [2712, 2715, 2709], '', undefined],
+  // Neither half of it is what the chronograph showed.
+  ['2712 2715,5', [2712], '2715,5', expect.stringContaining('2715.5')],
+  ['2712 27 27125', [2712], '27 27125', expect.stringContaining(': 27, 27125')],
+])('no shot is made of what can’t be a velocity: %j', (text, velocities, left, trouble) => {
+  expect(typedVelocities(text)).toEqual(velocities);
+  expect(velocitiesLeft(text, text)).toBe(left);
+  expect(velocityListTrouble(text)).toEqual(trouble);
+});
+
+test('nobody is told of a number while they type it, and metres per second are asked about', () => {
+  expect(velocityListTrouble('2712 27', true)).toBeUndefined();
+  expect(velocityListTrouble('27 2712', true)).toContain(': 27');
+  expect(velocityListDoubt('2712 2715')).toBeUndefined();
+  expect(velocityListDoubt('827 829')).toContain('Metres per second?');
 });
 
 test('statistics are rounded to what can be read', () => {

@@ -1,37 +1,55 @@
+import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import { doubtOf } from '../../records/plausible';
 import { numberOrNull } from '../../shared/stored-values';
 import { developmentNumericSummary, roundDevelopmentMetric } from '../model/analysis/numeric-summary';
 
-/** A comma always stands between two velocities: in a list it never begins decimals. */
-const PIECES = /[^\s,;]+/g;
-
-const piecesOf = (text: string | null | undefined): string[] => text?.match(PIECES) ?? [];
-const isVelocity = (piece: string): boolean => numberOrNull(piece) !== null;
-
-/** The one reading of a typed list of velocities, in the order typed. What is no number is passed over. */
+/** The one reading of a written list of velocities, in its order. What is no number is passed over. */
 export const parseVelocityList = (text: string | null | undefined): number[] =>
-  piecesOf(text).flatMap((piece) => numberOrNull(piece) ?? []);
+  (text?.match(/[^\s,;]+/g) ?? []).flatMap((piece) => numberOrNull(piece) ?? []);
 
-/** What stands in a list and can't be saved. */
-export const unreadVelocities = (text: string): string[] =>
-  piecesOf(text).filter((piece) => !isVelocity(piece));
+/** "2712,5" is one piece: it was meant for one velocity, and half of it would be a wrong one. */
+const PIECES = /\d{3,},\d{1,2}(?!\d)|[^\s,;]+/g;
 
-const DECIMAL_COMMA = /\d,\d/;
+const piecesOf = (text: string): string[] => text.match(PIECES) ?? [];
 
-/** What somebody should know of the list while they type it. */
-export function velocityListNote(text: string): string | undefined {
-  if (DECIMAL_COMMA.test(text)) return 'A comma separates two velocities. Write decimals with a point: 850.5';
-  return undefined;
+function velocityOf(piece: string): number | null {
+  const fps = numberOrNull(piece);
+  return fps !== null && isPlausibleVelocity(fps) ? fps : null;
 }
+
+/** What of a typed list becomes shots. All else stays in its field: a saved shot can't be mended. */
+export const typedVelocities = (text = ''): number[] =>
+  piecesOf(text).flatMap((piece) => velocityOf(piece) ?? []);
+
+/** A number at the end may still grow. */
+const UNFINISHED = /(^|[\s;])[\d.,]+$/;
+
+/** What somebody has to know of a list before it is saved; while they type, of what they have finished. */
+export function velocityListTrouble(text: string, isTyping = false): string | undefined {
+  const finished = isTyping ? text.replace(UNFINISHED, '') : text;
+  const unread = piecesOf(finished).filter((piece) => velocityOf(piece) === null);
+  const withComma = unread.find((piece) => piece.includes(','));
+  if (withComma) {
+    return `${withComma} would be two velocities, and isn’t saved. Write it with a point: ${withComma.replace(',', '.')}`;
+  }
+  return unread.length > 0 ? `Not a velocity in fps, and not saved: ${unread.join(', ')}` : undefined;
+}
+
+/** Other units read as velocities, too. */
+export const velocityListDoubt = (text: string): string | undefined =>
+  typedVelocities(text)
+    .map((fps) => doubtOf('muzzleVelocityFps', fps)?.message)
+    .find(Boolean);
 
 /** What is left of a list once an earlier state of it was saved. */
 export function velocitiesLeft(text: string, saved: string): string {
-  const held = piecesOf(saved).filter(isVelocity);
+  const held = piecesOf(saved).filter((piece) => velocityOf(piece) !== null);
   const left = piecesOf(text).filter((piece) => {
     const place = held.indexOf(piece);
     if (place >= 0) held.splice(place, 1);
     return place < 0;
   });
-  return left.join('\n');
+  return left.join(' ');
 }
 
 const shown = (value: number | null): string => String(roundDevelopmentMetric(value, 2) ?? '-');

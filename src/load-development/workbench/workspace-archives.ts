@@ -29,6 +29,9 @@ export interface ReviewedRestore {
   plan: PortableRestorePlan;
 }
 
+/** What was reviewed is no longer what would be done: the owner has to look again. */
+export class OutdatedReviewError extends Error {}
+
 interface ArchivePorts extends WaysOutPorts, Pick<Platform, 'sha256'> {
   workbench: Workbench;
   documentPicker: DocumentPicker;
@@ -101,7 +104,7 @@ export function createWorkspaceArchives({ workbench, documentPicker, ...ports }:
     const folder = files.documents + RESTORED;
     const written: string[] = [];
     const rollback = async () => {
-      for (const uri of written) await files.delete(uri);
+      for (const uri of written.reverse()) await files.delete(uri);
     };
     const uriByRecordKey: Record<string, string> = {};
     try {
@@ -156,7 +159,7 @@ export function createWorkspaceArchives({ workbench, documentPicker, ...ports }:
     /** Brings in exactly what was reviewed, all of it or nothing. */
     async restore({ archive, plan }: ReviewedRestore): Promise<void> {
       if (canonicalDevelopmentJson(await planned(archive)) !== canonicalDevelopmentJson(plan)) {
-        throw new Error(
+        throw new OutdatedReviewError(
           'Local records or retained files changed after archive review. Validate the archive again.',
         );
       }

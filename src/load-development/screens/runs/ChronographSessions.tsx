@@ -7,6 +7,7 @@ import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import { membersOf } from '../../../shared/stored-values';
+import { compareText } from '../../../shared/text-order';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
@@ -42,7 +43,7 @@ const withRounds = (sessions: readonly ChronographSession[]): SavedSession[] =>
       const isUsable = isPersonalItemVisible(session) && isCompleteLabradarImport(importData);
       return isUsable ? { session, importData } : [];
     })
-    .sort((a, b) => (a.session.updatedAt < b.session.updatedAt ? 1 : -1));
+    .sort((a, b) => compareText(b.session.updatedAt, a.session.updatedAt));
 
 /** What a chronograph measured needn't be typed: its rounds are shared out to the test points. */
 export function ChronographSessions({ place }: { place: Places['run'] }) {

@@ -1,0 +1,84 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { root } from '../scripts/tools.mjs';
+import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import { RECORD, writePlan } from './written-plan';
+
+test('a run is loaded, confirmed, shot, measured and entered by hand, analysed, and repeated', async () => {
+  const { address } = await startServer();
+  const active = { activeRifleId: RECORD.rifles[0]!.id, activeLoadId: RECORD.loads[0]!.id };
+  await storeRecord(address, { ...RECORD, ...active });
+  const page = await openApp(address, await newPhone({ width: 360, height: 640 }));
+  await signIn(page);
+  await openTab(page, 'IMPORT');
+  const chooser = page.waitForEvent('filechooser');
+  await press(page, 'IMPORT LEGACY REPORT/TRACK ZIP / CSV');
+  await (await chooser).setFiles(join(root, 'samples', 'labradar-series.zip'));
+  await press(page, 'SAVE SESSION — RECORD ONLY');
+  await press(page, 'OK');
+
+  await writePlan(page, 4);
+  await press(page, 'NEW LINKED RUN');
+  await press(page, 'CREATE BATCHES FOR EVERY TEST POINT');
+  const enter = (label: string, text: string) => page.getByLabel(label, { exact: true }).first().fill(text);
+  for (const place of [1, 2, 3, 4]) {
+    await enter(`Batch ${place}, actual rounds loaded`, '5');
+    await press(page, 'CONFIRM ACTUAL BATCH');
+    await page.getByText(`${place} of 4 batches confirmed`).waitFor();
+  }
+  await photograph(page, 'run-loaded');
+  await press(page, 'ALL LOADED · ENTER RESULTS');
+
+  // The first round was fired to warm the barrel.
+  await press(page, 'Show ROUNDS FROM THE CHRONOGRAPH');
+  await press(page, 'Show labradar-series.zip');
+  await press(page, '2705');
+  await press(page, 'NOT OF THIS RUN');
+  await photograph(page, 'run-rounds');
+  await press(page, 'ADD 9 ROUNDS TO THIS RUN');
+  await page.getByText('N 5 · AVG 2712.2 · SD 7.95 · ES 20').waitFor();
+
+  await press(page, 'Show POINT 3 · 41.4 gr');
+  await page.getByLabel('Point 3, new velocities in feet per second').click();
+  for (const place of [3, 4]) {
+    // As with one hand: a number, "next", a number, and nothing pressed in between.
+    for (const shot of [1, 2, 3]) {
+      await page.keyboard.type(`${2700 + 10 * place + shot}`);
+      await page.keyboard.press('Enter');
+    }
+    await enter(`Point ${place}, Group size (mm)`, '14.2');
+    if (place === 4) break;
+    await photograph(page, 'run-results');
+    await press(page, 'NEXT POINT');
+    await page.locator(`[aria-label^="Point ${place + 1}, new velocities"]:focus`).waitFor();
+  }
+
+  // The phone rang, and the app was gone.
+  await page.waitForTimeout(500);
+  await page.reload();
+  await openTab(page, 'LOAD DEVELOPMENT');
+  await page.getByText('N 3 · AVG 2742 · SD 1 · ES 2 · 14.2 mm').waitFor();
+  await press(page, 'SAVE RUN CHANGES');
+  await page.getByText(/^Run saved on this phone/).waitFor();
+
+  await press(page, 'Show SHOT DISPOSITIONS');
+  await page.getByRole('button', { name: 'Show POINT 4 · 41.6 gr' }).last().click();
+  await page.getByRole('button', { name: 'EXCLUDE VELOCITY' }).last().click();
+  await page.getByText('N 2 · AVG 2741.5 · SD 0.71 · ES 1 · 1 excluded · 14.2 mm').waitFor();
+  await press(page, 'REINSTATE VELOCITY');
+  await page.getByText('N 3 · AVG 2742 · SD 1 · ES 2 · 14.2 mm').waitFor();
+
+  await press(page, 'ANALYSE ALL COMPATIBLE RUNS');
+  await press(page, 'GENERATE DETERMINISTIC ANALYSIS');
+  await photograph(page, 'run-analysed', 2400);
+  await page
+    .getByRole('button', { name: /^4\. Results|Results/ })
+    .first()
+    .click();
+  await press(page, 'REPEAT THIS EXACT TEST');
+  await page
+    .getByText(/run 1 - exact repeat$/)
+    .first()
+    .waitFor();
+  expect(await page.getByText('No loading batches have been created for this run yet.').count()).toBe(1);
+});

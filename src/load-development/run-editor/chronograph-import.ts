@@ -1,0 +1,165 @@
+import type { CompleteLabradarImport, LabradarShot } from '../../chronograph/labradar/labradar-types';
+import { appendDevelopmentShotObservations, holdsObservation } from '../model/evidence/run-collections';
+import { scopeOfRun } from '../model/records/run-scope';
+import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
+import { updateDevelopmentPointResult } from '../model/runs/runs';
+import { shotWithVelocity } from '../model/runs/shot-with-velocity';
+import { type Instant, isoTime } from '../model/values/creation';
+import { developmentFingerprint, immutableDevelopmentSnapshot } from '../model/values/fingerprint';
+import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import { highestShotNumber, shotsFired } from './points';
+
+// A chronograph's session for one run: the owner says of each round to which test point it belongs.
+
+/** The run that a session was read for. */
+export interface DevelopmentChronographScope extends ReturnType<typeof scopeOfRun> {
+  readonly schemaVersion: 1;
+  readonly stepId: string;
+  readonly scopeFingerprint: string;
+}
+
+export type ChronographReview = 'unreviewed' | 'confirmed' | 'rejected';
+
+export interface ChronographMapping {
+  readonly physicalRoundId: string;
+  /** Null while the round belongs to none. */
+  readonly testPointId: string | null;
+  readonly review: ChronographReview;
+  readonly note: string;
+}
+
+export interface DevelopmentChronographImport {
+  readonly schemaVersion: 1;
+  readonly id: string;
+  readonly scope: DevelopmentChronographScope;
+  readonly source: 'labradar';
+  readonly sourceSetSha256: string;
+  readonly parsedModelSha256: string;
+  readonly completeImport: CompleteLabradarImport;
+  readonly mappings: readonly ChronographMapping[];
+  readonly importedAt: string;
+}
+
+export function createDevelopmentChronographScope(run: DevelopmentRun): DevelopmentChronographScope {
+  const scope = { schemaVersion: 1 as const, ...scopeOfRun(run), stepId: run.stepId };
+  return Object.freeze({ ...scope, scopeFingerprint: developmentFingerprint(scope) });
+}
+
+export function assertDevelopmentChronographScope(
+  { scopeFingerprint }: DevelopmentChronographScope,
+  run: DevelopmentRun,
+): void {
+  if (createDevelopmentChronographScope(run).scopeFingerprint !== scopeFingerprint) {
+    throw new Error('Chronograph evidence scope integrity failed.');
+  }
+}
+
+export const roundIdOf = ({ physicalRoundId, seriesId, shotId }: LabradarShot): string =>
+  physicalRoundId || `${seriesId || 'unknown'}:${shotId}`;
+
+export function createDevelopmentChronographImport(entry: {
+  run: DevelopmentRun;
+  importData: CompleteLabradarImport;
+  priorSourceSetHashes?: readonly string[];
+  randomSource?: RandomSource;
+  importedAt?: Instant;
+}): DevelopmentChronographImport {
+  const { run, importData, priorSourceSetHashes = [], randomSource, importedAt } = entry;
+  const { sourceSetSha256, parsedModelSha256 } = importData.parserManifest;
+  if (priorSourceSetHashes.includes(sourceSetSha256)) {
+    throw new Error('This exact chronograph source set was already imported.');
+  }
+  return immutableDevelopmentSnapshot({
+    schemaVersion: 1,
+    id: createDevelopmentId('chrono_import', randomSource),
+    scope: createDevelopmentChronographScope(run),
+    source: 'labradar',
+    sourceSetSha256,
+    parsedModelSha256,
+    completeImport: importData,
+    mappings: importData.shots.map(
+      (shot): ChronographMapping => ({
+        physicalRoundId: roundIdOf(shot),
+        testPointId: null,
+        review: 'unreviewed',
+        note: '',
+      }),
+    ),
+    importedAt: isoTime(importedAt),
+  });
+}
+
+/** Says to which test point a round belongs, or with null that it belongs to none. */
+export function reviewDevelopmentChronographMapping(
+  session: DevelopmentChronographImport,
+  physicalRoundId: string,
+  testPointId: string | null,
+  review: ChronographReview,
+  testPointIds: readonly string[],
+  note = '',
+): DevelopmentChronographImport {
+  if (testPointId !== null && !testPointIds.includes(testPointId)) {
+    throw new Error('Chronograph round cannot map outside the frozen run.');
+  }
+  const isRound = (mapping: ChronographMapping) => mapping.physicalRoundId === physicalRoundId;
+  if (!session.mappings.some(isRound)) throw new Error('Chronograph physical round was not found.');
+  const reviewed = { physicalRoundId, testPointId, review, note: note.trim() };
+  const mappings = session.mappings.map((mapping) => (isRound(mapping) ? reviewed : mapping));
+  return immutableDevelopmentSnapshot({ ...session, mappings });
+}
+
+/** "01-05-2026" is one day to some and another to others, and no time for the server. */
+const ISO_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
+
+function chronographShot(
+  session: DevelopmentChronographImport,
+  round: LabradarShot,
+  { physicalRoundId, note }: ChronographMapping,
+  shotNumber: number,
+): DevelopmentShot {
+  const shot = shotWithVelocity({
+    id: createDevelopmentId('chronograph_shot'),
+    shotNumber,
+    velocityFps: round.v0Fps,
+    source: 'chronograph_file',
+    sourceReference: session.id,
+    sourceObservationId: physicalRoundId,
+  });
+  const firedAt = `${round.date}T${round.time}`;
+  return { ...shot, firedAt: ISO_TIME.test(firedAt) ? firedAt : null, notes: note };
+}
+
+/** The run with the confirmed rounds. One that any of its points holds already is passed over: it was fired once. */
+export function applyDevelopmentChronographImport(
+  run: DevelopmentRun,
+  session: DevelopmentChronographImport,
+): DevelopmentRun {
+  assertDevelopmentChronographScope(session.scope, run);
+  const places = new Map<string, number>();
+  let applied = run;
+  for (const mapping of session.mappings) {
+    const { testPointId, review, physicalRoundId } = mapping;
+    if (review !== 'confirmed' || testPointId === null) continue;
+    const place = (places.get(testPointId) ?? 0) + 1;
+    places.set(testPointId, place);
+    const round = session.completeImport.shots.find((shot) => roundIdOf(shot) === physicalRoundId);
+    if (!round || round.v0Fps === null) continue;
+    const result = applied.results.find((each) => each.testPointId === testPointId);
+    if (!result) throw new Error('Confirmed chronograph mapping no longer belongs to the run.');
+    const isHeld = applied.results.some(({ shots }) =>
+      holdsObservation(shots, 'velocity', session.id, physicalRoundId),
+    );
+    if (isHeld) continue;
+    // A round that was left out at first finds its place taken.
+    const isTaken = result.shots.some(
+      ({ shotNumber, velocitySourceReference }) =>
+        velocitySourceReference === session.id && shotNumber === place,
+    );
+    const shotNumber = isTaken ? highestShotNumber(result.shots) + 1 : place;
+    const shot = chronographShot(session, round, mapping, shotNumber);
+    const { shots } = appendDevelopmentShotObservations(result, [shot]);
+    const patch = { shots, actualShotsFired: shotsFired({ ...result, shots }, 0) };
+    applied = updateDevelopmentPointResult(applied, testPointId, patch);
+  }
+  return applied;
+}

@@ -1,0 +1,125 @@
+import type { CompleteLabradarImport } from '../../chronograph/labradar/labradar-types';
+import { isRecord } from '../../shared/stored-values';
+import { compareText } from '../../shared/text-order';
+import type { EvidenceEnvelope } from '../model/records/evidence-types';
+import type { DevelopmentRun } from '../model/records/run-types';
+import {
+  type ChronographReview,
+  createDevelopmentChronographImport,
+  type DevelopmentChronographImport,
+  reviewDevelopmentChronographMapping,
+  roundIdOf,
+} from './chronograph-import';
+import type { RunDraft } from './draft';
+import { typedVelocities } from './velocities';
+
+/** What the owner said of single rounds: the test point that each belongs to, or null for none. */
+export type RoundChoices = Readonly<Record<string, string | null>>;
+
+export interface SharedRound {
+  id: string;
+  velocityFps: number | null;
+  /** Null while it belongs to none. */
+  testPointId: string | null;
+  review: ChronographReview;
+  /** It is a shot by now, of this run or of another one. */
+  isCounted: boolean;
+}
+
+/** The session that a piece of evidence keeps; null for any other evidence. */
+function sessionIn({ kind, payload }: EvidenceEnvelope): DevelopmentChronographImport | null {
+  const isSession =
+    kind === 'chronograph_import' && Array.isArray(payload.mappings) && isRecord(payload.completeImport);
+  return isSession ? (payload as unknown as DevelopmentChronographImport) : null;
+}
+
+/** A session as it was reviewed for the run last, or as new to it. */
+export function sessionOfRun(
+  run: DevelopmentRun,
+  importData: CompleteLabradarImport,
+  evidence: readonly EvidenceEnvelope[],
+): DevelopmentChronographImport {
+  const { sourceSetSha256 } = importData.parserManifest;
+  const [known] = evidence
+    .filter((each) => each.runId === run.id && sessionIn(each)?.sourceSetSha256 === sourceSetSha256)
+    .sort((a, b) => compareText(b.createdAt, a.createdAt));
+  return (known && sessionIn(known)) ?? createDevelopmentChronographImport({ run, importData });
+}
+
+/** The rounds that are shots by now, each with its test point in this run; null in another one. */
+function countedRounds(
+  run: DevelopmentRun,
+  { sourceSetSha256 }: DevelopmentChronographImport,
+  { evidence, runs }: { evidence: readonly EvidenceEnvelope[]; runs: readonly DevelopmentRun[] },
+): ReadonlyMap<string | null, string | null> {
+  const sessions = evidence.map(sessionIn).filter((session) => session?.sourceSetSha256 === sourceSetSha256);
+  const ids = new Set<string | null | undefined>(sessions.map((session) => session?.id));
+  return new Map(
+    runs.flatMap(({ id, results }) =>
+      results.flatMap(({ testPointId, shots }) =>
+        shots
+          .filter(({ velocitySourceReference }) => ids.has(velocitySourceReference))
+          .map((shot) => [shot.velocitySourceObservationId, id === run.id ? testPointId : null] as const),
+      ),
+    ),
+  );
+}
+
+/**
+ * Gives each test point, in their order, the rounds that it still lacks. Where the owner put a round, those after it
+ * go on.
+ */
+export function shareOut(
+  run: DevelopmentRun,
+  session: DevelopmentChronographImport,
+  known: { evidence: readonly EvidenceEnvelope[]; runs: readonly DevelopmentRun[] },
+  choices: RoundChoices,
+  typed: RunDraft['velocities'],
+): SharedRound[] {
+  const { results, intendedSampleCountsByTestPoint: intended } = run;
+  const counted = countedRounds(run, session, known);
+  const lacking = results.map(({ id, testPointId, shots }) => {
+    const measured = shots.filter(({ velocityFps }) => velocityFps !== null).length;
+    return (intended[testPointId] ?? 0) - measured - typedVelocities(typed[id]).length;
+  });
+  const leftOut = new Set(
+    session.mappings
+      .filter(({ review }) => review === 'rejected')
+      .map(({ physicalRoundId }) => physicalRoundId),
+  );
+  let place = 0;
+  return session.completeImport.shots.map((shot) => {
+    const id = roundIdOf(shot);
+    const isCounted = counted.has(id);
+    const at = (testPointId: string | null, review: ChronographReview): SharedRound => ({
+      id,
+      velocityFps: shot.v0Fps,
+      testPointId,
+      review,
+      isCounted,
+    });
+    if (isCounted) return at(counted.get(id) ?? null, 'confirmed');
+    const choice = choices[id] ?? (id in choices || leftOut.has(id) ? null : undefined);
+    if (choice === null) return at(null, 'rejected');
+    const chosen = results.findIndex(({ testPointId }) => testPointId === choice);
+    if (chosen >= 0) place = chosen;
+    else while (place < results.length && lacking[place]! <= 0) place += 1;
+    if (place < results.length) lacking[place]! -= 1;
+    const point = results[place];
+    return point ? at(point.testPointId, 'confirmed') : at(null, 'unreviewed');
+  });
+}
+
+/** The session as it is to be applied. */
+export const reviewedSession = (
+  { results }: DevelopmentRun,
+  session: DevelopmentChronographImport,
+  rounds: readonly SharedRound[],
+): DevelopmentChronographImport => {
+  const testPointIds = results.map(({ testPointId }) => testPointId);
+  return rounds.reduce(
+    (reviewed, { id, testPointId, review }) =>
+      reviewDevelopmentChronographMapping(reviewed, id, testPointId, review, testPointIds),
+    session,
+  );
+};
