@@ -5,25 +5,41 @@ import { openTab, press } from './harness';
 /** What the account must hold for it. */
 export const RECORD = { rifles: [exampleRifle], loads: [exampleLoad] };
 
-/** Writes a plan with a ladder of so many charges that may be loaded. */
+/** Somebody at the app, in a browser or on a phone. */
+interface Hands {
+  press(name: string): Promise<void>;
+  type(label: string, text: string): Promise<void>;
+  see(text: string | RegExp): Promise<unknown>;
+}
+
+const inBrowser = (page: Page): Hands => ({
+  press: (name) => press(page, name),
+  type: (label, text) => page.getByLabel(label, { exact: true }).first().fill(text),
+  see: (text) => page.getByText(text).first().waitFor(),
+});
+
+/** Writes a plan with a ladder of so many charges that may be loaded, from where LOAD DEVELOPMENT begins. */
+export async function writeFirstPlan({ press, type, see }: Hands, charges: number): Promise<void> {
+  await press(`${exampleRifle.name} · ${exampleRifle.caliber}`);
+  await press('User recorded 140 gr match 140 gr');
+  await press('START THIS WORKSPACE');
+  await type('Plan name', 'Summer ladder');
+  await press('CREATE ADAPTABLE PLAN');
+  await type('Start', '41');
+  await type('Increment', '0.2');
+  await type('Number of points', `${charges}`);
+  await press('APPLY PROGRESSION TO THIS STEP');
+  await press('Show USER-ENTERED PUBLISHED DATA BOUNDARY');
+  await type('Published source / edition / page', 'Manual, page 212');
+  await type('Published start (gr)', '40');
+  await type('Published maximum (gr)', '43');
+  await press('ACCEPT CURRENT USER RESPONSIBILITY NOTICE');
+  await see(/ACCEPTED · SAVE REVISION/);
+  await press('SAVE PLAN & CONTINUE');
+  await see('PLAN SAVED');
+}
+
 export async function writePlan(page: Page, charges: number): Promise<void> {
-  const enter = (label: string, text: string) => page.getByLabel(label, { exact: true }).first().fill(text);
   await openTab(page, 'LOAD DEVELOPMENT');
-  await press(page, `${exampleRifle.name} · ${exampleRifle.caliber}`);
-  await press(page, 'User recorded 140 gr match 140 gr');
-  await press(page, 'START THIS WORKSPACE');
-  await page.getByLabel('Plan name').fill('Summer ladder');
-  await press(page, 'CREATE ADAPTABLE PLAN');
-  await enter('Start', '41');
-  await enter('Increment', '0.2');
-  await enter('Number of points', `${charges}`);
-  await press(page, 'APPLY PROGRESSION TO THIS STEP');
-  await press(page, 'Show USER-ENTERED PUBLISHED DATA BOUNDARY');
-  await enter('Published source / edition / page', 'Manual, page 212');
-  await enter('Published start (gr)', '40');
-  await enter('Published maximum (gr)', '43');
-  await press(page, 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE');
-  await page.getByText(/ACCEPTED · SAVE REVISION/).waitFor();
-  await press(page, 'SAVE PLAN & CONTINUE');
-  await page.getByRole('button', { name: 'PLAN SAVED' }).waitFor();
+  await writeFirstPlan(inBrowser(page), charges);
 }

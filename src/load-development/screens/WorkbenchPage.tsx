@@ -13,6 +13,9 @@ import type { PlaceProps } from './place-props';
 import { PlanPage } from './plans/PlanPage';
 import { LoadDevelopmentRunEditor } from './runs/LoadDevelopmentRunEditor';
 import { ScopeBar } from './ScopeBar';
+import { LinkedTargetScan } from './targets/LinkedTargetScan';
+import { LoadDevelopmentExportCentre } from './targets/LoadDevelopmentExportCentre';
+import { OfflinePlanTargetCentre } from './targets/OfflinePlanTargetCentre';
 import { WorkflowHeader } from './workflow/WorkflowHeader';
 import { ScopePicker } from './workspaces/ScopePicker';
 import { TemplateLibrary } from './workspaces/TemplateLibrary';
@@ -37,6 +40,8 @@ const PAGES: Readonly<Partial<Record<LoadDevelopmentView, Page>>> = {
   run: page('run', LoadDevelopmentRunEditor),
   analysis: page('step', AnalysisPage),
   next_decision: page('step', NextDecisionPage),
+  exports: page('plan', LoadDevelopmentExportCentre),
+  offline_targets: page('step', OfflinePlanTargetCentre),
 };
 
 /** Without what it needs, a page leaves its place to the one above. */
@@ -72,6 +77,7 @@ export function WorkbenchPage() {
       <FormPage ref={scroll}>
         {isOpen('plan', place) && <WorkflowHeader place={place} />}
         <Notices />
+        <LinkedTargetScan />
         <Screen place={place} />
       </FormPage>
     </>

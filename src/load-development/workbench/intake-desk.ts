@@ -8,6 +8,7 @@ import type { Files } from '../../platform/files';
 import { safeFileName } from '../../shared/file-name';
 import { isRecord, listOf, membersOf } from '../../shared/stored-values';
 import { byKey, type TypedText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
+import { SUPPORTING_ATTACHMENT_MAX_BYTES } from '../capture/attachments';
 import type { ControlledIntake, IntakeRow } from '../intake/controlled-intake';
 import type { IntakeField } from '../intake/fields';
 import { createBuiltInDevelopmentIntakeProposal, INTAKE_LIMIT_BYTES } from '../intake/range-file';
@@ -48,6 +49,8 @@ const LIMIT = {
   refusal: 'Controlled load-development intake is limited to 25 MB per source file.',
 };
 const FOLDER = 'quenlark-load-development-sources';
+const ONLY_HERE =
+  ' This file is larger than the 8 MiB that the server takes: it stays on this phone and in the archives that you share.';
 
 const REPLACE: Question = {
   title: 'Put the open record away?',
@@ -161,7 +164,9 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       const [picked] = (await documentPicker.pick({ mediaTypes: MEDIA_TYPES })) ?? [];
       if (!picked) return '';
       try {
-        return (await open(await read(picked, run))) ? 'Open controlled intake completed.' : '';
+        const isLarge = (await files.info(picked.uri)).size > SUPPORTING_ATTACHMENT_MAX_BYTES;
+        if (!(await open(await read(picked, run)))) return '';
+        return `Open controlled intake completed.${isLarge ? ONLY_HERE : ''}`;
       } catch (error) {
         await dropPickedCopy({ files }, picked.uri);
         throw error;

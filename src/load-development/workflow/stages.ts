@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/stored-values';
+import { checkFacts } from './check-facts';
 
 /** The way from a plan to the next one, in the order in which it is gone. */
 export const MOBILE_WORKFLOW_STAGE_IDS = [
@@ -66,16 +66,6 @@ export interface MobileWorkflowState {
   readonly blocker: string | null;
 }
 
-function assertFacts(facts: unknown): asserts facts is MobileWorkflowFacts {
-  if (!isRecord(facts)) throw new TypeError('Mobile workflow facts are required.');
-  const wrong = FACTS.find((name) => typeof facts[name] !== 'boolean');
-  if (wrong) throw new TypeError(`Mobile workflow fact ${wrong} must be boolean.`);
-  const { revisionId } = facts;
-  if (revisionId !== null && !(typeof revisionId === 'string' && revisionId.trim())) {
-    throw new TypeError('Mobile workflow revisionId must be null or a non-empty immutable revision ID.');
-  }
-}
-
 interface Progress {
   isDone: boolean;
   mayStart: boolean;
@@ -133,7 +123,7 @@ function blockerOf(next: MobileWorkflowStage | undefined, { scopeSelected }: Mob
 
 /** How far the work has come, what is next, and why it can't begin. */
 export function deriveMobileWorkflowState(facts: MobileWorkflowFacts): MobileWorkflowState {
-  assertFacts(facts);
+  checkFacts(facts, FACTS, 'Mobile workflow');
   const progress = progressOf(facts);
   const stages = MOBILE_WORKFLOW_STAGE_IDS.map((id, place) => ({
     id,

@@ -5,7 +5,7 @@ import type { RunScope } from '../../model/records/record-scopes';
 import { isOfRun, scopeOfRun } from '../../model/records/run-scope';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { type Instant, isoTime } from '../../model/values/creation';
-import { developmentFingerprint, fingerprinted } from '../../model/values/fingerprint';
+import { fingerprinted, isIntact } from '../../model/values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../../model/values/ids';
 import {
   assertDevelopmentTargetLabelFit,
@@ -191,10 +191,6 @@ export interface ScannedTarget {
   expectedRifleProjectileProfileId: string;
   expectedRunId?: string;
   alreadyResolvedPrintInstanceIds?: readonly string[];
-}
-
-function isIntact({ fingerprint, ...content }: { fingerprint: string }): boolean {
-  return developmentFingerprint(content) === fingerprint;
 }
 
 const SCOPE = ['accountId', 'rifleProjectileProfileId', 'planId', 'revisionId', 'runId'] as const;

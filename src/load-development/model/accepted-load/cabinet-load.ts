@@ -20,6 +20,15 @@ function grainsOf({ canonicalDecimal, unit }: DevelopmentQuantity): number {
 const fingerprintOf = ({ acceptedLoadProvenance }: LoadProfile): unknown =>
   acceptedLoadProvenance?.contentFingerprint;
 
+/** The load where the cabinet holds it already: under its own id, or put there under another one. */
+export function cabinetLoadOf(
+  { loadId, rifleId, contentFingerprint }: AcceptedLoad,
+  loads: readonly LoadProfile[],
+): LoadProfile | undefined {
+  const same = loads.filter((load) => fingerprintOf(load) === contentFingerprint);
+  return same.find(({ id }) => id === loadId) ?? same.find((load) => load.rifleId === rifleId);
+}
+
 /** The load as the personal cabinet keeps it. What wasn't tested, such as its velocity, is left to the owner. */
 export function projectAcceptedLoadToCabinet({
   acceptedLoad,
@@ -34,13 +43,10 @@ export function projectAcceptedLoadToCabinet({
   if (acceptedLoad.rifleProjectileProfileId !== profile.id || rifleId !== profile.rifle.id) {
     throw new Error('Accepted load cannot be projected into a different rifle cabinet.');
   }
-  const sameId = existingLoads.find(({ id }) => id === loadId);
-  if (sameId && fingerprintOf(sameId) !== contentFingerprint) {
+  if (existingLoads.some((load) => load.id === loadId && fingerprintOf(load) !== contentFingerprint)) {
     throw new Error('Accepted load ID already belongs to different cabinet content.');
   }
-  const present =
-    sameId ??
-    existingLoads.find((load) => load.rifleId === rifleId && fingerprintOf(load) === contentFingerprint);
+  const present = cabinetLoadOf(acceptedLoad, existingLoads);
   if (present) return { outcome: 'identical', load: present };
 
   const { weightGrains, diameterInches } = profile.projectile;

@@ -1,11 +1,14 @@
 import { preferStored } from '../../../shared/prefer-stored';
+import { isSameContent } from '../../../shared/same-content';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
 import { type AnalysisQuestion, analysisInput } from './input';
 
-/** What an analysis was judged on, so that a screen may ask at every drawing. */
 interface Judgement {
+  /** What the analysis was last judged on, so that a screen may ask at every drawing. */
   records: readonly object[];
   isStale: boolean;
+  /** What was analysed, once it is known: to look for a change in it costs far less than a fingerprint. */
+  analysed: readonly object[] | null;
 }
 
 const judgements = new WeakMap<DevelopmentAnalysis, Judgement>();
@@ -21,10 +24,11 @@ export function developmentAnalysisIsStale(
   const records = [revision, ...runs, ...dispositions];
   const known = judgements.get(analysis);
   if (known && preferStored(known.records, records) === known.records) return known.isStale;
-  const isStale =
-    inputFingerprintOf({ revision, stepId: analysis.stepId, runs, dispositions }) !==
-    analysis.inputFingerprint;
-  judgements.set(analysis, { records, isStale });
+  const isStale = known?.analysed
+    ? !isSameContent(known.analysed, records)
+    : inputFingerprintOf({ revision, stepId: analysis.stepId, runs, dispositions }) !==
+      analysis.inputFingerprint;
+  judgements.set(analysis, { records, isStale, analysed: isStale ? (known?.analysed ?? null) : records });
   return isStale;
 }
 

@@ -1,6 +1,6 @@
+import { spaced } from '../../../shared/words';
 import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../records/plan-types';
-import { spaced } from '../values/words';
 import { roundDevelopmentMetric } from './numeric-summary';
 import type { EvidenceMetric } from './run-evidence';
 import type { Pattern } from './strategy';

@@ -38,13 +38,14 @@ export type EffectiveDispositions = ReadonlyMap<string, DevelopmentDisposition>;
 const targetKey = (runId: string, targetType: DispositionTarget, targetId: string): string =>
   `${runId}|${targetType}|${targetId}`;
 
+const byTime = (a: DevelopmentDisposition, b: DevelopmentDisposition): number =>
+  compareText(a.createdAt, b.createdAt) || compareText(a.id, b.id);
+
 /** The latest choice counts; of two made in the same millisecond the greater id, so that all phones analyse alike. */
 export function effectiveDevelopmentDispositions(
   dispositions: readonly DevelopmentDisposition[],
 ): EffectiveDispositions {
-  const inTimeOrder = [...dispositions].sort(
-    (a, b) => compareText(a.createdAt, b.createdAt) || compareText(a.id, b.id),
-  );
+  const inTimeOrder = [...dispositions].sort(byTime);
   return new Map(
     inTimeOrder.map((disposition) => [
       targetKey(disposition.runId, disposition.targetType, disposition.targetId),
@@ -80,3 +81,16 @@ export function exclusionOfObservation(observation: Observation): DevelopmentDis
 /** Whether the owner's choices leave an observation in. Taking back a shot never undoes the exclusion of its run. */
 export const developmentObservationIncluded = (observation: Observation): boolean =>
   exclusionOfObservation(observation) === null;
+
+/** The last word on a shot's velocity or impact, whether it was spoken of that alone or of the whole shot. */
+export function latestChoiceOnShot(
+  effective: EffectiveDispositions,
+  runId: string,
+  shotId: string,
+  metric: 'velocity' | 'impact',
+): DevelopmentDisposition | null {
+  const choices = [`shot_${metric}` as const, 'shot_all' as const].flatMap(
+    (targetType) => effective.get(targetKey(runId, targetType, shotId)) ?? [],
+  );
+  return choices.sort(byTime).at(-1) ?? null;
+}

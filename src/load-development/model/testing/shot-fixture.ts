@@ -1,28 +1,10 @@
 import type { DevelopmentShot } from '../records/run-types';
+import { shotWithVelocity } from '../runs/shot-with-velocity';
 import { createDevelopmentId } from '../values/ids';
 
 /** A shot with a velocity that was typed by hand. */
-export function typedShot(shotNumber: number, velocityFps: number | null): DevelopmentShot {
-  return {
-    id: createDevelopmentId('shot'),
-    shotNumber,
-    firedAt: null,
-    velocityFps,
-    impactXmm: null,
-    impactYmm: null,
-    source: 'manual',
-    sourceReference: null,
-    sourceObservationId: null,
-    velocitySource: 'manual',
-    velocitySourceReference: null,
-    velocitySourceObservationId: null,
-    impactSource: null,
-    impactSourceReference: null,
-    impactSourceObservationId: null,
-    calledErrorAtShot: false,
-    notes: '',
-  };
-}
+export const typedShot = (shotNumber: number, velocityFps: number | null): DevelopmentShot =>
+  shotWithVelocity({ id: createDevelopmentId('shot'), shotNumber, velocityFps, source: 'manual' });
 
 /** A round of a chronograph's file. */
 export function importedVelocity(shotNumber: number, velocityFps: number, file = 'file-1'): DevelopmentShot {

@@ -45,8 +45,12 @@ export function fingerprinted<Content extends object>(content: Content): Content
   return immutableDevelopmentSnapshot({ ...content, fingerprint: developmentFingerprint(content) });
 }
 
+/** Whether it is as it was when it got its fingerprint. */
+export function isIntact({ fingerprint, ...content }: { fingerprint: string }): boolean {
+  return developmentFingerprint(content) === fingerprint;
+}
+
 /** Fails when a member was changed since. */
 export function assertFingerprint(record: { fingerprint: string }, label: string): void {
-  const { fingerprint, ...content } = record;
-  if (developmentFingerprint(content) !== fingerprint) throw new Error(`${label} fingerprint is invalid.`);
+  if (!isIntact(record)) throw new Error(`${label} fingerprint is invalid.`);
 }

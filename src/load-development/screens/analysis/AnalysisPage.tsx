@@ -1,6 +1,7 @@
 import { isAnalysisStale } from '../../workbench/place';
-import { planRoute } from '../../workbench/route';
+import { exportsRoute, planRoute } from '../../workbench/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
 import type { PlaceProps } from '../place-props';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
 
@@ -11,19 +12,24 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const { stages } = useBench();
   const { revision, step, analysis, snapshot } = place;
   const runs = snapshot.runs.filter(({ revisionId }) => revisionId === revision.id);
+  const isStale = isAnalysisStale(place);
   return (
-    <LoadDevelopmentAnalysisView
-      analysis={analysis}
-      analysisStale={isAnalysisStale(place)}
-      decisions={snapshot.decisions.filter(({ analysisRunId }) => analysisRunId === analysis?.id)}
-      disabled={isLocked}
-      onBack={() => goTo(planRoute(revision))}
-      onDecision={(...choice) => analysis && void bench.recordDecision(analysis, ...choice)}
-      onGenerate={(runIds) => void bench.generateAnalysis(runIds)}
-      onOpenNextDecision={() => stages.open('NEXT_DECISION')}
-      revision={revision}
-      runs={runs}
-      stepId={step.id}
-    />
+    <>
+      <LoadDevelopmentAnalysisView
+        analysis={analysis}
+        analysisStale={isStale}
+        decisions={snapshot.decisions.filter(({ analysisRunId }) => analysisRunId === analysis?.id)}
+        disabled={isLocked}
+        onBack={() => goTo(planRoute(revision))}
+        onDecision={(...choice) => analysis && void bench.recordDecision(analysis, ...choice)}
+        onGenerate={(runIds) => void bench.generateAnalysis(runIds)}
+        onOpenExports={() => goTo(exportsRoute(revision, step.id))}
+        onOpenNextDecision={() => stages.open('NEXT_DECISION')}
+        revision={revision}
+        runs={runs}
+        stepId={step.id}
+      />
+      {analysis && !isStale && <AcceptedLoadPanel place={place} />}
+    </>
   );
 }

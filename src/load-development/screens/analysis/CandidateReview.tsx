@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
@@ -8,7 +9,6 @@ import type {
   DevelopmentAnalysis,
   DevelopmentCandidate,
 } from '../../model/records/outcome-types';
-import { spaced } from '../../model/values/words';
 
 const NO_CANDIDATE = 'No candidate pattern was detected with the available evidence.';
 
@@ -24,7 +24,7 @@ interface CandidateReviewProps {
 export function CandidateReview({ analysis, disabled, note, onNote, onDecision }: CandidateReviewProps) {
   const { status, candidates, warnings } = analysis;
   return (
-    <LdSection eyebrow={spaced(status).toUpperCase()} title="Candidate review">
+    <LdSection eyebrow={inWords(status)} title="Candidate review">
       <LdInput
         disabled={disabled}
         label="Decision note (stored with the next decision)"
@@ -63,7 +63,7 @@ interface CandidateCardProps {
 function CandidateCard({ candidate, disabled, onDecide }: CandidateCardProps) {
   const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
   const status = [
-    spaced(evidenceLevel).toUpperCase(),
+    inWords(evidenceLevel),
     'CONFIRMATION REQUIRED',
     ...(exclusionSensitive ? ['EXCLUSION SENSITIVE'] : []),
   ];

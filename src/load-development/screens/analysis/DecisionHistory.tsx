@@ -1,9 +1,9 @@
 import { Text } from 'react-native';
 import { compareText } from '../../../shared/text-order';
+import { inWords } from '../../../shared/words';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentAnalysis, DevelopmentDecision } from '../../model/records/outcome-types';
-import { spaced } from '../../model/values/words';
 
 const NO_DECISION = "No candidate decision recorded. Analysis never chooses on the user's behalf.";
 
@@ -18,7 +18,7 @@ export function DecisionHistory({ analysis, decisions }: DecisionHistoryProps) {
     <LdSection eyebrow="APPEND-ONLY USER JUDGMENT" title="Decision history">
       {newestFirst.map(({ id, decision, candidateId, createdAt, note }) => (
         <LdCard key={id}>
-          <Text style={common.accent}>{spaced(decision).toUpperCase()}</Text>
+          <Text style={common.accent}>{inWords(decision)}</Text>
           <Text style={common.text}>
             {candidateId ? titleOf(candidateId, analysis) : 'No candidate selected'}
           </Text>

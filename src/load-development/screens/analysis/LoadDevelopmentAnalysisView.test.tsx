@@ -72,6 +72,7 @@ test('shows what was found, what it rests on, and what was decided', () => {
       { ...decided(rejection, '2026-08-22T10:00:00Z'), candidateId: 'gone' },
     ],
   });
+  press('Show FIGURES OF 2 POINTS');
   const page = document.body.textContent ?? '';
   const inOrder = [
     '2 RUNS SELECTED',
@@ -103,7 +104,8 @@ test('runs that differ in distance are not analysed together', () => {
 
 test('another analysis brings its own runs, a redrawn list leaves the choice alone', () => {
   const { change, onGenerate } = open();
-  press(/run 1/);
+  press('Show RUNS COUNTED');
+  press(/run 1 ·/);
   change({ runs: [...shot.runs] });
   press(RECALCULATE);
   change({ analysis: runDevelopmentAnalysis({ ...shot, runs: [first!] }) });

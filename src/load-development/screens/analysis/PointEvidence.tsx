@@ -4,6 +4,7 @@ import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
+import { Fold } from '../Fold';
 import { styles } from './styles';
 
 /** Every test point with its bars, drawn to the greatest of them all. */
@@ -14,32 +15,34 @@ export function PointEvidence({ points }: { points: readonly DevelopmentPointAna
   const groupScale = greatest('curatedGroupSizeMm');
   return (
     <LdSection eyebrow="RAW AND CURATED SIDE BY SIDE" title="Point evidence">
-      {points.map((point) => {
-        const { curatedVelocity: velocity, curatedGroupSizeMm: group, rawGroupSizeMm: rawGroup } = point;
-        return (
-          <LdCard key={point.testPointId}>
-            <View style={[common.row, styles.ends]}>
-              <Text style={[common.subheading, styles.wrapped]}>{point.label}</Text>
-              <Text style={common.text}>{`${point.value ?? '-'} ${point.unit ?? ''}`}</Text>
-            </View>
-            <Text style={common.muted}>
-              {`${point.runCount} runs · ${point.groupCount} groups · excluded velocity ${point.excludedVelocityCount} · excluded impact ${point.excludedImpactCount}`}
-            </Text>
-            <Measure
-              color={chartColors.seriesBlue}
-              label="VELOCITY"
-              share={(velocity.mean ?? 0) / velocityScale}
-              text={`${shown(velocity.mean)} fps · N ${velocity.n} · SD ${shown(velocity.sampleStandardDeviation)} · ES ${shown(velocity.extremeSpread)}`}
-            />
-            <Measure
-              color={chartColors.seriesTeal}
-              label="GROUP"
-              share={(group.mean ?? 0) / groupScale}
-              text={`${shown(group.mean)} mm curated / ${shown(rawGroup.mean)} mm raw`}
-            />
-          </LdCard>
-        );
-      })}
+      <Fold summary="Means, deviations and exclusions" title={`FIGURES OF ${points.length} POINTS`}>
+        {points.map((point) => {
+          const { curatedVelocity: velocity, curatedGroupSizeMm: group, rawGroupSizeMm: rawGroup } = point;
+          return (
+            <LdCard key={point.testPointId}>
+              <View style={[common.row, styles.ends]}>
+                <Text style={[common.subheading, styles.wrapped]}>{point.label}</Text>
+                <Text style={common.text}>{`${point.value ?? '-'} ${point.unit ?? ''}`}</Text>
+              </View>
+              <Text style={common.muted}>
+                {`${point.runCount} runs · ${point.groupCount} groups · excluded velocity ${point.excludedVelocityCount} · excluded impact ${point.excludedImpactCount}`}
+              </Text>
+              <Measure
+                color={chartColors.seriesBlue}
+                label="VELOCITY"
+                share={(velocity.mean ?? 0) / velocityScale}
+                text={`${shown(velocity.mean)} fps · N ${velocity.n} · SD ${shown(velocity.sampleStandardDeviation)} · ES ${shown(velocity.extremeSpread)}`}
+              />
+              <Measure
+                color={chartColors.seriesTeal}
+                label="GROUP"
+                share={(group.mean ?? 0) / groupScale}
+                text={`${shown(group.mean)} mm curated / ${shown(rawGroup.mean)} mm raw`}
+              />
+            </LdCard>
+          );
+        })}
+      </Fold>
     </LdSection>
   );
 }

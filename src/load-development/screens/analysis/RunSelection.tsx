@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { spaced } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
@@ -8,7 +9,7 @@ import { areCompatible } from '../../model/analysis/input';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { spaced } from '../../model/values/words';
+import { Fold } from '../Fold';
 
 const LIMITS =
   'The deterministic engine identifies candidate patterns only. It cannot measure chamber pressure, certify a safe charge, or prove a node. Small samples are explicitly labelled exploratory.';
@@ -32,7 +33,7 @@ interface RunSelectionProps {
   onGenerate: (runIds: readonly string[]) => void;
 }
 
-/** The runs to be counted together, and the button that does it. */
+/** The runs to be counted together, and the button that does it. Once that is done, the page belongs to what they show. */
 export function RunSelection({
   step,
   runs,
@@ -47,13 +48,9 @@ export function RunSelection({
   const uncounted = runs.filter(
     (run) => analysis && run.createdAt > analysis.createdAt && !selected.includes(run),
   ).length;
-  return (
-    <LdSection
-      eyebrow={`${selected.length} RUN${selected.length === 1 ? '' : 'S'} SELECTED`}
-      title={`${step.name} analysis`}
-    >
-      <LdNotice warning>{LIMITS}</LdNotice>
-      {analysisStale && <LdNotice warning>{STALE}</LdNotice>}
+  const isSettled = analysis !== null && !analysisStale && uncounted === 0;
+  const choice = (
+    <>
       <Text style={common.text}>
         Select the executions to pool. The engine refuses mixed frozen configurations, distances, muzzle
         devices, or bore states instead of combining them silently.
@@ -77,6 +74,22 @@ export function RunSelection({
         onPress={() => onGenerate(selectedIds)}
         primary
       />
+    </>
+  );
+  return (
+    <LdSection
+      eyebrow={`${selected.length} RUN${selected.length === 1 ? '' : 'S'} SELECTED`}
+      title={`${step.name} analysis`}
+    >
+      <LdNotice warning>{LIMITS}</LdNotice>
+      {analysisStale && <LdNotice warning>{STALE}</LdNotice>}
+      {isSettled ? (
+        <Fold summary={selected.map(({ label }) => label).join(' · ')} title="RUNS COUNTED">
+          {choice}
+        </Fold>
+      ) : (
+        choice
+      )}
     </LdSection>
   );
 }

@@ -7,7 +7,7 @@ import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import { workspaceRoute } from '../../workbench/route';
-import type { ReviewedRestore } from '../../workbench/workspace-archives';
+import { OutdatedReviewError, type ReviewedRestore } from '../../workbench/workspace-archives';
 import { useBench, useIsLocked } from '../bench-context';
 
 const reviewNote = ({ insertedRecordCount, duplicateRecordCount, binaryWrites }: ReviewedRestore['plan']) =>
@@ -34,7 +34,10 @@ export function RestoreArchive({ profile }: { profile: RifleProjectileProfile | 
 
   const restore = ({ archive, plan }: ReviewedRestore) =>
     run('Restore portable archive', async () => {
-      await workspaceArchives.restore({ archive, plan });
+      await workspaceArchives.restore({ archive, plan }).catch((error) => {
+        if (error instanceof OutdatedReviewError) setReviewed(null);
+        throw error;
+      });
       setReviewed(null);
       // Whoever brings it into an empty phone wants to see it.
       if (!profile) workbench.goTo(workspaceRoute(archive.manifest.rifleProjectileProfileId));

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { nowIso } from '../../../shared/times';
+import { localTimeText, nowIso } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
@@ -12,8 +12,7 @@ import type {
   DevelopmentAiAuditSuggestion,
   DevelopmentAnalysis,
 } from '../../model/records/outcome-types';
-import { newest } from '../../workbench/place';
-import { shownTime } from '../names';
+import { newest } from '../../model/values/newest';
 
 const WHAT_IT_IS =
   'The AI receives a frozen, hashed copy of the selected deterministic analysis. It cannot determine pressure or safety, edit evidence, discard shots, select a final load, or write to this workspace.';
@@ -108,7 +107,7 @@ function Report({ audit, isStale, disabled = false, onUseSuggestion }: ReportPro
         <Text style={common.text}>{summary}</Text>
         <Text
           style={common.muted}
-        >{`Model label: ${modelLabel} · completed ${completedAt ? shownTime(completedAt) : '-'}`}</Text>
+        >{`Model label: ${modelLabel} · completed ${completedAt ? localTimeText(completedAt) : '-'}`}</Text>
       </LdSection>
       <LdSection eyebrow="EVERY CLAIM REQUIRES IN-SCOPE EVIDENCE" title="Grounded observations">
         {claims.map(({ id, text, severity, evidenceRefs }) => (

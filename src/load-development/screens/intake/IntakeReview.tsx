@@ -6,7 +6,7 @@ import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { Form, type FormTextsAccess, useFormState, useStoredForm } from '../../../ui/form/Form';
 import { useFormPage } from '../../../ui/form/FormPage';
-import { fieldProblem } from '../../../ui/form/fields';
+import { fieldProblem, judgeField } from '../../../ui/form/fields';
 import { shownText } from '../../../ui/form/typed-texts';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
@@ -65,6 +65,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       textOf,
       enter: intakeDesk.enter,
       problemOf: (field) => fieldProblem(field, textOf(field)),
+      judge: (field, isConfirmed) => judgeField(field, textOf(field), undefined, isConfirmed),
       order: () =>
         (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
           intakeFields(row, 1).map(({ key }) => key),
@@ -72,6 +73,20 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
     };
   }, [intakeDesk]);
   const form = useStoredForm({ name: FORM, onStrong: true, readOnly: isBusy }, access);
+
+  /** Whether rows can enter the run as they stand; else the first that can't opens, and says why. */
+  function check(toCheck: readonly IntakeRow[]): boolean {
+    const problems = toCheck.flatMap((row) =>
+      intakeFields(row, 1).flatMap((field) => {
+        const isConfirmed = form.guide.isConfirmed(field.key, access.textOf(field));
+        const problem = access.judge?.(field, isConfirmed);
+        return problem ? [{ row, problem }] : [];
+      }),
+    );
+    if (problems[0]) choose(problems[0].row.id);
+    form.guide.show(problems.map(({ problem }) => problem));
+    return problems.length === 0;
+  }
 
   const photo = source === 'target_photo' && <SourcePhoto uri={intake.sourceUri} />;
   const waiting = rowsToApply(intake, run);
@@ -88,7 +103,9 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
         save: {
           label: 'APPLY REVIEWED ROWS TO RUN',
           disabled: isBusy || waiting.length === 0 || unread.length > 0,
-          onPress: () => void outcome.run('Apply controlled intake', intakeDesk.apply),
+          onPress: () => {
+            if (check(waiting)) void outcome.run('Apply controlled intake', intakeDesk.apply);
+          },
         },
         status: status.filter(Boolean).join('\n'),
       }}
@@ -121,7 +138,15 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
               isKnown={seemsKnown(run, row)}
               key={row.id}
               label={labelOf(run, row.testPointId)}
-              onReviewed={goOn}
+              onApprove={() => {
+                if (!check([row])) return;
+                intakeDesk.approve(row);
+                goOn();
+              }}
+              onReject={() => {
+                intakeDesk.reject(row);
+                goOn();
+              }}
               onToggle={() => choose(row.id === openId ? null : row.id)}
               place={i + 1}
               row={row}

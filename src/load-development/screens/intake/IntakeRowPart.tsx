@@ -8,7 +8,6 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { IntakeRow } from '../../intake/controlled-intake';
 import { intakeFields } from '../../intake/fields';
 import { velocityStatistics } from '../../run-editor/velocities';
-import { useBench } from '../bench-context';
 import { FieldPairs } from '../FieldPairs';
 import { ListedPart } from '../runs/ListedPart';
 
@@ -29,15 +28,15 @@ interface IntakeRowPartProps {
   isKnown: boolean;
   isOpen: boolean;
   onToggle: () => void;
-  onReviewed: () => void;
+  onApprove: () => void;
+  onReject: () => void;
   /** What the owner copies the values from. */
   children: ReactNode;
 }
 
 /** One proposed row: the owner approves it, corrects it or refuses it. */
 export function IntakeRowPart(props: IntakeRowPartProps) {
-  const { row, label, place, isInRun, isKnown, children, isOpen, onToggle, onReviewed } = props;
-  const { intakeDesk } = useBench();
+  const { row, label, place, isInRun, isKnown, children, isOpen, onToggle, onApprove, onReject } = props;
   const { readOnly } = useFormState();
   const { id, review, confidence, proposed, warnings } = row;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the fields look their row up by its id.
@@ -69,22 +68,11 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
           <FieldPairs fields={[sizeMm!, sizeMoa!]} />
           <FormInput field={notes!} />
           <View style={common.row}>
-            <LdButton
-              danger
-              disabled={readOnly}
-              label="REJECT ROW"
-              onPress={() => {
-                intakeDesk.reject(row);
-                onReviewed();
-              }}
-            />
+            <LdButton danger disabled={readOnly} label="REJECT ROW" onPress={onReject} />
             <LdButton
               disabled={readOnly || isBlank}
               label="APPROVE / KEEP CORRECTION"
-              onPress={() => {
-                intakeDesk.approve(row);
-                onReviewed();
-              }}
+              onPress={onApprove}
               primary
             />
           </View>

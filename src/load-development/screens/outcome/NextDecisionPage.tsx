@@ -2,18 +2,18 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDraft } from '../../../core/core-context';
 import { textOf } from '../../../shared/stored-values';
+import { localTimeText } from '../../../shared/times';
+import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { spaced } from '../../model/values/words';
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
-import { shownTime } from '../names';
 import type { PlaceProps } from '../place-props';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
 
@@ -67,7 +67,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
         </View>
       </LdSection>
       <Candidates isOff={isLocked || isStale} place={place} />
-      {!isStale && <AcceptedLoadPanel place={place} />}
+      {place.analysis && !isStale && <AcceptedLoadPanel place={place} />}
       {run && <Notes place={place} run={run} />}
     </>
   );
@@ -93,9 +93,7 @@ function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isO
       {selected && (
         <LdCard>
           <Text style={common.text}>{selected.finding}</Text>
-          <Text style={common.muted}>
-            {`${spaced(selected.evidenceLevel).toUpperCase()} · CONFIRMATION REQUIRED`}
-          </Text>
+          <Text style={common.muted}>{`${inWords(selected.evidenceLevel)} · CONFIRMATION REQUIRED`}</Text>
         </LdCard>
       )}
       {analysis && analysis.candidates.length > 0 && (
@@ -138,7 +136,7 @@ function Notes({ place: { snapshot }, run }: { place: Places['step']; run: Devel
       {notes.map(({ id, createdAt, payload }) => (
         <LdCard key={id}>
           <Text style={common.text}>{textOf(payload.note) || 'Recorded analysis note'}</Text>
-          <Text style={common.muted}>{shownTime(createdAt)}</Text>
+          <Text style={common.muted}>{`${localTimeText(createdAt)} · run ${run.id}`}</Text>
         </LdCard>
       ))}
       {notes.length === 0 && <LdEmpty>{NO_NOTES}</LdEmpty>}

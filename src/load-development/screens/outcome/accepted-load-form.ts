@@ -1,3 +1,5 @@
+import { isSameContent } from '../../../shared/same-content';
+import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
 import { type AcceptedLoadEntry, resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import {
   type SelectedRecipeValues,
@@ -10,7 +12,7 @@ import type {
   DevelopmentDecision,
 } from '../../model/records/outcome-types';
 import type { DevelopmentRevision, RifleProjectileProfile } from '../../model/records/plan-types';
-import { createCanonicalDevelopmentQuantity } from '../../model/values/quantity';
+import { createCanonicalDevelopmentQuantity, type DevelopmentQuantity } from '../../model/values/quantity';
 
 /** What the owner selected, and all that it hangs on. */
 export interface Selection {
@@ -32,6 +34,58 @@ export interface AcceptedLoadForm {
   interpretation: string;
   comments: string;
 }
+
+type Key = keyof AcceptedLoadForm;
+
+const required = (key: Key, label: string, missing: string): FormField<Key, string> =>
+  textField(key, label, { required: true, missing });
+
+const choice = (key: Key, label: string, ...options: FormOption[]): FormField<Key, string> => ({
+  ...textField(key, label),
+  options,
+});
+
+export const NAME = [required('name', 'Load name', 'Accepted load name is required.')];
+
+/** Only where the test point has no charge of its own. */
+export const CHARGE = [
+  {
+    ...textField('charge', 'Exact powder weight', { required: true, keyboard: 'decimal' }),
+    problem: (typed: string) =>
+      chargeOf({ charge: typed, unit: 'gr' }) ? undefined : 'Enter the weight as one number, such as 41.4.',
+  },
+  choice('unit', 'UNIT *', ...['gr', 'g', 'mg'].map((value) => ({ value, label: value.toUpperCase() }))),
+];
+
+export const WORDS = [
+  textField('interpretation', 'Your interpretation (optional)', { multiline: true }),
+  textField('comments', 'Comments (optional)', { multiline: true }),
+];
+
+const FREE_TEXT: FormOption = { value: 'free_text', label: 'FREE TEXT' };
+
+/** A projectile that the owner typed has one source only. */
+export const componentLines = (
+  { profile }: Selection,
+  { powderSource }: AcceptedLoadForm,
+): FormField<Key, string>[] => [
+  ...(profile.projectile.catalogVersion
+    ? [
+        choice(
+          'projectileSource',
+          'PROJECTILE SOURCE *',
+          { value: 'catalog', label: 'CATALOG SNAPSHOT' },
+          FREE_TEXT,
+        ),
+      ]
+    : []),
+  required('projectile', 'Projectile', 'Projectile description is required.'),
+  choice('powderSource', 'POWDER SOURCE *', { value: 'catalog', label: 'CATALOG' }, FREE_TEXT),
+  ...(powderSource === 'catalog'
+    ? [required('powderCatalogId', 'Powder catalog ID', 'Powder catalog key is required.')]
+    : []),
+  required('powder', 'Powder', 'Powder description is required.'),
+];
 
 /** The latest choice counts; one for another analysis doesn't. */
 export const latestSelection = (
@@ -97,17 +151,29 @@ function sources(
   };
 }
 
+/** Null when the text is no number. */
+const chargeOf = ({ charge, unit }: Pick<AcceptedLoadForm, 'charge' | 'unit'>): DevelopmentQuantity | null =>
+  createCanonicalDevelopmentQuantity({ enteredText: charge, unit, variable: 'powder_charge_grains' });
+
 /** Fails with a sentence when it isn't the load that was tested, or not a whole one. */
 export const acceptedLoadOf = (selection: Selection, form: AcceptedLoadForm): AcceptedLoad =>
   resolveAcceptedLoad({
     ...selection,
     ...sources(selection, form),
     name: form.name,
-    powderCharge: createCanonicalDevelopmentQuantity({
-      enteredText: form.charge,
-      unit: form.unit,
-      variable: 'powder_charge_grains',
-    }),
+    powderCharge: chargeOf(form),
     userInterpretation: form.interpretation,
     comments: form.comments,
   });
+
+/** What makes two loads the same at the bench, however their components and charge were typed. */
+const recipeOf = ({ recipe, provenance }: AcceptedLoad) => ({
+  fixed: recipe.fixedRecipeSnapshot,
+  point: provenance.testPointSnapshot,
+  charge: recipe.powderCharge.canonicalDecimal,
+  unit: recipe.powderCharge.unit,
+});
+
+/** A load that was accepted earlier, of the same test point with the same recipe. */
+export const twinOf = (load: AcceptedLoad, accepted: readonly AcceptedLoad[]): AcceptedLoad | undefined =>
+  accepted.find((other) => other.rifleId === load.rifleId && isSameContent(recipeOf(other), recipeOf(load)));

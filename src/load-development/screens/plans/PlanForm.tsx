@@ -9,9 +9,9 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { isPending } from '../../plan-editor/editing-state';
 import { fieldToMend, keysInOrder, type PlanField, problemOf } from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
-import type { Places } from '../../workbench/place';
 import { exportsRoute, workspaceRoute } from '../../workbench/route';
 import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
+import type { PlaceProps } from '../place-props';
 import { BranchSection } from './BranchSection';
 import { DraftSection } from './DraftSection';
 import { PlanSection } from './PlanSection';
@@ -22,11 +22,8 @@ import { SavedReceipt } from './SavedReceipt';
 import { ServerConnection } from './ServerConnection';
 import { StepsSection } from './StepsSection';
 
-export type PlanPlace = Places['plan'];
-
-interface PlanFormProps {
+interface PlanFormProps extends PlaceProps<'plan'> {
   editor: PlanEditor;
-  place: PlanPlace;
 }
 
 export function PlanForm({ editor, place }: PlanFormProps) {
@@ -86,7 +83,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
 }
 
 /** Back, and to where the saved revision leaves the phone: what is still being changed isn't in it. */
-function PlanLinks({ place: { plan, revision } }: { place: PlanPlace }) {
+function PlanLinks({ place: { plan, revision } }: PlaceProps<'plan'>) {
   const { planEditors } = useBench();
   const isPending = useIsPlanPending();
   return (

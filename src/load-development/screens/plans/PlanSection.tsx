@@ -12,7 +12,7 @@ import type {
 import { LIMIT_FIELDS, RECIPE_FIELDS, SOURCE, TITLE } from '../../plan-editor/fields';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { useIsLocked, useWorkbench } from '../bench-context';
-import { PlanFields } from './PlanFields';
+import { FieldPairs } from '../FieldPairs';
 import { PlanFold } from './PlanFold';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
@@ -41,7 +41,7 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
         summary={recipe || 'Powder, primer, brass and lengths'}
         title="FIXED RECIPE FOR THIS REVISION"
       >
-        <PlanFields fields={RECIPE_FIELDS} />
+        <FieldPairs fields={RECIPE_FIELDS} />
       </PlanFold>
       <PlanFold
         holds={isIn('safety')}
@@ -50,7 +50,7 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
       >
         <LdNotice warning>{OWN_SOURCE}</LdNotice>
         <FormInput field={SOURCE} />
-        <PlanFields fields={LIMIT_FIELDS} />
+        <FieldPairs fields={LIMIT_FIELDS} />
       </PlanFold>
       <SafetyNotice isOff={isOff} />
       <LdChoices

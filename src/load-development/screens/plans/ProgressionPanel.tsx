@@ -15,7 +15,7 @@ import {
   progressionProblem,
   resetProgression,
 } from '../../plan-editor/progression';
-import { PlanFields } from './PlanFields';
+import { FieldPairs } from '../FieldPairs';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 /** Fills a step's points with an even ladder. */
@@ -36,7 +36,7 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
         Quickly create the user's exact start, increment, count and rounds per point. Every point remains
         editable afterward.
       </Text>
-      <PlanFields fields={fields} />
+      <FieldPairs fields={fields} />
       <Text style={common.accent}>UNIT · SELECT ONLY; VALUES ARE NEVER CONVERTED</Text>
       <View style={common.row}>
         {units.map((unit) => (

@@ -9,7 +9,7 @@ import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { planRoute } from '../../workbench/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Fold } from '../Fold';
-import type { PlanPlace } from './PlanForm';
+import type { PlaceProps } from '../place-props';
 import { useIsPlanPending } from './plan-context';
 
 const READ_ONLY =
@@ -21,7 +21,7 @@ const CURRENT =
 const SHOWN_DIGITS = 16;
 
 /** All that the plan has been. An older revision is read, or becomes a new one. */
-export function RevisionHistory({ place: { plan, revision, snapshot } }: { place: PlanPlace }) {
+export function RevisionHistory({ place: { plan, revision, snapshot } }: PlaceProps<'plan'>) {
   const { do: bench } = useWorkbench();
   const { planEditors } = useBench();
   const { dialogs } = useCore().platform;

@@ -9,7 +9,7 @@ import type { DevelopmentStep, DevelopmentStrategy } from '../../model/records/p
 import { ruleField } from '../../plan-editor/fields';
 import { chooseStrategy, ruleInputsOf } from '../../plan-editor/rule-inputs';
 import { changeStep } from '../../plan-editor/steps';
-import { PlanFields } from './PlanFields';
+import { FieldPairs } from '../FieldPairs';
 import { PlanFold } from './PlanFold';
 import { usePlanEditor } from './plan-context';
 
@@ -55,7 +55,7 @@ export function RulePanel({ step: { id, analysisRule }, isOff }: { step: Develop
         <LdNotice>{MANUAL}</LdNotice>
       ) : (
         <>
-          <PlanFields fields={fields} />
+          <FieldPairs fields={fields} />
           <LdChip
             disabled={isOff}
             label="REQUIRE EXACT REPEAT"

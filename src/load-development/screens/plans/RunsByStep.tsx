@@ -9,8 +9,8 @@ import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft
 import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import type { PlaceProps } from '../place-props';
 import { StepTargets } from '../targets/StepTargets';
-import type { PlanPlace } from './PlanForm';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 /** What is typed and not saved could never be found in a run. */
@@ -32,7 +32,7 @@ const shotsIn = ({ results }: DevelopmentRun): number =>
   results.reduce((sum, { actualShotsFired }) => sum + actualShotsFired, 0);
 
 /** What is loaded and shot of the saved revision, and the way to the next run. */
-export function RunsByStep({ place }: { place: PlanPlace }) {
+export function RunsByStep({ place }: PlaceProps<'plan'>) {
   const { do: bench, ownerUserId: verifiedAccountId } = useWorkbench();
   const { planEditors } = useBench();
   const { isReadOnly } = usePlanEditor();

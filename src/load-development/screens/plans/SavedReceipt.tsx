@@ -6,11 +6,11 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { useBench, useIsLocked } from '../bench-context';
-import type { PlanPlace } from './PlanForm';
+import type { PlaceProps } from '../place-props';
 import { useIsPlanPending, usePlanEditor } from './plan-context';
 
 /** After a save: what can be loaded of it now, and what is still missing. */
-export function SavedReceipt({ place }: { place: PlanPlace }) {
+export function SavedReceipt({ place }: PlaceProps<'plan'>) {
   const { planEditors, stages } = useBench();
   const { revision } = usePlanEditor();
   const isPending = useIsPlanPending();

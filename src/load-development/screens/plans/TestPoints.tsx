@@ -6,7 +6,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { pointFields } from '../../plan-editor/fields';
 import { addPoint, removePoint } from '../../plan-editor/steps';
-import { PlanFields } from './PlanFields';
+import { FieldPairs } from '../FieldPairs';
 import { useOpenFor } from './PlanFold';
 import { usePlanEditor } from './plan-context';
 
@@ -77,7 +77,7 @@ const PointRow = memo(function PointRow({
       </View>
       {isOpen && (
         <>
-          <PlanFields fields={[fields.label, fields.unit]} />
+          <FieldPairs fields={[fields.label, fields.unit]} />
           <FormInput field={fields.notes} />
           <LdButton
             compact

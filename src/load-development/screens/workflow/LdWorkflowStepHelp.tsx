@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { spaced } from '../../../shared/words';
 import { LdDisclosure } from '../../../ui/strong/LdDisclosure';
 import { body, strong } from '../../../ui/styles/type';
 import { outdoorColors as colors } from '../../../ui/theme';
@@ -18,7 +19,7 @@ export function LdWorkflowStepHelp({ stage }: { stage: WorkflowStageId }) {
   return (
     <View style={styles.box}>
       <LdDisclosure
-        spoken={() => `${stage.replaceAll('_', ' ')} step help`}
+        spoken={() => `${spaced(stage)} step help`}
         text={(expanded) => (expanded ? 'HIDE STEP HELP' : 'WHAT HAPPENS IN THIS STEP?')}
       >
         {HEADS.map(([label, text]) => (
@@ -39,9 +40,8 @@ const styles = StyleSheet.create({
     borderRadius: 10,
     borderWidth: 1,
     paddingHorizontal: 12,
-    paddingVertical: 4,
   },
-  pair: { gap: 2, paddingBottom: 4 },
+  pair: { gap: 2, paddingBottom: 8 },
   label: { ...strong(9, 0.8), color: colors.accentOnStrong },
   text: { ...body(12, 17), color: colors.textOnStrong },
 });

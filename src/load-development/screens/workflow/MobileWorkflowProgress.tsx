@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { strong } from '../../../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../../../ui/theme';
 import {
@@ -16,13 +16,14 @@ const STATUS: Readonly<Record<StageStatus, string>> = {
   BLOCKED: 'Needs attention',
 };
 
+/** A narrower phone is a low one, too: there the filled stage alone says where the owner is. */
+const ROOMY = 400;
+
 interface MobileWorkflowProgressProps {
   state: MobileWorkflowState;
   /** The one whose page shows. */
   currentStage?: WorkflowStageId | null;
   disabled?: boolean;
-  /** A stage that can't be opened only says how it stands. */
-  canOpen?: (stage: WorkflowStageId) => boolean;
   onStagePress: (stage: WorkflowStageId) => void;
 }
 
@@ -31,14 +32,14 @@ export function MobileWorkflowProgress({
   state,
   currentStage = state.activeStage,
   disabled = false,
-  canOpen = () => true,
   onStagePress,
 }: MobileWorkflowProgressProps) {
   const { stages, nextStage, blocker } = state;
+  const isRoomy = useWindowDimensions().width >= ROOMY;
   const here = currentStage ? `CURRENT · ${STAGE_LABELS[currentStage].toUpperCase()}` : 'CHOOSE A STAGE';
   return (
     <View accessibilityLabel="Six-stage field workflow" style={styles.strip}>
-      <Text style={styles.eyebrow}>{`LOAD DEVELOPMENT · ${here}`}</Text>
+      {isRoomy && <Text style={styles.eyebrow}>{`LOAD DEVELOPMENT · ${here}`}</Text>}
       <View style={styles.stages}>
         {stages.map((stage) => (
           <Stage
@@ -46,7 +47,7 @@ export function MobileWorkflowProgress({
             isCurrent={stage.id === currentStage}
             isNext={stage.id === nextStage}
             key={stage.id}
-            onPress={canOpen(stage.id) ? () => onStagePress(stage.id) : undefined}
+            onPress={() => onStagePress(stage.id)}
             stage={stage}
           />
         ))}
@@ -65,21 +66,13 @@ interface StageProps {
   isCurrent: boolean;
   isNext: boolean;
   disabled: boolean;
-  onPress?: () => void;
+  onPress: () => void;
 }
 
 function Stage({ stage, isCurrent, isNext, disabled, onPress }: StageProps) {
   const { order, label, status } = stage;
   const isDone = status === 'COMPLETE';
-  const look = [styles.stage, isDone && styles.done, isNext && styles.next, isCurrent && styles.current];
   const text = isCurrent && styles.currentText;
-  const lines = (
-    <>
-      <Text style={[styles.label, text]}>{`${order}. ${label}`}</Text>
-      <Text style={[styles.status, isDone && styles.doneText, text]}>{STATUS[status]}</Text>
-    </>
-  );
-  if (!onPress) return <View style={[look, styles.still]}>{lines}</View>;
   return (
     <Pressable
       accessibilityLabel={`${order}. ${label}, ${STATUS[status]}`}
@@ -88,9 +81,10 @@ function Stage({ stage, isCurrent, isNext, disabled, onPress }: StageProps) {
       aria-selected={isCurrent}
       disabled={disabled}
       onPress={onPress}
-      style={look}
+      style={[styles.stage, isDone && styles.done, isNext && styles.next, isCurrent && styles.current]}
     >
-      {lines}
+      <Text style={[styles.label, text]}>{`${order}. ${label}`}</Text>
+      <Text style={[styles.status, isDone && styles.doneText, text]}>{STATUS[status]}</Text>
     </Pressable>
   );
 }
@@ -114,7 +108,6 @@ const styles = StyleSheet.create({
   done: { borderColor: colors.readySignal },
   next: { borderColor: colors.accent, borderWidth: 2 },
   current: { backgroundColor: colors.action },
-  still: { backgroundColor: colors.surfaceRaised },
   label: { ...strong(12, 0, '800'), color: colors.text },
   status: { ...strong(10, 0, '600'), color: colors.textMuted },
   doneText: { color: colors.successText },

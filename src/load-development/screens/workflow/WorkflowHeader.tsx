@@ -1,12 +1,13 @@
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { LdButton } from '../../../ui/strong/LdButton';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import type { Places } from '../../workbench/place';
 import type { LoadDevelopmentView } from '../../workbench/route';
-import { hasPage, type RunSection } from '../../workbench/stages';
+import type { RunSection } from '../../workbench/stages';
 import type { WorkflowStageId } from '../../workflow/stages';
 import { useBench, useIsLocked } from '../bench-context';
 import { HIDE, SHOW } from '../workspaces/plan-questions';
@@ -51,23 +52,29 @@ export function WorkflowHeader({ place }: { place: Places['plan'] }) {
   return (
     <View style={{ gap: 10 }}>
       <MobileWorkflowProgress
-        canOpen={hasPage}
         currentStage={stage}
         disabled={isLocked}
         onStagePress={stages.open}
         state={stages.stateAt(place)}
       />
-      <LdWorkflowStepHelp stage={stage} />
-      {route.view === 'plan' && (
-        <LdButton
-          compact
-          danger={!isHidden}
-          disabled={isLocked}
-          label={isHidden ? 'SHOW PLAN IN WORKSPACE' : 'HIDE PLAN'}
-          onPress={changeVisibility}
-        />
-      )}
+      <View style={common.row}>
+        <View style={styles.help}>
+          <LdWorkflowStepHelp stage={stage} />
+        </View>
+        {route.view === 'plan' && (
+          <LdButton
+            compact
+            danger={!isHidden}
+            disabled={isLocked}
+            label={isHidden ? 'SHOW PLAN IN WORKSPACE' : 'HIDE PLAN'}
+            onPress={changeVisibility}
+          />
+        )}
+      </View>
       <StagePicker place={place} />
     </View>
   );
 }
+
+/** Beside the button while it is one line; what it opens takes the whole width. */
+const styles = StyleSheet.create({ help: { flexGrow: 1, flexShrink: 1 } });

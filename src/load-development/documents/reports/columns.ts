@@ -1,0 +1,132 @@
+import type { CellValue } from '../../../paper/workbook/sheet';
+import { compareText } from '../../../shared/text-order';
+import {
+  type EffectiveDispositions,
+  effectiveDevelopmentDispositions,
+  exclusionOfObservation,
+} from '../../model/evidence/dispositions';
+import type { DevelopmentDisposition } from '../../model/records/evidence-types';
+import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
+import type {
+  DevelopmentPointResult,
+  DevelopmentRun,
+  DevelopmentShot,
+  SummaryCapture,
+} from '../../model/records/run-types';
+import {
+  type CaptureMetric,
+  DEVELOPMENT_CAPTURE_METRIC_FIELDS,
+  developmentCaptureMetricStates,
+  effectiveDevelopmentCaptureFields,
+  orderedDevelopmentCaptures,
+} from './captures';
+import { inOrderOfMaking } from './revision-records';
+
+/** By the name of each column, what it holds of a row. */
+export type Columns<Row> = Readonly<Record<string, (row: Row) => CellValue>>;
+
+/** What one run says of one test point. */
+export interface PointRow {
+  run: DevelopmentRun;
+  result: DevelopmentPointResult;
+}
+
+export interface ShotRow extends PointRow {
+  shot: DevelopmentShot;
+  /** The owner's choice that leaves the velocity or the impact out. */
+  excluded: Readonly<Record<'velocity' | 'impact', DevelopmentDisposition | null>>;
+}
+
+export interface CaptureRow extends PointRow {
+  capture: SummaryCapture;
+  /** Among those of its test point, from 1. */
+  position: number;
+  states: ReturnType<typeof developmentCaptureMetricStates>[string];
+}
+
+export interface RecordedPoint extends PointRow {
+  shots: readonly ShotRow[];
+  captures: readonly CaptureRow[];
+}
+
+/** All that the runs recorded, in the order in which every table lists it. */
+export function recordedPoints(
+  runs: readonly DevelopmentRun[],
+  dispositions: readonly DevelopmentDisposition[],
+): RecordedPoint[] {
+  const effective = effectiveDevelopmentDispositions(dispositions);
+  return inOrderOfMaking(runs).flatMap((run) =>
+    run.results.map((result) => {
+      const point = { run, result };
+      return { ...point, shots: shotRows(point, effective), captures: captureRows(point) };
+    }),
+  );
+}
+
+function shotRows(point: PointRow, effective: EffectiveDispositions): ShotRow[] {
+  const ordered = [...point.result.shots].sort(
+    (a, b) => a.shotNumber - b.shotNumber || compareText(a.id, b.id),
+  );
+  return ordered.map((shot) => {
+    const ids = { runId: point.run.id, pointResultId: point.result.id, shotId: shot.id };
+    const exclusion = (metric: 'velocity' | 'impact') =>
+      exclusionOfObservation({ effective, ...ids, metric });
+    return { ...point, shot, excluded: { velocity: exclusion('velocity'), impact: exclusion('impact') } };
+  });
+}
+
+export function captureRows(point: PointRow): CaptureRow[] {
+  const { captures } = point.result;
+  const states = developmentCaptureMetricStates(captures);
+  return orderedDevelopmentCaptures(captures).map((capture, i) => ({
+    ...point,
+    capture,
+    position: i + 1,
+    states: states[capture.id]!,
+  }));
+}
+
+// What the table for spreadsheets and the sheets of the workbook have in common.
+
+export const RUN_COLUMNS = {
+  run_id: ({ run }) => run.id,
+  execution_kind: ({ run }) => run.executionKind,
+  sample_group_id: ({ run }) => run.sampleGroupId,
+  configuration_fingerprint: ({ run }) => run.testConfigurationFingerprint,
+} satisfies Columns<PointRow>;
+
+export const POINT_COLUMNS = {
+  test_point_id: ({ result }) => result.testPointId,
+  test_point_label: ({ result }) => result.testPointLabel,
+} satisfies Columns<PointRow>;
+
+export const ANALYSIS_COLUMNS = {
+  analysis_id: ({ analysis }) => analysis?.id,
+  analysis_input_fingerprint: ({ analysis }) => analysis?.inputFingerprint,
+} satisfies Columns<{ analysis: DevelopmentAnalysis | null }>;
+
+const METRIC_NAMES: Readonly<Record<CaptureMetric, string>> = {
+  groupSizeMm: 'group_size_mm',
+  groupSizeMoa: 'group_size_moa',
+  meanRadiusMm: 'mean_radius_mm',
+  centroidXmm: 'centroid_x_mm',
+  centroidYmm: 'centroid_y_mm',
+  summaryAverageVelocityFps: 'summary_average_velocity_fps',
+  summaryEsFps: 'summary_es_fps',
+  summarySdFps: 'summary_sd_fps',
+};
+
+/** A column for each metric of a capture; a row may be without one. */
+export const metricColumns = <Row>(
+  headerOf: (name: string) => string,
+  cell: (row: Row, metric: CaptureMetric) => CellValue,
+): Columns<Row> =>
+  Object.fromEntries(
+    DEVELOPMENT_CAPTURE_METRIC_FIELDS.map((metric) => [
+      headerOf(METRIC_NAMES[metric]),
+      (row: Row) => cell(row, metric),
+    ]),
+  );
+
+export const effectiveFields = ({ states }: Pick<CaptureRow, 'states'>): string =>
+  effectiveDevelopmentCaptureFields(states).join('|');

@@ -1,0 +1,111 @@
+import { element, escapeHtml } from '../../../paper/markup';
+import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
+import { developmentQuantityNumber } from '../../model/values/quantity';
+import { twoDecimalText } from './report-page';
+
+interface Overview {
+  axis: string;
+  raw: 'rawVelocity' | 'rawGroupSizeMm';
+  curated: 'curatedVelocity' | 'curatedGroupSizeMm';
+}
+
+const OVERVIEWS = {
+  velocity: { axis: 'Mean velocity (fps)', raw: 'rawVelocity', curated: 'curatedVelocity' },
+  group: { axis: 'Mean group size (mm)', raw: 'rawGroupSizeMm', curated: 'curatedGroupSizeMm' },
+} as const satisfies Record<string, Overview>;
+
+const PLOT = { left: 55, top: 60, width: 660, height: 215 };
+const RIGHT = PLOT.left + PLOT.width;
+const BOTTOM = PLOT.top + PLOT.height;
+const INK = '#19364e';
+const RAW = '#687c8b';
+
+interface GraphPoint {
+  label: string;
+  setting: number;
+  raw: number | null;
+  curated: number | null;
+}
+
+/** All positions are exact: rounded ones would move a point off its line. */
+const exact = (position: number): string => String(position);
+
+/** The means over the test setting, with and without what the owner left out; a notice when there is nothing to join. */
+export function graph(analyses: readonly DevelopmentPointAnalysis[], metric: keyof typeof OVERVIEWS): string {
+  const overview = OVERVIEWS[metric];
+  const points = analyses.flatMap((point): GraphPoint[] => {
+    const setting =
+      developmentQuantityNumber(point.quantity) ?? (typeof point.value === 'number' ? point.value : null);
+    const raw = point[overview.raw].mean;
+    const curated = point[overview.curated].mean;
+    return setting === null || (raw === null && curated === null)
+      ? []
+      : [{ label: point.label, setting, raw, curated }];
+  });
+  if (points.length < 2) {
+    return element('div', { class: 'no-graph' }, `Not enough numeric ${metric} points for a graph.`);
+  }
+  const settings = points.map(({ setting }) => setting);
+  const [first, last] = [Math.min(...settings), Math.max(...settings)];
+  const means = points.flatMap(({ raw, curated }) => [raw, curated]).filter((mean) => mean !== null);
+  const [lowest, highest] = [Math.min(...means), Math.max(...means)];
+  const margin = Math.max(0.5, 0.15 * (highest - lowest));
+  const x = (setting: number) => PLOT.left + ((setting - first) / Math.max(1e-9, last - first)) * PLOT.width;
+  const y = (mean: number) =>
+    BOTTOM - ((mean - lowest + margin) / Math.max(1e-9, highest - lowest + 2 * margin)) * PLOT.height;
+
+  const series = (name: 'raw' | 'curated', look: Record<string, string | number>): string => {
+    const places = points.flatMap((point) => {
+      const mean = point[name];
+      return mean === null ? [] : `${x(point.setting).toFixed(1)},${exact(y(mean))}`;
+    });
+    return places.length > 0
+      ? element('path', { d: `M${places.join(' L')}`, fill: 'none', 'stroke-width': 4, ...look })
+      : '';
+  };
+  const dot = (
+    { label, setting, ...means }: GraphPoint,
+    name: 'raw' | 'curated',
+    r: number,
+    fill: string,
+  ) => {
+    const mean = means[name];
+    if (mean === null) return '';
+    const tip = element('title', {}, escapeHtml(`${label} ${name}: ${twoDecimalText(mean)}`));
+    return element('circle', { cx: exact(x(setting)), cy: exact(y(mean)), r, fill }, tip);
+  };
+  const axis = (x2: number, y1: number) =>
+    element('line', { x1: PLOT.left, y1, x2, y2: BOTTOM, stroke: INK });
+  const text = (content: string, attributes: Record<string, string | number>) =>
+    element('text', { 'font-size': 12, fill: INK, ...attributes }, escapeHtml(content));
+  return element(
+    'svg',
+    {
+      class: 'graph',
+      viewBox: '0 0 760 310',
+      role: 'img',
+      'aria-label': `raw and curated ${metric} versus test setting`,
+      xmlns: 'http://www.w3.org/2000/svg',
+    },
+    element('rect', {
+      x: PLOT.left,
+      y: PLOT.top,
+      width: PLOT.width,
+      height: PLOT.height,
+      fill: '#f7fafc',
+      stroke: '#8ba1b2',
+    }),
+    axis(RIGHT, BOTTOM),
+    axis(PLOT.left, PLOT.top),
+    series('raw', { stroke: RAW, 'stroke-dasharray': '8 5' }),
+    series('curated', { stroke: '#087df0' }),
+    ...points.flatMap((point) => [dot(point, 'raw', 4, RAW), dot(point, 'curated', 5, '#00a89e')]),
+    text('RAW (dashed) · CURATED (solid)', { x: 60, y: 48 }),
+    text(`Test setting ${twoDecimalText(first)} to ${twoDecimalText(last)}`, {
+      x: 385,
+      y: 304,
+      'text-anchor': 'middle',
+    }),
+    text(overview.axis, { x: 18, y: 170, 'text-anchor': 'middle', transform: 'rotate(-90 18 170)' }),
+  );
+}

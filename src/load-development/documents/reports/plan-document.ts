@@ -1,0 +1,121 @@
+import { element, escapeHtml } from '../../../paper/markup';
+import { inWords } from '../../../shared/words';
+import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
+import { developmentQuantityLabel } from '../../model/values/quantity';
+import { block, flowing, type Part, pieces, type TextColumn, tablePart } from './page-flow';
+import type { DevelopmentReportModel } from './report-model';
+import {
+  exactShown,
+  gridPart,
+  type ReportPage,
+  recipe,
+  reportDocument,
+  responsibility,
+  textMm,
+  titled,
+  twoDecimalText,
+} from './report-page';
+import { BODY_MM } from './report-style';
+
+/** The frozen plan, and a form to fill in at the range for each of its steps. */
+export const createDevelopmentPlanHtml = (model: DevelopmentReportModel): string =>
+  reportDocument(model, [
+    ...titled('LOAD DEVELOPMENT PLAN', flowing(planParts(model), BODY_MM.height)),
+    ...model.revision.steps.flatMap((step, i) => rangeForm(model, step, i + 1)),
+  ]);
+
+function planParts(model: DevelopmentReportModel): Part[] {
+  const { rifle, projectile } = model.profile;
+  const { safetyEnvelope: limits } = model.revision;
+  return [
+    gridPart(
+      [
+        ['Rifle', rifle.name],
+        ['Calibre', rifle.calibre || '-'],
+        ['Projectile', `${projectile.manufacturer} ${projectile.model}`],
+        ['Weight', `${twoDecimalText(projectile.weightGrains)} gr`],
+      ],
+      'FROZEN PLAN SCOPE',
+    ),
+    recipe(model),
+    gridPart(
+      [
+        ['Reference', limits.publishedDataReference || 'NOT ENTERED'],
+        ['Start', exactShown(limits.publishedStartCharge, limits.publishedStartChargeGrains, 'gr')],
+        ['Maximum', exactShown(limits.publishedMaxCharge, limits.publishedMaxChargeGrains, 'gr')],
+        ['Responsibility confirmed', limits.userConfirmedResponsibilityAt || 'NO'],
+      ],
+      'PUBLISHED DATA ENVELOPE ENTERED BY USER',
+    ),
+    responsibility(model),
+  ];
+}
+
+const STEP_LINE_MM = 8;
+const MOST_INSTRUCTIONS = 2500;
+/** Its titles are small enough for a single line. */
+const HEADER_MM = 5;
+/** Room to write in. */
+const ROW_MM = 8;
+/** The test value is printed larger than the rest of its row. */
+const LARGER_VALUE = 1.2;
+const WRITING_LINES = 4;
+const NOTES = block(
+  element(
+    'div',
+    { class: 'writing' },
+    '<b>RANGE / LOADING NOTES</b>',
+    ...Array.from({ length: WRITING_LINES }, () => '<div></div>'),
+  ),
+  WRITING_LINES * 10 + 7,
+);
+
+const testValue = ({ quantity, value, unit }: DevelopmentTestPoint): string => {
+  if (quantity) return developmentQuantityLabel(quantity);
+  return value === null ? 'FILL IN' : `${value} ${unit ?? ''}`;
+};
+
+const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });
+
+/** The step's name stands on each of its pages; what doesn't fit on the first goes on on the next. */
+function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number: number): ReportPage[] {
+  const { name, kind, instructions, firingOrder, testPoints } = step;
+  const stepLine = element(
+    'div',
+    { class: 'step' },
+    `<b>STEP ${number}: ${escapeHtml(name)}</b>`,
+    `<span>${escapeHtml(inWords(kind))}</span>`,
+  );
+  const columns: TextColumn<DevelopmentTestPoint>[] = [
+    { header: '#', text: (point) => testPoints.indexOf(point) + 1 },
+    { header: 'Point', text: ({ label }) => label },
+    { header: 'TEST VALUE / PURPOSE', text: testValue },
+    { header: 'Shots', text: ({ shotsPlanned }) => shotsPlanned },
+    { header: 'Order', text: () => firingOrder },
+    ...['Group', 'Avg V', 'ES / SD', 'Range notes'].map(byHand),
+  ];
+  const table = tablePart(columns, testPoints, {
+    widthMm: BODY_MM.width,
+    none: 'No points defined.',
+  });
+  const form: typeof table = {
+    ...table,
+    aroundMm: HEADER_MM,
+    heightMm: (row) => Math.max(ROW_MM, LARGER_VALUE * table.heightMm(row)),
+    html: (rows) => element('div', { class: 'range-form' }, table.html(rows)),
+  };
+  const parts: Part[] = [
+    responsibility(model),
+    block(stepLine, 0),
+    ...pieces(instructions || 'User-defined development step.', MOST_INSTRUCTIONS).map((text) =>
+      block(element('p', { class: 'instructions' }, escapeHtml(text)), textMm(text, BODY_MM.width) + 1.5),
+    ),
+    form,
+    NOTES,
+  ];
+  const bodies = flowing(parts, BODY_MM.height - STEP_LINE_MM);
+  return titled(
+    `PRINTABLE RANGE FORM / STEP ${number}`,
+    bodies.map((body, i) => (i === 0 ? body : stepLine + body)),
+  );
+}

@@ -1,0 +1,61 @@
+import {
+  LOAD_DEVELOPMENT_SAFETY_NOTICE,
+  LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
+} from '../../model/plans/safety-notice';
+import type { DevelopmentAiAudit } from '../../model/records/outcome-types';
+import { type Instant, isoTime } from '../../model/values/creation';
+import { developmentFingerprint, immutableDevelopmentSnapshot } from '../../model/values/fingerprint';
+import { type RevisionRecords, runsOfRevision } from './revision-records';
+
+export const LOAD_DEVELOPMENT_LEGAL_NOTICE = LOAD_DEVELOPMENT_SAFETY_NOTICE;
+
+/** Exactly what a printed report showed. */
+export interface DevelopmentReportModel extends Readonly<RevisionRecords> {
+  readonly schemaVersion: 1;
+  readonly reportKind: 'plan' | 'results';
+  readonly aiAudit: DevelopmentAiAudit | null;
+  readonly generatedAt: string;
+  readonly legalNotice: string;
+  readonly safetyNoticeVersion: string;
+  readonly reportFingerprint: string;
+}
+
+export type ReportEntry = Pick<DevelopmentReportModel, 'reportKind' | 'profile' | 'plan' | 'revision'> &
+  Partial<Pick<DevelopmentReportModel, 'runs' | 'dispositions' | 'analysis' | 'aiAudit'>> & {
+    generatedAt?: Instant;
+  };
+
+const INPUTS = 'Report inputs cross a rifle/projectile, plan, or account boundary.';
+
+/** What the runs of a revision showed, or its forms for the range: every page is drawn from this alone. */
+export function createDevelopmentReportModel(entry: ReportEntry): DevelopmentReportModel {
+  const { reportKind, profile, plan, revision, analysis = null, aiAudit = null, generatedAt } = entry;
+  const given = { profile, plan, revision, runs: entry.runs ?? [], dispositions: entry.dispositions ?? [] };
+  const runs = runsOfRevision(
+    { ...given, analysis },
+    {
+      inputs: INPUTS,
+      run: 'Report run crosses its frozen scope.',
+      analysis: 'Report analysis crosses its frozen scope.',
+    },
+  );
+  if (aiAudit && aiAudit.analysisRunId !== analysis?.id) {
+    throw new Error('AI audit must belong to the selected deterministic analysis.');
+  }
+  const runIds = new Set(runs.map(({ id }) => id));
+  const content = {
+    schemaVersion: 1,
+    reportKind,
+    profile,
+    plan,
+    revision,
+    runs,
+    dispositions: given.dispositions.filter(({ runId }) => runIds.has(runId)),
+    analysis,
+    aiAudit,
+    generatedAt: isoTime(generatedAt || null),
+    legalNotice: LOAD_DEVELOPMENT_LEGAL_NOTICE,
+    safetyNoticeVersion: LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
+  } as const;
+  return immutableDevelopmentSnapshot({ ...content, reportFingerprint: developmentFingerprint(content) });
+}

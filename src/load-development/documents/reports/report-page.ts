@@ -1,0 +1,207 @@
+import { A4_LANDSCAPE_MM } from '../../../paper/a4-landscape';
+import { fixedDocument, fixedPage } from '../../../paper/fixed-pages';
+import { element, escapeHtml } from '../../../paper/markup';
+import { lineCount, linesHeightMm } from '../../../paper/text-lines';
+import { type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
+import { block, type Part, pieces, piecesSideBySide } from './page-flow';
+import type { DevelopmentReportModel } from './report-model';
+import { BODY_MM, GRID_CELL_MM, LINE_HEIGHT, REPORT_STYLE, TEXT_PT } from './report-style';
+
+export interface ReportPage {
+  title: string;
+  body: string;
+}
+
+/** A title for each page; they are numbered when there are several. */
+export const titled = (title: string, bodies: readonly string[]): ReportPage[] =>
+  bodies.map((body, i) => ({
+    title: bodies.length > 1 ? `${title} (${i + 1} / ${bodies.length})` : title,
+    body,
+  }));
+
+export const reportDocument = (model: DevelopmentReportModel, pages: readonly ReportPage[]): string =>
+  fixedDocument({
+    ...A4_LANDSCAPE_MM,
+    title: `TallowVane ${model.plan.title}`,
+    style: REPORT_STYLE,
+    pages: pages.map(({ title, body }, i) => page(model, title, body, i + 1, pages.length)),
+  });
+
+export function page(
+  model: DevelopmentReportModel,
+  title: string,
+  body: string,
+  number: number,
+  count: number,
+): string {
+  const { profile, plan, revision, generatedAt, reportFingerprint } = model;
+  return fixedPage(
+    {},
+    element(
+      'header',
+      {},
+      element(
+        'div',
+        { class: 'identity' },
+        '<div class="kicker">TALLOWVANE / LOAD DEVELOPMENT</div>',
+        element('h1', {}, escapeHtml(title)),
+        element('div', { class: 'names' }, escapeHtml(`${profile.rifle.name} · ${projectileText(model)}`)),
+      ),
+      element(
+        'div',
+        { class: 'plan' },
+        element('b', {}, escapeHtml(plan.title)),
+        element('div', {}, escapeHtml(`REV ${revision.revisionNumber} · ${revision.id}`)),
+        element('div', {}, escapeHtml(generatedAt)),
+      ),
+    ),
+    element('div', { class: 'body' }, body),
+    element('footer', {}, `<span>SHA-256 ${reportFingerprint}</span><span>Page ${number} of ${count}</span>`),
+  );
+}
+
+const projectileText = ({ profile: { projectile } }: DevelopmentReportModel): string =>
+  `${projectile.manufacturer} ${projectile.model} ${twoDecimalText(projectile.weightGrains)} gr`;
+
+/** In its shortest form; "-" for what was not measured. */
+export const twoDecimalText = (value: number | null | undefined): string =>
+  Number.isFinite(value) ? String(Number(value!.toFixed(2))) : '-';
+
+/** As it was entered, or the plain number of an older record. */
+export const exactShown = (
+  quantity: DevelopmentQuantity | null | undefined,
+  number: number | null | undefined,
+  unit: string,
+): string => (quantity ? developmentQuantityLabel(quantity) : `${twoDecimalText(number)} ${unit}`);
+
+/** How high a text becomes in a column of that width. */
+export const textMm = (text: string, widthMm: number, sizePt = TEXT_PT): number =>
+  linesHeightMm(lineCount(text, widthMm, { sizePt }), sizePt, LINE_HEIGHT);
+
+export const heading = (text: string): string => element('h2', {}, escapeHtml(text));
+export const HEADING_MM = 6;
+
+type GridCell = readonly [label: string, value: string];
+
+const MOST_LETTERS_IN_CELL = 800;
+
+/** Labelled values in rows of four. */
+export function gridPart(cells: readonly GridCell[], title?: string): Part<readonly GridCell[]> {
+  const rows = Array.from({ length: Math.ceil(cells.length / 4) }, (_, i) => cells.slice(4 * i, 4 * i + 4));
+  const items = rows.flatMap((row) =>
+    piecesSideBySide(
+      row.map(([, value]) => value),
+      () => MOST_LETTERS_IN_CELL,
+    ).map((values) => values.map((value, i): GridCell => [row[i]![0], value])),
+  );
+  const { gap, padding, least, label } = GRID_CELL_MM;
+  const widthMm = (BODY_MM.width - 3 * gap) / 4 - 2 * padding - 1;
+  return {
+    items,
+    heightMm: (row) =>
+      gap + Math.max(least, ...row.map(([, value]) => textMm(value, widthMm) + label + 2 * padding)),
+    aroundMm: (title ? HEADING_MM : 0) + 1,
+    html: (shown) =>
+      (title ? heading(title) : '') +
+      element(
+        'div',
+        { class: 'grid' },
+        ...shown
+          .flat()
+          .map(([name, value]) => element('div', {}, `<b>${escapeHtml(name)}</b>`, escapeHtml(value))),
+      ),
+  };
+}
+
+const entered = (...texts: string[]): string => texts.filter(Boolean).join(' ') || 'Not entered';
+const withLot = (component: string, lot: string): string => (lot ? `${component} / ${lot}` : component);
+
+/** What was the same for every test point. */
+export function recipe({ revision: { fixedRecipe } }: DevelopmentReportModel): Part {
+  const { powderManufacturer, powderName, powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
+  const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
+  return gridPart([
+    ['Powder / lot', withLot(entered(powderManufacturer, powderName), powderLot)],
+    ['Primer / lot', withLot(entered(primer), primerLot)],
+    ['Brass / lot', withLot(entered(brass), brassLot)],
+    ['Projectile lot', entered(projectileLot)],
+    ['COAL', exactShown(coal, fixedRecipe.coalMm, 'mm')],
+    ['CBTO', exactShown(cbto, fixedRecipe.cbtoMm, 'mm')],
+    ['Jump', exactShown(jump, fixedRecipe.jumpThousandthsIn, 'thou')],
+    ['Magazine max COAL', exactShown(magazineMaxCoal, fixedRecipe.magazineMaxCoalMm, 'mm')],
+  ]);
+}
+
+const RESPONSIBILITY = 'USER RESPONSIBILITY / IMPORTANT · TALLOWVANE DOES NOT SUPPLY OR VERIFY LOAD DATA';
+/** Its text is the same on every page: three lines, with a third of one to spare for a wider typeface. */
+const RESPONSIBILITY_MM = 21;
+
+export const responsibility = ({ legalNotice }: DevelopmentReportModel): Part<string> =>
+  block(
+    element(
+      'div',
+      { class: 'responsibility' },
+      `<b>${RESPONSIBILITY}</b>`,
+      element('p', {}, escapeHtml(legalNotice)),
+    ),
+    RESPONSIBILITY_MM,
+  );
+
+interface ListLook {
+  title: string;
+  /** The class of the box around the list. */
+  box?: string;
+  /** Side by side. */
+  columns?: 1 | 2;
+  /** Stands in place of an empty list. */
+  none?: string;
+}
+
+/** A text in a list, perhaps with a bold beginning and a small line below. */
+export interface ListItem {
+  lead?: string;
+  text: string;
+  note?: string;
+}
+
+const MOST_LETTERS_IN_ITEM = 2500;
+const ITEM_GAP_MM = 2.5;
+
+/** What is too long for a page goes on as a further item. */
+const inPieces = ({ lead, text, note }: ListItem): ListItem[] =>
+  pieces(text, MOST_LETTERS_IN_ITEM).map((piece, i, all) => ({
+    lead: i === 0 ? lead : undefined,
+    text: piece,
+    note: i === all.length - 1 ? note : undefined,
+  }));
+
+export function listPart(items: readonly ListItem[], look: ListLook): Part<readonly ListItem[]> {
+  const { title, box = 'list', columns = 1, none } = look;
+  const all = items.length > 0 || none === undefined ? items.flatMap(inPieces) : [{ text: none }];
+  const widthMm = BODY_MM.width / columns - 10;
+  const itemMm = ({ lead = '', text, note = '' }: ListItem) =>
+    textMm(`${lead} ${text}`, widthMm) + (note ? textMm(note, widthMm) : 0) + ITEM_GAP_MM;
+  return {
+    items: Array.from({ length: Math.ceil(all.length / columns) }, (_, i) =>
+      all.slice(columns * i, columns * (i + 1)),
+    ),
+    heightMm: (row) => Math.max(...row.map(itemMm)),
+    aroundMm: HEADING_MM + 6,
+    html: (rows) =>
+      element(
+        'div',
+        { class: `${box} columns-${columns}` },
+        heading(title),
+        element('ul', {}, ...rows.flat().map(itemHtml)),
+      ),
+  };
+}
+
+const itemHtml = ({ lead, text, note }: ListItem): string =>
+  element(
+    'li',
+    {},
+    lead ? `<b>${escapeHtml(lead)}</b> ` : '',
+    escapeHtml(text),
+    note ? element('small', {}, escapeHtml(note)) : '',
+  );

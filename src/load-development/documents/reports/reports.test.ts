@@ -1,0 +1,166 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { A4_LANDSCAPE_POINTS } from '../../../paper/a4-landscape';
+import { startPress } from '../../../paper/testing/press';
+import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
+import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
+import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
+import { exclusionOf } from '../../model/testing/shot-step';
+import { createDevelopmentPlanHtml } from './plan-document';
+import { createDevelopmentReportModel } from './report-model';
+import { twoDecimalText } from './report-page';
+import { createDevelopmentResultsHtml } from './results-document';
+import type { RevisionRecords } from './revision-records';
+import { captureOf, fullRevision, ODD_TEXTS } from './testing/full-revision';
+
+let press: Awaited<ReturnType<typeof startPress>>;
+beforeAll(async () => {
+  press = await startPress();
+});
+afterAll(() => press?.close());
+
+const pagesOf = (html: string) => html.split('<section class="page"').slice(1);
+const titlesOf = (html: string) => pagesOf(html).map((page) => /<h1>(.*?)<\/h1>/.exec(page)![1]);
+
+const full = fullRevision();
+const planHtml = createDevelopmentPlanHtml(createDevelopmentReportModel({ ...full, reportKind: 'plan' }));
+const resultsHtml = createDevelopmentResultsHtml(
+  createDevelopmentReportModel({ ...full, reportKind: 'results' }),
+);
+
+describe('however much there is', () => {
+  test.each([
+    ['plan', planHtml],
+    ['results', resultsHtml],
+  ])('the %s fits its pages', async (_, html) => {
+    expect(await press.cutOff(html)).toEqual([]);
+    const { widthPoints, heightPoints } = A4_LANDSCAPE_POINTS;
+    const printed = await press.print(html, widthPoints, heightPoints);
+    expect(printed).toHaveLength(pagesOf(html).length);
+  });
+
+  test('every test point has its row, and every step its lines to write on', () => {
+    const { steps } = full.revision;
+    expect(planHtml.match(/<td>round_robin<\/td>/g)).toHaveLength(steps.length * 30);
+    expect(planHtml.match(/RANGE \/ LOADING NOTES/g)).toHaveLength(steps.length);
+  });
+
+  test('every capture is there with all that was noted', () => {
+    const words = resultsHtml.match(/\blong\b/g) ?? [];
+    expect(words).toHaveLength(ODD_TEXTS.at(-1)!.match(/long/g)!.length);
+    const captures = full.runs.flatMap(({ results }) => results.flatMap((result) => result.captures));
+    expect(resultsHtml.match(/2026-08-20T12:00:00.000Z<\/td>/g)).toHaveLength(captures.length);
+  });
+});
+
+const ready = createReadyPlan([ladder(['41', '41.5'])]);
+const run = createRun(ready);
+const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], analysis: null };
+const resultsOf = (changes: Partial<RevisionRecords> & { aiAudit?: DevelopmentAiAudit }) =>
+  createDevelopmentResultsHtml(
+    createDevelopmentReportModel({ ...records, ...changes, reportKind: 'results' }),
+  );
+
+const auditOf = ({ id, analysisFingerprint, ...analysis }: DevelopmentAnalysis): DevelopmentAiAudit => ({
+  schemaVersion: 1,
+  id: 'audit-1',
+  accountId: analysis.accountId,
+  rifleProjectileProfileId: analysis.rifleProjectileProfileId,
+  planId: analysis.planId,
+  revisionId: analysis.revisionId,
+  analysisRunId: id,
+  analysisFingerprint,
+  inputManifestFingerprint: 'manifest',
+  status: 'complete',
+  title: 'The ladder is flat from 41 gr on',
+  summary: 'Two charges show the same velocity. '.repeat(12),
+  claims: Array.from({ length: 60 }, (_, i) => ({
+    id: `claim-${i}`,
+    text: 'The mean velocity rises by less than the spread within a charge. '.repeat(1 + (i % 3)),
+    evidenceRefs: ['shot-1', 'shot-2'],
+    severity: 'important',
+  })),
+  suggestions: [
+    {
+      id: 'suggestion-1',
+      title: 'Repeat the run',
+      rationale: 'Five shots are few.',
+      action: 'repeat_run',
+      sourceTestPointIds: [],
+    },
+  ],
+  limitations: ['No pressure was measured.'],
+  modelLabel: 'model',
+  createdAt: '2026-08-20T12:00:00.000Z',
+  completedAt: '2026-08-20T12:00:00.000Z',
+  error: null,
+});
+
+test('what fits on one page stands on one page', async () => {
+  const nine = createReadyPlan([ladder(Array.from({ length: 9 }, (_, i) => `41.${i}`))]);
+  const html = createDevelopmentPlanHtml(createDevelopmentReportModel({ ...nine, reportKind: 'plan' }));
+  expect(await press.cutOff(html)).toEqual([]);
+  expect(titlesOf(html)).toEqual(['LOAD DEVELOPMENT PLAN', 'PRINTABLE RANGE FORM / STEP 1']);
+  expect(titlesOf(resultsOf({}))).toEqual(['RESULTS SUMMARY']);
+});
+
+test('ten captures stand on a page', () => {
+  const captures = Array.from({ length: 23 }, (_, i) => captureOf(`capture-${i}`, { groupSizeMm: i }));
+  const [result] = run.results;
+  const html = resultsOf({ runs: [{ ...run, results: [{ ...result!, captures }] }] });
+  expect(titlesOf(html).slice(1)).toEqual([1, 2, 3].map((i) => `APPEND-ONLY SUMMARY HISTORY ${i} / 3`));
+  expect(pagesOf(html).map((page) => page.match(/12:00:00.000Z<\/td>/g)?.length)).toEqual([
+    undefined,
+    10,
+    10,
+    3,
+  ]);
+});
+
+test('an audit stands on pages of its own, and goes on where it is long', async () => {
+  const analysis = analysisWithCandidate(ready.revision, 'point-1', { exclusionSensitive: true });
+  const html = resultsOf({ analysis, aiAudit: auditOf(analysis) });
+  expect(await press.cutOff(html)).toEqual([]);
+  expect(html.match(/Evidence: shot-1, shot-2/g)).toHaveLength(60);
+  expect(titlesOf(html)).toEqual([
+    'RESULTS SUMMARY',
+    'RAW + CURATED RESULTS',
+    'VELOCITY OVERVIEW',
+    'GROUP-SIZE OVERVIEW',
+    ...[1, 2, 3, 4].map((i) => `OPTIONAL AI AUDIT (${i} / 4)`),
+  ]);
+  expect(() => resultsOf({ aiAudit: auditOf(analysis) })).toThrow(/^AI audit must belong/);
+});
+
+test.each([
+  ['a plan of another account', { plan: { ...ready.plan, accountId: 'other' } }, /^Report inputs cross/],
+  ['a run of another plan', { runs: [{ ...run, planId: 'other' }] }, /^Report run crosses/],
+  ['a run of another account', { runs: [{ ...run, accountId: 'other' }] }, /^Report run crosses/],
+  [
+    'a choice of another workspace',
+    { dispositions: [{ ...exclusionOf(run), rifleProjectileProfileId: 'other' }] },
+    /^Report inputs cross/,
+  ],
+  ['an analysis of another revision', { analysis: { ...full.analysis! } }, /^Report analysis crosses/],
+])('%s has no place in a report', (_, changes, refusal) => {
+  expect(() => resultsOf(changes)).toThrow(refusal);
+});
+
+test('the same records at the same time give the same report; runs of other revisions are left out', () => {
+  const entry = { ...records, reportKind: 'results', generatedAt: 1 } as const;
+  const report = createDevelopmentReportModel(entry);
+  const others = [{ ...run, revisionId: 'other' }, run];
+  expect(createDevelopmentReportModel({ ...entry, runs: others })).toEqual(report);
+  expect(createDevelopmentReportModel({ ...entry, generatedAt: 2 }).reportFingerprint).not.toBe(
+    report.reportFingerprint,
+  );
+});
+
+test.each([
+  [2.5, '2.5'],
+  [3, '3'],
+  [-0.001, '0'],
+  [-2.125, '-2.13'],
+  [1.005, '1'],
+  [null, '-'],
+  [Number.NaN, '-'],
+])('%d is printed as %s', (value, text) => expect(twoDecimalText(value)).toBe(text));

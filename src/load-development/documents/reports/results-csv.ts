@@ -1,0 +1,175 @@
+import type { CellValue } from '../../../paper/workbook/sheet';
+import { writtenCell } from '../../../shared/delimited-text';
+import { isMeasured } from '../../model/analysis/numeric-summary';
+import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../../model/records/outcome-types';
+import type { DevelopmentShot, SummaryCapture } from '../../model/records/run-types';
+import { developmentFingerprint } from '../../model/values/fingerprint';
+import {
+  ANALYSIS_COLUMNS,
+  type CaptureRow,
+  type Columns,
+  effectiveFields,
+  metricColumns,
+  POINT_COLUMNS,
+  type PointRow,
+  RUN_COLUMNS,
+  recordedPoints,
+  type ShotRow,
+} from './columns';
+import { reportFileName } from './file-names';
+import { type RevisionRecords, runsOfRevision } from './revision-records';
+
+export interface DevelopmentResultsCsv {
+  readonly text: string;
+  /** Without the header. */
+  readonly rowCount: number;
+  readonly fingerprint: string;
+  readonly fileName: string;
+}
+
+/** A row shows one shot, one capture, or a test point that has neither. */
+interface Row extends PointRow, Pick<RevisionRecords, 'profile' | 'plan' | 'revision' | 'analysis'> {
+  point: DevelopmentPointAnalysis | undefined;
+  shot?: ShotRow;
+  capture?: CaptureRow;
+}
+
+const recordKind = ({ shot, capture }: Row): string => {
+  if (shot) return 'shot_observation';
+  return capture ? 'summary_capture' : 'empty_point';
+};
+
+const ofShot =
+  (member: keyof DevelopmentShot) =>
+  ({ shot }: Row) =>
+    shot?.shot[member];
+
+const ofCapture =
+  (member: keyof SummaryCapture) =>
+  ({ capture }: Row) =>
+    capture?.capture[member];
+
+const disposition =
+  (metric: 'velocity' | 'impact') =>
+  ({ shot }: Row) =>
+    shot && (shot.excluded[metric] ? 'exclude' : 'include');
+
+/** An exact decimal as the number that it is, wherever a number holds all of it: a text that begins with "-" is marked. */
+function decimalCell(decimal: string | undefined): string | number | undefined {
+  const number = Number(decimal);
+  return String(number) === decimal ? number : decimal;
+}
+
+/** Columns of one summary; there are none to show without an analysis of the test point. */
+const summaryColumns = (
+  summaryOf: (point: DevelopmentPointAnalysis) => DevelopmentNumericSummary,
+  members: Readonly<Record<string, keyof DevelopmentNumericSummary>>,
+): Columns<Row> =>
+  Object.fromEntries(
+    Object.entries(members).map(([header, member]) => [
+      header,
+      ({ point }: Row) => point && summaryOf(point)[member],
+    ]),
+  );
+
+const velocityColumns = (view: 'raw' | 'curated'): Columns<Row> =>
+  summaryColumns((point) => point[`${view}Velocity`], {
+    [`${view}_velocity_n`]: 'n',
+    [`${view}_velocity_mean_fps`]: 'mean',
+    [`${view}_velocity_sd_fps`]: 'sampleStandardDeviation',
+    [`${view}_velocity_es_fps`]: 'extremeSpread',
+  });
+
+const groupColumns = (view: 'raw' | 'curated'): Columns<Row> =>
+  summaryColumns((point) => point[`${view}GroupSizeMm`], {
+    [`${view}_group_n`]: 'n',
+    [`${view}_group_mean_mm`]: 'mean',
+  });
+
+const shortName = (name: string) => name.replace('_average', '');
+
+const COLUMNS: Columns<Row> = {
+  profile_id: ({ profile }) => profile.id,
+  plan_id: ({ plan }) => plan.id,
+  revision_id: ({ revision }) => revision.id,
+  revision_number: ({ revision }) => revision.revisionNumber,
+  step_id: ({ run }) => run.stepId,
+  ...RUN_COLUMNS,
+  ...POINT_COLUMNS,
+  test_point_decimal: ({ result }) => decimalCell(result.testPointQuantity?.canonicalDecimal),
+  test_point_unit: ({ result }) => result.testPointQuantity?.unit || result.testPointUnit,
+  result_id: ({ result }) => result.id,
+  record_kind: recordKind,
+  shot_id: ofShot('id'),
+  shot_number: ofShot('shotNumber'),
+  velocity_raw_fps: ofShot('velocityFps'),
+  impact_x_raw_mm: ofShot('impactXmm'),
+  impact_y_raw_mm: ofShot('impactYmm'),
+  source: ofShot('source'),
+  source_reference: ofShot('sourceReference'),
+  velocity_disposition: disposition('velocity'),
+  impact_disposition: disposition('impact'),
+  capture_id: ofCapture('id'),
+  capture_captured_at: ofCapture('capturedAt'),
+  capture_effective_fields: ({ capture }) => capture && effectiveFields(capture),
+  ...metricColumns<Row>(
+    (name) => `${shortName(name)}_raw_capture`,
+    ({ capture }, metric) => capture?.capture[metric],
+  ),
+  ...metricColumns<Row>(
+    (name) => `${shortName(name).replace('_fps', '')}_capture_state`,
+    ({ capture }, metric) => capture?.states[metric],
+  ),
+  capture_notes: ofCapture('notes'),
+  actual_shots_fired: ({ result }) => result.actualShotsFired,
+  group_size_mm_latest: ({ result }) => result.groupSizeMm,
+  mean_radius_mm_latest: ({ result }) => result.meanRadiusMm,
+  summary_velocity_latest_fps: ({ result }) => result.summaryAverageVelocityFps,
+  ...velocityColumns('raw'),
+  ...velocityColumns('curated'),
+  ...groupColumns('raw'),
+  ...groupColumns('curated'),
+  excluded_velocity_n: ({ point }) => point?.excludedVelocityCount,
+  excluded_impact_n: ({ point }) => point?.excludedImpactCount,
+  ...ANALYSIS_COLUMNS,
+  formula_velocity_sd: () => 'sample SD (n-1) calculated from retained raw shot velocities',
+  formula_extreme_spread: () => 'maximum minus minimum; always interpret with n',
+  formula_group_provenance: ({ result }) =>
+    result.captures.length > 0
+      ? 'every append-only capture and ES/SD field is exported; per-metric states identify the reviewed effective projection'
+      : 'manual/latest scalar; no reconstructable impact geometry implied',
+  limitations: ({ result }) =>
+    result.shots.some(({ impactXmm, impactYmm }) => impactXmm === null || impactYmm === null)
+      ? 'Missing impact coordinates limit mean-radius and exclusion recalculation.'
+      : '',
+};
+
+const cellText = (value: CellValue): string =>
+  writtenCell(typeof value === 'string' || (typeof value === 'number' && isMeasured(value)) ? value : null);
+
+const FOREIGN = 'CSV export inputs cross a rifle/projectile or plan boundary.';
+
+/** All that the runs of a revision recorded, as one table for spreadsheets. What is missing stays empty, never 0. */
+export function createDevelopmentResultsCsv(records: RevisionRecords): DevelopmentResultsCsv {
+  const { profile, plan, revision, dispositions, analysis } = records;
+  const runs = runsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
+  const points = new Map(analysis?.pointAnalyses.map((point) => [point.testPointId, point]));
+  const rows = recordedPoints(runs, dispositions).flatMap(({ run, result, shots, captures }): Row[] => {
+    const point = run.stepId === analysis?.stepId ? points.get(result.testPointId) : undefined;
+    const shared = { profile, plan, revision, analysis, run, result, point };
+    const entries = [
+      ...shots.map((shot) => ({ ...shared, shot })),
+      ...captures.map((capture) => ({ ...shared, capture })),
+    ];
+    return entries.length > 0 ? entries : [shared];
+  });
+  const columns = Object.keys(COLUMNS);
+  const cells = Object.values(COLUMNS);
+  const written = rows.map((row) => cells.map((cell) => cellText(cell(row))));
+  return Object.freeze({
+    text: [columns, ...written].map((line) => `${line.join(',')}\r\n`).join(''),
+    rowCount: rows.length,
+    fingerprint: developmentFingerprint({ columns, rows: written }),
+    fileName: reportFileName('results', records, 'csv'),
+  });
+}

@@ -1,0 +1,212 @@
+import { element, escapeHtml } from '../../../paper/markup';
+import { pagesThatFit } from '../../../paper/printed-table';
+import type {
+  DevelopmentAiAudit,
+  DevelopmentAnalysis,
+  DevelopmentNumericSummary,
+  DevelopmentPointAnalysis,
+} from '../../model/records/outcome-types';
+import { developmentQuantityLabel } from '../../model/values/quantity';
+import { DEVELOPMENT_CAPTURE_METRIC_LABELS, effectiveDevelopmentCaptureFields } from './captures';
+import { type CaptureRow, captureRows } from './columns';
+import { graph } from './graph';
+import { block, flowing, type Part, pieces, type TextColumn, tablePart } from './page-flow';
+import type { DevelopmentReportModel } from './report-model';
+import {
+  listPart,
+  type ReportPage,
+  recipe,
+  reportDocument,
+  responsibility,
+  twoDecimalText as shown,
+  textMm,
+  titled,
+} from './report-page';
+import { BODY_MM } from './report-style';
+
+/** What the runs of a revision showed. Without an analysis nothing is interpreted. */
+export const createDevelopmentResultsHtml = (model: DevelopmentReportModel): string =>
+  reportDocument(model, [
+    ...titled('RESULTS SUMMARY', flowing(summaryParts(model), BODY_MM.height)),
+    ...historyPages(model),
+    ...(model.analysis ? analysisPages(model.analysis) : []),
+    ...(model.aiAudit
+      ? titled('OPTIONAL AI AUDIT', flowing(auditParts(model, model.aiAudit), BODY_MM.height))
+      : []),
+  ]);
+
+function summaryParts(model: DevelopmentReportModel): Part[] {
+  const { runs, analysis } = model;
+  const runLines = runs.map(({ label, status, shotAt, distanceM }) => ({
+    lead: label,
+    text: `· ${status} · ${shotAt || 'date not entered'} · ${shown(distanceM)} m`,
+  }));
+  return [
+    recipe(model),
+    listPart(runLines, {
+      title: 'RUNS INCLUDED',
+      box: 'box',
+      none: 'No run results entered. The plan remains valid and may be resumed later.',
+    }),
+    analysis ? candidates(analysis) : paragraph('No frozen deterministic analysis selected.'),
+    responsibility(model),
+  ];
+}
+
+const candidates = (analysis: DevelopmentAnalysis): Part =>
+  listPart(
+    analysis.candidates.map(({ title, finding, evidenceLevel, exclusionSensitive }) => ({
+      lead: title,
+      text: finding,
+      note: `${evidenceLevel} · confirmation required${exclusionSensitive ? ' · EXCLUSION SENSITIVE' : ''}`,
+    })),
+    {
+      title: 'DETERMINISTIC CANDIDATES',
+      box: 'box cards',
+      columns: 2,
+      none: 'No candidate detected.',
+    },
+  );
+
+const paragraph = (text: string): Part =>
+  block(element('p', {}, escapeHtml(text)), textMm(text, BODY_MM.width));
+
+const pair = (a: number | null, b: number | null): string => `${shown(a)} / ${shown(b)}`;
+
+const HISTORY: readonly TextColumn<CaptureRow>[] = [
+  { header: 'Run', text: ({ run }) => run.label },
+  { header: 'Point', text: ({ result }) => result.testPointLabel },
+  { header: '#', share: 0.4, text: ({ position }) => position },
+  { header: 'Captured', share: 1.7, text: ({ capture }) => capture.capturedAt },
+  { header: 'Source', share: 0.8, text: ({ capture }) => capture.source },
+  { header: 'Reference', text: ({ capture }) => capture.sourceReference || 'manual' },
+  { header: 'Group mm / MOA', text: ({ capture }) => pair(capture.groupSizeMm, capture.groupSizeMoa) },
+  { header: 'Mean radius', share: 0.8, text: ({ capture }) => shown(capture.meanRadiusMm) },
+  { header: 'Centroid X / Y', text: ({ capture }) => pair(capture.centroidXmm, capture.centroidYmm) },
+  { header: 'Summary V', share: 0.8, text: ({ capture }) => shown(capture.summaryAverageVelocityFps) },
+  { header: 'ES / SD', text: ({ capture }) => pair(capture.summaryEsFps, capture.summarySdFps) },
+  {
+    header: 'Effective current fields',
+    share: 2.2,
+    text: ({ states }) =>
+      effectiveDevelopmentCaptureFields(states)
+        .map((field) => DEVELOPMENT_CAPTURE_METRIC_LABELS[field])
+        .join(', ') || 'No effective fields',
+  },
+  { header: 'Notes', share: 2.2, text: ({ capture }) => capture.notes },
+];
+
+const CAPTURES_A_PAGE = 10;
+const LEDGER =
+  'Immutable summary-capture ledger. Effective fields are resolved independently, so a later partial capture does not supersede an older value it did not record. Mean radius is a retained reviewed scalar here; it is not recomputed from coordinates or shot dispositions.';
+
+const note = (text: string, lead = ''): Part =>
+  block(
+    element('p', { class: 'note' }, lead && `<b>${lead}</b> `, escapeHtml(text)),
+    textMm(`${lead} ${text}`, BODY_MM.width - 3) + 2,
+  );
+
+const table = <Row>(columns: readonly TextColumn<Row>[], rows: readonly Row[], none: string) =>
+  tablePart(columns, rows, { widthMm: BODY_MM.width, none });
+
+/** Every capture, also those that gave way to a later one. */
+export function captureHistoryPages({ runs }: Pick<DevelopmentReportModel, 'runs'>): string[] {
+  const rows = runs.flatMap((run) => run.results.flatMap((result) => captureRows({ run, result })));
+  if (rows.length === 0) return [];
+  const ledger = note(LEDGER);
+  const { items, heightMm, aroundMm, html } = table(HISTORY, rows, '');
+  const room = { heightMm: BODY_MM.height - aroundMm - NOTE_MM, mostItems: CAPTURES_A_PAGE };
+  return pagesThatFit(items, heightMm, room).map((page) => html(page) + ledger.html(ledger.items));
+}
+
+const NOTE_MM = 9;
+
+const historyPages = (model: DevelopmentReportModel): ReportPage[] =>
+  captureHistoryPages(model).map((body, i, { length }) => ({
+    title: `APPEND-ONLY SUMMARY HISTORY ${i + 1} / ${length}`,
+    body,
+  }));
+
+const average = ({ n, mean }: DevelopmentNumericSummary): string => `${n} / ${shown(mean)}`;
+const spread = ({ sampleStandardDeviation, extremeSpread }: DevelopmentNumericSummary): string =>
+  pair(sampleStandardDeviation, extremeSpread);
+
+const POINTS: readonly TextColumn<DevelopmentPointAnalysis>[] = [
+  { header: 'Point', text: ({ label }) => label },
+  {
+    header: 'Value',
+    text: ({ quantity, value, unit }) =>
+      quantity ? `${developmentQuantityLabel(quantity)} ` : `${value ?? ''} ${unit ?? ''}`,
+  },
+  { header: 'Runs', text: ({ runCount }) => runCount },
+  { header: 'Raw group n / mean mm', text: ({ rawGroupSizeMm }) => average(rawGroupSizeMm) },
+  {
+    header: 'Current/curated group n / mean mm',
+    text: ({ curatedGroupSizeMm }) => average(curatedGroupSizeMm),
+  },
+  { header: 'Raw velocity n / avg', text: ({ rawVelocity }) => average(rawVelocity) },
+  { header: 'Raw SD / ES', text: ({ rawVelocity }) => spread(rawVelocity) },
+  { header: 'Curated velocity n / avg', text: ({ curatedVelocity }) => average(curatedVelocity) },
+  { header: 'Curated SD / ES', text: ({ curatedVelocity }) => spread(curatedVelocity) },
+  {
+    header: 'Excluded V / impact',
+    text: ({ excludedVelocityCount, excludedImpactCount }) =>
+      `${excludedVelocityCount} / ${excludedImpactCount}`,
+  },
+];
+
+const FORMULAS =
+  'Velocity SD is sample SD (n−1) from raw shot velocities; ES is maximum minus minimum and is always shown with n. Summary metrics use the latest/effective capture once, so corrected versions never inflate n. The separate history table retains every superseded capture. Curated applies explicit user dispositions; TallowVane never automatically removes a flyer or statistical outlier.';
+
+const analysisPages = ({ pointAnalyses, warnings }: DevelopmentAnalysis): ReportPage[] => [
+  ...titled(
+    'RAW + CURATED RESULTS',
+    flowing(
+      [
+        table(POINTS, pointAnalyses, 'No results entered.'),
+        note(FORMULAS, 'FORMULAS AND PROVENANCE'),
+        listPart(
+          warnings.map((text) => ({ text })),
+          { title: 'WARNINGS / LIMITATIONS', none: 'No additional analysis warnings.' },
+        ),
+      ],
+      BODY_MM.height,
+    ),
+  ),
+  { title: 'VELOCITY OVERVIEW', body: graph(pointAnalyses, 'velocity') },
+  { title: 'GROUP-SIZE OVERVIEW', body: graph(pointAnalyses, 'group') },
+];
+
+function auditParts(model: DevelopmentReportModel, audit: DevelopmentAiAudit): Part[] {
+  const { title, summary, claims, suggestions, limitations } = audit;
+  return [
+    block('<p class="badge">OPTIONAL AI INTERPRETATION · READ ONLY</p>', 4),
+    ...pieces(title, MOST_LETTERS).map((text) =>
+      block(element('p', { class: 'audit-title' }, escapeHtml(text)), textMm(text, BODY_MM.width, 10) + 1),
+    ),
+    ...pieces(summary, MOST_LETTERS).map(paragraph),
+    listPart(
+      claims.map(({ severity, text, evidenceRefs }) => ({
+        lead: severity.toUpperCase(),
+        text,
+        note: `Evidence: ${evidenceRefs.join(', ')}`,
+      })),
+      { title: 'GROUNDED CLAIMS', columns: 2, none: 'No claims.' },
+    ),
+    listPart(
+      suggestions.map(({ title: lead, rationale, action }) => ({
+        lead,
+        text: rationale,
+        note: `Action: ${action}`,
+      })),
+      { title: 'SUGGESTED USER-REVIEWED DRAFTS', columns: 2, none: 'No suggestions.' },
+    ),
+    listPart(
+      limitations.map((text) => ({ text })),
+      { title: 'LIMITATIONS', columns: 2 },
+    ),
+    responsibility(model),
+  ];
+}
+
+const MOST_LETTERS = 2500;

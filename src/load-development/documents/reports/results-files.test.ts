@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest';
+import { openArchive } from '../../../shared/archive';
+import { delimitedCells, filledLines } from '../../../shared/delimited-text';
+import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
+import { exclusionOf, velocities } from '../../model/testing/shot-step';
+import { developmentResultsExportAvailability } from './availability';
+import { developmentCaptureMetricStates, effectiveDevelopmentCaptureFields } from './captures';
+import { reportFileName } from './file-names';
+import { createDevelopmentResultsCsv } from './results-csv';
+import { createDevelopmentResultsXlsx } from './results-workbook';
+import type { RevisionRecords } from './revision-records';
+import { captureOf, fullRevision } from './testing/full-revision';
+import { validateDevelopmentResultsXlsx } from './workbook-check';
+
+type Table = Record<string, string>[];
+
+const named = ([headers = [], ...rows]: string[][]): Table =>
+  rows.map((row) => Object.fromEntries(headers.map((header, i) => [header, row[i] ?? ''])));
+
+const csvTable = (records: RevisionRecords): Table =>
+  named(filledLines(createDevelopmentResultsCsv(records).text).map((line) => delimitedCells(line, ',')));
+
+const plain = (xml: string) =>
+  xml
+    .replaceAll('&lt;', '<')
+    .replaceAll('&gt;', '>')
+    .replaceAll('&quot;', '"')
+    .replaceAll('&#39;', "'")
+    .replaceAll('&amp;', '&');
+
+async function sheetTable(records: RevisionRecords, sheet: number): Promise<Table> {
+  const { bytes } = await createDevelopmentResultsXlsx(records);
+  const parts = openArchive(bytes, { entries: 100, unpackedBytes: 1e8 });
+  const xml = parts.find(({ name }) => name === `xl/worksheets/sheet${sheet}.xml`)!.text();
+  const rows = Array.from(xml.matchAll(/<row .*?<\/row>/gs), ([row]) =>
+    Array.from(row.matchAll(/<c [^>]*?(?:\/>|>(.*?)<\/c>)/gs), ([, content = '']) =>
+      plain(content.replace(/<[^>]+>/g, '')),
+    ),
+  );
+  return named(rows);
+}
+
+test('the table and the workbook say the same of every shot, as it was recorded', async () => {
+  const records = fullRevision();
+  const rows = csvTable(records).filter(({ record_kind }) => record_kind === 'shot_observation');
+  const shots = await sheetTable(records, 2);
+  const recorded = records.runs.flatMap(({ results }) => results.flatMap((result) => result.shots));
+  expect(rows).toHaveLength(recorded.length);
+  const raw = new Map(shots.filter(({ view }) => view === 'raw').map((shot) => [shot.shot_id, shot]));
+  const curated = new Map(shots.filter(({ view }) => view === 'curated').map((shot) => [shot.shot_id, shot]));
+  for (const { id, velocityFps, impactXmm } of recorded) {
+    const row = rows.find(({ shot_id }) => shot_id === id)!;
+    const written = [velocityFps, impactXmm].map((value) => String(value ?? ''));
+    expect([row.velocity_raw_fps, row.impact_x_raw_mm]).toEqual(written);
+    expect([raw.get(id)!.velocity_fps, raw.get(id)!.impact_x_mm]).toEqual(written);
+    const isExcluded = row.velocity_disposition === 'exclude';
+    expect(curated.get(id)!.velocity_excluded).toBe(isExcluded ? '1' : '0');
+    expect(curated.get(id)!.velocity_fps).toBe(isExcluded ? '' : written[0]);
+  }
+});
+
+const ready = createReadyPlan([ladder(['41', '41.5'])]);
+const planned = createRun(ready);
+const [first, second] = planned.results;
+const run = { ...planned, results: [{ ...first!, ...velocities(2700, 2710) }, second!] };
+const [one, two] = run.results[0]!.shots;
+const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], analysis: null };
+
+test('what the owner left out is out for as long as nothing took it back in', async () => {
+  const at = (createdAt: string) => ({ createdAt: `2026-08-20T${createdAt}:00.000Z` });
+  const out = { ...exclusionOf(run, 'shot_velocity', one!.id), ...at('10:00') };
+  const backIn = { ...out, id: 'back-in', decision: 'include', ...at('11:00') } as const;
+  const whole = { ...exclusionOf(run, 'shot_all', two!.id), ...at('09:00') };
+  const dispositions = [backIn, whole, out];
+  const rows = csvTable({ ...records, dispositions });
+  expect(rows.map((row) => [row.record_kind, row.velocity_disposition, row.impact_disposition])).toEqual([
+    ['shot_observation', 'include', 'include'],
+    ['shot_observation', 'exclude', 'exclude'],
+    ['empty_point', '', ''],
+  ]);
+  const curated = (await sheetTable({ ...records, dispositions }, 2)).filter(
+    ({ view }) => view === 'curated',
+  );
+  expect(
+    curated.map((row) => [row.velocity_fps, row.velocity_disposition_id, row.impact_disposition_id]),
+  ).toEqual([
+    ['2700', 'back-in', ''],
+    ['', whole.id, whole.id],
+  ]);
+});
+
+test('a point below zero is a number in the table, and a text that looks like a formula is marked', () => {
+  const cold = createReadyPlan([ladder(['-5,50'], { variable: 'temperature_c' })]);
+  const coldRun = createRun(cold);
+  const results = [{ ...coldRun.results[0]!, testPointLabel: '=1+1' }];
+  const rows = csvTable({ ...records, ...cold, runs: [{ ...coldRun, results }] });
+  expect(rows[0]).toMatchObject({ test_point_decimal: '-5.5', test_point_label: "'=1+1" });
+});
+
+test.each([
+  ['another plan', { planId: 'other' }],
+  ['another account', { accountId: 'other' }],
+])('neither file takes a run of %s', async (_, scope) => {
+  const foreign = { ...records, runs: [{ ...run, ...scope }] };
+  expect(() => createDevelopmentResultsCsv(foreign)).toThrow('CSV export inputs cross');
+  await expect(createDevelopmentResultsXlsx(foreign)).rejects.toThrow('Results XLSX input crosses');
+});
+
+test('a workbook that was damaged on its way is refused', async () => {
+  const { bytes, sheetNames } = await createDevelopmentResultsXlsx(records);
+  expect(sheetNames).toHaveLength(6);
+  const damaged = bytes.slice();
+  damaged[500] = damaged[500]! ^ 1;
+  await expect(validateDevelopmentResultsXlsx(damaged)).rejects.toThrow('failed CRC validation');
+  await expect(validateDevelopmentResultsXlsx(bytes.slice(1))).rejects.toThrow('is not an OOXML ZIP');
+});
+
+test('a later capture takes the place of only what it recorded itself', () => {
+  const earlier = captureOf('b', { groupSizeMm: 14, summaryAverageVelocityFps: 2700 });
+  const later = captureOf('c', { groupSizeMm: 12, groupSizeMoa: Number.NaN });
+  const states = developmentCaptureMetricStates([later, earlier]);
+  expect(states.b).toMatchObject({ groupSizeMm: 'superseded_retained', summarySdFps: 'not_recorded' });
+  expect(effectiveDevelopmentCaptureFields(states.b!)).toEqual(['summaryAverageVelocityFps']);
+  expect(effectiveDevelopmentCaptureFields(states.c!)).toEqual(['groupSizeMm']);
+});
+
+test('there is something to export once something was measured', () => {
+  const centre = { ...planned, results: [{ ...first!, centroidXmm: 1, summarySdFps: 5 }] };
+  expect(developmentResultsExportAvailability([]).reason).toMatch(/^Create and open a run/);
+  expect(developmentResultsExportAvailability([centre]).reason).toMatch(/^No measured result/);
+  expect(developmentResultsExportAvailability([run, run])).toMatchObject({
+    available: true,
+    recordedResultCount: 2,
+    reason: '',
+  });
+});
+
+test.each([
+  ['Charge ladder, 41.0 to 43.0 gr', 'charge-ladder-41-0-to-43-0-gr'],
+  ['Été 2', 't-2'],
+  ['!?', 'plan'],
+  [`${'a'.repeat(59)} b`, `${'a'.repeat(59)}-`],
+])('the report of %j has a name that every system takes', (title, slug) => {
+  const name = reportFileName('plan', { ...ready, plan: { ...ready.plan, title } }, 'pdf');
+  expect(name).toBe(`tallowvane-load-development-plan-${slug}-r2.pdf`);
+});

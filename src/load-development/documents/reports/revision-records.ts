@@ -1,0 +1,54 @@
+import { compareText } from '../../../shared/text-order';
+import type { DevelopmentDisposition } from '../../model/records/evidence-types';
+import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
+import type {
+  DevelopmentPlan,
+  DevelopmentRevision,
+  RifleProjectileProfile,
+} from '../../model/records/plan-types';
+import type { RevisionScope } from '../../model/records/record-scopes';
+import type { DevelopmentRun } from '../../model/records/run-types';
+
+/** What the documents of one revision are made of. Runs of other revisions may be among them. */
+export interface RevisionRecords {
+  profile: RifleProjectileProfile;
+  plan: DevelopmentPlan;
+  revision: DevelopmentRevision;
+  runs: readonly DevelopmentRun[];
+  dispositions: readonly DevelopmentDisposition[];
+  /** Null when there is none that still holds. */
+  analysis: DevelopmentAnalysis | null;
+}
+
+/** What is said of a record that belongs elsewhere. */
+export interface ScopeRefusals {
+  inputs: string;
+  run: string;
+  analysis: string;
+}
+
+/** The runs of the revision. Fails when anything that would stand beside them belongs elsewhere. */
+export function runsOfRevision(records: RevisionRecords, refusals: ScopeRefusals): DevelopmentRun[] {
+  const { profile, plan, revision, dispositions, analysis } = records;
+  const workspace = { accountId: profile.accountId, rifleProjectileProfileId: profile.id };
+  const inPlan = { ...workspace, planId: plan.id };
+  const runs = records.runs.filter(({ revisionId }) => revisionId === revision.id);
+  const ofPlan = dispositions.filter(({ planId }) => planId === plan.id);
+  const checks: [isWithin: boolean, refusal: string][] = [
+    [isWithin(workspace, plan) && isWithin(inPlan, revision), refusals.inputs],
+    [runs.every((run) => isWithin(inPlan, run)), refusals.run],
+    [ofPlan.every((disposition) => isWithin(workspace, disposition)), refusals.inputs],
+    [!analysis || isWithin({ ...inPlan, revisionId: revision.id }, analysis), refusals.analysis],
+  ];
+  const refusal = checks.find(([isFulfilled]) => !isFulfilled)?.[1];
+  if (refusal) throw new Error(refusal);
+  return runs;
+}
+
+const isWithin = (scope: Partial<RevisionScope>, record: Partial<RevisionScope>): boolean =>
+  (Object.keys(scope) as (keyof RevisionScope)[]).every((member) => record[member] === scope[member]);
+
+/** The order of every table, whatever order the records came in. */
+export const inOrderOfMaking = <Item extends { createdAt: string; id: string }>(
+  items: readonly Item[],
+): Item[] => [...items].sort((a, b) => compareText(a.createdAt, b.createdAt) || compareText(a.id, b.id));

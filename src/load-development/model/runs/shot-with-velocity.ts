@@ -1,0 +1,36 @@
+import type { DevelopmentShot, ObservationSource } from '../records/run-types';
+
+interface MeasuredVelocity extends Pick<DevelopmentShot, 'id' | 'shotNumber' | 'velocityFps'> {
+  source: ObservationSource;
+  /** What was imported names its source and its place in it. */
+  sourceReference?: string | null;
+  sourceObservationId?: string | null;
+}
+
+/** A shot of which only the velocity is known yet, and where that is from. */
+export const shotWithVelocity = ({
+  id,
+  shotNumber,
+  velocityFps,
+  source,
+  sourceReference = null,
+  sourceObservationId = null,
+}: MeasuredVelocity): DevelopmentShot => ({
+  id,
+  shotNumber,
+  firedAt: null,
+  velocityFps,
+  impactXmm: null,
+  impactYmm: null,
+  source,
+  sourceReference,
+  sourceObservationId,
+  velocitySource: source,
+  velocitySourceReference: sourceReference,
+  velocitySourceObservationId: sourceObservationId,
+  impactSource: null,
+  impactSourceReference: null,
+  impactSourceObservationId: null,
+  calledErrorAtShot: false,
+  notes: '',
+});

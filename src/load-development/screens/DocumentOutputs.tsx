@@ -1,0 +1,39 @@
+import { useRef } from 'react';
+import { View } from 'react-native';
+import type { Outcome } from '../../core/use-outcome';
+import type { OutputButton } from '../../paper/output-button';
+import { useFormPage } from '../../ui/form/FormPage';
+import { OutputButtons } from '../../ui/OutputButtons';
+import { LdOutcome } from '../../ui/strong/LdOutcome';
+
+interface DocumentOutputsProps<Entry> {
+  buttons: readonly OutputButton<[Entry]>[];
+  /** What the document is made of. */
+  entry: Entry;
+  disabled: boolean;
+  outcome: Outcome;
+}
+
+/** The ways in which a document leaves the app, and what came of the last one. */
+export function DocumentOutputs<Entry>({
+  buttons,
+  entry,
+  disabled,
+  outcome: { run, ...outcome },
+}: DocumentOutputsProps<Entry>) {
+  const page = useFormPage();
+  const answer = useRef<View>(null);
+  return (
+    <>
+      <OutputButtons
+        buttons={buttons}
+        disabled={disabled}
+        onPress={({ doing, send }) => void run(doing, () => send(entry))}
+        onStrong
+      />
+      <View ref={answer}>
+        <LdOutcome {...outcome} onShown={() => answer.current && page?.reveal(answer.current)} />
+      </View>
+    </>
+  );
+}

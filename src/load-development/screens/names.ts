@@ -1,1 +1,0 @@
-export const shownTime = (time: string): string => new Date(time).toLocaleString();

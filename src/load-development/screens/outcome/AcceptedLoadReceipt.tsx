@@ -1,0 +1,76 @@
+import { Text } from 'react-native';
+import { useDocument } from '../../../core/core-context';
+import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import { LOAD_FACTS } from '../../../records/forms/needed-facts';
+import type { LoadProfile } from '../../../records/record-types';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdNotice, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
+import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import type { AcceptedLoad, DevelopmentAnalysis } from '../../model/records/outcome-types';
+import type { RifleProjectileProfile } from '../../model/records/plan-types';
+import { developmentQuantityLabel } from '../../model/values/quantity';
+import { useBench } from '../bench-context';
+
+interface AcceptedLoadReceiptProps {
+  load: AcceptedLoad;
+  profile: RifleProjectileProfile;
+  analysis: DevelopmentAnalysis;
+}
+
+/** What was saved, and the way on to a firing solution. */
+export function AcceptedLoadReceipt({ load, profile, analysis }: AcceptedLoadReceiptProps) {
+  const { acceptedLoads } = useBench();
+  const inCabinet = useDocument(({ loads }) => cabinetLoadOf(load, loads));
+  const { recipe, provenance, loadId, loadVersionId } = load;
+  const recipeLine = `${developmentQuantityLabel(recipe.powderCharge)} · ${recipe.powder.label}`;
+  return (
+    <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
+      <LdNotice>{recipeLine}</LdNotice>
+      <Text style={common.text}>{`Saved once as load ${loadId} · version ${loadVersionId}.`}</Text>
+      {provenance.userInterpretation !== '' && (
+        <Text style={common.text}>{provenance.userInterpretation}</Text>
+      )}
+      {inCabinet ? (
+        <InCabinet load={inCabinet} measured={velocityAt(provenance.testPointId, analysis)} />
+      ) : (
+        // Another phone, or a full one, may have kept it from the cabinet.
+        <LdButton
+          label="PUT THIS LOAD INTO MY CABINET"
+          onPress={() => acceptedLoads.putInCabinet(load, profile)}
+          primary
+        />
+      )}
+    </LdSection>
+  );
+}
+
+function velocityAt(testPointId: string, { pointAnalyses }: DevelopmentAnalysis): string {
+  const velocity = pointAnalyses.find((point) => point.testPointId === testPointId)?.curatedVelocity;
+  return velocity?.n ? `${roundDevelopmentMetric(velocity.mean, 1)} fps over ${velocity.n} shots` : '';
+}
+
+function InCabinet({ load, measured }: { load: LoadProfile; measured: string }) {
+  const { acceptedLoads } = useBench();
+  if (!isPersonalItemVisible(load)) {
+    return <Text style={common.muted}>It is archived or in the trash. Your cabinet can bring it back.</Text>;
+  }
+  const missing = LOAD_FACTS.filter(({ isRecorded }) => !isRecorded(load)).map(({ fact }) => fact);
+  if (missing.length === 0) {
+    return <Text style={common.muted}>It stands in your cabinet, ready for a firing solution.</Text>;
+  }
+  return (
+    <>
+      <Text style={common.text}>
+        {`It stands in your cabinet. A firing solution still needs: ${missing.join(' · ')}.`}
+      </Text>
+      {measured !== '' && <Text style={common.text}>{`Measured at this point: ${measured}.`}</Text>}
+      <LdButton
+        label="COMPLETE THIS LOAD"
+        onPress={() => acceptedLoads.complete(load, missing[0]!)}
+        primary
+      />
+    </>
+  );
+}

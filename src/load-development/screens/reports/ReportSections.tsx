@@ -1,0 +1,117 @@
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { type Outcome, useOutcome } from '../../../core/use-outcome';
+import type { OutputButton } from '../../../paper/output-button';
+import type { DocumentExport } from '../../../paper/ways-out';
+import { LdNotice, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { developmentResultsExportAvailability } from '../../documents/reports/availability';
+import { isAnalysisStale, type Places } from '../../workbench/place';
+import { type ReportOutputs, runsOfOpenRevision } from '../../workbench/report-outputs';
+import { revisionBlocker } from '../../workflow/readiness';
+import { useBench, useIsLocked } from '../bench-context';
+import { DocumentOutputs } from '../DocumentOutputs';
+import type { PlaceProps } from '../place-props';
+
+type Place = Places['plan'];
+type Button = OutputButton<[Place]>;
+
+const PLAN =
+  'The plan PDF is a controlled range form pinned to this exact immutable revision. It remains useful even when no result is ever entered.';
+const STALE =
+  'The prior deterministic analysis is stale after evidence or disposition changes. Raw results remain exportable, but interpreted metrics, candidates and AI are omitted until analysis is regenerated.';
+const WITHOUT_ANALYSIS =
+  'Measured results are available. Deterministic analysis is not yet present, so the report will identify that section as unavailable rather than inventing conclusions.';
+const RESULTS =
+  'The result report adds reviewed tables, graphs, deterministic candidates when available, and the selected optional AI audit.';
+const TABLES =
+  'Raw and curated views preserve blanks as blanks, retain reviewed exclusions, and remain pinned to this revision.';
+
+const printButton = (label: string, doing: string, { print }: ReportOutputs['plan']): Button => ({
+  label,
+  doing,
+  async send(place) {
+    await print(place);
+    return `${doing} completed.`;
+  },
+});
+
+const savedText = ({ status }: DocumentExport): string =>
+  status === 'cancelled'
+    ? 'Export cancelled. The retained file remains available in TallowVane.'
+    : 'The retained file was exported to the Files location you selected.';
+
+/** Saves the document, or hands it on; the `name` is that of the document in the user's words. */
+const fileButtons = (
+  label: string,
+  name: string,
+  { save, share }: Pick<ReportOutputs['csv'], 'save' | 'share'>,
+): Button[] => [
+  {
+    label: `SAVE ${label}`,
+    doing: `Save ${name}`,
+    isPrimary: true,
+    send: async (place) => savedText(await save(place)),
+  },
+  {
+    label: `SHARE ${label}`,
+    doing: `Share ${name}`,
+    async send(place) {
+      await share(place);
+      return `Share ${name} completed.`;
+    },
+  },
+];
+
+/** Plans, reports and tables of the open revision, one document at a time. */
+export function ReportSections({ place }: PlaceProps<'plan'>) {
+  const { plan, results, csv, workbook } = useBench().reportOutputs;
+  const isLocked = useIsLocked();
+  const outcome = useOutcome('The document could not be made.');
+  const [pressed, setPressed] = useState('');
+  const { acknowledgement: safetyAcknowledgement, analysis } = place;
+  const planBlocker = revisionBlocker({ ...place, safetyAcknowledgement });
+  const { reason: resultsBlocker } = developmentResultsExportAvailability(runsOfOpenRevision(place));
+  const isStale = isAnalysisStale(place);
+
+  /** What came of a press is read where it was made. */
+  const outputs = (name: string, blocker: string, buttons: readonly Button[]) => {
+    const own: Outcome = {
+      ...(pressed === name ? outcome : { doing: null, text: '', hasFailed: false }),
+      run(doing, work) {
+        setPressed(name);
+        return outcome.run(doing, work);
+      },
+    };
+    const disabled = isLocked || outcome.doing !== null || blocker !== '';
+    return <DocumentOutputs buttons={buttons} disabled={disabled} entry={place} outcome={own} />;
+  };
+
+  return (
+    <>
+      <LdSection eyebrow="PLAN DOCUMENTS" title="Controlled plan forms">
+        {planBlocker !== '' && <LdNotice warning>{planBlocker}</LdNotice>}
+        <Text style={common.text}>{PLAN}</Text>
+        {outputs('plan', planBlocker, [
+          printButton('PRINT PLAN', 'Print plan', plan),
+          ...fileButtons('PLAN PDF', 'plan PDF', plan),
+        ])}
+      </LdSection>
+      <LdSection eyebrow="RESULTS REPORTS" title="Reviewed results and analysis">
+        {isStale && <LdNotice warning>{STALE}</LdNotice>}
+        {resultsBlocker !== '' && <LdNotice warning>{resultsBlocker}</LdNotice>}
+        {resultsBlocker === '' && (isStale || !analysis) && <LdNotice>{WITHOUT_ANALYSIS}</LdNotice>}
+        <Text style={common.text}>{RESULTS}</Text>
+        {outputs('results', resultsBlocker, [
+          printButton('PRINT RESULTS', 'Print results', results),
+          ...fileButtons('RESULTS PDF', 'results PDF', results),
+        ])}
+      </LdSection>
+      <LdSection eyebrow="RAW / TABULAR DATA" title="Portable evidence tables">
+        <LdNotice warning={resultsBlocker !== ''}>{resultsBlocker || TABLES}</LdNotice>
+        {outputs('csv', resultsBlocker, fileButtons('RAW + CURATED CSV', 'results CSV', csv))}
+        {outputs('workbook', resultsBlocker, fileButtons('COMPLETE XLSX', 'results XLSX', workbook))}
+      </LdSection>
+    </>
+  );
+}
