@@ -1,6 +1,7 @@
 import { Modal, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../core/core-context';
+import { createLoadDevelopment } from '../load-development/load-development';
 import { strong, title } from '../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../ui/theme';
 import { ShortcutButton } from './ShortcutButton';
@@ -10,12 +11,28 @@ import { TAB_NAMES, TABS } from './tabs';
 const animationType = Platform.OS === 'web' ? 'none' : 'fade';
 
 export function AppMenu() {
-  const { navigation } = useCore();
+  const { navigation, subject, alert } = useCore();
   const open = useStore(navigation, (state) => state.menuOpen);
   const current = useStore(navigation, (state) => state.tab);
   const close = () => navigation.setMenuOpen(false);
   /** A menu that is just going away is no longer what the back button is about. */
   const back = () => (navigation.getState().menuOpen ? close() : navigation.handleHardwareBack());
+
+  function scanLinkedTarget() {
+    const bench = subject(createLoadDevelopment).getState();
+    if (!bench) {
+      close();
+      alert(
+        'Linked target scan unavailable',
+        'Load Development must finish opening the signed-in account workspace before a retained target can be resolved.',
+      );
+      return;
+    }
+    navigation.navigateToTab('development');
+    // Who has something to settle first stays where they are.
+    if (navigation.getState().tab === 'development') bench.targetScans.ask();
+  }
+
   return (
     <Modal animationType={animationType} onRequestClose={back} transparent visible={open}>
       <View style={styles.navigationBackdrop}>
@@ -42,6 +59,14 @@ export function AppMenu() {
                 </Text>
               </Pressable>
             ))}
+            <Pressable
+              accessibilityLabel="Scan a retained Load Development target QR"
+              accessibilityRole="button"
+              onPress={scanLinkedTarget}
+              style={styles.navItem}
+            >
+              <Text style={[styles.navText, styles.navTextActive]}>SCAN LINKED TARGET QR</Text>
+            </Pressable>
           </ScrollView>
         </View>
       </View>

@@ -2,7 +2,8 @@ import { findItem } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
-import { membersOf, type Stored, textOf } from '../shared/stored-values';
+import { membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
+import { distanceBeside } from '../shared/units';
 
 /** One kind of record as the cabinet shows it. */
 export interface CabinetKind {
@@ -68,7 +69,11 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'DOPE',
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
-    facts: ({ observedAt, loadId }, data) => [observedAt, nameOf(data, 'load', loadId)],
+    facts: ({ distanceM, observedAt, loadId }, data) => [
+      distanceBeside(numberOrNull(distanceM) ?? [], data.settings).trim(),
+      observedAt,
+      nameOf(data, 'load', loadId),
+    ],
   },
   chronographSession: {
     title: 'Chronograph sessions',

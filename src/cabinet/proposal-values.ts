@@ -1,4 +1,13 @@
+import type { DocumentSettings } from '../document/local-data';
 import { membersOf, numberOrNull } from '../shared/stored-values';
+import {
+  angleBeside,
+  distanceBeside,
+  pressureBeside,
+  temperatureBeside,
+  velocityBeside,
+  windBeside,
+} from '../shared/units';
 import { phrasesFor } from '../voice/readback';
 import type { ProposalKind, ProposalRecord } from './proposal-types';
 
@@ -68,16 +77,32 @@ export const numbersIn = <Member extends string, Otherwise>(
 export const setsValues = ({ kind, payload }: Pick<ProposalRecord, 'kind' | 'payload'>): boolean =>
   PROPOSED_VALUES[kind].some((proposed) => numberIn(payload, proposed));
 
+/** The chosen unit, for the units that the user can choose. */
+const BESIDE: Readonly<Record<string, (value: number, settings: DocumentSettings) => string>> = {
+  MOA: angleBeside,
+  fps: velocityBeside,
+  m: distanceBeside,
+  '°C': temperatureBeside,
+  hPa: pressureBeside,
+  'km/h': windBeside,
+};
+
 /** What was understood, a line for each thing. */
-export function proposalLines({ kind, payload }: Pick<ProposalRecord, 'kind' | 'payload'>): string[] {
+export function proposalLines(
+  { kind, payload }: Pick<ProposalRecord, 'kind' | 'payload'>,
+  settings?: DocumentSettings,
+): string[] {
   const draft = membersOf(payload.voiceDraft);
   const heard = phrasesFor((field) => numberOrNull(membersOf(draft[field]).value), 'en');
   const values = kind === 'dope' ? [...PROPOSED_CONDITIONS, ...PROPOSED_VALUES.dope] : PROPOSED_VALUES[kind];
   return [
     ...(heard ? [`Heard: ${heard}.`] : []),
     ...values.flatMap((proposed: ProposedValue) => {
+      const { label, unit = '' } = proposed;
       const number = numberIn(payload, proposed);
-      return number === null ? [] : `${proposed.label}: ${[number, proposed.unit].filter(Boolean).join(' ')}`;
+      if (number === null) return [];
+      const beside = settings && BESIDE[unit]?.(number, settings);
+      return `${label}: ${`${number} ${unit}`.trim()}${beside ?? ''}`;
     }),
   ];
 }

@@ -4,7 +4,10 @@ import { safeFileName } from '../shared/file-name';
 import { placeWhole } from './place-whole';
 
 export interface PickedFilePorts {
-  files: Pick<Files, 'documents' | 'info' | 'makeFolder' | 'readBytes' | 'writeBytes' | 'move' | 'delete'>;
+  files: Pick<
+    Files,
+    'documents' | 'cache' | 'info' | 'makeFolder' | 'readBytes' | 'writeBytes' | 'move' | 'delete'
+  >;
   sha256: Sha256;
 }
 
@@ -43,7 +46,13 @@ export async function readPickedFile(
   return { bytes, sha256: await sha256(bytes) };
 }
 
-export async function keepFile(
+/** To be called once nobody needs the picker's own copy any more: a browser never clears its cache folder. */
+export async function dropPickedCopy({ files }: Pick<PickedFilePorts, 'files'>, uri: string): Promise<void> {
+  if (uri.startsWith(files.cache)) await files.delete(uri).catch(() => {});
+}
+
+/** Keeps what was read of a file as the app's own. */
+export async function keepContent(
   { files }: Pick<PickedFilePorts, 'files'>,
   { bytes, sha256 }: FileContent,
   { folder, name }: FilePlace,
@@ -62,8 +71,7 @@ export async function keepPickedFile(
   place: FilePlace,
   limit?: SizeLimit,
 ): Promise<KeptFile> {
-  const kept = await keepFile(ports, await readPickedFile(ports, pickedUri, limit), place);
-  // The picker's own copy: a browser never clears its cache folder.
-  await ports.files.delete(pickedUri).catch(() => {});
+  const kept = await keepContent(ports, await readPickedFile(ports, pickedUri, limit), place);
+  await dropPickedCopy(ports, pickedUri);
   return kept;
 }

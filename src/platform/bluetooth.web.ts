@@ -1,3 +1,4 @@
+import { toBase64 } from '../shared/base64';
 import type { Bluetooth, BluetoothService } from './bluetooth';
 
 // What the app uses of the browser's own Bluetooth, which TypeScript doesn't describe.
@@ -55,8 +56,8 @@ async function found<Result>(asked: Promise<Result>): Promise<Result | null> {
   }
 }
 
-const toBase64 = ({ buffer, byteOffset, byteLength }: DataView): string =>
-  btoa(String.fromCharCode(...new Uint8Array(buffer, byteOffset, byteLength)));
+const bytesOf = ({ buffer, byteOffset, byteLength }: DataView): Uint8Array =>
+  new Uint8Array(buffer, byteOffset, byteLength);
 
 async function characteristicsOf(service: Service): Promise<BluetoothService['characteristics']> {
   return ((await found(service.getCharacteristics())) ?? []).map((characteristic) => ({
@@ -64,7 +65,7 @@ async function characteristicsOf(service: Service): Promise<BluetoothService['ch
     notifies: characteristic.properties.notify || characteristic.properties.indicate,
     async follow(heard) {
       characteristic.addEventListener('characteristicvaluechanged', () => {
-        if (characteristic.value) heard(toBase64(characteristic.value));
+        if (characteristic.value) heard(toBase64(bytesOf(characteristic.value)));
       });
       // One that wants a paired device stays silent, as on the phone.
       await characteristic.startNotifications().catch(() => {});

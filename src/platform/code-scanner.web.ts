@@ -1,3 +1,4 @@
+import readCode from 'jsqr';
 import type { CodeScanner } from './code-scanner';
 import { files } from './files';
 
@@ -19,8 +20,10 @@ function* views({ width, height }: ImageBitmap): Generator<readonly [x: number, 
 }
 
 async function readPhoto(uri: string): Promise<string | null> {
-  const { default: readCode } = await import('jsqr');
-  const photo = await createImageBitmap(new Blob([(await files.readBytes(uri)) as Uint8Array<ArrayBuffer>]));
+  const content = new Blob([(await files.readBytes(uri)) as Uint8Array<ArrayBuffer>]);
+  const photo = await createImageBitmap(content).catch((cause) => {
+    throw new Error('This browser can’t open that photo. Choose a JPEG or PNG picture.', { cause });
+  });
   const pen = new OffscreenCanvas(SIDE, SIDE).getContext('2d', { willReadFrequently: true })!;
   for (const [x, y, side] of views(photo)) {
     pen.clearRect(0, 0, SIDE, SIDE);

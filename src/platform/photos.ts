@@ -67,7 +67,8 @@ export const photos: Photos = {
   async recover() {
     const result = await getPendingResultAsync();
     const photo = result && 'assets' in result && result.assets?.[0];
-    if (photo) recovered = picked(photo);
+    // One that waits since an earlier question may be another account's.
+    recovered = photo ? picked(photo) : null;
     return recovered !== null;
   },
   async show(uri) {

@@ -20,6 +20,7 @@ test.each<[Measure, number, string, string | undefined]>([
   ['clickValue', 4, '4 is a coarser click than any turret has. So many clicks to one?', '0.25'],
   ['temperatureC', 70, '70 °C is hotter than anybody shoots in. Fahrenheit?', '21.11'],
   ['pressureHpa', 29.92, '29.92 hPa is thinner air than anybody shoots in. Inches of mercury?', '1013'],
+  ['impactCm', -114, '-114 cm is off any target. Millimetres?', '-11.4'],
   ['zeroDistanceM', 3, '3 m is nearer than any rifle is zeroed. Is it right?', undefined],
 ])('%s of %d is asked about', (measure, value, message, instead) => {
   expect(doubtOf(measure, value)).toEqual({ message, instead });

@@ -150,20 +150,31 @@ export const PLAUSIBLE = {
     beyond: ['smaller than any group', 'larger than any target'],
     meant: [INCHES],
   },
+  impactCm: {
+    unit: 'cm',
+    from: -100,
+    to: 100,
+    beyond: ['off any target', 'off any target'],
+    meant: [times('Millimetres?', 0.1)],
+  },
 } as const satisfies Readonly<Record<string, Range>>;
 
 export type Measure = keyof typeof PLAUSIBLE;
 
 const asTyped = (value: number): string => String(Number(value.toPrecision(4)));
 
-/** Why a value looks mistyped. Nothing and 0 are values that the user still has to take. */
-export function doubtOf(measure: Measure, value: unknown): Doubt | undefined {
+/**
+ * Why a value looks mistyped. Nothing and 0 are values that the user still has to take. `typed` is what the user sees of
+ * it in a unit of their own, so that no other one was meant.
+ */
+export function doubtOf(measure: Measure, value: unknown, typed?: string): Doubt | undefined {
   const { unit, from, to, beyond, meant = [] }: Range = PLAUSIBLE[measure];
   const number = numberOrNull(value);
   const isWithin = (other: number) => other >= from && other <= to;
   if (!number || isWithin(number)) return undefined;
-  const [question, here] = meant.find(([, other]) => isWithin(other(number))) ?? [];
-  const what = `${Number(number.toPrecision(6))}${unit ? ` ${unit}` : ''} is ${beyond[number < from ? 0 : 1]}.`;
+  const [question, here] = (typed ? [] : meant).find(([, other]) => isWithin(other(number))) ?? [];
+  const stored = `${Number(number.toPrecision(6))}${unit ? ` ${unit}` : ''}`;
+  const what = `${typed ?? stored} is ${beyond[number < from ? 0 : 1]}.`;
   return { message: `${what} ${question ?? 'Is it right?'}`, instead: here && asTyped(here(number)) };
 }
 

@@ -1,30 +1,31 @@
 import { ask } from '../core/asking';
+import { dropPickedCopy } from '../core/picked-file';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
+import { createWaysOut, type WaysOutPorts } from '../paper/ways-out';
 import type { Dialogs } from '../platform/dialogs';
 import type { DocumentPicker } from '../platform/document-picker';
 import type { Files } from '../platform/files';
-import type { Sharing } from '../platform/sharing';
 import { errorText } from '../shared/error-text';
+import { utf8Bytes } from '../shared/sha256';
 import { personalProfileCopy, personalProfileExport, profileFileName } from './profile-file';
 
 /** Writes the active rifle and load into a file and hands it to another app. */
 export async function exportPersonalProfile(
   document: LocalData,
-  { files, sharing, dialogs }: { files: Files; sharing: Sharing; dialogs: Dialogs },
+  { dialogs, ...ports }: WaysOutPorts & { dialogs: Dialogs },
 ): Promise<void> {
+  const waysOut = createWaysOut(ports, 'profile');
   try {
     const profile = personalProfileExport(document);
-    const address = files.cache + profileFileName(profile.rifle);
-    await files.writeText(address, JSON.stringify(profile, null, 2));
-    if (await sharing.available()) {
-      await sharing.file(address, {
-        mediaType: 'application/json',
-        dialogTitle: 'Export TallowVane profile',
-      });
-    } else {
-      dialogs.show({ title: 'Profile exported', message: address });
-    }
+    const kept = await waysOut.keepFile({
+      fileName: profileFileName(profile.rifle),
+      folder: ports.files.cache,
+      mediaType: 'application/json',
+      bytes: utf8Bytes(JSON.stringify(profile, null, 2)),
+    });
+    if (await waysOut.canShare()) await waysOut.share(kept, 'Export TallowVane profile');
+    else dialogs.show({ title: 'Profile exported', message: kept.uri });
   } catch (error) {
     dialogs.show({
       title: 'Export failed',
@@ -49,7 +50,9 @@ export async function importPersonalProfile({
     const [picked] =
       (await documentPicker.pick({ mediaTypes: ['application/json', 'text/json', '*/*'] })) ?? [];
     if (!picked) return;
-    const copy = personalProfileCopy(await files.readText(picked.uri));
+    const text = await files.readText(picked.uri);
+    await dropPickedCopy({ files }, picked.uri);
+    const copy = personalProfileCopy(text);
     const importCopy = () => {
       if (!documents.commit(copy.addTo)) return;
       dialogs.show({

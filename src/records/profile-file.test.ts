@@ -1,6 +1,6 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
+import { printingPhone } from '../paper/testing/printing-phone';
 import type { DialogRequest } from '../platform/dialogs';
-import type { Files } from '../platform/files';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
 import { personalProfileCopy, personalProfileExport } from './profile-file';
 import { memoryDocuments } from './testing/memory-documents';
@@ -104,38 +104,25 @@ test('a file with next to nothing in it is still a profile', () => {
 
 describe('on the way out and in', () => {
   function phone() {
-    const stored = new Map<string, string>();
     const shown: DialogRequest[] = [];
-    const files = {
-      cache: 'file:///cache/',
-      writeText: async (uri: string, text: string) => void stored.set(uri, text),
-      readText: async (uri: string) => stored.get(uri) ?? '',
-    } as Partial<Files> as Files;
-    return { stored, shown, files, dialogs: { show: (request: DialogRequest) => void shown.push(request) } };
+    return {
+      ...printingPhone(),
+      shown,
+      dialogs: { show: (request: DialogRequest) => void shown.push(request) },
+    };
   }
 
   test('the file is named after the rifle and shared, or shown where sharing is impossible', async () => {
-    const { stored, shown, files, dialogs } = phone();
-    const sharing = {
-      available: async () => true,
-      file: vi.fn(async () => {}),
-      text: async () => 'shared' as const,
-    };
+    const { shown, sent, phone: device, ...ports } = phone();
     const document = senderDocuments().latest();
     const address = 'file:///cache/TallowVane-My-6-5-Creedmoor.json';
-    await exportPersonalProfile(document, { files, dialogs, sharing });
-    expect([...stored.keys()]).toEqual([address]);
-    expect(sharing.file).toHaveBeenCalledWith(
-      address,
-      expect.objectContaining({ mediaType: 'application/json' }),
-    );
+    await exportPersonalProfile(document, ports);
+    expect([...ports.files.contents.keys()]).toEqual([address]);
+    expect(sent).toEqual([address]);
 
-    await exportPersonalProfile(document, {
-      files,
-      dialogs,
-      sharing: { ...sharing, available: async () => false },
-    });
-    await exportPersonalProfile(memoryDocuments().latest(), { files, dialogs, sharing });
+    device.canShare = false;
+    await exportPersonalProfile(document, ports);
+    await exportPersonalProfile(memoryDocuments().latest(), ports);
     expect(shown.map(({ title, message }) => `${title}: ${message}`)).toEqual([
       `Profile exported: ${address}`,
       expect.stringMatching(/^Export failed: Select or create a rifle/),
@@ -143,11 +130,15 @@ describe('on the way out and in', () => {
   });
 
   test('nothing is added before the user agrees, and a refused change isn’t called an import', async () => {
-    const { stored, shown, files, dialogs } = phone();
+    const { shown, files, dialogs } = phone();
     const documents = memoryDocuments();
-    stored.set('picked', JSON.stringify(personalProfileExport(senderDocuments().latest())));
-    const picked = { uri: 'picked', name: 'p.json', mediaType: null, size: null };
-    const ports = { files, dialogs, documents, documentPicker: { pick: async () => [picked] } };
+    let content = JSON.stringify(personalProfileExport(senderDocuments().latest()));
+    async function pick() {
+      const uri = 'file:///cache/picked/p.json';
+      await files.writeText(uri, content);
+      return [{ uri, name: 'p.json', mediaType: null, size: null }];
+    }
+    const ports = { files, dialogs, documents, documentPicker: { pick } };
     const agree = () => shown.at(-1)?.buttons?.[1]?.onPress?.();
 
     await importPersonalProfile({ ...ports, documents: { commit: () => false } });
@@ -160,8 +151,9 @@ describe('on the way out and in', () => {
     expect(documents.latest().rifles).toHaveLength(1);
     expect(shown.at(-1)?.title).toBe('Profile imported');
 
-    stored.set('picked', 'not json');
+    content = 'not json';
     await importPersonalProfile(ports);
     expect(shown.at(-1)?.title).toBe('Import failed');
+    expect(files.contents.size).toBe(0);
   });
 });

@@ -118,6 +118,7 @@ export const velocityBeside = besideOf(velocity);
 export const measuredVelocityBeside = besideOf(measuredVelocity);
 export const temperatureText = textOf(temperature);
 export const temperatureBeside = besideOf(temperature);
+export const pressureText = textOf(pressure);
 export const pressureBeside = besideOf(pressure);
 export const windText = textOf(wind);
 export const windBeside = besideOf(wind);

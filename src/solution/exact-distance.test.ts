@@ -64,6 +64,15 @@ test('a turret in mil gets its own clicks', () => {
   expect(adjusted.elevationClicks).toBe(31);
 });
 
+test('clicks observed before the rifle or load was changed are no longer dialled', () => {
+  const ledger = ledgerWith({ 'distanceOverrideElevationMoa:600.000': 2 });
+  const solvedWith = (versionId: string) =>
+    ({ ...solution, inputs: { profile: { versionId } } }) as BallisticSolution;
+  const changed = solvedWith('later');
+  expect(applyExactDistanceCalibration(changed, ledger, moaRifle, load)).toBe(changed);
+  expect(applyExactDistanceCalibration(solvedWith('seen'), ledger, moaRifle, load).elevationClicks).toBe(8);
+});
+
 test.each<[values: object]>([
   [{}],
   [{ 'distanceOverrideElevationMoa:600.100': 2 }],

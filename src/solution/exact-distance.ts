@@ -16,6 +16,9 @@ export function applyExactDistanceCalibration(
   const elevationMoa = head?.values[`distanceOverrideElevationMoa:${distance}`];
   const windMoa = head?.values[`distanceOverrideWindMoa:${distance}`];
   if (!head || !isFiniteNumber(elevationMoa)) return solution;
+  // The rifle or load has changed since: what was observed then says nothing of them now.
+  const calculatedWith = solution.inputs?.profile?.versionId;
+  if (calculatedWith && calculatedWith !== head.id) return solution;
   const elevation = dialled(elevationMoa, rifle);
   const wind = dialled(isFiniteNumber(windMoa) ? windMoa : signedWindMoa(solution), rifle);
   return {

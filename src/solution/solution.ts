@@ -8,13 +8,15 @@ import {
 import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { createResultRequests } from '../calibration/shots/result-requests';
+import { isConfirmed } from '../core/asking';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import { createTargets } from '../targets/targets';
 import { buildSolutionAnnouncement } from './announcement';
 import { calculateSolution } from './calculate';
+import { conditionsQuestion } from './condition-doubts';
+import { type DialTexts, recommendedDial, recordUsedSolution } from './record-used-solution';
 import { createSpeaker } from './speech-playback';
-import { type DialTexts, recommendedDial, recordUsedSolution } from './used-solution';
 
 type Openable = 'conditions' | 'details';
 
@@ -42,6 +44,8 @@ export function createSolution({ documents, session, platform, subject }: Core) 
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
   const unreadable = new Map<keyof Environment, string>();
+  /** What was asked about the conditions that the shooter said are right. */
+  let confirmedDoubts = '';
 
   function cardNow({ lastSolution }: LocalData): CardState {
     const state = card.getState();
@@ -81,8 +85,15 @@ export function createSolution({ documents, session, platform, subject }: Core) 
     recordUsedSolution: () =>
       recordUsedSolution({ documents, dialogs, targetInUse: inUse.getState, enterResult }, dialNow()),
 
-    calculate: () =>
-      calculateSolution({ documents, dialogs, report, speakText: speaker.speakText }, { unreadable }),
+    async calculate(): Promise<void> {
+      const { environment, settings } = documents.latest();
+      const question = conditionsQuestion(environment, settings);
+      if (question && question.message !== confirmedDoubts) {
+        if (!(await isConfirmed(dialogs, question))) return;
+        confirmedDoubts = question.message;
+      }
+      await calculateSolution({ documents, dialogs, report, speakText: speaker.speakText }, { unreadable });
+    },
 
     announce: (solution: BallisticSolution) =>
       speaker.speakText(buildSolutionAnnouncement(solution, documents.latest().settings.language)),

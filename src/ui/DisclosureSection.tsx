@@ -29,7 +29,8 @@ export function DisclosureSection({ eyebrow, title, summary, ...card }: Disclosu
           </Text>
         </>
       }
-      label={`${title}. ${summary}`}
+      // What holds a value and its unit together is for the eye only.
+      label={`${title}. ${summary}`.replaceAll('\u00a0', ' ')}
       {...card}
     />
   );

@@ -28,6 +28,16 @@ function widthOf<Row>(
   );
 }
 
+/** Of a table that is wider than its room, the columns that fit fill it, so that none is cut at the edge. */
+function fillingWidths(widths: readonly number[], room: number): readonly number[] {
+  let filled = 0;
+  for (const width of widths) {
+    if (filled + width > room) return widths.map((each) => (each * room) / (filled || width));
+    filled += width;
+  }
+  return widths;
+}
+
 interface EvidenceTableProps<Row> {
   columns: readonly EvidenceColumn<Row>[];
   rows: readonly Row[];
@@ -36,8 +46,9 @@ interface EvidenceTableProps<Row> {
 /** Scrolls sideways: no column is left out on a narrow phone. */
 export function EvidenceTable<Row>({ columns, rows }: EvidenceTableProps<Row>) {
   const [room, setRoom] = useState(Number.POSITIVE_INFINITY);
-  const widths = columns.map((column) => widthOf(column, rows));
-  const isWider = widths.reduce((sum, width) => sum + width, 0) > room;
+  const needed = columns.map((column) => widthOf(column, rows));
+  const widths = fillingWidths(needed, room);
+  const isWider = widths !== needed;
   return (
     <View onLayout={({ nativeEvent: { layout } }) => setRoom(layout.width)}>
       {isWider && <Text style={styles.hint}>SWIPE SIDEWAYS FOR ALL COLUMNS →</Text>}

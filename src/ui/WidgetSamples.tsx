@@ -138,7 +138,7 @@ function Fields() {
               label="Temperature"
               onChangeValue={setTemperatureC}
               store={(fahrenheit) => storeTemperature(fahrenheit, 'f')}
-              suffix="F"
+              suffix="°F"
               value={temperatureC}
             />
           </View>
@@ -231,7 +231,7 @@ function Sections() {
         eyebrow="LIVE INPUTS"
         expanded={open}
         onToggle={() => setOpen(!open)}
-        summary="600 m · 24 °C · 14 kmh from 12 o'clock"
+        summary="600 m · 24 °C · 14 km/h from 12 o'clock"
         title="Range conditions"
       >
         <ToggleLine label="Coriolis" note="Uses latitude and azimuth." onChange={setOn} value={on} />

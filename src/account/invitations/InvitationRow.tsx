@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
+import { localTimeText } from '../../shared/times';
 import { Button, buttonStyles } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
@@ -16,8 +17,6 @@ interface InvitationRowProps {
   issue: InvitationIssue | null;
   disabled: boolean;
 }
-
-const localTime = (time: string): string => new Date(time).toLocaleString();
 
 export function InvitationRow({ record, issue, disabled }: InvitationRowProps) {
   const { openInvitationComposer, reissueInvitation, revokeInvitation } = useSubject(createInvitations);
@@ -38,7 +37,7 @@ export function InvitationRow({ record, issue, disabled }: InvitationRowProps) {
         </Text>
       </View>
       <Text style={textStyles.smallMuted}>
-        Created {localTime(record.createdAt)} · Expires {localTime(record.expiresAt)}
+        Created {localTimeText(record.createdAt)} · Expires {localTimeText(record.expiresAt)}
       </Text>
       {record.acceptedByEmail && (
         <Text style={textStyles.smallMuted}>Accepted by {record.acceptedByEmail}</Text>

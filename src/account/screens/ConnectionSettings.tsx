@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { useCore, useDocument, useSettings, useSubject } from '../../core/core-context';
 import { DEFAULT_SERVER } from '../../shared/build-settings';
 import { normalizeConfiguredApiUrl } from '../../shared/server-address';
+import { localTimeText } from '../../shared/times';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { Section } from '../../ui/Section';
@@ -23,7 +24,7 @@ export function ConnectionSettings() {
   const busy = useStore(working) !== null;
   const [diagnosticsOpen, setDiagnosticsOpen] = useState(false);
   const acknowledged = settings.lastSyncAt
-    ? new Date(settings.lastSyncAt).toLocaleString()
+    ? localTimeText(settings.lastSyncAt)
     : 'No cabinet acknowledgement has been recorded';
   return (
     <Section accent="blue" eyebrow="PRIVATE SERVER" title="Connection and sync">

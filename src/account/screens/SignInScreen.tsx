@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { createBusy } from '../../core/busy';
 import { useCore, useSubject } from '../../core/core-context';
 import type { SignInMode } from '../../core/session';
 import { DEFAULT_SERVER } from '../../shared/build-settings';
@@ -24,16 +25,12 @@ export function SignInScreen() {
   const { signInForm, signIn } = useSubject(createAccount);
   const { signInMode: mode, bootstrapRequired, transportOnline: online } = useStore(session);
   const form = useStore(signInForm);
-  const [busy, setBusy] = useState(false);
+  const [connecting] = useState(() => createBusy());
+  const busy = useStore(connecting) !== null;
   const edit = (field: keyof SignInForm) => (text: string) => signInForm.setState({ [field]: text });
   const choose = (chosen: SignInMode) => session.happened({ type: 'entryChosen', mode: chosen });
 
-  async function submit() {
-    if (busy) return;
-    setBusy(true);
-    await signIn();
-    setBusy(false);
-  }
+  const submit = () => void connecting.run('Signing in', signIn);
 
   const registering = mode === 'register';
   return (

@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import { CURRENT_ANDROID_VERSION_CODE, QUENLARK_PRODUCTION_CERT_SHA256 } from '../../shared/build-settings';
+import { localTimeText } from '../../shared/times';
 import { Button } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
@@ -66,7 +67,7 @@ function OfferedRelease({ release }: { release: AndroidReleaseManifest }) {
     <>
       <Text style={textStyles.smallMuted}>
         {versionName} · Build {versionCode} · {updateSizeLabel(sizeBytes)} · Published{' '}
-        {new Date(publishedAt).toLocaleString()}
+        {localTimeText(publishedAt)}
       </Text>
       {releaseNotes.map((note) => (
         <Text key={note} style={textStyles.cardBody}>

@@ -30,6 +30,7 @@ export function Proposals({ destination }: { destination: ProposalDestination })
   const { dialogs } = useCore().platform;
   const { reviewProposal, openProposedLoad } = useSubject(createWorkspace);
   const proposals = useDocument((document) => document.proposals);
+  const settings = useDocument((document) => document.settings);
   const page = useFormPage();
   function enter(proposal: ProposalRecord) {
     const form = FORMS[proposal.kind];
@@ -42,6 +43,7 @@ export function Proposals({ destination }: { destination: ProposalDestination })
       onEnter={enter}
       onReview={reviewProposal}
       proposals={proposals}
+      settings={settings}
     />
   );
 }

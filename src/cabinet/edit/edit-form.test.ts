@@ -103,7 +103,7 @@ describe('the specifications of a component', () => {
       { fieldKey: 'ogive', value: 'secant', unit: 'calibers' },
     ]);
     expect(() => read('component', { 'componentValue.1': 'maybe' }, document)).toThrow(
-      'boat_tail must be Yes or No.',
+      'Boat tail must be Yes or No.',
     );
   });
 

@@ -1,6 +1,7 @@
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { partKind } from '../../records/catalog/categories';
 import {
   chargeDoubt,
   diameterDoubt,
@@ -192,9 +193,13 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     title: 'Edit part or component',
     lines(item) {
       const specifications = specificationFields(item);
+      const kind = partKind(textOf(item.categoryCode));
       return [
         text('categoryCode', 'Category', 'Component category is required.', {
           hint: 'Open-ended category, for example primer, powder, brass, projectile or scope.',
+          load: () => kind,
+          // A part that came with a rifle keeps the catalogue's own code.
+          read: (typed) => (typed.trim() === kind ? item.categoryCode : typed.trim()),
         }),
         text('name', 'Item name', 'Component name is required.'),
         text('manufacturer', 'Manufacturer'),

@@ -1,5 +1,6 @@
-import { firstText } from '../../shared/first-text';
+import { specificationName } from '../../records/catalog/facts';
 import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
+import { spaced } from '../../shared/words';
 import { numberProblem } from '../../ui/form/fields';
 import { parseEditorNumber } from '../../ui/form/typed-number';
 import { type EditField, text } from './fields';
@@ -8,13 +9,12 @@ const YES = ['true', 'yes', 'y', 'ja', '1'];
 const NO = ['false', 'no', 'n', 'nee', '0'];
 
 const specificationsOf = ({ values }: Stored): Stored[] => listOf(values).filter(isRecord);
-const nameOf = ({ label, fieldKey }: Stored): string => firstText(label, fieldKey);
 
 /** The specification values of a component: for each, its value and its unit side by side. */
 export function specificationFields(component: Stored): EditField[][] {
   return specificationsOf(component).map((specification, i) => [
-    text(`componentValue.${i}`, nameOf(specification), undefined, {
-      hint: `Origin: ${textOf(specification.origin).replaceAll('_', ' ')}`,
+    text(`componentValue.${i}`, specificationName(specification), undefined, {
+      hint: `Origin: ${spaced(textOf(specification.origin))}`,
       keyboard: typeof specification.value === 'number' ? 'decimal' : undefined,
       load: () => textOf(specification.value),
       read: (typed) => readValue(typed, specification),
@@ -28,7 +28,7 @@ export function specificationFields(component: Stored): EditField[][] {
 
 /** A value stays what it was: a number, a yes or no, or a text. */
 function readValue(typed: string, specification: Stored): unknown {
-  const name = nameOf(specification);
+  const name = specificationName(specification);
   if (typeof specification.value === 'number') return parseEditorNumber(typed, name);
   if (typeof specification.value !== 'boolean') return typed;
   const word = typed.trim().toLowerCase();
@@ -56,7 +56,8 @@ export function specificationProblem({ values }: Stored): string | undefined {
     if (keys.has(fieldKey)) return `Component value '${fieldKey}' appears more than once.`;
     keys.add(fieldKey);
     const problem =
-      typeof specification.value === 'number' && numberProblem(specification.value, nameOf(specification));
+      typeof specification.value === 'number' &&
+      numberProblem(specification.value, specificationName(specification));
     if (problem) return problem;
   }
   return undefined;

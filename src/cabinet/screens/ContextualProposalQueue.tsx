@@ -1,5 +1,7 @@
 import { useRef, useState } from 'react';
 import { Image, Text, View } from 'react-native';
+import type { DocumentSettings } from '../../document/local-data';
+import { localTimeText } from '../../shared/times';
 import { Button } from '../../ui/Button';
 import { useFold } from '../../ui/use-fold';
 import type { ProposalRecord } from '../proposal-types';
@@ -18,6 +20,8 @@ import { proposalStyles as styles } from './proposal-styles';
 interface ContextualProposalQueueProps {
   proposals: readonly ProposalRecord[];
   destination: ProposalDestination;
+  /** For the units that the user chose. */
+  settings?: DocumentSettings;
   onReview: (proposal: ProposalRecord, approve: boolean) => void | Promise<void>;
   /** Leads to the form of a change that the proposal doesn't make by itself. */
   onEnter: (proposal: ProposalRecord) => void;
@@ -27,6 +31,7 @@ interface ContextualProposalQueueProps {
 export function ContextualProposalQueue({
   proposals,
   destination,
+  settings,
   onReview,
   onEnter,
 }: ContextualProposalQueueProps) {
@@ -66,13 +71,14 @@ export function ContextualProposalQueue({
           onReview={(approve) => review(proposal, approve)}
           proposal={proposal}
           saving={proposal.id === reviewedId}
+          settings={settings}
         />
       ))}
     </View>
   );
 }
 
-interface ProposalCardProps {
+interface ProposalCardProps extends Pick<ContextualProposalQueueProps, 'settings'> {
   proposal: ProposalRecord;
   busy: boolean;
   saving: boolean;
@@ -80,7 +86,7 @@ interface ProposalCardProps {
   onEnter: () => void;
 }
 
-function ProposalCard({ proposal, busy, saving, onReview, onEnter }: ProposalCardProps) {
+function ProposalCard({ proposal, settings, busy, saving, onReview, onEnter }: ProposalCardProps) {
   const { id, kind, title, summary, source, imageUri, createdAt } = proposal;
   const { reviewable, text } = payloadPreview(proposal);
   const formLabel = reviewable && !setsValues(proposal) ? PROPOSAL_FORM_LABELS[kind] : undefined;
@@ -95,11 +101,11 @@ function ProposalCard({ proposal, busy, saving, onReview, onEnter }: ProposalCar
         />
       )}
       <Text style={styles.source}>
-        {PROPOSAL_SOURCE_LABELS[source]} · {new Date(createdAt).toLocaleString()}
+        {PROPOSAL_SOURCE_LABELS[source]} · {localTimeText(createdAt)}
       </Text>
       <Text style={styles.cardTitle}>{title}</Text>
       <Text style={styles.summary}>{summary}</Text>
-      {proposalLines(proposal).map((line) => (
+      {proposalLines(proposal, settings).map((line) => (
         <Text key={line} style={styles.text}>
           {line}
         </Text>

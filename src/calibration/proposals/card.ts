@@ -1,4 +1,6 @@
 import { roundTo } from '../../shared/numbers';
+import { localTimeText } from '../../shared/times';
+import { inWords } from '../../shared/words';
 import type {
   BlindHoldoutEvaluation,
   CalibrationLedger,
@@ -8,7 +10,6 @@ import type {
 import { profileEventsOf } from '../profile-versions';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
-import { inWords } from '../words';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
 import type { ProposalAction } from './review';
 import {
@@ -115,11 +116,11 @@ function shortChange({ key, before, after, unit }: ParameterChange): string {
   return `${inWords(key)}: ${short(before)} → ${short(after)} ${unit}`;
 }
 
-function changeTexts({ key, before, after, unit, confidenceInterval }: ParameterChange): string[] {
-  const change = `${inWords(key)}: ${before} → ${after} ${unit}`;
-  if (!confidenceInterval) return [change];
+function changeTexts(change: ParameterChange): string[] {
+  const { confidenceInterval, unit } = change;
+  if (!confidenceInterval) return [shortChange(change)];
   const { low, high } = confidenceInterval;
-  return [change, `95% confidence interval: ${low.toFixed(4)}–${high.toFixed(4)} ${unit}`];
+  return [shortChange(change), `95% confidence interval: ${low.toFixed(4)}–${high.toFixed(4)} ${unit}`];
 }
 
 function fitTexts(
@@ -152,10 +153,9 @@ function judgementTexts({
   evaluatedAt,
   criterion,
 }: BlindHoldoutEvaluation): string[] {
-  const local = (time: string) => new Date(time).toLocaleString();
   return [
     `Pass rule: after RMS ≤ ${criterion.maxAfterRmsMoa.toFixed(2)} MOA and regression ≤ ${criterion.maxRegressionMoa.toFixed(2)} MOA.`,
-    `Observations ${observationIds.join(', ')} · frozen ${local(freezeAt)} · evaluated ${local(evaluatedAt)}`,
+    `Observations ${observationIds.join(', ')} · frozen ${localTimeText(freezeAt)} · evaluated ${localTimeText(evaluatedAt)}`,
   ];
 }
 

@@ -1,6 +1,6 @@
+import { listed } from '../../shared/words';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
 import { listRangeDayResultRows } from '../range-day/results';
-import { listed } from '../words';
 
 /** What makes a refused fit possible: what the running day still offers, else what the next plan should. */
 export function whatWouldHelp(ledger: CalibrationLedger, day: CalibrationRangeDay): string {

@@ -2,13 +2,13 @@ import type { Notice, Question } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import { makeId } from '../../shared/ids';
 import { remembered } from '../../shared/remembered';
+import { inWords, listed } from '../../shared/words';
 import { countDistances } from '../distances';
 import { replaceCalibrationRangeDay } from '../ledger';
 import { findRangeDay } from '../ledger-lookup';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
 import { isCorrectable } from '../shots/correction';
 import { type Actor, attempt, type LedgerStep } from '../step';
-import { inWords, listed } from '../words';
 import {
   calibrationRangeDayStatus,
   completeCalibrationRangeDay,

@@ -1,8 +1,8 @@
 import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
+import { listed } from '../../shared/words';
 import { baselineCalibrationProfileVersion } from '../baseline-profile';
 import type { CalibrationRangeDay } from '../ledger-types';
-import { listed } from '../words';
 import { changedSincePlan } from './changed-since-plan';
 import { calibrationRangeDayStatus } from './lifecycle';
 

@@ -1,4 +1,6 @@
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
+import { useDocument } from '../../core/core-context';
+import type { DocumentSettings } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { cardStyles } from '../../ui/styles/card';
@@ -9,15 +11,16 @@ import { QuietLine } from './QuietLine';
 interface CardListProps<Item> {
   items: readonly Item[];
   /** The same function at every drawing. */
-  cardOf: (item: Item) => ListCard;
+  cardOf: (item: Item, settings: DocumentSettings) => ListCard;
 }
 
 export function CardList<Item extends object>({ items, cardOf }: CardListProps<Item>) {
+  const settings = useDocument((document) => document.settings);
   return (
     <View style={recordStyles.stack}>
       <FewAtFirst items={items}>
         {(item) => {
-          const card = cardOf(item);
+          const card = cardOf(item, settings);
           return <TextCard key={card.id} {...card} />;
         }}
       </FewAtFirst>

@@ -148,6 +148,19 @@ test('a result that nobody entered is no hit, and a shot recorded by mistake wai
   screen.getByText('500 m · Range rifle / Match load');
 });
 
+test('a dial as the turret reads it is asked about before it stays in the history', () => {
+  const { core, elsewhere } = openPage();
+  elsewhere(({ fire }) => fire(300));
+  choose('DOPE method: DIALLED TO CENTRE');
+  type('Final elevation dial', '2.2');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  screen.getByText('2.2 is no whole number of clicks. Is it what the turret reads?');
+  expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
+  press('Keep 2.2 as Final elevation dial');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);
+});
+
 test('what was begun for one shot waits while another one gets its result', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ startDay, fire }) => {

@@ -124,7 +124,11 @@ const History = memo(function History({ document, outing }: { document: LocalDat
         expanded={isOpen}
         eyebrow="IMMUTABLE DOPE HISTORY"
         onToggle={toggle}
-        summary={results[0] ? `${results.length} · latest ${resultCard(results[0]).title}` : 'None yet'}
+        summary={
+          results[0]
+            ? `${results.length} · latest ${resultCard(results[0], document.settings).title}`
+            : 'None yet'
+        }
         title="Observed evidence and exact used solution"
       >
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}

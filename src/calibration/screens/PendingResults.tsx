@@ -2,7 +2,7 @@ import { type ReactNode, type Ref, useMemo, useState } from 'react';
 import { Text, type View } from 'react-native';
 import { useStore } from 'zustand';
 import { ask } from '../../core/asking';
-import { useCore, useSubject } from '../../core/core-context';
+import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
@@ -51,11 +51,12 @@ interface ResultEntryProps {
 /** Adds what the target showed to the solution that was fired. */
 export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { dialogs } = useCore().platform;
+  const settings = useDocument((document) => document.settings);
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
   const { shots, shot, entries, isOrphaned, correctedId } = result;
   const choices = useMemo(
-    () => shots.map((other) => ({ value: other.id, label: shotLabel(other) })),
-    [shots],
+    () => shots.map((other) => ({ value: other.id, label: shotLabel(other, settings) })),
+    [shots, settings],
   );
   const blocks = entryBlocks(entries);
   const form = useForm({
@@ -117,7 +118,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
             value={shot?.id ?? ''}
           />
         )}
-        {shot && <TextCard {...shotCard(shot)} style={recordStyles.partSummary} />}
+        {shot && <TextCard {...shotCard(shot, settings)} style={recordStyles.partSummary} />}
         {blocks.map((block) => (
           <Block key={fieldsIn(block.lines)[0]?.key} {...block} />
         ))}

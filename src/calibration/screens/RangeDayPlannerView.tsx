@@ -4,11 +4,12 @@ import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentSettings } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
+import { distanceText } from '../../shared/units';
 import type { TargetPaperSize } from '../../targets/page-specs';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
-import { readingNote } from '../../ui/form/typed-number';
+import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import {
@@ -78,6 +79,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
           }
           onMove={(offset) => setDraft(moveRangeDayDraftRow(draft, row.id, offset))}
           onRemove={() => setDraft(draft.filter((other) => other !== row))}
+          distanceUnit={distanceUnit}
           position={index + 1}
           row={row}
         />
@@ -106,7 +108,13 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
   );
 }
 
-interface DraftRowProps {
+/** Rows are planned in metres. */
+function inChosenUnit(typedM: string, distanceUnit: string): string | undefined {
+  const metres = readTypedNumber(typedM);
+  return metres && distanceUnit !== 'm' ? distanceText(metres, { distanceUnit }) : undefined;
+}
+
+interface DraftRowProps extends Pick<RangeDayPlannerViewProps, 'distanceUnit'> {
   row: RangeDayDraftRow;
   /** From 1. */
   position: number;
@@ -116,7 +124,7 @@ interface DraftRowProps {
   onRemove: () => void;
 }
 
-function DraftRow({ row, position, isLast, onChange, onMove, onRemove }: DraftRowProps) {
+function DraftRow({ row, distanceUnit, position, isLast, onChange, onMove, onRemove }: DraftRowProps) {
   return (
     <View style={cardStyles.recordCard} testID={`range-day-draft-${position}`}>
       <View style={own.rowHeading}>
@@ -151,7 +159,7 @@ function DraftRow({ row, position, isLast, onChange, onMove, onRemove }: DraftRo
         accessibilityLabel={`Row ${position} distance in metres`}
         keyboardType="numeric"
         label="DISTANCE"
-        note={readingNote(row.distanceText)}
+        note={readingNote(row.distanceText) ?? inChosenUnit(row.distanceText, distanceUnit)}
         onChangeText={(distanceText) => onChange({ distanceText })}
         suffix="m"
         value={row.distanceText}

@@ -1,9 +1,10 @@
 import { memo, useMemo, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useSubject } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
+import { distanceText } from '../../shared/units';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
@@ -94,6 +95,7 @@ function PlannedRow(props: PlannedRowProps) {
   const { row, entry, shotEventId, title, detail, isPrintingDue, onPrint, onEnterResult } = props;
   const { targetActionBusy } = useStore(useSubject(createCalibration).sheet);
   const isPrinting = useStore(useSubject(createTargets).inUse).targetId === row.targetId && targetActionBusy;
+  const distanceUnit = useDocument(({ settings }) => settings.distanceUnit);
   const [opened, setOpened] = useState<boolean | null>(null);
   const isOpen = opened ?? isPrintingDue;
   return (
@@ -108,6 +110,7 @@ function PlannedRow(props: PlannedRowProps) {
         >
           <Text style={textStyles.cardTitle}>{title}</Text>
           <Text numberOfLines={isOpen ? undefined : 1} style={textStyles.cardMeta}>
+            {distanceUnit === 'm' ? '' : `${distanceText(row.distanceM, { distanceUnit })} · `}
             {detail}
           </Text>
         </Pressable>

@@ -4,6 +4,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { recordFingerprint } from '../../shared/record-integrity';
 import { numberOr } from '../../shared/stored-values';
+import { listed } from '../../shared/words';
 import { baselineCalibrationProfileVersion } from '../baseline-profile';
 import { isSameDistance } from '../distances';
 import { shotOfRow } from '../ledger-lookup';
@@ -16,7 +17,6 @@ import type {
 import { changedSincePlan } from '../range-day/changed-since-plan';
 import { calibrationRangeDayStatus, rangeDayInUse } from '../range-day/lifecycle';
 import { attempt, type LedgerStep } from '../step';
-import { listed } from '../words';
 import { parseActualDialClicks } from './actual-dial';
 import { appendUsedSolutionShot } from './used-solution';
 

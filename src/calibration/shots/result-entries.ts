@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import { plausible } from '../../records/plausible';
 import {
+  type Doubt,
   type FormField,
   type FormLine,
   type FormOption,
@@ -80,8 +81,14 @@ const choice = <Key extends keyof ResultEntries>(
   read: (value) => value as ResultEntries[Key],
 });
 
+/** A turret moves by whole clicks; what stands on it may well be 2.2. */
+const doubtPartOfClick = (clicks: number): Doubt | undefined =>
+  Number.isInteger(clicks)
+    ? undefined
+    : { message: `${clicks} is no whole number of clicks. Is it what the turret reads?` };
+
 const clicks = <Key extends keyof ResultEntries>(key: Key, label: string, suffix = 'clicks') =>
-  mayBeBlank(numberField(key, label, { suffix }), null);
+  mayBeBlank({ ...numberField(key, label, { suffix }), doubt: doubtPartOfClick }, null);
 
 const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string, direction = '') =>
   mayBeBlank(
@@ -94,8 +101,14 @@ const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string, d
   );
 
 const IMPACT = [
-  numberField('impactVertical', 'Impact vertical', { suffix: 'cm (+HIGH / −LOW)' }),
-  numberField('impactHorizontal', 'Impact horizontal', { suffix: 'cm (+RIGHT / −LEFT)' }),
+  {
+    ...numberField('impactVertical', 'Impact vertical', { suffix: 'cm (+HIGH / −LOW)' }),
+    ...plausible('impactCm'),
+  },
+  {
+    ...numberField('impactHorizontal', 'Impact horizontal', { suffix: 'cm (+RIGHT / −LEFT)' }),
+    ...plausible('impactCm'),
+  },
 ] as const satisfies readonly FormLine[];
 
 const DIALLED = [

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import { createDefaultData } from '../../document/defaults';
 import { createShooter } from '../testing/outing';
 import { dopeHistory, dopeRecordCard, resultCard } from './shot-texts';
+
+const { settings } = createDefaultData();
 
 test('the history tells the results of one pair, the newest first', () => {
   const shooter = createShooter();
@@ -8,7 +11,9 @@ test('the history tells the results of one pair, the newest first', () => {
   const [near, far] = [shooter.fire(300), shooter.fire(400)];
   shooter.enterResult(far, { inspectionState: 'not_inspected', notes: 'Too dark' });
   shooter.enterResult(near, { impactVertical: '-2', extremeSpread: '31,5', shotCount: '5' });
-  const [measured, unseen] = dopeHistory(shooter.ledger, rifle.id, load.id).map(resultCard);
+  const [measured, unseen] = dopeHistory(shooter.ledger, rifle.id, load.id).map((entry) =>
+    resultCard(entry, settings),
+  );
   expect(measured?.title).toBe('300 m · MEASURED IMPACT');
   expect(measured?.lines).toEqual([
     'RECORD ONLY · HIGH confidence · 5 shots',
@@ -25,9 +30,9 @@ test('the history tells the results of one pair, the newest first', () => {
 
 test('a record of an older release shows what it has', () => {
   const record = { id: 'dope-1', distanceM: 300, elevationMoa: 'high', windMoa: 0.5, temperatureC: 24 };
-  expect(dopeRecordCard(record).title).toBe('300 m confirmed');
-  expect(dopeRecordCard({ ...record, confirmed: false }).title).toBe('300 m not confirmed');
-  expect(dopeRecordCard(record).lines).toEqual([
+  expect(dopeRecordCard(record, settings).title).toBe('300 m confirmed');
+  expect(dopeRecordCard({ ...record, confirmed: false }, settings).title).toBe('300 m not confirmed');
+  expect(dopeRecordCard(record, settings).lines).toEqual([
     '— MOA elevation | 0.500 MOA wind',
     '24 C | — hPa | impact V — cm / H — cm',
   ]);

@@ -1,7 +1,9 @@
-import type { StoredRecord } from '../../document/local-data';
+import type { DocumentSettings, StoredRecord } from '../../document/local-data';
 import { numberOrNull, textOf } from '../../shared/stored-values';
+import { localTimeText } from '../../shared/times';
+import { angleBeside, distanceBeside, pressureBeside, temperatureBeside } from '../../shared/units';
+import { inWords } from '../../shared/words';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger-types';
-import { inWords } from '../words';
 import type { ShotResult } from './shot-results';
 
 /** A card of a list, as it is read. */
@@ -13,6 +15,9 @@ export interface ListCard {
   quiet?: readonly string[];
 }
 
+const distanceOf = ({ target }: UsedSolutionShotEvent, settings: DocumentSettings) =>
+  `${target.distanceM} m${distanceBeside(target.distanceM, settings)}`;
+
 const pairName = ({ snapshot }: UsedSolutionShotEvent) => `${snapshot.rifle.name} / ${snapshot.load.name}`;
 
 /** When it was recorded, in the words of the phone's own language. */
@@ -22,17 +27,17 @@ export const firedAtText = ({ usedAt }: UsedSolutionShotEvent): string =>
     .toUpperCase();
 
 /** A shot among others that wait for their results. */
-export function shotLabel(shot: UsedSolutionShotEvent): string {
+export function shotLabel(shot: UsedSolutionShotEvent, settings: DocumentSettings): string {
   const firedAt = new Date(shot.usedAt).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
-  return [`${shot.target.distanceM} m`, pairName(shot), firedAt, inWords(shot.evidenceRole)].join(' · ');
+  return [distanceOf(shot, settings), pairName(shot), firedAt, inWords(shot.evidenceRole)].join(' · ');
 }
 
 /** What was fired, before its result is entered. */
-export function shotCard(shot: UsedSolutionShotEvent): ListCard {
-  const { id, target, snapshot, actualInitialDial: dial } = shot;
+export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings): ListCard {
+  const { id, snapshot, actualInitialDial: dial } = shot;
   return {
     id,
-    title: `${target.distanceM} m · ${pairName(shot)}`,
+    title: `${distanceOf(shot, settings)} · ${pairName(shot)}`,
     lines: [],
     quiet: [
       `Initial dial: elevation ${dial.elevationClicks} clicks · wind ${dial.windClicks} clicks. Later profile or weather edits cannot change this record.`,
@@ -67,14 +72,18 @@ export function dopeHistory(
     .sort((a, b) => (a.observation.observedAt < b.observation.observedAt ? 1 : -1));
 }
 
-export function resultCard({ shot, observation, isCorrected }: HistoryEntry): ListCard {
+export function resultCard(
+  { shot, observation, isCorrected }: HistoryEntry,
+  settings: DocumentSettings,
+): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
+  const moa = (angle: number) => `${angle.toFixed(3)} MOA${angleBeside(angle, settings)}`;
   const millimetres = (length: number | null) => (length === null ? '—' : `${length.toFixed(1)} mm`);
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount ?? 'no'} shots`,
     observedCorrection &&
-      `Observed correction: ${observedCorrection.elevation.moa.toFixed(3)} MOA elevation · ${observedCorrection.wind.moa.toFixed(3)} MOA wind`,
+      `Observed correction: ${moa(observedCorrection.elevation.moa)} elevation · ${moa(observedCorrection.wind.moa)} wind`,
     centre &&
       `Group centre: V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm (${centre.source.replace('_', ' ')})`,
     size && `Group size: ES ${millimetres(size.extremeSpreadMm)} · MR ${millimetres(size.meanRadiusMm)}`,
@@ -83,26 +92,30 @@ export function resultCard({ shot, observation, isCorrected }: HistoryEntry): Li
   ];
   return {
     id,
-    title: `${shot.target.distanceM} m · ${inWords(rawEvidence.method)}`,
+    title: `${distanceOf(shot, settings)} · ${inWords(rawEvidence.method)}`,
     lines: lines.filter((line): line is string => !!line),
     quiet: [
-      new Date(observation.observedAt).toLocaleString(),
+      localTimeText(observation.observedAt),
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,
     ],
   };
 }
 
+type Beside = (value: number | number[], settings: DocumentSettings) => string;
+
 /** A flat record, which an older release or an imported profile may have left without some of its numbers. */
-export function dopeRecordCard(record: StoredRecord): ListCard {
-  const moa = (value: unknown) => numberOrNull(value)?.toFixed(3) ?? '—';
+export function dopeRecordCard(record: StoredRecord, settings: DocumentSettings): ListCard {
+  const told = (value: unknown, unit: string, beside: Beside) =>
+    `${textOf(value) || '—'} ${unit}${beside(numberOrNull(value) ?? [], settings)}`;
+  const moa = (value: unknown) => told(numberOrNull(value)?.toFixed(3), 'MOA', angleBeside);
   const shown = (value: unknown) => textOf(value) || '—';
   return {
     id: record.id,
     // One that came from a spoken note holds 0 for a correction that nobody has measured.
-    title: `${shown(record.distanceM)} m ${record.confirmed === false ? 'not confirmed' : 'confirmed'}`,
+    title: `${told(record.distanceM, 'm', distanceBeside)} ${record.confirmed === false ? 'not confirmed' : 'confirmed'}`,
     lines: [
-      `${moa(record.elevationMoa)} MOA elevation | ${moa(record.windMoa)} MOA wind`,
-      `${shown(record.temperatureC)} C | ${shown(record.pressureHpa)} hPa | impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
+      `${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind`,
+      `${told(record.temperatureC, 'C', temperatureBeside)} | ${told(record.pressureHpa, 'hPa', pressureBeside)} | impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
     ],
   };
 }

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
+import { dropPickedCopy } from '../../core/picked-file';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import type { DocumentPicker, PickedDocument } from '../../platform/document-picker';
@@ -50,6 +51,7 @@ export function createChronographImport(ports: ImportPorts) {
     const contents = isArchive
       ? unpackExport(await files.readBytes(uri))
       : [{ fileName: name, text: await files.readText(uri) }];
+    await dropPickedCopy({ files }, uri);
     return readExport(source, contents, isArchive);
   }
 

@@ -1,4 +1,5 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
+import { isSha256 } from '../../shared/sha256';
 import { isCompleteLabradarImport } from './parse-labradar';
 
 export interface Eligibility {
@@ -56,8 +57,6 @@ const isSoundFit = (fit: ApparentG7FitResult | null): boolean =>
   isPositive(fit.fittedBcG7) &&
   fit.reference?.approvedForProduction === true &&
   fit.residuals.length > 0;
-
-const isSha256 = (digest: unknown): boolean => typeof digest === 'string' && /^[0-9a-f]{64}$/.test(digest);
 
 function isManifestVerified(importData: unknown): boolean {
   if (!isCompleteLabradarImport(importData)) return false;

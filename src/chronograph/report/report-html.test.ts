@@ -106,6 +106,12 @@ test('an import of an older release still gives a whole report', () => {
   expect(pagesOf(html)).not.toContain('PARSER NOTES AND WARNINGS');
 });
 
+test('says of each velocity whether the outliers count in it', () => {
+  const html = createLabradarReportHtml(seriesReport(3, { extremeSpreadFps: 2 }));
+  expect(html).toContain('<dt>Extreme spread</dt><dd>2 fps, accepted rounds</dd>');
+  expect(html).toContain('<dt>Maximum</dt><dd>2702 fps, all rounds</dd>');
+});
+
 test('escapes what the file and the records say', () => {
   const html = createLabradarReportHtml(
     seriesReport(1, { sourceFileName: '<img src=x onerror=alert(1)>.zip', context: { loadName: 'A & B' } }),

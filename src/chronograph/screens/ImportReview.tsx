@@ -21,7 +21,7 @@ interface ImportReviewProps {
   draft: ChronographImportDraft;
 }
 
-/** What was read, what was left out, and what may become of it. */
+/** What was read, what was left out, and what may become of it; every round of it stands beneath. */
 export function ImportReview({ document, draft }: ImportReviewProps) {
   const { chooseLoad } = useSubject(createChronograph);
   const review = importReview(document, draft);
@@ -53,15 +53,15 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         ))}
       </Stats>
       <StatusLines lines={review.velocities} />
-      {review.garmin && <GarminRounds {...review.garmin} />}
       <StatusLines lines={draft.analysis.report.map(body)} />
       {review.apparentG7.length > 0 && (
         <View style={styles.card}>
           <StatusLines lines={review.apparentG7} />
         </View>
       )}
-      {review.report && <LabradarEvidencePanel initiallyExpanded model={review.report} />}
       <Decision {...review} />
+      {review.garmin && <GarminRounds {...review.garmin} />}
+      {review.report && <LabradarEvidencePanel initiallyExpanded model={review.report} />}
     </Section>
   );
 }

@@ -8,6 +8,7 @@ import type { LocalData } from '../../document/local-data';
 import { printingPhone } from '../../paper/testing/printing-phone';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memoryDocuments } from '../../records/testing/memory-documents';
+import { utf8Bytes } from '../../shared/sha256';
 import { systemTimers } from '../../shared/timers';
 import { createChronograph } from '../chronograph';
 import type { EvidenceSession } from '../session/evidence-session';
@@ -25,7 +26,15 @@ export function importTab(changes: Partial<LocalData> = {}) {
   const printer = printingPhone();
   const { files, phone, sent: shared } = printer;
   const shown: DialogRequest[] = [];
-  let picked: { uri: string; name: string; mediaType: string | null; size: null }[] | null = null;
+  let chosen: { name: string; mediaType: string | null; bytes: Uint8Array } | null = null;
+  /** Each time it gives a copy. */
+  async function pick() {
+    if (!chosen) return null;
+    const { name, mediaType, bytes } = chosen;
+    const uri = `file:///cache/${name}`;
+    await files.writeBytes(uri, bytes);
+    return [{ uri, name, mediaType, size: null }];
+  }
   const session = createSession(() => '');
   const core = {
     documents,
@@ -35,7 +44,7 @@ export function importTab(changes: Partial<LocalData> = {}) {
       timers: systemTimers,
       clock: { now: Date.now, monotonicMs: () => performance.now() },
       dialogs: { show: (request: DialogRequest) => shown.push(request) },
-      documentPicker: { pick: async () => picked },
+      documentPicker: { pick },
     },
   };
   const chronograph = createChronograph(core as unknown as Core);
@@ -52,13 +61,10 @@ export function importTab(changes: Partial<LocalData> = {}) {
     },
     /** What the picker will give; null: it is closed without a choice. */
     async choose(name: string | null, content?: Uint8Array | string, mediaType: string | null = null) {
-      picked = name === null ? null : [{ uri: `file:///cache/${name}`, name, mediaType, size: null }];
+      chosen = null;
       if (name === null) return;
-      const bytes = content ?? readFileSync(join(SAMPLES, name));
-      await files.writeBytes(
-        `file:///cache/${name}`,
-        typeof bytes === 'string' ? new TextEncoder().encode(bytes) : bytes,
-      );
+      const given = content ?? readFileSync(join(SAMPLES, name));
+      chosen = { name, mediaType, bytes: typeof given === 'string' ? utf8Bytes(given) : given };
     },
     draft: () => chronograph.import.getState().draft,
     load: () => documents.latest().loads[0]!,

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { DatabaseConnection, Databases } from '../../platform/database';
 import { errorText } from '../../shared/error-text';
 import { textOf } from '../../shared/stored-values';
+import { uuidFrom } from '../../shared/uuid';
 
 // The app shares one connection to its database file with load development. This checks, on a file of its own,
 // that the phone's database library bears that: letting go of one connection must not disturb another.
@@ -13,12 +14,10 @@ const INSERT = 'INSERT INTO probe (id, value) VALUES (?, ?)';
 const UPDATE = 'UPDATE probe SET value = ? WHERE id = ?';
 const SELECT = 'SELECT value FROM probe WHERE id = ?';
 
-/** A random version-4 UUID. It names a file that is used once, so it needn't be unpredictable. */
+/** It names a file that is used once, so it needn't be unpredictable. */
 function randomUuid(): string {
-  return 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, (place) => {
-    const digit = Math.floor(Math.random() * 16);
-    return (place === 'x' ? digit : (digit & 3) | 8).toString(16);
-  });
+  const digits = Array.from({ length: 32 }, () => Math.floor(Math.random() * 16).toString(16));
+  return uuidFrom(digits.join(''), 4);
 }
 
 export function createSqliteLifetimeDatabaseName(createUuid: () => string = randomUuid): string {

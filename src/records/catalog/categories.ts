@@ -1,3 +1,4 @@
+import { spaced } from '../../shared/words';
 /** Where the catalogue keeps the parts that a rifle or a load is made of. */
 export const CATALOG_CATEGORY_BY_ROLE = {
   rifle: 'rifle_variant',
@@ -19,5 +20,5 @@ export function partKind(categoryCode: string): string {
   const ofCatalog = Object.entries(CATALOG_CATEGORY_BY_ROLE).find(
     ([, category]) => category === categoryCode,
   );
-  return ofCatalog?.[0] ?? categoryCode.replaceAll('_', ' ');
+  return ofCatalog?.[0] ?? spaced(categoryCode);
 }

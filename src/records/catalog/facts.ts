@@ -1,4 +1,5 @@
 import { numberOrNull, textOf } from '../../shared/stored-values';
+import { spaced } from '../../shared/words';
 import type { CatalogFact } from './catalog-types';
 
 type RankedMember = 'contextKey' | 'velocityBandKey' | 'selectionRole' | 'valueKind' | 'verificationStatus';
@@ -35,8 +36,7 @@ function rank(value: unknown, bestFirst: readonly unknown[]): number {
 }
 
 /** What the catalogue calls a field: "barrel.length_mm" is the "length mm". */
-export const factName = (fieldKey: string): string =>
-  fieldKey.slice(fieldKey.lastIndexOf('.') + 1).replaceAll('_', ' ');
+export const factName = (fieldKey: string): string => spaced(fieldKey.slice(fieldKey.lastIndexOf('.') + 1));
 
 type Specification = Partial<Record<'label' | 'fieldKey' | 'unit', unknown>>;
 

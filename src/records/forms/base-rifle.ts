@@ -1,5 +1,6 @@
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
+import { spaced } from '../../shared/words';
 import type { CatalogItemDetail } from '../catalog/catalog-types';
 import { findCatalogFact } from '../catalog/facts';
 import type { CatalogItemSnapshot } from '../catalog/references';
@@ -72,7 +73,7 @@ function dependsOnRifle(role: string): boolean {
 }
 
 function missingFactsWarning(missingFacts: readonly string[]): string {
-  const facts = missingFacts.join(', ').replace(/_/g, ' ');
+  const facts = spaced(missingFacts.join(', '));
   return `The selected rifle has no published ${facts}; enter and verify the missing field(s) before calculation.`;
 }
 

@@ -5,7 +5,7 @@ import type { PersonalItemKind, PersonalRecord } from '../../document/items/kind
 import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
-import { isRecord, textOf } from '../../shared/stored-values';
+import { isRecord, membersOf, textOf } from '../../shared/stored-values';
 import { type FormField, type FormLine, mayBeBlank, numberField, textField } from '../../ui/form/fields';
 import { fieldsOfKind } from '../record-fields';
 import { replacedValues } from '../replaced-values';
@@ -58,6 +58,27 @@ export function keptDraft<Form extends object>(kept: unknown, blank: Form): Reco
   });
   const form = Object.fromEntries(members) as Form;
   return { ...draftOf(blank), form, isResumed: true, recordId: textOf(kept.recordId) };
+}
+
+/** The changes of a stored record that were kept, on top of what the record says now. */
+export function keptEdit<Form extends object, Item extends PersonalRecord>(
+  kept: unknown,
+  saving: RecordSaving<Form, Item>,
+  document: LocalData,
+): RecordDraft<Form> | null {
+  const { form: typed, untouched: before, recordId } = membersOf(kept);
+  const record = saving.find(document, textOf(recordId));
+  if (!record) return null;
+  const draft = draftOfRecord(record, saving);
+  const formOf = (texts: unknown) => keptDraft({ form: texts }, draft.form)?.form ?? draft.form;
+  const [form, untouched] = [formOf(typed), formOf(before)];
+  const entered = changedFields(saving.fields, untouched, form);
+  const changed = changedFields(saving.fields, untouched, draft.form);
+  return {
+    ...draft,
+    form: withFieldsOf(saving.fields, draft.form, form, entered),
+    contested: new Set([...entered].filter((field) => changed.has(field))),
+  };
 }
 
 /** What sets one kind of record apart when its form is filled and saved. */

@@ -187,7 +187,8 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
     >
       <Text style={textStyles.cardBody}>
         {load.bulletWeightGrains} gr {load.bullet} | {load.muzzleVelocityFps} fps
-        {velocityBeside(load.muzzleVelocityFps, settings)} | G7 {load.bcG7.toFixed(3)}
+        {velocityBeside(load.muzzleVelocityFps, settings)} | G7{'\u00a0'}
+        {load.bcG7.toFixed(3)}
       </Text>
       <Text style={textStyles.cardBody}>
         {load.powderChargeGrains} gr {load.powder} | {load.primer} | {load.brass}

@@ -7,7 +7,7 @@ import { exportPersonalProfile, importPersonalProfile } from '../profile-actions
 
 /** A rifle and its load leave as a file, or arrive as one. */
 export function ProfileSettings() {
-  const { documents, platform } = useCore();
+  const { documents, platform, askServer } = useCore();
   return (
     <Section accent="blue" eyebrow="PORTABLE PROFILE" title="Export or import a personal copy">
       <Text style={textStyles.smallMuted}>
@@ -17,7 +17,7 @@ export function ProfileSettings() {
       <View style={buttonStyles.buttonRow}>
         <Button
           label="EXPORT ACTIVE PROFILE"
-          onPress={() => exportPersonalProfile(documents.latest(), platform)}
+          onPress={() => exportPersonalProfile(documents.latest(), { ...platform, askServer })}
           style={buttonStyles.buttonGrow}
           variant="secondary"
         />

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { createDefaultData } from '../../document/defaults';
 import { memoryForms } from '../../testing/memory-forms';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
@@ -129,6 +130,22 @@ test('a half-filled new load outlives an edit and the app’s end, until it is g
   expect(unsavedForms.read('load')).toBeUndefined();
 });
 
+test('changes of a stored load outlive the app’s end, on top of what the load says by then', () => {
+  const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1' };
+  const unsavedForms = memoryForms();
+  const first = openRecords(LoadRecords, records, { unsavedForms });
+  press('EDIT');
+  type('Muzzle velocity', '2700');
+  first.close();
+
+  const loads = [{ ...match, notes: 'From the other phone' }];
+  const { latest } = openRecords(LoadRecords, { ...records, loads }, { unsavedForms });
+  expect(field('Muzzle velocity').value).toBe('2700');
+  press('SAVE CHANGES');
+  expect(latest().loads).toMatchObject([{ muzzleVelocityFps: 2700, notes: 'From the other phone' }]);
+  expect(unsavedForms.read('load edit')).toBeUndefined();
+});
+
 test('changes of a stored load are given up only when the user says so', () => {
   const other = { ...match, id: 'l2', name: 'Other' };
   const { dialogs } = openRecords(LoadRecords, {
@@ -143,6 +160,17 @@ test('changes of a stored load are given up only when the user says so', () => {
   expect(field('Load name').value).toBe('Match');
   act(() => dialogs.at(-1)?.buttons?.[1]?.onPress?.());
   expect(field('Load name').value).toBe('Other');
+});
+
+test('the card of a load tells what solutions use in place of its own coefficient, in the chosen units', () => {
+  const load = { ...match, bcG7: 0.3, muzzleVelocityFps: 2700 };
+  const settings = { ...createDefaultData().settings, velocityUnit: 'mps' as const };
+  openRecords(
+    LoadRecords,
+    { rifles: [tikka], loads: [load], activeRifleId: 'r1', settings },
+    { calibratedBcG7: () => 0.2613 },
+  );
+  for (const text of ['823 m/s', 'G7 0.300', 'G7 0.2613']) expect(screen.getByText(text)).toBeTruthy();
 });
 
 test('a missing fact opens the very field that gives it', async () => {

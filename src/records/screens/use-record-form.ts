@@ -13,6 +13,7 @@ import {
   type FormChange,
   followRecord,
   keptDraft,
+  keptEdit,
   type RecordDraft,
   type RecordSaving,
   saveDraft,
@@ -55,20 +56,26 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 ): RecordForm<Form, Item> {
   const { kind, facts } = saving;
   const { unsavedForms, documents, dialogs, request } = screen;
+  const editName = `${kind} edit`;
 
   function newRecord(previous?: Form) {
     const blank = emptyForm(previous);
     return keptDraft(unsavedForms.read(kind), blank) ?? draftOf(blank);
   }
-  const [known, setDraft] = useState(() => newRecord());
+  const [known, setDraft] = useState(
+    () => keptEdit(unsavedForms.read(editName), saving, documents.latest()) ?? newRecord(),
+  );
   const draft = followRecord(known, saving, documents.latest());
   if (draft !== known) setDraft(draft);
   const { isStored, recordId } = draft;
   const isChanged = !isSameContent(draft.form, draft.untouched);
 
   useEffect(() => {
-    if (!isStored) unsavedForms.keep(kind, isChanged ? { form: draft.form, recordId } : null);
-  }, [unsavedForms, kind, isStored, isChanged, draft.form, recordId]);
+    const { form, untouched } = draft;
+    const kept = isChanged ? { form, untouched, recordId } : null;
+    if (!isStored) unsavedForms.keep(kind, kept);
+    unsavedForms.keep(editName, isStored ? kept : null);
+  }, [unsavedForms, kind, editName, isStored, isChanged, draft, recordId]);
 
   const missing = missingFacts(facts ?? [], draft.form);
   const form = useForm({
@@ -101,7 +108,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     if (notice) dialogs.show(notice);
   }
 
-  /** A new record's entries are kept; those in a stored one are given up only when the user says so. */
+  /** A new record's entries wait for it; those in a stored one are given up only when the user says so. */
   function leave(then: () => void) {
     if (isStored && isChanged) askToDiscard(dialogs, then);
     else then();
@@ -148,7 +155,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       show(saved);
       return;
     }
-    if (!isStored) unsavedForms.keep(kind, null);
+    unsavedForms.keep(isStored ? editName : kind, null);
     show(saved);
     tell(saving.correction?.(unsaved.form, document));
     onSaved?.(saved.recordId);
@@ -169,7 +176,10 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   useLeaveQuestion(screen, isStored && isChanged, {
     save: (then) => save(draft, then),
-    discard: () => show({ ...draft, form: draft.untouched }),
+    discard() {
+      unsavedForms.keep(editName, null);
+      show({ ...draft, form: draft.untouched });
+    },
   });
 
   return {

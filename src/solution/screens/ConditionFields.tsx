@@ -2,7 +2,6 @@ import { type Ref, useEffect } from 'react';
 import { View } from 'react-native';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
-import { doubtOf, type Measure } from '../../records/plausible';
 import { numberOrNull } from '../../shared/stored-values';
 import {
   displayDistance,
@@ -13,11 +12,13 @@ import {
   storePressure,
   storeTemperature,
   storeWind,
+  unitName,
 } from '../../shared/units';
 import type { Focusable } from '../../ui/Field';
 import { readPlainNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
+import { conditionDoubt } from '../condition-doubts';
 
 interface Condition {
   field: Exclude<keyof Environment, 'coriolisEnabled'>;
@@ -29,7 +30,6 @@ interface Condition {
     store: (shown: number, unit: string) => number;
   };
   suffix?: string;
-  measures?: Measure;
   read?: (typed: string) => number | null;
 }
 
@@ -38,7 +38,6 @@ export const RANGE_CONDITIONS: readonly Condition[] = [
     field: 'targetDistanceM',
     label: 'Target distance',
     unit: { setting: 'distanceUnit', display: displayDistance, store: storeDistance },
-    measures: 'distanceM',
     // 1.2 yards in place of 1,200 would give hundreds of clicks.
     read: readPlainNumber,
   },
@@ -46,20 +45,17 @@ export const RANGE_CONDITIONS: readonly Condition[] = [
     field: 'temperatureC',
     label: 'Temperature',
     unit: { setting: 'temperatureUnit', display: displayTemperature, store: storeTemperature },
-    measures: 'temperatureC',
   },
   {
     field: 'pressureHpa',
     label: 'Pressure',
     unit: { setting: 'pressureUnit', display: displayPressure, store: storePressure },
-    measures: 'pressureHpa',
   },
   { field: 'humidityPct', label: 'Humidity', suffix: '%' },
   {
     field: 'windSpeedKmh',
     label: 'Wind speed',
     unit: { setting: 'windUnit', display: displayWind, store: storeWind },
-    measures: 'windSpeedKmh',
   },
   { field: 'windFromClock', label: 'Wind from clock', suffix: "o'clock" },
 ];
@@ -99,7 +95,7 @@ export function ConditionFields({ conditions, firstField, ...props }: ConditionF
 }
 
 function ConditionField({
-  condition: { field, label, unit, suffix, measures, read },
+  condition: { field, label, unit, suffix, read },
   control,
   environment,
   settings,
@@ -125,7 +121,7 @@ function ConditionField({
   return (
     <NumberField
       display={unit && ((metric) => unit.display(metric, shownUnit))}
-      doubt={measures && ((stored) => doubtOf(measures, stored)?.message)}
+      doubt={(stored) => conditionDoubt(field, stored, settings)}
       label={label}
       onChangeValue={enter}
       onSubmit={onCalculate}
@@ -134,7 +130,7 @@ function ConditionField({
       read={read}
       ref={control}
       store={stored}
-      suffix={suffix ?? (unit?.setting === 'temperatureUnit' ? shownUnit.toUpperCase() : shownUnit)}
+      suffix={suffix ?? unitName(shownUnit)}
       value={value}
     />
   );

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, Text } from 'react-native';
+import { useStore } from 'zustand';
 import {
   DEFAULT_LOCATION_STALE_AFTER_MS,
   DEFAULT_OBSERVATION_STALE_AFTER_MS,
@@ -16,7 +17,7 @@ import {
   evidenceFromSuggestion,
   type SuggestionEvidence,
 } from '../../ballistics/environment/suggestion-evidence';
-import { latestRun } from '../../shared/latest-run';
+import { createBusy } from '../../core/busy';
 import { buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
@@ -49,7 +50,8 @@ export function EnvironmentSuggestionCard({
   locationStaleAfterMs = DEFAULT_LOCATION_STALE_AFTER_MS,
   observationStaleAfterMs = DEFAULT_OBSERVATION_STALE_AFTER_MS,
 }: EnvironmentSuggestionCardProps) {
-  const [busy, setBusy] = useState(false);
+  const [fetching] = useState(() => createBusy());
+  const busy = useStore(fetching) !== null;
   const [problem, setProblem] = useState('');
   const [evidence, setEvidence] = useState<SuggestionEvidence>();
   const [detailsOpen, setDetailsOpen] = useState<boolean>(
@@ -57,25 +59,22 @@ export function EnvironmentSuggestionCard({
   );
   const azimuth = useRef(shotAzimuthDeg);
   azimuth.current = shotAzimuthDeg;
-  const [requests] = useState(latestRun);
   // A reply that comes after the card has left the screen may belong to the account before.
-  useEffect(() => requests.cancel, [requests]);
+  useEffect(() => fetching.drop, [fetching]);
 
   async function requestSuggestion() {
-    const { isLatest } = requests.begin();
-    setBusy(true);
     setProblem('');
     try {
       const options = { endpoint, shotAzimuthDeg: () => azimuth.current };
-      const suggestion = await requestEnvironmentSuggestionFromUserAction(ports, request, options);
-      if (!isLatest()) return;
+      const suggestion = await fetching.run('Getting current conditions', () =>
+        requestEnvironmentSuggestionFromUserAction(ports, request, options),
+      );
+      if (!suggestion) return;
       setEvidence(evidenceFromSuggestion(suggestion));
       setDetailsOpen(false);
       onApplySuggestion(suggestion, { overwriteManual: false });
     } catch (error) {
-      if (isLatest()) setProblem(describeEnvironmentSuggestionError(error));
-    } finally {
-      if (isLatest()) setBusy(false);
+      setProblem(describeEnvironmentSuggestionError(error));
     }
   }
 

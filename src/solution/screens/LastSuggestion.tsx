@@ -12,6 +12,10 @@ import {
   type SuggestionEvidence,
   suggestionFromEvidence,
 } from '../../ballistics/environment/suggestion-evidence';
+import { useDocument } from '../../core/core-context';
+import type { DocumentSettings } from '../../document/local-data';
+import { numberOrNull } from '../../shared/stored-values';
+import { pressureBeside, temperatureBeside, windBeside } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
 import { FieldLabel } from '../../ui/FieldLabel';
@@ -79,6 +83,9 @@ function Details({
   const matching = evidence && isEvidenceOf(evidence, lastSuggestion) ? evidence : undefined;
   const manualFields = ENVIRONMENT_FIELDS.filter((field) => provenance.fields[field].manualOverride);
   const suggestion = matching && suggestionFromEvidence(matching, lastSuggestion);
+  const settings = useDocument((document) => document.settings);
+  const beside = (value: unknown, text: (value: number | number[], units: DocumentSettings) => string) =>
+    text(numberOrNull(value) ?? [], settings).trim();
   return (
     <>
       <Text style={textStyles.smallMuted}>
@@ -86,11 +93,20 @@ function Details({
         CLICKS.
       </Text>
       <Stats>
-        <Stat label="SUGGESTED TEMPERATURE" value={figure(values.temperatureC, 1, ' °C')} />
-        <Stat label="SUGGESTED PRESSURE" value={figure(values.pressureHpa, 1, ' hPa')} />
+        <Stat
+          label="SUGGESTED TEMPERATURE"
+          note={beside(values.temperatureC, temperatureBeside)}
+          value={figure(values.temperatureC, 1, ' °C')}
+        />
+        <Stat
+          label="SUGGESTED PRESSURE"
+          note={beside(values.pressureHpa, pressureBeside)}
+          value={figure(values.pressureHpa, 1, ' hPa')}
+        />
         <Stat label="SUGGESTED HUMIDITY" value={figure(values.humidityPct, 0, '%')} />
         <Stat
           label="SUGGESTED WIND"
+          note={beside(values.windSpeedKmh, windBeside)}
           value={`${figure(values.windSpeedKmh, 1, ' km/h')} · ${figure(values.windFromClock, 0, " o'clock")}`}
         />
       </Stats>

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type { EnvironmentProvenance } from '../../ballistics/environment/provenance';
-import { displayDistance, displayTemperature, displayWind } from '../../shared/units';
+import { distanceText, temperatureText, windText } from '../../shared/units';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import type { Focusable } from '../../ui/Field';
 import { Section } from '../../ui/Section';
@@ -43,14 +43,10 @@ export function RangeConditions({ expanded, onToggle, provenance, ...conditions 
 }
 
 function summaryOf({ environment, settings }: ConditionsProps): string {
-  const { distanceUnit, temperatureUnit, windUnit } = settings;
-  const distance = displayDistance(environment.targetDistanceM, distanceUnit);
-  const temperature = displayTemperature(environment.temperatureC, temperatureUnit);
-  const wind = displayWind(environment.windSpeedKmh, windUnit);
   return [
-    `${distance} ${distanceUnit}`,
-    `${temperature} °${temperatureUnit.toUpperCase()}`,
-    `${wind} ${windUnit} from ${environment.windFromClock} o'clock`,
+    distanceText(environment.targetDistanceM, settings),
+    temperatureText(environment.temperatureC, settings),
+    `${windText(environment.windSpeedKmh, settings)} from ${environment.windFromClock} o'clock`,
   ].join(' · ');
 }
 

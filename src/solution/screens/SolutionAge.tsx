@@ -3,6 +3,7 @@ import { Text } from 'react-native';
 import { ageText } from '../../ballistics/environment/age';
 import type { Clock } from '../../platform/clock';
 import type { Timers } from '../../shared/timers';
+import { localTimeText } from '../../shared/times';
 import { solutionCardStyles as styles } from './card-styles';
 
 const SECOND_MS = 1000;
@@ -25,7 +26,7 @@ export function SolutionAge({ calculatedAt, clock, timers }: SolutionAgeProps) {
   });
   return (
     <Text style={styles.solutionCalculatedAt}>
-      {new Date(calculatedMs).toLocaleString()} · {ageText(nowMs - calculatedMs)}
+      {localTimeText(calculatedAt)} · {ageText(nowMs - calculatedMs)}
     </Text>
   );
 }

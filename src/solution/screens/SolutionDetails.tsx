@@ -1,7 +1,9 @@
 import { Pressable, Text, View } from 'react-native';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../../document/local-data';
-import { displayVelocity, displayWind } from '../../shared/units';
+import { localTimeText } from '../../shared/times';
+import { displayWind, distanceBeside, unitName, velocityText, windBeside } from '../../shared/units';
+import { spaced } from '../../shared/words';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
 import { solutionCardStyles as styles } from './card-styles';
@@ -51,16 +53,16 @@ function Figures({ solution, settings }: SolutionProps) {
   const { windSpeedKmh, windFromClock } = inputs.environment;
   const isMoa = settings.angularUnit === 'moa';
   const angle = (moa: number, mil: number) =>
-    `${(isMoa ? moa : mil).toFixed(2)} ${settings.angularUnit.toUpperCase()}`;
+    `${(isMoa ? moa : mil).toFixed(2)} ${unitName(settings.angularUnit)}`;
   const turret =
     inputs.scopeAdjustment?.label ??
     `${inputs.clickValue} ${inputs.clickUnit.toUpperCase()} turret at calculation`;
-  const speed = displayVelocity(solution.impactVelocityFps, settings.velocityUnit);
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
-        Calculated {new Date(solution.calculatedAt).toLocaleString()} · {solution.distanceM} m ·{' '}
-        {displayWind(windSpeedKmh, 'kmh')} km/h wind from {windFromClock} o'clock
+        Calculated {localTimeText(solution.calculatedAt)} · {solution.distanceM} m
+        {distanceBeside(solution.distanceM, settings)} · {displayWind(windSpeedKmh, 'kmh')} km/h
+        {windBeside(windSpeedKmh, settings)} wind from {windFromClock} o'clock
       </Text>
       <Stats>
         <Stat label="ELEVATION" note={turret} value={angle(solution.elevationMoa, solution.elevationMil)} />
@@ -72,7 +74,7 @@ function Figures({ solution, settings }: SolutionProps) {
         <Stat
           label="IMPACT SPEED"
           note={`${solution.speedClass} / Mach ${solution.mach}`}
-          value={`${speed} ${settings.velocityUnit}`}
+          value={velocityText(solution.impactVelocityFps, settings)}
         />
         <Stat
           label="FLIGHT TIME"
@@ -94,7 +96,7 @@ function Provenance({ solution: { inputs, solver, contributions } }: SolutionPro
   const moa = (part?: SolutionContribution) => part?.elevationMoa?.toFixed(3) ?? 'n/a';
   const applied = (part?: SolutionContribution) => (part?.applied ? 'applied' : 'not applied');
   const lines = [
-    `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${inputs.zeroAtmosphere.source ?? 'legacy'}`,
+    `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
     `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
     `Spin drift: ${applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,

@@ -98,7 +98,7 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   for (const passedMs of [3 * 60_000, 60_000]) act(() => time.pass(passedMs));
   screen.getByText(/ min ago$/);
 
-  await press(/Range conditions. 450 m · 24 °C · 12.5 kmh from 3 o'clock/);
+  await press(/Range conditions. 450 m · 24 °C · 12.5 km\/h from 3 o'clock/);
   type('Temperature', '-4');
   screen.getByText(/environment inputs changed\. Recalculate before using these clicks/);
   expect(button('RECALCULATE TO ANNOUNCE')).toHaveProperty('ariaDisabled', 'true');
@@ -115,6 +115,25 @@ test('a distance with a comma between its thousands gives no clicks for a yard o
   await press('CALCULATE + ANNOUNCE');
   expect(shown).toMatchObject([{ message: expect.stringContaining('Target distance is not a number') }]);
   expect(core.documents.latest()).toMatchObject({ lastSolution: null, environment: { targetDistanceM } });
+});
+
+test('clicks for conditions that nobody shoots in are asked about, once', async () => {
+  const { core, shown } = openTab();
+  await press(/Range conditions/);
+  type('Temperature', '75');
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([{ message: '75 °C is hotter than anybody shoots in. Fahrenheit?' }]);
+  expect(core.documents.latest().lastSolution).toBeNull();
+  await act(async () => shown[0]?.buttons?.at(-1)?.onPress?.());
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toHaveLength(1);
+  screen.getByText('CURRENT');
+
+  act(() =>
+    core.documents.update((now) => ({ ...now, settings: { ...now.settings, temperatureUnit: 'f' } })),
+  );
+  await press(/Range conditions/);
+  screen.getByText('167 °F is hotter than anybody shoots in. Is it right?');
 });
 
 test('an empty field counts as the 0 that it shows; half a number is refused, and nothing is lost', async () => {

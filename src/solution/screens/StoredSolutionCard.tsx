@@ -6,7 +6,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import type { Timers } from '../../shared/timers';
-import { displayWind } from '../../shared/units';
+import { angleBeside, distanceBeside, windText } from '../../shared/units';
 import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
@@ -100,7 +100,7 @@ function SavedSolution({
       )}
       <View>
         <Text accessibilityRole="header" style={styles.solutionKicker}>
-          {Math.round(solution.distanceM)} M FIRING SOLUTION
+          {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
         </Text>
         <Text style={textStyles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
         <Text style={textStyles.smallMutedOnDark}>{windUsed(solution, settings)}</Text>
@@ -120,7 +120,7 @@ function SavedSolution({
       {isOfActivePair && (
         <LapsedCalibration onStrong sentences={lapsedValueTexts(context.lapsedValues, settings)} />
       )}
-      <ObservedDope solution={solution} />
+      <ObservedDope settings={settings} solution={solution} />
       <SolutionDetails
         isOpen={detailsOpen}
         onToggle={onToggleDetails}
@@ -133,17 +133,16 @@ function SavedSolution({
           disabled={!canRecalculate}
           label="RECALCULATE CURRENT SETUP"
           onPress={onRecalculate}
-          style={[
-            buttonStyles.buttonGrow,
-            !canRecalculate ? styles.disabledOnDark : isCurrent && styles.buttonOnDark,
-          ]}
+          onStrong
+          style={buttonStyles.buttonGrow}
           variant={isCurrent ? 'secondary' : 'primary'}
         />
         <Button
           disabled={!isCurrent}
           label={isCurrent ? 'ANNOUNCE CLICKS AGAIN' : 'RECALCULATE TO ANNOUNCE'}
           onPress={() => onAnnounce(solution)}
-          style={[buttonStyles.buttonGrow, isCurrent ? styles.buttonOnDark : styles.disabledOnDark]}
+          onStrong
+          style={buttonStyles.buttonGrow}
           variant="secondary"
         />
       </View>
@@ -166,12 +165,10 @@ function SavedSolution({
   );
 }
 
-const WIND_UNITS = { kmh: 'km/h', mph: 'mph', mps: 'm/s' };
-
 /** A wind that was heard wrongly, or not at all, shows beside the clicks. */
-function windUsed({ inputs }: BallisticSolution, { windUnit }: DocumentSettings): string {
+function windUsed({ inputs }: BallisticSolution, settings: DocumentSettings): string {
   const { windSpeedKmh, windFromClock } = inputs.environment;
-  return `Wind ${displayWind(windSpeedKmh, windUnit)} ${WIND_UNITS[windUnit]} from ${windFromClock} o'clock`;
+  return `Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`;
 }
 
 /** The turret that the clicks were counted for. */
@@ -181,18 +178,24 @@ function clickBasis({ inputs }: BallisticSolution, { calibratedRifle }: FiringCo
   return `${inputs.clickValue ?? '—'} ${inputs.clickUnit.toUpperCase()}/CLICK`;
 }
 
+interface ObservedDopeProps {
+  solution: BallisticSolution;
+  settings: DocumentSettings;
+}
+
 /** Tells that the clicks are observed ones, and keeps the calculated ones in sight. */
-function ObservedDope({ solution: { calibrationAdjustment } }: { solution: BallisticSolution }) {
+function ObservedDope({ solution: { calibrationAdjustment }, settings }: ObservedDopeProps) {
   if (!calibrationAdjustment) return null;
   const { distanceM, applied, theoretical } = calibrationAdjustment;
+  const moa = (angle: number) => `${angle.toFixed(2)} MOA${angleBeside(angle, settings)}`;
   return (
     <View style={styles.observedDope}>
       <Text style={styles.observedDopeTitle}>PRIMARY CLICKS USE APPLIED OBSERVED DOPE</Text>
       <Text style={textStyles.smallMutedOnDark}>
-        {distanceM} m applied: {applied.elevationMoaSigned.toFixed(2)} MOA elevation ·{' '}
-        {applied.windMoaSigned.toFixed(2)} MOA wind. The unmodified G7 result remains preserved here:{' '}
-        {theoretical.elevationMoa.toFixed(2)} MOA / {theoretical.elevationClicks}{' '}
-        {theoretical.elevationDirection} clicks.
+        {distanceM} m{distanceBeside(distanceM, settings)} applied: {moa(applied.elevationMoaSigned)}{' '}
+        elevation · {moa(applied.windMoaSigned)} wind. The unmodified G7 result remains preserved here:{' '}
+        {moa(theoretical.elevationMoa)} / {theoretical.elevationClicks} {theoretical.elevationDirection}{' '}
+        clicks.
       </Text>
     </View>
   );

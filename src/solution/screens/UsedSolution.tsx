@@ -17,9 +17,8 @@ import { Field } from '../../ui/Field';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
+import { plannedSheetId, recommendedDial } from '../record-used-solution';
 import { createSolution } from '../solution';
-import { plannedSheetId, recommendedDial } from '../used-solution';
-import { solutionCardStyles } from './card-styles';
 import { useCard } from './use-card';
 
 interface UsedSolutionProps {
@@ -71,7 +70,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
         disabled={!canBeUsed}
         label="I USED / SHOT THIS SOLUTION"
         onPress={recordUsedSolution}
-        style={!canBeUsed && solutionCardStyles.disabledOnDark}
+        onStrong
       />
     </>
   );
@@ -119,19 +118,15 @@ function RecordedShot({ shot }: { shot: UsedSolutionShotEvent }) {
         Dialled: elevation {elevationClicks} clicks · wind {windClicks} clicks. Calculate again to record
         another shot.
       </Text>
-      <Button
-        disabled
-        label={`RECORDED ${firedAtText(shot)}`}
-        onPress={() => {}}
-        style={solutionCardStyles.disabledOnDark}
-      />
+      <Button disabled label={`RECORDED ${firedAtText(shot)}`} onPress={() => {}} onStrong />
       {!hasResult && (
         <View style={buttonStyles.buttonRow}>
           <Button label="ENTER RESULT" onPress={() => enterResult(shot.id)} style={buttonStyles.buttonGrow} />
           <Button
             label="RECORDED BY MISTAKE"
             onPress={() => recordMistake(shot)}
-            style={[buttonStyles.buttonGrow, solutionCardStyles.buttonOnDark]}
+            onStrong
+            style={buttonStyles.buttonGrow}
             variant="secondary"
           />
         </View>

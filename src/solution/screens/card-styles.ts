@@ -89,9 +89,6 @@ export const solutionCardStyles = StyleSheet.create({
     borderColor: colors.borderOnStrong,
     borderWidth: 1,
   },
-  buttonOnDark: { backgroundColor: colors.surfaceStrongRaised },
-  /** Less glaring, and still readable in the sun. */
-  disabledOnDark: { opacity: 0.75 },
   observedDope: { backgroundColor: colors.surfaceStrongRaised, borderRadius: 10, gap: 4, padding: 12 },
   observedDopeTitle: { ...strong(12, 0.8), color: colors.successOnStrong },
 });

@@ -4,7 +4,7 @@ import type { LapsedValue } from '../../calibration/calibrated-values';
 import type { DocumentSettings } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { textOf } from '../../shared/stored-values';
-import { displayDistance, displayVelocity } from '../../shared/units';
+import { bcText, distanceText, unitName, velocityText } from '../../shared/units';
 import type { FiringContext } from '../firing-context';
 import type { ProfileDetailValues } from './ActiveProfileBar';
 
@@ -23,7 +23,7 @@ export function profileDetailValues(
 ): ProfileDetailValues | undefined {
   if (!activeRifle || !activeLoad || !calibratedRifle || !calibratedLoad) return undefined;
   const velocity = (load: LoadProfile) => velocityText(load.muzzleVelocityFps, units);
-  const g7Bc = (load: LoadProfile) => workingBcG7(load).toFixed(3);
+  const g7Bc = (load: LoadProfile) => bcText(workingBcG7(load));
   /** The record's own source, unless the applied calibration gives another value than the record. */
   const source = (text: typeof g7Bc, badge?: string) =>
     text(calibratedLoad) === text(activeLoad) ? badge : `APPLIED CALIBRATION · RECORD ${text(activeLoad)}`;
@@ -36,20 +36,14 @@ export function profileDetailValues(
   };
 }
 
-const velocityText = (fps: number, { velocityUnit }: Units) =>
-  `${displayVelocity(fps, velocityUnit)} ${velocityUnit}`;
-
-const distanceText = (metres: number, { distanceUnit }: Units) =>
-  `${displayDistance(metres, distanceUnit)} ${distanceUnit}`;
-
 const CALCULATOR_VALUES: Readonly<
   Record<CalculatorKey, readonly [name: string, text: (value: unknown, units: Units) => string]>
 > = {
   muzzleVelocityFps: ['muzzle velocity', (value, units) => velocityText(Number(value), units)],
-  bcG7: ['G7 BC', (value) => Number(value).toFixed(3)],
+  bcG7: ['G7 BC', (value) => bcText(Number(value))],
   zeroDistanceM: ['zero distance', (value, units) => distanceText(Number(value), units)],
   sightHeightMm: ['sight height', (value) => `${value} mm`],
-  clickUnit: ['click unit', (value) => textOf(value).toUpperCase()],
+  clickUnit: ['click unit', (value) => unitName(textOf(value))],
   clickValue: ['click value', textOf],
 };
 

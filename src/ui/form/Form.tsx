@@ -35,9 +35,9 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   /** What is wrong with a text from its first key on, where that is told before the field is left. */
   problemOf?(field: Field): string | undefined;
   /** What there is to say of a field once it is left. */
-  judge(field: Field, isConfirmed: boolean): FieldProblem | undefined;
+  judge?(field: Field, isConfirmed: boolean): FieldProblem | undefined;
   /** The fields that are judged before the form is saved, from the top down. */
-  toCheck(): readonly Field[];
+  toCheck?(): readonly Field[];
   /** The keys through which the keyboard's "next" leads. */
   order(): readonly string[];
 }
@@ -100,9 +100,9 @@ const formState = (look: FormLook, guide: FormGuide, access: FormTextsAccess): F
   ...access,
   guide,
   check() {
-    const problems = access.toCheck().flatMap((field) => {
+    const problems = (access.toCheck?.() ?? []).flatMap((field) => {
       const isConfirmed = guide.isConfirmed(field.key, access.textOf(field));
-      return access.judge(field, isConfirmed) ?? [];
+      return access.judge?.(field, isConfirmed) ?? [];
     });
     guide.show(problems);
     return problems.length === 0;

@@ -17,7 +17,10 @@ export function FormFields({ lines }: { lines: readonly FormLine[] }) {
     }
     if (!('map' in line)) return <FormInput field={line} key={line.key} />;
     return (
-      <View key={line.map(({ key }) => key).join()} style={pageStyles.twoCol}>
+      <View
+        key={line.map(({ key }) => key).join()}
+        style={[pageStyles.twoCol, line.some(({ hint }) => hint) && styles.level]}
+      >
         {line.map((field) => (
           <View key={field.key} style={pageStyles.col}>
             <FormInput field={field} />
@@ -29,5 +32,7 @@ export function FormFields({ lines }: { lines: readonly FormLine[] }) {
 }
 
 const styles = StyleSheet.create({
+  /** A hint above one field would push it below its neighbour. */
+  level: { alignItems: 'flex-end' },
   title: { ...strong(14, 0.4, '800'), color: outdoorColors.warningText, marginTop: 6 },
 });

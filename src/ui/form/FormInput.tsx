@@ -19,7 +19,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
 
   const enter = useEvent((typed: string) => form.enter(field, typed));
   const leave = useEvent(() =>
-    guide.tell(key, text.trim() ? form.judge(field, guide.isConfirmed(key, text)) : undefined),
+    guide.tell(key, text.trim() ? form.judge?.(field, guide.isConfirmed(key, text)) : undefined),
   );
   const confirm = useEvent(() => guide.confirm(key, text));
   const goOn = useEvent(() => {
@@ -134,7 +134,7 @@ const DoubtAnswers = ({ text, instead, name, onStrong, onConfirm, onEnter }: Dou
     {instead && (
       <Button
         accessibilityLabel={`Change ${name} to ${instead}`}
-        label={`CHANGE TO ${instead}`}
+        label={instead.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${instead}`}
         onPress={() => onEnter(instead)}
         onStrong={onStrong}
         style={styles.answer}

@@ -3,6 +3,8 @@ import { widgetStyles as styles } from './styles';
 
 interface LdButtonProps {
   label: string;
+  /** Read aloud instead of the label, where several buttons have the same. */
+  accessibilityLabel?: string;
   onPress: () => void;
   disabled?: boolean;
   primary?: boolean;
@@ -13,6 +15,7 @@ interface LdButtonProps {
 /** A button on a dark page; beside others it takes its share of the row, unless it is compact. */
 export function LdButton({
   label,
+  accessibilityLabel,
   onPress,
   disabled = false,
   primary = false,
@@ -21,6 +24,7 @@ export function LdButton({
 }: LdButtonProps) {
   return (
     <Pressable
+      accessibilityLabel={accessibilityLabel}
       accessibilityRole="button"
       aria-disabled={disabled}
       disabled={disabled}

@@ -22,6 +22,7 @@ export function LdChip({ label, selected, onPress, disabled = false }: LdChipPro
         selected && styles.chipSelected,
         pressed && (selected ? styles.chipSelectedPressed : styles.chipPressed),
         disabled && styles.disabled,
+        disabled && selected && styles.chipSelectedDisabled,
       ]}
     >
       {({ pressed }) => (

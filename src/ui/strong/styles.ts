@@ -47,6 +47,8 @@ export const widgetStyles = StyleSheet.create({
   chipSelected: { backgroundColor: colors.primary, borderColor: colors.readySignal },
   chipPressed: { backgroundColor: colors.neutralActionSurface, borderColor: colors.border },
   chipSelectedPressed: { backgroundColor: colors.primaryPressed },
+  /** What was chosen stays in sight while it can't be changed. */
+  chipSelectedDisabled: { borderColor: colors.readySignal },
   chipText: { ...strong(11, 0, '800'), color: colors.textOnStrongMuted },
   chipTextSelected: { color: colors.textOnStrong },
   /** The pressed fill is a light one. */

@@ -1,4 +1,5 @@
 import type { RangeMediaRawEvent, RangeMediaState } from '../../platform/range-media-control';
+import { spaced } from '../../shared/words';
 
 /** What must be so before an earbud press can arrive, in the order in which the shooter would mend it. */
 const REQUIREMENTS: [
@@ -61,7 +62,6 @@ export function rangeMediaLearningTimeout(state: RangeMediaState, baselineRawEve
   return 'NO ANDROID MEDIA EVENT RECEIVED — Android delivered no standard media event during the 15-second learning window.';
 }
 
-const spaced = (name: string) => name.replaceAll('_', ' ');
 const timeOfDay = (at: string | number | null) => (at === null ? 'none' : new Date(at).toLocaleTimeString());
 
 /** Whether the module's own service stands behind the armed flag. */

@@ -1,5 +1,9 @@
 import { Text, View } from 'react-native';
+import { useDocument } from '../../../core/core-context';
+import type { DocumentSettings } from '../../../document/local-data';
 import { localTimeText } from '../../../shared/times';
+import { measuredVelocityBeside } from '../../../shared/units';
+import { inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { activeChronographCalibrationEvents } from '../../session/calibration-events';
 import type {
@@ -10,7 +14,7 @@ import type {
 import { body, muted, success, warning } from '../../status-line';
 import { StatusLines } from '../StatusLines';
 import type { PanelProps } from './panel-props';
-import { decimals, NONE, shortHash, spaced } from './panel-texts';
+import { decimals, NONE, shortHash } from './panel-texts';
 import { evidenceStyles as styles } from './styles';
 
 const APPLIES: { metric: CalibrationMetric; label: string; active: string }[] = [
@@ -65,19 +69,25 @@ export function CalibrationAudit({ model, onApplyCalibration, onRevertCalibratio
   );
 }
 
-const sideText = ({ metric, value, unit, versionId }: ChronographCalibrationSide): string =>
-  `${decimals(value, metric === 'apparent_g7' ? 4 : 1)} ${unit} (${versionId})`;
+const sideText = (
+  { metric, value, unit, versionId }: ChronographCalibrationSide,
+  settings: DocumentSettings,
+): string =>
+  metric === 'apparent_g7'
+    ? `${decimals(value, 4)} ${unit} (${versionId})`
+    : `${decimals(value, 1)} ${unit}${measuredVelocityBeside(value, settings)} (${versionId})`;
 
 function CalibrationEvent({ event }: { event: ChronographCalibrationEvent }) {
   const { sequence, type, from, to, at, reason, sourceEvidence } = event;
-  const title = `#${sequence} ${type.toUpperCase()} · ${spaced(to.metric).toUpperCase()}`;
+  const settings = useDocument((document) => document.settings);
+  const title = `#${sequence} ${type.toUpperCase()} · ${inWords(to.metric)}`;
   return (
     <>
       <StatusLines
         lines={[
           type === 'applied' ? success(title) : warning(title),
-          body(sideText(from)),
-          body(`→ ${sideText(to)}`),
+          body(sideText(from, settings)),
+          body(`→ ${sideText(to, settings)}`),
           muted(`${localTimeText(at)} · ${reason}`),
         ]}
       />

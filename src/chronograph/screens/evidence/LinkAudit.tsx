@@ -2,11 +2,12 @@ import { Text, View } from 'react-native';
 import { useDocument } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
 import { distanceBeside } from '../../../shared/units';
+import { spaced } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { body, muted, success } from '../../status-line';
 import { StatusLines } from '../StatusLines';
 import type { PanelProps } from './panel-props';
-import { decimals, spaced } from './panel-texts';
+import { decimals } from './panel-texts';
 import { evidenceStyles as styles } from './styles';
 
 /** Which shots of Range Days belong to this session, by the user's own word. */

@@ -1,6 +1,6 @@
 import type { ApparentG7Residual } from '../../../ballistics/solver/apparent-g7-types';
 import type { DocumentSettings } from '../../../document/local-data';
-import { distanceBeside, velocityBeside } from '../../../shared/units';
+import { distanceText, velocityText } from '../../../shared/units';
 import type { LabradarReportModel } from '../../report/report-model';
 import { decimals } from './panel-texts';
 
@@ -38,12 +38,18 @@ function plottedPoints({ completeImport, importData }: LabradarReportModel): Vel
 /** Bars begin at zero: a loss of 6 % looks like 6 %. */
 export function velocityBars(model: LabradarReportModel, settings: DocumentSettings): GraphBar[] {
   const points = plottedPoints(model);
+  const { distanceUnit, velocityUnit } = settings;
   const highest = Math.max(1, ...points.map(({ velocityFps }) => velocityFps));
   return points.map(({ distanceM, velocityFps, count }) => ({
     key: String(distanceM),
-    value: `${decimals(velocityFps, 0)}${velocityBeside(velocityFps, settings)}`,
+    value:
+      decimals(velocityFps, 0) + (velocityUnit === 'fps' ? '' : `\n${velocityText(velocityFps, settings)}`),
     height: (HIGHEST_BAR * velocityFps) / highest,
-    labels: [`${decimals(distanceM, 0)}m${distanceBeside(distanceM, settings)}`, `n=${count}`],
+    labels: [
+      `${decimals(distanceM, 0)}m`,
+      ...(distanceUnit === 'm' ? [] : [distanceText(distanceM, settings)]),
+      `n=${count}`,
+    ],
   }));
 }
 

@@ -7,5 +7,3 @@ export const decimals = (value: number | null | undefined, places: number): stri
 /** Enough of a digest to compare it by eye. */
 export const shortHash = (hash: string | null | undefined): string =>
   hash ? `${hash.slice(0, 12)}…${hash.slice(-8)}` : NONE;
-
-export const spaced = (name: string): string => name.replaceAll('_', ' ');
