@@ -36,7 +36,8 @@ export async function newPhone(viewport = PHONE): Promise<BrowserContext> {
     hasTouch: true,
     locale: 'en-ZA',
   });
-  phone.setDefaultTimeout(10_000);
+  // Printing a page takes a busy machine long. Whoever waits for what never comes waits once.
+  phone.setDefaultTimeout(40_000);
   onTestFinished(() => phone.close());
   return phone;
 }

@@ -1,9 +1,27 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from 'playwright-core';
+import type { BrowserContext, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { readPdfPages } from '../src/paper/testing/pdf-pages';
-import { newPhone, openApp, photograph, press, signIn, startServer, storeRecord } from './harness';
+import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
 import { RECORD, writePlan } from './written-plan';
+
+/** The last corner of a printed page, as somebody holds it into the light: with one target's code on it. */
+async function photographCorner(phone: BrowserContext, html: string) {
+  const camera = await phone
+    .browser()!
+    .newPage({ viewport: { width: 700, height: 900 }, deviceScaleFactor: 2 });
+  await camera.setContent(html);
+  const corner = await camera.evaluate(() => {
+    const sheet = document.querySelector<HTMLElement>('.page')!;
+    sheet.style.transform = 'rotate(9deg)';
+    sheet.style.filter = 'blur(0.4px) brightness(0.8)';
+    const { right, bottom } = sheet.getBoundingClientRect();
+    return { x: right - 450, y: bottom - 450, width: 400, height: 400 };
+  });
+  const buffer = await camera.screenshot({ clip: corner, fullPage: true, type: 'jpeg', quality: 80 });
+  await camera.close();
+  return { name: 'IMG_0412.JPEG', mimeType: 'image/jpeg', buffer };
+}
 
 async function shared(page: Page, button: string) {
   const download = page.waitForEvent('download');
@@ -15,7 +33,8 @@ async function shared(page: Page, button: string) {
 test('nine charges get their targets, first without a run and then with codes', async () => {
   const { address } = await startServer();
   await storeRecord(address, RECORD);
-  const page = await openApp(address, await newPhone({ width: 360, height: 640 }));
+  const phone = await newPhone({ width: 360, height: 640 });
+  const page = await openApp(address, phone);
   await signIn(page);
   await writePlan(page, 9);
 
@@ -31,9 +50,30 @@ test('nine charges get their targets, first without a run and then with codes', 
 
   await press(page, '< BACK TO PLAN');
   await press(page, 'CREATE LINKED RUN + QR TARGETS');
+  const printing = page.waitForRequest(/\/local\/print$/);
   const linked = await shared(page, 'SHARE TARGET PDF');
   expect(linked.name).toMatch(/^tallowvane-load-targets-4up-[\da-f-]{36}\.pdf$/);
   expect(linked.pages).toHaveLength(3);
   await page.getByText(/^NEXT PACK LINEAGE: reprint of/).waitFor();
   await photograph(page, 'linked-targets');
+
+  const { html } = (await printing).postDataJSON();
+  const photo = await photographCorner(phone, html);
+  await press(page, 'Show or hide selected rifle and projectile');
+  await press(page, 'CHANGE RIFLE / PROJECTILE');
+  await openTab(page, 'SOLUTION');
+  await page.getByLabel('Open app menu').click();
+  await photograph(page, 'menu');
+  await press(page, 'Scan a retained Load Development target QR');
+  await photograph(page, 'scanner');
+  // Whoever finds an old sheet on the range has no reception.
+  await phone.setOffline(true);
+  const chooser = page.waitForEvent('filechooser');
+  await press(page, 'CHOOSE A PHOTO');
+  await (await chooser).setFiles(photo);
+  await page.getByText(/^Opened the original retained plan revision/).waitFor();
+  await photograph(page, 'target-scanned');
+  await press(page, 'OK');
+  await page.getByRole('heading', { name: 'Summer ladder' }).waitFor();
+  await photograph(page, 'plan-of-target');
 });

@@ -49,13 +49,21 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   await press(page, 'Show OPTIONAL MANUAL PHOTO');
   await page.getByRole('button', { name: /^(?!Show).* - run 1$/ }).click();
   await press(page, '41 gr');
-  await pick(page, 'CHOOSE PHOTO', sample('reloading-form.jpg', 'target.jpg', 'image/jpeg'));
+  await pick(
+    page,
+    'Choose manual target photo to save on this device',
+    sample('reloading-form.jpg', 'target.jpg', 'image/jpeg'),
+  );
   await page.getByRole('button', { name: /^Open saved photo/ }).click();
   await photograph(page, 'range-photo-whole');
   await press(page, 'CLOSE PHOTO');
 
   await press(page, 'Show SUPPORTING ATTACHMENTS · RECORDKEEPING ONLY');
-  await pick(page, 'CHOOSE PDFS OR IMAGES', sample('reloading-form.jpg', 'log.jpg', 'image/jpeg'));
+  await pick(
+    page,
+    'Choose supporting PDF or image attachments',
+    sample('reloading-form.jpg', 'log.jpg', 'image/jpeg'),
+  );
   await page.getByText(/^1 saved\./).waitFor();
 
   await press(page, 'EXPORT / INTAKE');

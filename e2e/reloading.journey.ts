@@ -71,9 +71,11 @@ test('from a form of one’s own and a photographed sheet to averages, a report 
   const weight = page.getByLabel('Value to use for Finished round weight, round 2');
   await weight.fill('363.1');
   await press(page, 'CORRECT, Finished round weight, round 2');
-  await press(page, 'APPROVE, Finished round weight, round 1');
-  await photograph(page, 'reloading-review', 2400);
-  await page.getByText('363.25', { exact: true }).waitFor();
+  await photograph(page, 'reloading-review');
+  await press(page, 'APPROVE 27 CLEAR VALUES');
+  // The spread of all five weights.
+  await page.getByText('0.1581', { exact: true }).waitFor();
+  await photograph(page, 'reloading-reviewed', 2400);
   await press(page, 'SAVE REVIEW OFFLINE');
   await press(page, 'CLOSE BATCH REVIEW');
   await page.getByRole('button', { name: 'REVIEW PHOTO VALUES' }).waitFor();

@@ -7,7 +7,18 @@ const RECORD = {
     { id: 'press', name: 'Press', category: 'Press', updatedAt: '2026-05-01T06:00:00.000Z' },
     { id: 'scale', name: 'Scale', category: 'Scale', updatedAt: '2026-05-01T06:00:00.000Z' },
   ],
-  loads: [{ id: 'load', rifleId: 'rifle', name: 'Load', updatedAt: '2026-05-01T06:00:00.000Z' }],
+  loads: [
+    {
+      id: 'load',
+      rifleId: 'rifle',
+      name: 'Load',
+      powder: 'S365',
+      powderChargeGrains: 41.5,
+      muzzleVelocityFps: 2700,
+      updatedAt: '2026-05-01T06:00:00.000Z',
+    },
+  ],
+  activeRifleId: 'rifle',
   reloadBatches: [
     {
       id: 'batch',
@@ -23,10 +34,10 @@ const RECORD = {
 };
 
 /** Two phones of one shooter, with the same record on both. */
-async function twoPhones() {
+async function twoPhones(viewport?: { width: number; height: number }) {
   const { address } = await startServer();
   await storeRecord(address, RECORD);
-  const phones = [await newPhone(), await newPhone()] as const;
+  const phones = [await newPhone(viewport), await newPhone(viewport)] as const;
   const pages = [await openApp(address, phones[0]), await openApp(address, phones[1])] as const;
   for (const page of pages) {
     await signIn(page);
@@ -54,6 +65,10 @@ async function syncNow(page: Page) {
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   await openTab(page, 'MY WORKSPACE');
 }
+
+/** The app looks for news then, without leaving the page that is open. */
+const comeToFront = (page: Page) =>
+  page.evaluate(() => ['pagehide', 'pageshow'].forEach((name) => void dispatchEvent(new Event(name))));
 
 const isListed = (page: Page, name: string) =>
   page
@@ -144,3 +159,65 @@ test('a batch changed on two phones is kept twice, and the settings say what to 
   await first.getByText('“Lot 7” was changed on two phones').last().scrollIntoViewIfNeeded();
   await photograph(first, 'changed-on-two-phones');
 });
+
+test.each([
+  [412, 915],
+  [360, 640],
+])(
+  'one load changed on two phones keeps what was typed on either, on a screen of %i × %i',
+  async (width, height) => {
+    const {
+      phones,
+      pages: [first, second],
+      unplug,
+      plugIn,
+    } = await twoPhones({ width, height });
+    for (const page of [first, second]) {
+      await page.getByRole('tab', { name: 'Loads' }).click();
+      await press(page, 'EDIT');
+    }
+    const charge = (page: Page) => page.getByLabel('Charge', { exact: true });
+    const notes = (page: Page) => page.getByLabel('Notes', { exact: true });
+    async function save(page: Page) {
+      await press(page, 'SAVE CHANGES');
+      await page.getByText(/^Load saved on this device/).waitFor();
+    }
+
+    await unplug(phones[0]);
+    await charge(first).fill('41.8');
+    await save(first);
+    await notes(second).fill('Shot in the rain');
+    await save(second);
+    await isInStep(second);
+
+    // Something else is being typed when the other phone's note arrives in the open form.
+    await first.getByLabel('Load name').fill('Match load');
+    await plugIn(phones[0]);
+    await comeToFront(first);
+    await expect.poll(() => notes(first).inputValue()).toBe('Shot in the rain');
+    expect(await first.getByLabel('Load name').inputValue()).toBe('Match load');
+    await photograph(first, `load-joined-${width}`);
+    await press(first, 'SAVE CHANGES');
+    await isInStep(first);
+    await syncNow(second);
+    await expect.poll(() => charge(second).inputValue()).toBe('41.8');
+    expect(await notes(second).inputValue()).toBe('Shot in the rain');
+
+    // Of two charges only one can stand.
+    await unplug(phones[0]);
+    await charge(first).fill('42');
+    await press(first, 'SAVE CHANGES');
+    await charge(second).fill('42.3');
+    await press(second, 'SAVE CHANGES');
+    await isInStep(second);
+    await plugIn(phones[0]);
+    await comeToFront(first);
+    const told = first.getByText('Charge: 42.3 gr now stands in place of 42 gr.');
+    await told.waitFor();
+    await photograph(first, `charge-replaced-${width}`);
+    await first.reload();
+    await told.waitFor();
+    await press(first, 'I HAVE READ THIS');
+    await told.waitFor({ state: 'detached' });
+  },
+);

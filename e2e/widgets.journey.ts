@@ -21,4 +21,13 @@ test('the widget page shows every widget and the sample screens, and nothing is 
   await photograph(page, 'widgets-audit', 1900);
   await press(page, 'Evidence changed');
   expect(await page.getByRole('button', { name: 'USE AS A USER-REVIEWED DRAFT' }).isDisabled()).toBe(true);
+
+  await press(page, 'Stages');
+  await page.getByRole('button', { name: 'START FIRING' }).waitFor();
+  await photograph(page, 'widgets-stages', 1700);
+  await press(page, 'Target on the server');
+  await press(page, 'SHOW SAVED RECORD FIELDS');
+  await photograph(page, 'widgets-server-target');
+  await press(page, 'CLOSE SERVER VIEW');
+  expect(await width()).toBe(412);
 });

@@ -78,17 +78,17 @@ export function voice() {
   return { said, module, end };
 }
 
-/** The print dialog and the sheets that went to it. */
+/** The print dialog and the sheets that went to it; each file holds the pages as they were given. */
 export function printer(cache: string, { error }: Engine) {
   const printed: string[] = [];
   return {
     printed,
     module: {
       Orientation: { portrait: 'portrait', landscape: 'landscape' },
-      async printToFileAsync({ width, height }: { width: number; height: number }) {
+      async printToFileAsync({ html, width, height }: { html: string; width: number; height: number }) {
         if (![width, height].every(Number.isInteger))
           throw error('ERR_ARGUMENT_CAST', 'Whole points expected.');
-        return { uri: made(join(cache, 'Print'), `${randomUUID()}.pdf`, '%PDF-1.4'), numberOfPages: 1 };
+        return { uri: made(join(cache, 'Print'), `${randomUUID()}.pdf`, html), numberOfPages: 1 };
       },
       print: async ({ uri }: { uri: string }) => void printed.push(uri),
     },

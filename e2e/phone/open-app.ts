@@ -73,7 +73,10 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false } = {}
         ExpoSpeech: speech.module,
       },
       uuidv4: randomUUID,
-      getViewConfig: () => null,
+      getViewConfig: () => ({
+        validAttributes: {},
+        directEventTypes: { topBarcodeScanned: { registrationName: 'onBarcodeScanned' } },
+      }),
     },
     RN$Bridgeless: true,
     RN$registerCallableModule: (name: string, make: () => unknown) => callable.set(name, make),

@@ -83,6 +83,13 @@ export function startPhone(options?: Parameters<typeof openApp>[0]) {
       await drawn();
     },
 
+    /** Holds a code before the camera that the app shows. */
+    async scan(data: string) {
+      const view = await find('a camera', () => views.all().find(({ kind }) => /ExpoCamera/.test(kind)));
+      views.send(view, 'topBarcodeScanned', { type: 'qr', data });
+      await drawn();
+    },
+
     /** What the app leaves free at its lower edge. */
     freeBelow: () =>
       Math.max(

@@ -49,6 +49,17 @@ export function createAttachments(ports: AttachmentPorts) {
   const store = createStore<{ pending: EvidenceEnvelope | null }>(() => ({ pending: null }));
   const save = (evidence: EvidenceEnvelope) => requireDone(workbench, workbench.do.recordEvidence(evidence));
 
+  async function pick(): Promise<PickedDocument[]> {
+    try {
+      const mediaTypes = ['application/pdf', 'image/*'];
+      return (await documentPicker.pick({ mediaTypes, multiple: true })) ?? [];
+    } catch (error) {
+      throw new Error(
+        `${errorText(error, 'Files were not selected.')} No attachment was saved from a cancelled picker.`,
+      );
+    }
+  }
+
   /** Null for a file that is kept already. */
   async function kept(
     { uri, name, mediaType, size }: PickedDocument,
@@ -89,8 +100,7 @@ export function createAttachments(ports: AttachmentPorts) {
 
     /** Null when the user picked no file. */
     async choose(run: DevelopmentRun, draft: AttachmentDraft): Promise<AttachmentAnswer | null> {
-      const mediaTypes = ['application/pdf', 'image/*'];
-      const picked = (await documentPicker.pick({ mediaTypes, multiple: true })) ?? [];
+      const picked = await pick();
       if (picked.length === 0) return null;
       const evidence = [...workbench.getState().snapshot.evidence];
       const refused: string[] = [];

@@ -48,7 +48,7 @@ export function createWorkspaceArchives({ workbench, documentPicker, ...ports }:
     return (hash && (await workbench.repository().findMediaLocation(recordType, recordId, hash))) || uri;
   }
 
-  async function make({ profile, revision, run, snapshot }: Places['plan'], without?: ReadonlySet<string>) {
+  async function make({ profile, snapshot }: Places['plan'], without?: ReadonlySet<string>) {
     const { accountId, id, rifle, projectile } = profile;
     const { bytes, manifest } = await createDevelopmentPortableZipArchive({
       snapshot,
@@ -65,18 +65,7 @@ export function createWorkspaceArchives({ workbench, documentPicker, ...ports }:
       mediaType: DEVELOPMENT_PORTABLE_ZIP_MIME,
       bytes,
     });
-    await requireDone(
-      workbench,
-      workbench.do.recordArtifact({
-        ...(await retainedFile(ports, kept)),
-        revision,
-        run,
-        kind: 'portable_archive',
-        metadata: { archiveVersion: manifest.version, binaryEntryCount: manifest.entries.length },
-        manifest: { ...manifest },
-      }),
-    );
-    return kept;
+    return { kept, manifest };
   }
 
   /** The phone's own files by the records that they belong to; empty where one is missing. */
@@ -136,7 +125,20 @@ export function createWorkspaceArchives({ workbench, documentPicker, ...ports }:
   }
 
   return {
-    ...waysOut.outputOf(make, 'Share complete portable load-development ZIP'),
+    /** Goes without the files of the records that are named. What couldn't be shared isn't recorded. */
+    async share(place: Places['plan'], without?: ReadonlySet<string>): Promise<void> {
+      const { kept, manifest } = await make(place, without);
+      await waysOut.share(kept, 'Share complete portable load-development ZIP');
+      const document = {
+        ...(await retainedFile(ports, kept)),
+        revision: place.revision,
+        run: place.run,
+        kind: 'portable_archive' as const,
+        metadata: { archiveVersion: manifest.version, binaryEntryCount: manifest.entries.length },
+        manifest: { ...manifest },
+      };
+      await requireDone(workbench, workbench.do.recordArtifact(document));
+    },
 
     /** What an archive that the owner picks would bring; null when they pick none. An open workspace takes only its own. */
     async review(profile: RifleProjectileProfile | null): Promise<ReviewedRestore | null> {

@@ -3,11 +3,13 @@ import { exportsRoute, planRoute } from '../../workbench/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
 import type { PlaceProps } from '../place-props';
+import { useTelling } from '../use-telling';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
 
 /** What the runs of the open step show. */
 export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const { do: bench, goTo } = useWorkbench();
+  const telling = useTelling();
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const { revision, step, analysis, snapshot } = place;
@@ -21,8 +23,8 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         decisions={snapshot.decisions.filter(({ analysisRunId }) => analysisRunId === analysis?.id)}
         disabled={isLocked}
         onBack={() => goTo(planRoute(revision))}
-        onDecision={(...choice) => analysis && void bench.recordDecision(analysis, ...choice)}
-        onGenerate={(runIds) => void bench.generateAnalysis(runIds)}
+        onDecision={(...choice) => analysis && void telling(bench.recordDecision(analysis, ...choice))}
+        onGenerate={(runIds) => void telling(bench.generateAnalysis(runIds))}
         onOpenExports={() => goTo(exportsRoute(revision, step.id))}
         onOpenNextDecision={() => stages.open('NEXT_DECISION')}
         revision={revision}

@@ -58,6 +58,7 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
         attach={(source) => resultPhotos.attachLinked(source, run, binding)}
         disabled={isLocked || !qr.ready}
         failure="The target photo could not be retained."
+        name="target photo"
       />
       {isScanning && (
         <TargetQrScanner

@@ -7,6 +7,8 @@ import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 
 interface PhotoButtonsProps {
+  /** In a sentence: "target photo". */
+  name: string;
   disabled: boolean;
   /** What is said of a failure that has no reason of its own. */
   failure: string;
@@ -14,13 +16,13 @@ interface PhotoButtonsProps {
   attach: (source: PhotoSource) => Promise<string>;
 }
 
-const SOURCES: readonly [label: string, source: PhotoSource][] = [
-  ['CHOOSE PHOTO', 'library'],
-  ['TAKE PHOTO', 'camera'],
+const SOURCES: readonly [label: string, source: PhotoSource, spoken: (name: string) => string][] = [
+  ['CHOOSE PHOTO', 'library', (name) => `Choose ${name} to save on this device`],
+  ['TAKE PHOTO', 'camera', (name) => `Take ${name}`],
 ];
 
 /** The two ways to a photo, and what became of the last one. */
-export function PhotoButtons({ disabled, failure, attach }: PhotoButtonsProps) {
+export function PhotoButtons({ name, disabled, failure, attach }: PhotoButtonsProps) {
   const outcome = useOutcome(failure);
 
   async function attachFrom(source: PhotoSource): Promise<string> {
@@ -34,8 +36,9 @@ export function PhotoButtons({ disabled, failure, attach }: PhotoButtonsProps) {
   return (
     <>
       <View style={common.row}>
-        {SOURCES.map(([label, source]) => (
+        {SOURCES.map(([label, source, spoken]) => (
           <LdButton
+            accessibilityLabel={spoken(name)}
             disabled={disabled || outcome.doing !== null}
             key={source}
             label={label}

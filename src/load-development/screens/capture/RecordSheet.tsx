@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useOutcome } from '../../../core/use-outcome';
+import { errorText } from '../../../shared/error-text';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
@@ -26,6 +27,7 @@ import { SheetHistory } from './SheetHistory';
 const AS_ENTERED =
   'Optional as-entered record sheet. Blank means not recorded; zero stays zero. Velocity data is optional. This sheet does not calculate statistics or update the existing run measurements.';
 const NO_DAY = 'Use a valid shooting date in YYYY-MM-DD format, or leave it blank.';
+const UNCONFIRMED = 'The record could not be confirmed.';
 const NO_CONVERSION = 'Recorded group unit — changing this label does not convert the entered value.';
 
 const asTyped = (unit: string) => unit;
@@ -47,11 +49,21 @@ export function RecordSheet({ place: { run, snapshot } }: { place: Places['run']
 function OpenSheet({ place: { run, snapshot } }: { place: Pick<Places['run'], 'run' | 'snapshot'> }) {
   const { recordSheets } = useBench();
   const isLocked = useIsLocked();
-  const outcome = useOutcome('The record could not be confirmed.');
+  const outcome = useOutcome(UNCONFIRMED);
   const draft = useStore(recordSheets, (state) => state.draft);
   const [latest] = manualResultHistory(snapshot.evidence, run);
   const record = draft ?? recordSheets.savedRecord(run);
   const isOff = isLocked || outcome.doing !== null;
+
+  async function save(): Promise<string> {
+    try {
+      return await recordSheets.save();
+    } catch (error) {
+      throw new Error(
+        `${errorText(error, UNCONFIRMED)} Check saved history before repeating; unchanged retries reuse the same record identity.`,
+      );
+    }
+  }
 
   const line = (member: 'title' | 'shootingDate' | 'notes') => ({
     disabled: isOff,
@@ -81,7 +93,7 @@ function OpenSheet({ place: { run, snapshot } }: { place: Pick<Places['run'], 'r
       <LdButton
         disabled={isOff || !draft}
         label={draft ? 'SAVE MANUAL RECORD' : latest ? 'MANUAL RECORD SAVED' : 'NO MANUAL RECORD YET'}
-        onPress={() => void outcome.run('Working', recordSheets.save)}
+        onPress={() => void outcome.run('Working', save)}
         primary
       />
       <View style={common.row}>

@@ -44,6 +44,7 @@ function SavedAttachment({ attachment }: { attachment: EvidenceEnvelope }) {
       {original === null && <Text style={common.text}>{ELSEWHERE}</Text>}
       {original && (
         <LdButton
+          accessibilityLabel={`Open supporting attachment ${textOf(title)}`}
           disabled={outcome.doing !== null}
           label="OPEN / SHARE ORIGINAL"
           onPress={() => void outcome.run('Opening the original', () => open(original))}

@@ -124,6 +124,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
       </View>
       {isWaiting ? (
         <LdButton
+          accessibilityLabel="Retry same supporting attachment save"
           disabled={isOff}
           label="RETRY SAME SAVE"
           onPress={() => void outcome.run(doing, attachments.retry)}
@@ -131,6 +132,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
         />
       ) : (
         <LdButton
+          accessibilityLabel="Choose supporting PDF or image attachments"
           disabled={isOff || wrongDate !== undefined}
           label="CHOOSE PDFS OR IMAGES"
           onPress={() => void outcome.run(doing, choose)}
@@ -138,7 +140,13 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
         />
       )}
       {[title, shootingDate, notes, ...testPointIds].some((text) => text.trim()) && (
-        <LdButton compact disabled={isOff} label="DISCARD DRAFT" onPress={discard} />
+        <LdButton
+          accessibilityLabel="Discard supporting attachment draft"
+          compact
+          disabled={isOff}
+          label="DISCARD DRAFT"
+          onPress={discard}
+        />
       )}
       <LdOutcome doing={outcome.doing} hasFailed={outcome.hasFailed} text={outcome.text} />
     </>

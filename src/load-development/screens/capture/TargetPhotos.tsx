@@ -67,6 +67,7 @@ function NewPhoto({ run }: Pick<Places['run'], 'run'>) {
         attach={async (source) => (chosen ? resultPhotos.attach(source, chosen.run, chosen.result) : '')}
         disabled={isLocked || !chosen}
         failure="The manual photo could not be retained."
+        name="manual target photo"
       />
     </>
   );

@@ -94,7 +94,10 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
     intakeFields(row, rows.indexOf(row) + 1).filter((field) => access.problemOf?.(field)),
   );
   const status = [
-    rows.length > 0 && `${waiting.length} of ${rows.length} rows approved and not yet in the run.`,
+    rows.length > 0 &&
+      (rows.every((row) => isInRun(run, intake, row))
+        ? 'All rows are in the run.'
+        : `${waiting.length} of ${rows.length} rows approved and not yet in the run.`),
     unread.length > 0 && `Correct or reject first: ${unread.map(({ fullName }) => fullName).join('; ')}`,
   ];
   return (

@@ -15,6 +15,7 @@ import { isAnalysisStale, type Places } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
+import { useTelling } from '../use-telling';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
 
 const ROUTING =
@@ -32,6 +33,7 @@ const NO_NOTES = 'No analysis notes have been recorded for this exact run.';
 export function NextDecisionPage({ place }: PlaceProps<'step'>) {
   const { do: bench, goTo } = useWorkbench();
   const { stages } = useBench();
+  const telling = useTelling();
   const isLocked = useIsLocked();
   const { revision, step, run } = place;
   const isStale = isAnalysisStale(place);
@@ -49,7 +51,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
         <LdButton
           disabled={isLocked || !run}
           label="REPEAT TEST"
-          onPress={() => void bench.repeatRun()}
+          onPress={() => void telling(bench.repeatRun())}
           primary
         />
         <View style={common.row}>
@@ -62,7 +64,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
           <LdButton
             disabled={isLocked || place.plan.status === 'complete'}
             label={place.plan.status === 'complete' ? 'PLAN COMPLETE' : 'COMPLETE PLAN'}
-            onPress={() => void bench.changePlanStatus('complete')}
+            onPress={() => void telling(bench.changePlanStatus('complete'))}
           />
         </View>
       </LdSection>
@@ -75,6 +77,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
 
 function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isOff: boolean }) {
   const { do: bench } = useWorkbench();
+  const telling = useTelling();
   const [selectedId, select] = useState('');
   const selected = analysis?.candidates.find(({ id }) => id === selectedId);
   return (
@@ -100,7 +103,7 @@ function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isO
         <LdButton
           disabled={isOff || !selected}
           label="ACCEPT SELECTED POINT"
-          onPress={() => selected && void bench.selectCandidate(selected.id)}
+          onPress={() => selected && void telling(bench.selectCandidate(selected.id))}
           primary
         />
       )}
@@ -114,6 +117,7 @@ function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isO
 
 function Notes({ place: { snapshot }, run }: { place: Places['step']; run: DevelopmentRun }) {
   const { do: bench } = useWorkbench();
+  const telling = useTelling();
   const isLocked = useIsLocked();
   const [text, setText] = useDraft(`analysis-note ${run.id}`);
   const notes = snapshot.evidence.filter(
@@ -122,7 +126,7 @@ function Notes({ place: { snapshot }, run }: { place: Places['step']; run: Devel
   );
 
   async function save() {
-    if (await bench.saveAnalysisNote(text)) setText('');
+    if (await telling(bench.saveAnalysisNote(text))) setText('');
   }
 
   return (
