@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ServerRequest } from '../../shared/server-request';
+import { type ServerRequest, ServerRequestError } from '../../shared/server-request';
 import type { Stored } from '../../shared/stored-values';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
 import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
@@ -126,6 +126,7 @@ test('a claim is written from the values that the model was shown', () => {
   const otherRun = { ...subject, runs: [] };
   expect(() => validateCanonicalDevelopmentAiAuditProjection(audit, otherRun)).toThrow('evidence reference');
   expect(project(reply({ run: { freshness: 'evidence_stale' } })).status).toBe('stale');
+  expect(project(reply({ output: { claims: [], suggestions: [] } })).summary).toMatch(/no grounded/);
 });
 
 test.each<[string, Parameters<typeof reply>[0], string]>([
@@ -140,14 +141,15 @@ test.each<[string, Parameters<typeof reply>[0], string]>([
   expect(() => project(reply(change))).toThrow(sentence);
 });
 
-test('a pointer reads escaped names, and no more of a list than its values', () => {
+test('a pointer reads escaped names, and nothing that a value only inherits', () => {
   expect(canonicalJsonPointer({ 'a/b': [{ '~': 5 }] }, '/a~1b/0/~0')).toBe(5);
-  expect(() => canonicalJsonPointer([1], '/length')).toThrow('did not resolve');
+  expect(() => canonicalJsonPointer([1], '/map')).toThrow('did not resolve');
 });
 
 test('an audit that takes long is looked for again, and not asked for twice', async () => {
   const sent: string[] = [];
   let isDone = false;
+  let isGone = false;
   const api: ServerRequest = async (path, options) => {
     sent.push(`${options?.method ?? 'GET'} ${path.split('/').at(-1)}`);
     if (path.endsWith('diagnostics')) {
@@ -158,6 +160,7 @@ test('an audit that takes long is looked for again, and not asked for twice', as
       const inputs = { inputHash: analysis.inputFingerprint, duplicate: false };
       return { auditRunId: AUDIT, manifestId: MANIFEST, jobId: 'job', status: 'requested', ...inputs };
     }
+    if (isGone) throw new ServerRequestError(404, {});
     return reply(isDone ? {} : { run: { state: 'running' } });
   };
   const after = (_: number, work: () => void) => {
@@ -168,6 +171,11 @@ test('an audit that takes long is looked for again, and not asked for twice', as
   const ask = () => canonicalDevelopmentAiAuditJobAdapter({ ...subject, api, timers: { after }, unfinished });
   await expect(ask()).rejects.toThrow('still processing');
   expect(sent).toHaveLength(32);
+  isGone = true;
+  await expect(ask()).rejects.toThrow('404');
+  expect(unfinished.size).toBe(0);
+  isGone = false;
+  await expect(ask()).rejects.toThrow('still processing');
   isDone = true;
   sent.length = 0;
   expect((await ask()).id).toBe(AUDIT);

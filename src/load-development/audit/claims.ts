@@ -31,8 +31,8 @@ function referencedText(reference: Stored, sources: ReadonlyMap<string, ValueSou
   return displayed(value, source.value);
 }
 
-/** Writes an audit's claims. Its references are checked once for all of them. */
-export function createClaimWriter(manifest: Stored, valueReferences: unknown): (claim: Stored) => string {
+/** What each of an audit's references says, by its id. All of them must hold. */
+function referencedTexts(manifest: Stored, valueReferences: unknown): ReadonlyMap<string, string> {
   const sources = canonicalValueSources(manifest);
   const texts = new Map<string, string>();
   for (const given of listOrFail(valueReferences, 'Canonical AI audit output omitted structured arrays.')) {
@@ -43,18 +43,26 @@ export function createClaimWriter(manifest: Stored, valueReferences: unknown): (
     }
     texts.set(id, referencedText(reference, sources));
   }
+  return texts;
+}
 
-  function written(segment: unknown): string {
-    const { kind, text, valueReferenceId } = objectOf(segment, 'Canonical AI claim segment');
-    if (kind === 'text') return textOf(text);
-    if (kind !== 'value_reference') throw new Error('Canonical AI claim contains an unsupported segment.');
-    const value = texts.get(textOf(valueReferenceId));
-    if (value === undefined) throw new Error('Canonical AI claim references a missing typed value.');
-    return value;
-  }
+/** Writes an audit's claims. Its references are checked with the first of them, for all. */
+export function createClaimWriter(manifest: Stored, valueReferences: unknown): (claim: Stored) => string {
+  let texts: ReadonlyMap<string, string> | undefined;
 
-  return ({ segments }) =>
-    listOrFail(segments, 'Canonical AI audit claim omitted narrative segments.').map(written).join('');
+  return ({ segments }) => {
+    texts ??= referencedTexts(manifest, valueReferences);
+    const known = texts;
+    const written = (segment: unknown): string => {
+      const { kind, text, valueReferenceId } = objectOf(segment, 'Canonical AI claim segment');
+      if (kind === 'text') return textOf(text);
+      if (kind !== 'value_reference') throw new Error('Canonical AI claim contains an unsupported segment.');
+      const value = known.get(textOf(valueReferenceId));
+      if (value === undefined) throw new Error('Canonical AI claim references a missing typed value.');
+      return value;
+    };
+    return listOrFail(segments, 'Canonical AI audit claim omitted narrative segments.').map(written).join('');
+  };
 }
 
 /** One claim by itself. */

@@ -59,6 +59,14 @@ function evidenceIds({ analysis, runs }: AuditSubject): ReadonlySet<string> {
   ]);
 }
 
+/** One that the server calls outdated by now is kept, and says so. */
+const STATUSES: readonly unknown[] = [
+  'queued',
+  'complete',
+  'failed',
+  'stale',
+] satisfies DevelopmentAiAudit['status'][];
+
 /** Fails unless the audit speaks only of the analysis that it is kept with, and of what was analysed. */
 export function validateCanonicalDevelopmentAiAuditProjection(
   audit: DevelopmentAiAudit,
@@ -74,6 +82,9 @@ export function validateCanonicalDevelopmentAiAuditProjection(
     audit.analysisFingerprint === analysis.analysisFingerprint;
   if (!isOfSubject) {
     throw new Error('Canonical AI audit adapter returned a cross-scope or stale projection.');
+  }
+  if (!STATUSES.includes(audit.status)) {
+    throw new Error('Canonical AI audit adapter returned an unsupported retained status.');
   }
   const known = evidenceIds(subject);
   const isGrounded = audit.claims.every(

@@ -1,4 +1,4 @@
-import type { ServerRequest } from '../../shared/server-request';
+import { type ServerRequest, ServerRequestError } from '../../shared/server-request';
 import { textOf } from '../../shared/stored-values';
 import type { Timers } from '../../shared/timers';
 import { isServerUuid } from '../../shared/uuid';
@@ -116,11 +116,15 @@ export async function canonicalDevelopmentAiAuditJobAdapter(
   const auditRunId = unfinished.get(analysis.id) ?? (await request());
   unfinished.set(analysis.id, auditRunId);
   for (let poll = 1; ; poll += 1) {
-    const response = await api(`${workspace}/ai-audits/${auditRunId}`);
+    const response = await api(`${workspace}/ai-audits/${auditRunId}`).catch((error) => {
+      if (error instanceof ServerRequestError && error.status === 404) unfinished.delete(analysis.id);
+      throw error;
+    });
+    // Only one that is still under way is worth looking for again.
+    unfinished.delete(analysis.id);
     const run = objectOf(auditDetail(response).auditRun, 'AI audit run');
     if (run.id !== auditRunId) throw new Error('AI audit response crossed its requested audit run.');
     const state = textOf(run.state);
-    if (['complete', 'failed', 'rejected'].includes(state)) unfinished.delete(analysis.id);
     if (state === 'complete') {
       return projectCanonicalDevelopmentAiAuditResponse({
         ...input,
@@ -135,6 +139,7 @@ export async function canonicalDevelopmentAiAuditJobAdapter(
         `Canonical AI audit ended in ${state}. Review normalized evidence and consent prerequisites.`,
       );
     }
+    unfinished.set(analysis.id, auditRunId);
     if (poll === MOST_POLLS) {
       throw new Error(
         'Canonical AI audit is still processing. Reopen the audit shortly; no incomplete report was retained.',

@@ -1,4 +1,4 @@
-import { isRecord, type Stored, textOf } from '../../shared/stored-values';
+import { type Stored, textOf } from '../../shared/stored-values';
 import { developmentFingerprint } from '../model/values/fingerprint';
 import { bareHash, listOrFail, objectOf } from './reply';
 
@@ -59,9 +59,8 @@ export function canonicalJsonPointer(value: unknown, pointer: string): unknown {
   let found = value;
   for (const step of pointer.slice(1).split('/')) {
     const name = step.replaceAll('~1', '/').replaceAll('~0', '~');
-    const isPlace = Array.isArray(found) && /^\d+$/.test(name);
-    const members = isPlace || isRecord(found) ? (found as Record<string, unknown>) : {};
-    const member = isPlace ? String(Number(name)) : name;
+    const member = Array.isArray(found) && /^\d+$/.test(name) ? String(Number(name)) : name;
+    const members = typeof found === 'object' && found !== null ? (found as Stored) : {};
     if (!Object.hasOwn(members, member)) {
       throw new Error(`Canonical AI value path ${pointer} did not resolve.`);
     }

@@ -29,7 +29,7 @@ import {
   resetProgression,
 } from './progression';
 import { chooseStrategy, enterRuleNumber, ruleInputsOf } from './rule-inputs';
-import { addStep, changeStep, removePoint, removeStep } from './steps';
+import { addStep, changeStep, chooseVariable, removePoint, removeStep } from './steps';
 
 const { plan, revision } = createReadyPlan([ladder(['41', '41.5', '42'])]);
 const opened = editingStateOf(plan, revision);
@@ -65,6 +65,15 @@ test('a point’s value and shots reach the step only when they can be loaded', 
   const right = enterPoint(step.id, point.id, 'value', '41,2')(wrong);
   expect(firstStep(right).testPoints[0]?.quantity?.canonicalDecimal).toBe('41.2');
   expect(removePoint(step.id, point.id)(right).unappliedInputKeys).toEqual([]);
+});
+
+test('another variable has its own unit, where nothing was entered in the old one', () => {
+  const empty = { ...point, value: null, quantity: null };
+  const state = after(
+    changeStep(step.id, () => ({ testPoints: [empty, point] })),
+    chooseVariable(step.id, 'cbto_mm'),
+  );
+  expect(firstStep(state).testPoints.map(({ unit }) => unit)).toEqual(['mm', 'gr']);
 });
 
 test('another strategy asks for other numbers, and forgets what only the old one needed', () => {

@@ -1,5 +1,6 @@
 import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../model/plans/analysis-rule';
 import { moveDevelopmentStep } from '../model/plans/steps';
+import { progressionUnitOptions } from '../model/plans/units';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import { createDevelopmentId } from '../model/values/ids';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
@@ -65,11 +66,17 @@ export const removeStep =
       state.steps.filter(({ id }) => id !== stepId),
     );
 
+/** A length that is still to be entered isn't one in grains. What was entered is never converted. */
 export const chooseVariable = (stepId: string, variable: DevelopmentStep['variable']): Edit =>
-  changeStep(stepId, ({ customVariable }) => ({
-    variable,
-    customVariable: variable === 'custom' ? customVariable || 'Configuration' : null,
-  }));
+  changeStep(stepId, ({ customVariable, testPoints }) => {
+    const units = progressionUnitOptions(variable);
+    const isLeft = ({ value, unit }: DevelopmentTestPoint) => value !== null || !unit || units.includes(unit);
+    return {
+      variable,
+      customVariable: variable === 'custom' ? customVariable || 'Configuration' : null,
+      testPoints: testPoints.map((point) => (isLeft(point) ? point : { ...point, unit: units[0]! })),
+    };
+  });
 
 const newPoint = (order: number, like?: DevelopmentTestPoint): DevelopmentTestPoint => ({
   id: createDevelopmentId('test_point'),

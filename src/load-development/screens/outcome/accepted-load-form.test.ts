@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { createDevelopmentDecision } from '../../model/analysis/decisions';
+import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
+import { createReadyPlan, ladder } from '../../model/testing/plan-fixture';
+import {
+  type AcceptedLoadForm,
+  acceptedLoadOf,
+  emptyForm,
+  latestSelection,
+  twinOf,
+} from './accepted-load-form';
+
+const { profile, revision } = createReadyPlan([
+  ladder(['56', '56.5'], { variable: 'cbto_mm', kind: 'seating_depth' }),
+]);
+const analysis = analysisWithCandidate(revision, 'point-2');
+const decidedAt = (now: string) =>
+  createDevelopmentDecision({
+    analysis,
+    candidateId: 'candidate-1',
+    decision: 'selected_for_confirmation',
+    now,
+  });
+const [earlier, later] = [decidedAt('2026-08-20T10:00:00Z'), decidedAt('2026-08-21T10:00:00Z')];
+
+const accept = (decision: typeof later, typed: Partial<AcceptedLoadForm>) => {
+  const selection = { profile, revision, analysis, decision };
+  return acceptedLoadOf(selection, { ...emptyForm(selection), ...typed });
+};
+
+test('the latest selection counts, and a load that was accepted before is known again however it is typed', () => {
+  expect(latestSelection(analysis, [later, earlier])).toBe(later);
+  const first = accept(earlier, { charge: '41.80' });
+  const again = accept(later, { charge: '41,8', powder: ' kestrel  n 150', name: 'Again' });
+  expect(twinOf(again, [first])).toBe(first);
+  expect(twinOf(accept(later, { charge: '41.9' }), [first])).toBeUndefined();
+});
