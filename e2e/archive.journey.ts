@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
+import { exampleRifle } from '../src/ballistics/firing-solution-examples';
 import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
 import { RECORD, writePlan } from './written-plan';
 
-test('a workspace leaves one phone as a file, and comes whole into an empty one', async () => {
+test('a workspace leaves one phone as a file, and comes whole into another one', async () => {
   const { address } = await startServer();
   await storeRecord(address, RECORD);
   const first = await openApp(address, await newPhone());
@@ -23,6 +24,11 @@ test('a workspace leaves one phone as a file, and comes whole into an empty one'
   const second = await openApp(address, await newPhone());
   await signIn(second);
   await openTab(second, 'LOAD DEVELOPMENT');
+  // Somebody who began there, too, before the file came.
+  await press(second, `${exampleRifle.name} · ${exampleRifle.caliber}`);
+  await press(second, 'User recorded 140 gr match 140 gr');
+  await press(second, 'START THIS WORKSPACE');
+  await press(second, 'CHANGE SCOPE');
   await press(second, 'Show BRING IN A WORKSPACE');
   const pick = async (buffer: Buffer) => {
     const chooser = second.waitForEvent('filechooser');

@@ -31,7 +31,13 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   const page = await openApp(address, phone);
   await signIn(page);
   await writePlan(page, 1);
-  await press(page, 'NEW LINKED RUN');
+  await press(page, 'CREATE LINKED RUN + QR TARGETS');
+  const printing = page.waitForRequest(/\/local\/print$/);
+  const printed = page.waitForEvent('download');
+  await press(page, 'SHARE TARGET PDF');
+  const [, code = ''] = /qr-payload="([^"]+)"/.exec((await printing).postDataJSON().html) ?? [];
+  await printed;
+  await page.getByRole('button', { name: /^4. Results/ }).click();
   await page.getByLabel('Show results and evidence').click();
   await phone.setOffline(true);
 
@@ -45,7 +51,13 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   expect(readFileSync(await (await download).path(), 'utf8')).toContain('"Wind from the left"');
 
   await press(page, 'Show OPTIONAL TARGET PHOTO');
-  await page.getByText(/^No retained linked target instance/).waitFor();
+  await page.getByLabel('Scan or paste printed target QR').fill(code);
+  await pick(
+    page,
+    'Choose target photo to save on this device',
+    sample('reloading-form.jpg', 'IMG 1.JPEG', 'image/jpeg'),
+  );
+  await page.getByText(/^Photo saved on this device/).waitFor();
   await press(page, 'Show OPTIONAL MANUAL PHOTO');
   await page.getByRole('button', { name: /^(?!Show).* - run 1$/ }).click();
   await press(page, '41 gr');
@@ -54,7 +66,7 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
     'Choose manual target photo to save on this device',
     sample('reloading-form.jpg', 'target.jpg', 'image/jpeg'),
   );
-  await page.getByRole('button', { name: /^Open saved photo/ }).click();
+  await page.getByRole('button', { name: /^Open saved photo .* unlinked/ }).click();
   await photograph(page, 'range-photo-whole');
   await press(page, 'CLOSE PHOTO');
 
@@ -89,7 +101,8 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   await openTab(page, 'LOAD DEVELOPMENT');
   await press(page, '← BACK');
   await page.getByText(/^N 10 · .* · 12\.5 mm$/).waitFor();
-  await page.getByText('1 kept with this run').nth(1).waitFor();
+  await page.getByText('2 kept with this run').waitFor();
+  await page.getByText('1 kept with this run').waitFor();
   await page.getByText('1 saved', { exact: true }).waitFor();
   await photograph(page, 'range-run', 1400);
 });

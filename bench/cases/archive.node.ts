@@ -29,7 +29,7 @@ const request = {
   snapshot,
   accountId: ACCOUNT,
   rifleProjectileProfileId: whole.profiles[0]!.id,
-  readBytes: async () => bytes,
+  readBytes: async () => bytes.slice(),
   digest: sha256,
 };
 let archive: Uint8Array | null = null;
@@ -43,6 +43,9 @@ export const cases: BenchCase[] = [
   },
   {
     name: 'archive: the same read for a restore',
-    run: () => archive && parseDevelopmentPortableZipArchive(archive, ACCOUNT, sha256),
+    async run() {
+      archive ??= (await createDevelopmentPortableZipArchive(request)).bytes;
+      await parseDevelopmentPortableZipArchive(archive, ACCOUNT, sha256);
+    },
   },
 ];

@@ -4,6 +4,7 @@ import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
 import { parseVelocityList, velocityListTrouble } from '../run-editor/velocities';
 import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
 import { reviewDevelopmentIntakeRow, strangeVelocities } from './review';
+import { unitDoubt } from './velocity-column';
 
 /** A value that a row proposes. Whoever types there corrects the row. */
 export type IntakeField = RecordField<ControlledIntake>;
@@ -53,6 +54,10 @@ export const intakeFields = (row: IntakeRow, place: number): IntakeField[] =>
   (Object.keys(FIELDS) as (keyof IntakeValues)[]).map((member) => ({
     ...FIELDS[member],
     key: intakeFieldKey(row, member),
+    doubt: (value) =>
+      member === 'velocitiesFps'
+        ? unitDoubt(value as IntakeValues['velocitiesFps'], row.warnings)
+        : undefined,
     fullName: `Row ${place}, ${FIELDS[member].label}`,
     load({ rows }) {
       const value = rows.find(({ id }) => id === row.id)?.proposed[member];

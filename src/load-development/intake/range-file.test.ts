@@ -3,11 +3,16 @@ import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { archiveOf, packFile } from '../../shared/write-archive';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
+import { intakeFields } from './fields';
 import { createBuiltInDevelopmentIntakeProposal } from './range-file';
 
 const runOf = (...values: string[]) => createRun(createReadyPlan([ladder(values)]));
 const charges = runOf('41', '41.5', '42');
 const single = runOf('41.5');
+const bullets = {
+  ...charges,
+  results: charges.results.map((result, i) => ({ ...result, testPointLabel: `Bullet ${'ABC'[i]}` })),
+};
 /** Seating depths of 2, 4 and 6 thousandths of an inch. */
 const jumps = createRun(
   createReadyPlan([
@@ -98,6 +103,22 @@ describe('to which test point a row belongs', () => {
     ['a charge', charges, 'Charge', ['41.5', '41', '42'], ['point-2', 'point-1', 'point-3'], 0.98],
     ['a charge with its unit and a decimal comma', charges, 'Charge;x', ['"41,5 gr"'], ['point-2'], 0.98],
     ['a label', charges, 'Series', ['42 gr'], ['point-3'], 0.98],
+    [
+      'a label that could be a bullet’s line below the list',
+      bullets,
+      'Load',
+      ['Bullet B'],
+      ['point-2'],
+      0.98,
+    ],
+    [
+      'sessions by their order',
+      charges,
+      'String',
+      ['Session 1', 'Session 2', 'Session 3'],
+      ['point-1', 'point-2', 'point-3'],
+      0.55,
+    ],
     ['series by their order', charges, 'Series', ['C', 'A', 'B'], ['point-1', 'point-2', 'point-3'], 0.55],
     [
       'numbered series never by a value',
@@ -153,6 +174,21 @@ describe('the unit of a velocity', () => {
     expect(told).toHaveLength(warning ? 1 + Number(cells.join() === '698,702') : 0);
     expect(told.join()).toContain(warning);
   });
+});
+
+test.each([
+  ['Velocity', '832 831', '2729.659, 2726.378'],
+  ['Velocity', '900', '2952.756'],
+  ['Velocity (fps)', '832', '2729.659'],
+  ['Velocity (fps)', '900', undefined],
+  ['Velocity', '900 2700', undefined],
+])('under "%s" the owner of %s is asked about metres', (header, cells, instead) => {
+  const [row] = read(
+    [`${header};Lane`, ...cells.split(' ').map((cell) => `${cell};1`)].join('\n'),
+    single,
+  ).rows;
+  const velocities = intakeFields(row!, 1).find(({ label }) => label === 'Velocities fps')!;
+  expect(velocities.doubt?.(row!.proposed.velocitiesFps, undefined as never)?.instead).toBe(instead);
 });
 
 test('a velocity that is none never becomes a shot', () => {

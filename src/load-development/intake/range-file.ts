@@ -11,6 +11,7 @@ const SIGNATURES: readonly [kind: Kind, at: number, begins: string][] = [
   ['PDF', 0, '%PDF-'],
   ['photo', 0, '\xff\xd8\xff'],
   ['photo', 0, '\x89PNG'],
+  ['photo', 0, 'GIF8'],
   ['photo', 4, 'ftyphei'],
   ['photo', 4, 'ftypmif1'],
   ['photo', 8, 'WEBP'],

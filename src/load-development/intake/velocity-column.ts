@@ -1,6 +1,8 @@
 import { toFps, type VelocityUnit } from '../../chronograph/export-units';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import { doubtOf } from '../../records/plausible';
 import { roundTo } from '../../shared/numbers';
+import type { Doubt } from '../../ui/form/fields';
 import { numericCell } from './point-matching';
 
 /** In lower case, every run of other characters than letters and digits a blank. */
@@ -48,12 +50,13 @@ export function judgedUnit(values: readonly number[]): VelocityUnit {
   return isMetric ? 'mps' : 'fps';
 }
 
+const TAKEN_AS_FPS =
+  'The file names no unit. Its values were taken as fps, but some are below 1,400; verify the source unit.';
+
 /** What the owner should know of a velocity whose unit nobody named. */
 export function unitWarning(value: number, judged: VelocityUnit): string | null {
   if (value >= DOUBTFUL_BELOW) return null;
-  if (judged === 'fps') {
-    return 'The file names no unit. Its values were taken as fps, but some are below 1,400; verify the source unit.';
-  }
+  if (judged === 'fps') return TAKEN_AS_FPS;
   return value < SLOWEST_LIKELY_FPS
     ? 'Value was provisionally treated as m/s because it is below 700; verify the source unit.'
     : 'Value was provisionally treated as m/s like the others of its column; verify the source unit.';
@@ -63,4 +66,16 @@ export function unitWarning(value: number, judged: VelocityUnit): string | null 
 export function proposedFps(value: number, unit: VelocityUnit): number | null {
   const fps = roundTo(toFps(value, unit), 3);
   return isPlausibleVelocity(fps) ? fps : null;
+}
+
+/** Asks about velocities that are more likely metres per second; `warnings` are those of their row. */
+export function unitDoubt(velocitiesFps: readonly number[], warnings: readonly string[]): Doubt | undefined {
+  const isOpen = warnings.includes(TAKEN_AS_FPS) && velocitiesFps.every((fps) => fps < DOUBTFUL_BELOW);
+  const [doubt] = velocitiesFps.flatMap((fps) => doubtOf('muzzleVelocityFps', fps) ?? []);
+  if (velocitiesFps.length === 0 || !(isOpen || doubt)) return undefined;
+  const converted = velocitiesFps.map((value) => proposedFps(value, 'mps'));
+  return {
+    message: doubt?.message ?? 'The file names no unit. Metres per second?',
+    instead: converted.includes(null) ? undefined : converted.join(', '),
+  };
 }

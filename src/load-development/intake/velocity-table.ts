@@ -4,6 +4,7 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import type { RandomSource } from '../model/values/ids';
 import type { ProposedRow, QuarantineItem } from './controlled-intake';
 import { mapPointColumn, type PointMapping, pointColumnOf } from './point-column';
+import { pointMatchers } from './point-matching';
 import { MOST_ROWS, putAside } from './put-aside';
 import {
   isVelocityHeader,
@@ -54,15 +55,23 @@ interface TableRow {
 
 const SHOT_NUMBER = /^(?:#|(?:shot|round)(?: (?:#|no|nr|number|id))?)\.?$/i;
 const SUMMARY =
-  /^[^a-z0-9]*(?:average|avg|mean|median|std|standard dev|sd|es|extreme|spread|min|max|minimum|maximum|highest|lowest|high|low|total|projectile|bullet|session|date|power factor)\b/i;
+  /^[^a-z0-9]*(?:average|avg|mean|median|std|standard dev|sd|es|extreme|spread|min|max|minimum|maximum|highest|lowest|high|low|total|projectile|bullet|session(?! #?\d)|date|power factor)\b/i;
 
-/** Chronographs end their lists with averages, spreads and the bullet's weight: numbers too, and no shots. */
-function isSummaryLine(cells: readonly string[], shotCell: string, notesAt: number): boolean {
+/**
+ * Chronographs end their lists with averages, spreads and the bullet's weight: numbers too, and no shots. A test point
+ * may be called "Bullet A".
+ */
+function isSummaryLine(cells: readonly string[], shotCell: string, isName: (i: number) => boolean): boolean {
   if (shotCell && !/\d/.test(shotCell)) return true;
-  return cells.some((cell, i) => i !== notesAt && SUMMARY.test(cell));
+  return cells.some((cell, i) => SUMMARY.test(cell) && !isName(i));
 }
 
-function readRows({ lines, delimiter, header, headerAt }: VelocityTable, pointAt: number): TableRow[] {
+function readRows(
+  { results }: Pick<DevelopmentRun, 'results'>,
+  { lines, delimiter, header, headerAt }: VelocityTable,
+  pointAt: number,
+): TableRow[] {
+  const { matchSeriesName } = pointMatchers({ results });
   const velocityAt = header.findIndex(isVelocityHeader);
   const shotAt = header.findIndex((cell) => SHOT_NUMBER.test(cell));
   const notesAt = header.findIndex((cell) => /^(?:notes?|comments?)$/.test(normalizedHeader(cell)));
@@ -70,6 +79,7 @@ function readRows({ lines, delimiter, header, headerAt }: VelocityTable, pointAt
   return lines.slice(headerAt + 1, headerAt + 1 + MOST_ROWS).map((line, i) => {
     const cells = delimitedCells(line, delimiter);
     const velocityCell = cells[velocityAt] ?? '';
+    const isName = (at: number) => at === notesAt || (at === pointAt && matchSeriesName(cells[at]!) !== null);
     return {
       number: headerAt + i + 2,
       line,
@@ -77,7 +87,7 @@ function readRows({ lines, delimiter, header, headerAt }: VelocityTable, pointAt
       unit: headerUnit ?? namedUnit(velocityCell),
       point: cells[pointAt] ?? '',
       notes: cells[notesAt] ?? '',
-      isSummary: isSummaryLine(cells, cells[shotAt] ?? '', notesAt),
+      isSummary: isSummaryLine(cells, cells[shotAt] ?? '', isName),
     };
   });
 }
@@ -100,7 +110,7 @@ export function readVelocityTable(
   randomSource?: RandomSource,
 ): { proposedRows: ProposedRow[]; quarantine: readonly QuarantineItem[] } {
   const { at: pointAt, isSeries } = pointColumnOf(table.header);
-  const rows = readRows(table, pointAt);
+  const rows = readRows(run, table, pointAt);
   const shots = rows.filter(({ isSummary }) => !isSummary);
   const unnamed = shots.flatMap(({ velocity, unit }) => (unit || velocity === null ? [] : velocity));
   const judged = judgedUnit(unnamed);

@@ -1,3 +1,4 @@
+import { spaced } from '../../shared/words';
 import { normalizedStep } from '../model/plans/steps';
 import { progressionUnitOptions } from '../model/plans/units';
 import type {
@@ -10,7 +11,6 @@ import { type CreationOptions, isoTime } from '../model/values/creation';
 import { optionalText, requiredText } from '../model/values/field-rules';
 import { createDevelopmentId, type RandomSource, stableDevelopmentUuid } from '../model/values/ids';
 import { isSameUnit } from '../model/values/quantity';
-import { spaced } from '../model/values/words';
 
 interface GenericTexts {
   name: string;

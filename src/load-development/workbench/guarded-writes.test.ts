@@ -41,6 +41,15 @@ test('a failed save names its cause, and the next success takes that away', asyn
   expect(state.getState()).toEqual(NO_WRITE);
 });
 
+test.each([
+  new DOMException('Over the quota.', 'QuotaExceededError'),
+  new Error('write failed: ENOSPC (No space left on device)'),
+])('a full storage is told in one way, also by %s', async (error) => {
+  const { state, runGuardedWrite } = open();
+  await runGuardedWrite('Restore portable archive', fails(error));
+  expect(state.getState().problem).toMatch(/^This phone’s storage is full/);
+});
+
 test('a slow save says so, and a second one is refused aloud', async () => {
   vi.useFakeTimers();
   const { state, runGuardedWrite } = open();

@@ -23,8 +23,12 @@ interface WritePorts {
 
 const STORAGE_FULL = 'This phone’s storage is full. Free some space, then try again.';
 
+/** As the database says it, a browser, and the phone's own files. */
+const isStorageFull = (error: unknown): boolean =>
+  (error as { code?: unknown } | null)?.code === 'SQLITE_FULL' || /QuotaExceeded|ENOSPC/.test(String(error));
+
 const reasonOf = (error: unknown, otherwise: string): string =>
-  (error as { code?: unknown } | null)?.code === 'SQLITE_FULL' ? STORAGE_FULL : errorText(error, otherwise);
+  isStorageFull(error) ? STORAGE_FULL : errorText(error, otherwise);
 
 /** A failure with its cause: that a save "was not stored" helps nobody. */
 export function wholeReason(error: unknown): string {

@@ -1,7 +1,6 @@
 import { A4_LANDSCAPE_POINTS } from '../../paper/a4-landscape';
 import { createWaysOut, type KeptDocument, type WaysOutPorts } from '../../paper/ways-out';
 import type { Platform } from '../../platform/platform';
-import { utf8Bytes } from '../../shared/sha256';
 import { reportFileName } from '../documents/reports/file-names';
 import { createDevelopmentPlanHtml } from '../documents/reports/plan-document';
 import { createDevelopmentReportModel, type DevelopmentReportModel } from '../documents/reports/report-model';
@@ -93,7 +92,7 @@ export function createReportOutputs({ workbench, ...ports }: ReportOutputPorts) 
       fingerprint: csvFingerprint,
       fileName,
     } = createDevelopmentResultsCsv(recordsAt(place));
-    const file = { fileName, mediaType: 'text/csv', bytes: utf8Bytes(text), folder: ownFolder() };
+    const file = { fileName, mediaType: 'text/csv', bytes: new TextEncoder().encode(text), folder: ownFolder() };
     return {
       kept: await waysOut.keepFile(file),
       kind: 'results_csv',

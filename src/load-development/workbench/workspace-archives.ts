@@ -80,6 +80,8 @@ export function createWorkspaceArchives({ workbench, documentPicker, ...ports }:
   }
 
   async function planned(archive: PortableZipArchive): Promise<PortableRestorePlan> {
+    // What came from the server since may not have been read yet.
+    await workbench.refresh();
     const { snapshot: currentSnapshot } = workbench.getState();
     const currentBinarySha256ByRecordKey = await developmentCurrentBinarySha256ByRecordKey(currentSnapshot);
     return createDevelopmentPortableRestorePlan({ archive, currentSnapshot, currentBinarySha256ByRecordKey });

@@ -172,6 +172,11 @@ interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7'> {
   onEdit: (load: LoadProfile) => void;
 }
 
+const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadProfile): string =>
+  [[charge ? `${charge} gr` : '', powder].filter(Boolean).join(' '), primer, brass]
+    .filter(Boolean)
+    .join(' | ');
+
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
   const { loads, rifleId, activeLoadId, sessions, settings, calibratedBcG7, onUse, onEdit } = props;
   const own = loads.filter((load) => load.rifleId === rifleId && isPersonalItemVisible(load));
@@ -190,9 +195,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
         {velocityBeside(load.muzzleVelocityFps, settings)} | G7{'\u00a0'}
         {load.bcG7.toFixed(3)}
       </Text>
-      <Text style={textStyles.cardBody}>
-        {load.powderChargeGrains} gr {load.powder} | {load.primer} | {load.brass}
-      </Text>
+      <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
       <LoadProvenanceSummary
         calibratedBcG7={calibratedBcG7(load)}
         load={load}

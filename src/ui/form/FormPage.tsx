@@ -51,6 +51,7 @@ export function FormPage({ children, ref }: FormPageProps) {
   const scroll = useRef<ScrollView>(null);
   const frame = useRef<View>(null);
   const content = useRef<View>(null);
+  const foot = useRef<View>(null);
   const [dock] = useState(createFormDock);
   const [forms] = useState(() => new Map<string, View>());
   const keepWhole = useRef(() => {});
@@ -73,8 +74,10 @@ export function FormPage({ children, ref }: FormPageProps) {
   }));
 
   const follow = useEvent(async () => {
-    if (!frame.current || forms.size === 0) return;
-    const page = await placeOf(frame.current);
+    if (!frame.current || !foot.current || forms.size === 0) return;
+    // The bar counts as page: if its coming hid the form that it is for, it would come and go without end.
+    const [{ top }, { bottom }] = await Promise.all([placeOf(frame.current), placeOf(foot.current)]);
+    const page = { top, bottom };
     const heights = await Promise.all(
       [...forms].map(async ([name, view]) => [name, visibleHeight(await placeOf(view), page)] as const),
     );
@@ -163,7 +166,9 @@ export function FormPage({ children, ref }: FormPageProps) {
           </View>
         </ScrollView>
       </View>
-      <DockedBar dock={dock} />
+      <View collapsable={false} ref={foot}>
+        <DockedBar dock={dock} />
+      </View>
     </PageContext>
   );
 }

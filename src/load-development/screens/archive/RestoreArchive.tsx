@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useOutcome } from '../../../core/use-outcome';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdOutcome } from '../../../ui/strong/LdOutcome';
@@ -49,6 +49,7 @@ export function RestoreArchive({ profile }: { profile: RifleProjectileProfile | 
       <LdButton disabled={isOff} label="VALIDATE / DRY-RUN RESTORE" onPress={() => void review()} />
       {reviewed && (
         <LdCard>
+          {!profile && <Text style={common.subheading}>{reviewed.archive.snapshot.profiles[0]!.name}</Text>}
           <LdNotice warning>{reviewNote(reviewed.plan)}</LdNotice>
           <View style={common.row}>
             <LdButton
