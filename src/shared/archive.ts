@@ -1,5 +1,6 @@
 import { Inflate, strFromU8 } from 'fflate';
 import { crc32 } from './crc32';
+import { atOnce, type Steps } from './in-turns';
 
 /** What an archive from outside may ask of the phone. */
 export interface ArchiveLimits {
@@ -15,6 +16,8 @@ export interface ArchiveEntry {
   byteLength: number;
   /** Unpacks the file; fails when it isn't what was packed. */
   bytes(): Uint8Array;
+  /** The same for a long file. */
+  unpacking(): Steps<Uint8Array>;
   /** The same, read as UTF-8. */
   text(): string;
 }
@@ -91,12 +94,14 @@ function readEntry(archive: Uint8Array, view: DataView, start: number): { entry:
       return archive.subarray(from, from + long(20));
     },
   };
-  const bytes = () => unpack(packed);
+  const unpacking = () => unpack(packed);
+  const bytes = () => atOnce(unpacking());
   const entry: ArchiveEntry = {
     name,
     isFolder: name.endsWith('/'),
     byteLength: packed.byteLength,
     bytes,
+    unpacking,
     text: () => strFromU8(bytes()),
   };
   return { entry, end: nameEnd + short(30) + short(32) };
@@ -114,13 +119,14 @@ interface PackedFile {
 export const STORED = 0;
 export const DEFLATED = 8;
 
-function unpack({ name, isEncrypted, method, checksum, byteLength, content }: PackedFile): Uint8Array {
+function* unpack(packed: PackedFile): Steps<Uint8Array> {
+  const { name, isEncrypted, method, checksum, byteLength, content } = packed;
   if (isEncrypted) throw new Error(`"${name}" in the archive is protected by a password.`);
   if (method !== STORED && method !== DEFLATED) {
     throw new Error(`"${name}" in the archive is packed in a way that this app can't read.`);
   }
-  const bytes = method === STORED ? content() : inflate(content(), byteLength);
-  if (bytes?.length !== byteLength || crc32(bytes) !== checksum) {
+  const bytes = method === STORED ? content() : yield* inflate(content(), byteLength);
+  if (bytes?.length !== byteLength || (yield* checksumOf(bytes)) !== checksum) {
     throw new Error(`"${name}" in the archive is damaged.`);
   }
   return bytes;
@@ -129,8 +135,19 @@ function unpack({ name, isEncrypted, method, checksum, byteLength, content }: Pa
 /** Small enough that what one piece unpacks to fits into any phone's memory. */
 const PIECE_BYTES = 16_384;
 
+const CHECKED_BYTES = 1 << 18;
+
+function* checksumOf(bytes: Uint8Array): Steps<number> {
+  let checksum = 0;
+  for (let at = 0; at < bytes.length; at += CHECKED_BYTES) {
+    checksum = crc32(bytes.subarray(at, at + CHECKED_BYTES), checksum);
+    yield;
+  }
+  return checksum;
+}
+
 /** Null as soon as there is more than the archive said, or when it can't be unpacked. */
-function inflate(content: Uint8Array, byteLength: number): Uint8Array | null {
+function* inflate(content: Uint8Array, byteLength: number): Steps<Uint8Array | null> {
   const bytes = new Uint8Array(byteLength);
   let length = 0;
   const unpacking = new Inflate((piece) => {
@@ -140,6 +157,7 @@ function inflate(content: Uint8Array, byteLength: number): Uint8Array | null {
   try {
     for (let at = 0; at < content.length; at += PIECE_BYTES) {
       unpacking.push(content.subarray(at, at + PIECE_BYTES), at + PIECE_BYTES >= content.length);
+      yield;
     }
   } catch {
     return null;

@@ -6,9 +6,9 @@ const TABLE = Int32Array.from({ length: 256 }, (_, byte) => {
   return remainder;
 });
 
-/** The checksum that archives keep of their files. */
-export function crc32(bytes: Uint8Array): number {
-  let checksum = -1;
+/** The checksum that archives keep of their files; that of all `before` goes on with these bytes. */
+export function crc32(bytes: Uint8Array, before = 0): number {
+  let checksum = ~before;
   for (let i = 0; i < bytes.length; i += 1) {
     checksum = TABLE[(checksum ^ bytes[i]!) & 0xff]! ^ (checksum >>> 8);
   }

@@ -30,6 +30,7 @@ test.each([
   ['two\nlines', '"two\nlines"'],
   [-12.25, '-12.25'],
   [-0, '0'],
+  ['half \ud83d, whole 🎯', '"half , whole 🎯"'],
   [null, ''],
 ])('writes %j so that a spreadsheet reads it back', (value, cell) => {
   expect(writtenCell(value)).toBe(cell);

@@ -77,11 +77,14 @@ export function delimiterOf(firstLine: string): string {
 /** A text in a table for spreadsheets. One that begins as a formula does would be worked out there. */
 const asText = (text: string): string => (/^\s*[=+\-@]/.test(text) ? `'${text}` : text);
 
+/** UTF-8 has no bytes for them: strict programs would refuse the whole table. */
+const HALF_CHARACTERS = /[\ud800-\udfff]/gu;
+
 /** A cell as it is written between commas; one that isn't set is empty, never 0. */
 export function writtenCell(
   value: string | number | null | undefined,
   quotes: 'always' | 'where needed' = 'where needed',
 ): string {
-  const text = typeof value === 'string' ? asText(value) : String(value ?? '');
+  const text = typeof value === 'string' ? asText(value.replace(HALF_CHARACTERS, '')) : String(value ?? '');
   return quotes === 'always' || /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

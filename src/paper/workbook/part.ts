@@ -9,7 +9,8 @@ export const OFFICE_TYPE = 'application/vnd.openxmlformats-officedocument.';
 /** One file of the package that a workbook is. */
 export interface Part {
   name: string;
-  xml: string;
+  /** In pieces where it is long. */
+  xml: string | Generator<string>;
   /** Of its content; relationships need none. */
   type?: string;
 }

@@ -6,10 +6,12 @@ import { xmlPart, xmlText } from './xml';
 /** An absent value and the empty text leave their cell empty. */
 export type CellValue = string | number | boolean | null | undefined;
 
+type Row = readonly CellValue[];
+
 /** Rows are counted from 1, as the spreadsheet shows them. */
 export interface WorkbookSheet {
   name: string;
-  rows: readonly (readonly CellValue[])[];
+  rows: readonly Row[];
   /** In characters, from column A. */
   widths?: readonly number[];
   /** How many rows at the top are titles. */
@@ -37,9 +39,7 @@ const KEPT_OF_LONG_TEXT = 32_715;
 
 function cellText(text: string): string {
   if (text.length <= LONGEST_TEXT) return xmlText(text);
-  // Where the cut goes through a character, all of it is left out.
-  const kept = text.slice(0, KEPT_OF_LONG_TEXT).replace(/[\ud800-\udbff]$/, '');
-  return xmlText(kept + CUT_MARK);
+  return xmlText(text.slice(0, KEPT_OF_LONG_TEXT) + CUT_MARK);
 }
 
 /** A to Z, then AA. */
@@ -55,27 +55,46 @@ const lengthOf = (rows: WorkbookSheet['rows']): number =>
   rows.reduce((longest, { length }) => Math.max(longest, length), 1);
 
 /** One worksheet. Without a look every value is a text, and nothing but the texts is written. */
-export function worksheetXml(sheet: WorkbookSheet, look?: WorkbookLook): string {
+export function worksheetXml(sheet: WorkbookSheet, look?: WorkbookLook): Generator<string> {
   return look ? styledWorksheet(sheet, look) : plainWorksheet(sheet);
 }
 
-function plainWorksheet({ rows }: WorkbookSheet): string {
-  const cells = rows.map((row) => {
-    const texts = row.map((value) => {
+const NO_ROWS = '<sheetData></sheetData>';
+const ROWS_A_PIECE = 20;
+
+/** The sheet with its rows, in pieces. */
+function* withRows(
+  emptySheet: string,
+  rows: readonly Row[],
+  rowXml: (values: Row, row: number) => string,
+): Generator<string> {
+  const [before, after] = emptySheet.split(NO_ROWS);
+  yield `${before}<sheetData>`;
+  for (let at = 0; at < rows.length; at += ROWS_A_PIECE) {
+    const piece = rows.slice(at, at + ROWS_A_PIECE);
+    yield piece.map((values, i) => rowXml(values, at + i + 1)).join('');
+  }
+  yield `</sheetData>${after}`;
+}
+
+function plainWorksheet({ rows }: WorkbookSheet): Generator<string> {
+  const rowXml = (values: Row, row: number): string => {
+    const texts = values.map((value) => {
       const text = cellText(String(value ?? ''));
       return `<c t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`;
     });
-    return texts.join('');
-  });
-  return xmlPart(
+    return `<row r="${row}">${texts.join('')}</row>`;
+  };
+  const emptySheet = xmlPart(
     element(
       'worksheet',
       { xmlns: SPREADSHEET },
       '<sheetViews><sheetView workbookViewId="0"/></sheetViews><sheetFormatPr defaultRowHeight="15"/>',
       columns(lengthOf(rows), [], 18),
-      element('sheetData', {}, ...cells.map((row, i) => `<row r="${i + 1}">${row}</row>`)),
+      NO_ROWS,
     ),
   );
+  return withRows(emptySheet, rows, rowXml);
 }
 
 const columns = (count: number, widths: readonly number[], otherwise: number): string =>
@@ -88,7 +107,7 @@ const columns = (count: number, widths: readonly number[], otherwise: number): s
     ),
   );
 
-function styledWorksheet(sheet: WorkbookSheet, look: WorkbookLook): string {
+function styledWorksheet(sheet: WorkbookSheet, look: WorkbookLook): Generator<string> {
   const { rows, widths = [], autoFilterRow, chart } = sheet;
   const columnCount = Math.max(lengthOf(rows), widths.length);
   const letters = Array.from({ length: columnCount }, (_, i) => columnLetters(i + 1));
@@ -99,20 +118,20 @@ function styledWorksheet(sheet: WorkbookSheet, look: WorkbookLook): string {
     if (headerRows.includes(row)) return 'header';
     return hasLabels && column === 0 ? 'label' : 'body';
   };
-  const heightOf = (values: readonly CellValue[], row: number): string => {
+  const heightOf = (values: Row, row: number): string => {
     if (row <= titleRows) return ` ht="${look.titleHeightPt ?? look.rowHeightPt}" customHeight="1"`;
     const lines = values.map((value, column) => lineCount(value, widths[column] || look.columnWidth));
     const heightPt = Math.min(HIGHEST_ROW_PT, Math.max(...lines) * look.font.sizePt * LINE_HEIGHT);
     return heightPt > look.rowHeightPt ? ` ht="${heightPt}"` : '';
   };
-  const rowXml = (values: readonly CellValue[], row: number): string => {
+  const rowXml = (values: Row, row: number): string => {
     const cells = letters.map((letter, column) =>
       cellXml(values[column], `${letter}${row}`, styles[kindOf(row, column)], styles.number),
     );
     return `<row r="${row}"${heightOf(values, row)}>${cells.join('')}</row>`;
   };
   const pane = `<pane ySplit="${freezeRows}" topLeftCell="A${freezeRows + 1}" activePane="bottomLeft" state="frozen"/>`;
-  return xmlPart(
+  const emptySheet = xmlPart(
     element(
       'worksheet',
       { xmlns: SPREADSHEET, 'xmlns:r': RELATIONSHIPS },
@@ -127,13 +146,14 @@ function styledWorksheet(sheet: WorkbookSheet, look: WorkbookLook): string {
       ),
       `<sheetFormatPr defaultRowHeight="${look.rowHeightPt}"/>`,
       columns(columnCount, widths, look.columnWidth),
-      element('sheetData', {}, ...rows.map((values, i) => rowXml(values, i + 1))),
+      NO_ROWS,
       autoFilterRow
         ? `<autoFilter ref="A${autoFilterRow}:${letters.at(-1)}${Math.max(1, rows.length)}"/>`
         : '',
       chart ? '<drawing r:id="rId1"/>' : '',
     ),
   );
+  return withRows(emptySheet, rows, rowXml);
 }
 
 const HIGHEST_ROW_PT = 409;

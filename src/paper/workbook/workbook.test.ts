@@ -4,7 +4,7 @@ import { openArchive } from '../../shared/archive';
 import { lineChartXml } from './chart';
 import type { WorkbookLook } from './look';
 import type { WorkbookSheet } from './sheet';
-import { workbookBytes } from './workbook';
+import { workbookBytes, workbookSteps } from './workbook';
 
 const look: WorkbookLook = {
   font: { name: 'Aptos', sizePt: 10 },
@@ -60,8 +60,8 @@ test('a workbook with a look writes every value as what it is', () => {
 });
 
 test.each([
-  ['control characters', 'a\u0007\tb\u0000', 'a\ufffd\tb\ufffd'],
-  ['half a character', 'a\ud83d', 'a\ufffd'],
+  ['control characters', 'a\u0007\tb\u0000', 'a\tb'],
+  ['half a character', 'a\ud83d', 'a'],
   ['a whole one', '🎯', '🎯'],
   ['as much text as a cell holds', 'x'.repeat(32_767), 'x'.repeat(32_767)],
   ['more than that', 'x'.repeat(32_768), `${'x'.repeat(32_715)}… [truncated at XLSX cell limit]`],
@@ -104,6 +104,13 @@ test('every part that another one names is there', () => {
     expect(parts.has(name!)).toBe(true);
   }
   expect(parts.has('xl/worksheets/_rels/sheet2.xml.rels')).toBe(true);
+});
+
+test('a long sheet is made in many short steps', () => {
+  const rows = Array.from({ length: 2000 }, (_, i) => [i]);
+  expect([...workbookSteps({ ...book, sheets: [{ name: 'Shots', rows }], look })].length).toBeGreaterThan(
+    100,
+  );
 });
 
 test('the same records give the same file, wherever the phone is', () => {

@@ -1,8 +1,10 @@
+import { atOnce, type Steps } from '../../shared/in-turns';
 import { isoTimeOrNull } from '../../shared/record-integrity';
-import { archiveOf, packFile } from '../../shared/write-archive';
+import { archiveOf, type PackedFile } from '../../shared/write-archive';
 import { element } from '../markup';
 import { chartParts } from './drawing';
 import { stylesXml, type WorkbookLook } from './look';
+import { packText } from './pack-text';
 import { OFFICE_TYPE, PACKAGE, type Part, RELATIONSHIPS, relationshipsPart, SPREADSHEET } from './part';
 import { type WorkbookSheet, worksheetXml } from './sheet';
 import { xmlPart, xmlText } from './xml';
@@ -22,7 +24,10 @@ export interface Workbook {
 const SHEET_TYPE = `${OFFICE_TYPE}spreadsheetml.`;
 
 /** The spreadsheet file of a workbook. */
-export function workbookBytes(workbook: Workbook): Uint8Array {
+export const workbookBytes = (workbook: Workbook): Uint8Array => atOnce(workbookSteps(workbook));
+
+/** The same for long sheets: a phone works on them for seconds. */
+export function* workbookSteps(workbook: Workbook): Steps<Uint8Array> {
   const { sheets, look, createdAt } = workbook;
   const properties = propertyParts(workbook);
   const main: Part = {
@@ -64,14 +69,12 @@ export function workbookBytes(workbook: Workbook): Uint8Array {
     ...worksheets,
     ...drawings,
   ];
-  return archiveOf(
-    parts.map(({ name, xml }) => packFile(name, xml)),
-    createdAt,
-  );
+  const files: PackedFile[] = [];
+  for (const { name, xml } of parts) {
+    files.push(yield* packText(name, typeof xml === 'string' ? [xml] : xml));
+  }
+  return archiveOf(files, createdAt);
 }
-
-/** A spreadsheet program refuses a whole workbook for a time that is none. */
-const isTime = (text: string): boolean => isoTimeOrNull(text) !== null;
 
 const contentTypesXml = (parts: readonly Part[]): string =>
   xmlPart(
@@ -87,6 +90,8 @@ const contentTypesXml = (parts: readonly Part[]): string =>
   );
 
 function propertyParts({ title, description, createdAt, sheets, look }: Workbook): Part[] {
+  // A spreadsheet program refuses a whole workbook for a time that is none.
+  const time = isoTimeOrNull(createdAt);
   const core: Part = {
     name: 'docProps/core.xml',
     type: 'application/vnd.openxmlformats-package.core-properties+xml',
@@ -102,7 +107,7 @@ function propertyParts({ title, description, createdAt, sheets, look }: Workbook
         element('dc:title', {}, xmlText(title)),
         '<dc:creator>TallowVane</dc:creator>',
         description ? element('dc:description', {}, xmlText(description)) : '',
-        isTime(createdAt) ? element('dcterms:created', { 'xsi:type': 'dcterms:W3CDTF' }, createdAt) : '',
+        time ? element('dcterms:created', { 'xsi:type': 'dcterms:W3CDTF' }, time) : '',
       ),
     ),
   };

@@ -7,5 +7,5 @@ export const xmlPart = (root: string): string =>
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to find
 const NOT_IN_XML = /[\0-\x08\v\f\x0e-\x1f\ud800-\udfff\ufffe\uffff]/gu;
 
-/** The text as a part of a workbook may hold it; a character that can't stand there leaves a mark. */
-export const xmlText = (text: string): string => escapeHtml(text.replace(NOT_IN_XML, '\ufffd'));
+/** The text as a part of a workbook may hold it; a character that can't stand there is left out. */
+export const xmlText = (text: string): string => escapeHtml(text.replace(NOT_IN_XML, ''));

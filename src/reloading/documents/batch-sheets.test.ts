@@ -59,6 +59,6 @@ test('a note with control characters leaves the workbook sound', () => {
   );
   const parts = openArchive(createReloadBatchXlsxBytes(batch), { entries: 20, unpackedBytes: 1e6 });
   const summary = parts.find(({ name }) => name === 'xl/worksheets/sheet1.xml')!.text();
-  expect(summary).toContain('a\ufffd &amp; b');
+  expect(summary).toContain('a &amp; b');
   expect(parts).toHaveLength(9);
 });

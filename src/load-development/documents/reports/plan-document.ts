@@ -1,4 +1,5 @@
 import { element, escapeHtml } from '../../../paper/markup';
+import { lineWidthMm } from '../../../paper/text-lines';
 import { inWords } from '../../../shared/words';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
@@ -52,6 +53,8 @@ function planParts(model: DevelopmentReportModel): Part[] {
 }
 
 const STEP_LINE_MM = 8;
+/** Leaves room for the step's number and kind. */
+const STEP_NAME = { sizePt: 12, widthMm: BODY_MM.width - 70 };
 const MOST_INSTRUCTIONS = 2500;
 /** Its titles are small enough for a single line. */
 const HEADER_MM = 5;
@@ -75,11 +78,17 @@ const testValue = ({ quantity, value, unit }: DevelopmentTestPoint): string => {
   return value === null ? 'FILL IN' : `${value} ${unit ?? ''}`;
 };
 
+/** A name too long for the step's line stands here once more, whole. */
+function instructionsOf({ name, instructions }: DevelopmentStep): string {
+  const text = instructions || 'User-defined development step.';
+  return lineWidthMm(name, STEP_NAME) > STEP_NAME.widthMm ? `${name}\n${text}` : text;
+}
+
 const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });
 
 /** The step's name stands on each of its pages; what doesn't fit on the first goes on on the next. */
 function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number: number): ReportPage[] {
-  const { name, kind, instructions, firingOrder, testPoints } = step;
+  const { name, kind, firingOrder, testPoints } = step;
   const stepLine = element(
     'div',
     { class: 'step' },
@@ -107,7 +116,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
   const parts: Part[] = [
     responsibility(model),
     block(stepLine, 0),
-    ...pieces(instructions || 'User-defined development step.', MOST_INSTRUCTIONS).map((text) =>
+    ...pieces(instructionsOf(step), MOST_INSTRUCTIONS).map((text) =>
       block(element('p', { class: 'instructions' }, escapeHtml(text)), textMm(text, BODY_MM.width) + 1.5),
     ),
     form,

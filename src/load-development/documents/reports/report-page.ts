@@ -147,10 +147,12 @@ export const responsibility = ({ legalNotice }: DevelopmentReportModel): Part<st
     RESPONSIBILITY_MM,
   );
 
+/** What an item takes besides its lines, by the classes of the box around the list. */
+const ITEM_GAP_MM = { list: 1.1, box: 1.1, 'box cards': 2.8 };
+
 interface ListLook {
   title: string;
-  /** The class of the box around the list. */
-  box?: string;
+  box?: keyof typeof ITEM_GAP_MM;
   /** Side by side. */
   columns?: 1 | 2;
   /** Stands in place of an empty list. */
@@ -165,7 +167,6 @@ export interface ListItem {
 }
 
 const MOST_LETTERS_IN_ITEM = 2500;
-const ITEM_GAP_MM = 2.5;
 
 /** What is too long for a page goes on as a further item. */
 const inPieces = ({ lead, text, note }: ListItem): ListItem[] =>
@@ -180,7 +181,7 @@ export function listPart(items: readonly ListItem[], look: ListLook): Part<reado
   const all = items.length > 0 || none === undefined ? items.flatMap(inPieces) : [{ text: none }];
   const widthMm = BODY_MM.width / columns - 10;
   const itemMm = ({ lead = '', text, note = '' }: ListItem) =>
-    textMm(`${lead} ${text}`, widthMm) + (note ? textMm(note, widthMm) : 0) + ITEM_GAP_MM;
+    textMm(`${lead} ${text}`, widthMm) + (note ? textMm(note, widthMm) : 0) + ITEM_GAP_MM[box];
   return {
     items: Array.from({ length: Math.ceil(all.length / columns) }, (_, i) =>
       all.slice(columns * i, columns * (i + 1)),

@@ -103,6 +103,22 @@ test('what fits on one page stands on one page', async () => {
   expect(titlesOf(resultsOf({}))).toEqual(['RESULTS SUMMARY']);
 });
 
+test('twenty runs stand on the first page, with the notice below', async () => {
+  const runs = Array.from({ length: 20 }, (_, i) => ({ ...run, id: `run-${i}` }));
+  const html = resultsOf({ runs });
+  expect(await press.cutOff(html)).toEqual([]);
+  expect(titlesOf(html)).toEqual(['RESULTS SUMMARY']);
+});
+
+test('a step’s name is printed whole, however long it is', async () => {
+  const name =
+    'The ladder for the winter load, with the new lot of powder and the cases from spring. '.repeat(2);
+  const named = createReadyPlan([ladder(['41'], { name })]);
+  const html = createDevelopmentPlanHtml(createDevelopmentReportModel({ ...named, reportKind: 'plan' }));
+  expect(html).toMatch(new RegExp(`<p class="instructions">${name.trim()}`));
+  expect(await press.cutOff(html)).toEqual([]);
+});
+
 test('ten captures stand on a page', () => {
   const captures = Array.from({ length: 23 }, (_, i) => captureOf(`capture-${i}`, { groupSizeMm: i }));
   const [result] = run.results;

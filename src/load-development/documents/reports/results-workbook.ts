@@ -1,7 +1,9 @@
 import type { WorkbookLook } from '../../../paper/workbook/look';
 import type { CellValue, WorkbookSheet } from '../../../paper/workbook/sheet';
-import { workbookBytes, XLSX_MIME } from '../../../paper/workbook/workbook';
+import { workbookSteps, XLSX_MIME } from '../../../paper/workbook/workbook';
+import { inTurns, type Steps } from '../../../shared/in-turns';
 import { sha256Bytes } from '../../../shared/sha256';
+import { systemTimers } from '../../../shared/timers';
 import { effectiveDevelopmentDispositions, latestChoiceOnShot } from '../../model/evidence/dispositions';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type {
@@ -24,7 +26,7 @@ import {
 } from './columns';
 import { reportFileName } from './file-names';
 import { inOrderOfMaking, type RevisionRecords, runsOfRevision } from './revision-records';
-import { validateDevelopmentResultsXlsx } from './workbook-check';
+import { checkedSheetNames } from './workbook-check';
 
 export const DEVELOPMENT_RESULTS_XLSX_MIME = XLSX_MIME;
 
@@ -57,13 +59,14 @@ const LOOK: WorkbookLook = {
 
 const FOREIGN = 'Results XLSX input crosses its account, rifle/projectile, plan, or revision boundary.';
 
+export const createDevelopmentResultsXlsx = (records: RevisionRecords): Promise<DevelopmentResultsXlsx> =>
+  inTurns(resultsWorkbook(records), systemTimers);
+
 /** All that the runs of a revision recorded, as a workbook. It is opened again before anybody else may have it. */
-export async function createDevelopmentResultsXlsx(
-  records: RevisionRecords,
-): Promise<DevelopmentResultsXlsx> {
+export function* resultsWorkbook(records: RevisionRecords): Steps<DevelopmentResultsXlsx> {
   const { plan, revision, analysis } = records;
   const runs = inOrderOfMaking(runsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN }));
-  const bytes = workbookBytes({
+  const bytes = yield* workbookSteps({
     title: `${plan.title} results`,
     description: 'Raw and curated shots, metrics, provenance, formulas, n, units and limitations.',
     createdAt: (analysis ?? revision).createdAt,
@@ -75,7 +78,7 @@ export async function createDevelopmentResultsXlsx(
     fileName: reportFileName('results', records, 'xlsx'),
     mediaType: XLSX_MIME,
     sha256: sha256Bytes(bytes),
-    sheetNames: await validateDevelopmentResultsXlsx(bytes),
+    sheetNames: yield* checkedSheetNames(bytes),
   });
 }
 

@@ -1,5 +1,7 @@
 import { strFromU8 } from 'fflate';
 import { openArchive } from '../../../shared/archive';
+import { inTurns, type Steps } from '../../../shared/in-turns';
+import { systemTimers } from '../../../shared/timers';
 
 const NEEDED = [
   '[Content_Types].xml',
@@ -12,12 +14,15 @@ const NEEDED = [
 /** Far above what a workbook of ours can hold. */
 const LIMITS = { entries: 1000, unpackedBytes: 1e9 };
 
+export const validateDevelopmentResultsXlsx = (bytes: Uint8Array): Promise<string[]> =>
+  inTurns(checkedSheetNames(bytes), systemTimers);
+
 /** Opens a finished workbook as a spreadsheet program would, and gives the names of its sheets. */
-export async function validateDevelopmentResultsXlsx(bytes: Uint8Array): Promise<string[]> {
+export function* checkedSheetNames(bytes: Uint8Array): Steps<string[]> {
   if (bytes.length < 4 || bytes[0] !== 80 || bytes[1] !== 75) {
     throw new Error('Results XLSX is not an OOXML ZIP.');
   }
-  const beginnings = beginningsOf(bytes);
+  const beginnings = yield* beginningsOf(bytes);
   for (const name of NEEDED) if (!beginnings.has(name)) throw new Error(`Results XLSX is missing ${name}.`);
   const sheetNames = Array.from(
     beginnings.get('xl/workbook.xml')!.matchAll(/<sheet name="([^"]+)"/g),
@@ -35,14 +40,14 @@ export async function validateDevelopmentResultsXlsx(bytes: Uint8Array): Promise
 const BEGINNING_BYTES = 65_536;
 
 /** Each part is unpacked whole, which proves its checksum, and let go of: a sheet can take as much room as a film. */
-function beginningsOf(workbook: Uint8Array): Map<string, string> {
+function* beginningsOf(workbook: Uint8Array): Steps<Map<string, string>> {
+  const beginnings = new Map<string, string>();
   try {
-    return new Map(
-      openArchive(workbook, LIMITS).map((part) => [
-        part.name,
-        strFromU8(part.bytes().subarray(0, BEGINNING_BYTES), true),
-      ]),
-    );
+    for (const part of openArchive(workbook, LIMITS)) {
+      const bytes = yield* part.unpacking();
+      beginnings.set(part.name, strFromU8(bytes.subarray(0, BEGINNING_BYTES), true));
+    }
+    return beginnings;
   } catch {
     throw new Error('Results XLSX could not be reopened or failed CRC validation.');
   }

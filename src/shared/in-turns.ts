@@ -1,0 +1,26 @@
+import { nextTurn, type Timers } from './timers';
+
+/** Long work that stops between its steps. Whoever has it done decides whether the screen moves meanwhile. */
+export type Steps<Result> = Generator<void, Result>;
+
+/** Short enough that a press is answered at once. */
+const TURN_MS = 50;
+
+/** One step after another, and the screen moves in between. */
+export async function inTurns<Result>(steps: Steps<Result>, timers: Timers): Promise<Result> {
+  let began = Date.now();
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+    if (Date.now() - began < TURN_MS) continue;
+    await nextTurn(timers);
+    began = Date.now();
+  }
+}
+
+export function atOnce<Result>(steps: Steps<Result>): Result {
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}
