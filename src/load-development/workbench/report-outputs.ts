@@ -92,7 +92,12 @@ export function createReportOutputs({ workbench, ...ports }: ReportOutputPorts) 
       fingerprint: csvFingerprint,
       fileName,
     } = createDevelopmentResultsCsv(recordsAt(place));
-    const file = { fileName, mediaType: 'text/csv', bytes: new TextEncoder().encode(text), folder: ownFolder() };
+    const file = {
+      fileName,
+      mediaType: 'text/csv',
+      bytes: new TextEncoder().encode(text),
+      folder: ownFolder(),
+    };
     return {
       kept: await waysOut.keepFile(file),
       kind: 'results_csv',
