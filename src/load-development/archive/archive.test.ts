@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { openArchive } from '../../shared/archive';
 import { sha256Bytes } from '../../shared/sha256';
 import { archiveOf, packFile } from '../../shared/write-archive';
 import { hydrateDevelopmentRunFromEvidenceProjection } from '../model/evidence/hydration';
@@ -50,6 +51,24 @@ test('a workspace comes back with every record and file, and holds none of its e
   expect(next.bytes).toEqual(bytes);
 });
 
+/** Packed again, under other names or with more files. */
+function repacked(
+  { bytes, manifest }: PortableZipArchive,
+  rename: (name: string) => string,
+  ...more: string[]
+) {
+  const entries = openArchive(bytes, { entries: 100, unpackedBytes: 1_000_000 });
+  const files = entries.map((entry) => packFile(rename(entry.name), entry.bytes()));
+  return archiveOf([...files, ...more.map((name) => packFile(name, 'more'))], manifest.exportedAt);
+}
+
+/** The archive's list of files gives the records this length. */
+function claiming({ bytes }: PortableZipArchive, length: number): Uint8Array {
+  const copy = Buffer.from(bytes);
+  copy.writeUInt32LE(length, copy.lastIndexOf('snapshot.json') - 22);
+  return copy;
+}
+
 const broken = (bytes: Uint8Array): Uint8Array => bytes.map((byte, i) => (i === 900 ? byte ^ 1 : byte));
 
 test.each<[string, (archive: PortableZipArchive) => Promise<unknown>, string]>([
@@ -61,6 +80,18 @@ test.each<[string, (archive: PortableZipArchive) => Promise<unknown>, string]>([
     () => read(archiveOf([packFile('manifest.json', '{}')], '2026-07-01')),
     'missing its manifest or snapshot',
   ],
+  [
+    'given other names inside',
+    (archive) => read(repacked(archive, (name) => name.replace('artifact/', 'other/'))),
+    'is missing',
+  ],
+  [
+    'stuffed with more files',
+    (archive) => read(repacked(archive, (name) => name, 'more.txt')),
+    'an unmanifested file',
+  ],
+  ['stuffed with more than it says', (archive) => read(claiming(archive, 9)), 'failed CRC validation'],
+  ['made to fill the memory', (archive) => read(claiming(archive, 2e9)), 'exceeds the 25 MB safety limit'],
 ])('an archive that was %s is refused', async (_, open, sentence) => {
   await expect(open(await write())).rejects.toThrow(sentence);
 });

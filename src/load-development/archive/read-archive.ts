@@ -31,7 +31,8 @@ const MOST_SNAPSHOT_BYTES = 3 * MOST_SNAPSHOT_LENGTH;
 
 function filesIn(bytes: Uint8Array): ReadonlyMap<string, ArchiveEntry> {
   try {
-    const limits = { entries: MOST_ENTRIES, unpackedBytes: MOST_UNPACKED_BYTES + MOST_SNAPSHOT_BYTES };
+    // Each file is asked for its length before it is unpacked, and so has a limit and a sentence of its own.
+    const limits = { entries: MOST_ENTRIES, unpackedBytes: Number.POSITIVE_INFINITY };
     const files = openArchive(bytes, limits).filter(({ isFolder }) => !isFolder);
     return new Map(files.map((file) => [file.name, file]));
   } catch (cause) {
@@ -128,15 +129,11 @@ export async function parseDevelopmentPortableZipArchive(
   if (!manifestFile || !snapshotFile) {
     throw new Error('Portable archive is missing its manifest or snapshot.');
   }
-  const stored = jsonIn(textOfBytes(unpacked(manifestFile)), 'manifest');
+  const stored = jsonIn(unpackedText(manifestFile, 'manifest').text, 'manifest');
   requireRules(MANIFEST, { manifest: stored, accountId });
   const manifest = stored as unknown as PortableZipManifest;
 
-  const snapshotBytes = unpacked(snapshotFile);
-  const snapshotText = textOfBytes(snapshotBytes);
-  if (snapshotText.length > MOST_SNAPSHOT_LENGTH) {
-    throw new Error('Portable archive snapshot exceeds the 25 MB safety limit.');
-  }
+  const { bytes: snapshotBytes, text: snapshotText } = unpackedText(snapshotFile, 'snapshot');
   if ((await digest(snapshotBytes)) !== manifest.snapshotSha256) {
     throw new Error('Portable archive snapshot SHA-256 check failed.');
   }
@@ -174,4 +171,11 @@ function unpacked(file: ArchiveEntry): Uint8Array {
   }
 }
 
-const textOfBytes = (bytes: Uint8Array): string => new TextDecoder().decode(bytes);
+function unpackedText(file: ArchiveEntry, name: string): { bytes: Uint8Array; text: string } {
+  const bytes = file.byteLength > MOST_SNAPSHOT_BYTES ? null : unpacked(file);
+  const text = new TextDecoder().decode(bytes ?? undefined);
+  if (!bytes || text.length > MOST_SNAPSHOT_LENGTH) {
+    throw new Error(`Portable archive ${name} exceeds the 25 MB safety limit.`);
+  }
+  return { bytes, text };
+}

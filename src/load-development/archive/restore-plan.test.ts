@@ -40,6 +40,19 @@ test('knows a file again that this phone has heard of from the server alone', ()
   expect(planFor({ artifacts: [heardOf] }, { [photoKey]: FILE_HASH }).status).toBe('already_present');
 });
 
+test('comes into a workspace that this phone has opened itself', () => {
+  const [opened] = whole.profiles;
+  const rifle = { ...opened!.rifle, barrelRoundCount: 900 };
+  const own = {
+    ...opened!,
+    rifle,
+    createdAt: '2026-08-01T00:00:00.000Z',
+    updatedAt: '2026-08-02T00:00:00.000Z',
+  };
+  const { insertions, insertedRecordCount } = planFor({ profiles: [own], plans: [] });
+  expect([insertions, insertedRecordCount]).toEqual([{ plans: whole.plans }, 1]);
+});
+
 test('never changes what is there', () => {
   expect(() => planFor({ dispositions: [{ ...whole.dispositions[0]!, note: 'Changed' }] })).toThrow(
     `Portable archive conflict: dispositions:${whole.dispositions[0]!.id} already exists with different content.`,

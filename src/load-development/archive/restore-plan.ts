@@ -1,6 +1,6 @@
 import { COLLECTIONS, FILED, kindOf } from '../kinds/kinds';
 import { portableRecordJson } from '../kinds/portable-content';
-import { keyOf, valueAt } from '../kinds/record-members';
+import { isMoved, keyOf, valueAt } from '../kinds/record-members';
 import { hydrateDevelopmentRunFromEvidenceProjection } from '../model/evidence/hydration';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
 import { validateDevelopmentArchiveSnapshot } from './archive-check';
@@ -77,8 +77,10 @@ function withImportedShots(snapshot: LoadDevelopmentSnapshot): LoadDevelopmentSn
   return { ...snapshot, runs };
 }
 
-/** Of a file that only the server has, its record says other things; the digest tells that it is the same one. */
 function isSameRecord<Name extends Collection>(name: Name, a: RecordIn<Name>, b: RecordIn<Name>): boolean {
+  // Each phone opens a workspace at its own time, out of its rifle as it is then, and the server adds its ids later.
+  if (name === 'profiles' && !isMoved(name, a, b)) return true;
+  // Of a file that only the server has, its record says other things; the digest tells that it is the same one.
   const { file } = kindOf(name);
   const isElsewhere = (record: object) => Boolean(file?.isElsewhere && valueAt(record, file.isElsewhere));
   const digestOf = (record: object) => bareSha256(String(valueAt(record, file!.hash)));
