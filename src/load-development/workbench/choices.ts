@@ -24,7 +24,9 @@ export const developmentRifles = ({ rifles }: LocalData): DevelopmentRifle[] =>
 /** The projectiles that the cabinet's loads put into them, each once for its rifle. */
 export function developmentProjectiles(document: LocalData): DevelopmentProjectile[] {
   const projectiles = new Map<string, DevelopmentProjectile>();
-  for (const load of document.loads.filter(isPersonalItemVisible)) {
+  // A load that came of a workspace has the projectile of that one, which is listed already.
+  const loads = document.loads.filter((load) => isPersonalItemVisible(load) && !load.acceptedLoadProvenance);
+  for (const load of loads) {
     const rifle = document.rifles.find(({ id }) => id === load.rifleId);
     if (!rifle || !isPersonalItemVisible(rifle) || !assessLoadRifleCompatibility(rifle, load).compatible)
       continue;
