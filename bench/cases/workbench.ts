@@ -4,8 +4,8 @@ import { shootStep, velocities } from '../../src/load-development/model/testing/
 import { rawObservations } from '../../src/load-development/store/saves/save-run';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../../src/load-development/store/tables/snapshots';
 import { isAnalysisStale, type Place, placeAt } from '../../src/load-development/workbench/place';
-import { resolveLoadDevelopmentRouteForSnapshot } from '../../src/load-development/workbench/resolve-route';
-import { runRoute } from '../../src/load-development/workbench/route';
+import { resolveLoadDevelopmentRouteForSnapshot } from '../../src/load-development/workbench/route/resolve-route';
+import { runRoute } from '../../src/load-development/workbench/route/route';
 import { mobileWorkflowFacts } from '../../src/load-development/workflow/facts';
 import { deriveMobileWorkflowState } from '../../src/load-development/workflow/stages';
 import type { BenchCase } from '../harness';

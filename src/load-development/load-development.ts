@@ -3,21 +3,21 @@ import { createDevelopmentSession } from '../account/development-session/develop
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { createAppPaper } from '../paper/paper';
-import { createAcceptedLoads } from './workbench/accepted-loads';
-import { createAttachments } from './workbench/attachments';
-import { createIntakeDesk } from './workbench/intake-desk';
-import { createPlanEditors } from './workbench/plan-editors';
-import { createRecordSheets } from './workbench/record-sheets';
-import { createReportOutputs } from './workbench/report-outputs';
-import { createResultPhotos } from './workbench/result-photos';
-import { createRunEditors } from './workbench/run-editors';
-import { createServerScopes } from './workbench/server-scopes';
-import { createStages } from './workbench/stages';
-import { createTargetPrints } from './workbench/target-prints';
-import { createTargetScans } from './workbench/target-scans';
+import { createAcceptedLoads } from './workbench/desks/accepted-loads';
+import { createAttachments } from './workbench/desks/attachments';
+import { createIntakeDesk } from './workbench/desks/intake-desk';
+import { createPlanEditors } from './workbench/desks/plan-editors';
+import { createRecordSheets } from './workbench/desks/record-sheets';
+import { createReportOutputs } from './workbench/desks/report-outputs';
+import { createResultPhotos } from './workbench/desks/result-photos';
+import { createRunEditors } from './workbench/desks/run-editors';
+import { createServerScopes } from './workbench/desks/server-scopes';
+import { createStages } from './workbench/desks/stages';
+import { createTargetPrints } from './workbench/desks/target-prints';
+import { createTargetScans } from './workbench/desks/target-scans';
+import { createWorkspaceArchives } from './workbench/desks/workspace-archives';
 import { keepHere, tellApp } from './workbench/tell-app';
 import { createWorkbench } from './workbench/workbench';
-import { createWorkspaceArchives } from './workbench/workspace-archives';
 
 /** The workbench of an owner, with the desks around it and what connects it to the server. */
 export type OwnersBench = ReturnType<typeof openBench>;

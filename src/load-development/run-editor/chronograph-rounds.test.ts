@@ -6,7 +6,7 @@ import { createRun, ladder } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
 import { ACCOUNT } from '../store/testing/account';
 import { openPlannedStore } from '../store/testing/open-store';
-import { runRoute } from '../workbench/route';
+import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { type RoundChoices, reviewedSession, sessionOfRun, shareOut } from './chronograph-rounds';
 

@@ -6,7 +6,7 @@ import { LdButton } from '../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
 import { projectileName } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
-import { SCOPE_ROUTE } from '../workbench/route';
+import { SCOPE_ROUTE } from '../workbench/route/route';
 import { useBench } from './bench-context';
 
 const UNSAVED = 'Save or confirm your current inputs before changing workspace.';

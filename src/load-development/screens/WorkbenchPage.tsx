@@ -4,7 +4,7 @@ import { FormPage, type FormPageHandle } from '../../ui/form/FormPage';
 import { MakesRoom } from '../../ui/MakesRoom';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { isOpen, type Place, type PlaceKind } from '../workbench/place';
-import { ABOVE, type LoadDevelopmentView } from '../workbench/route';
+import { ABOVE, type LoadDevelopmentView } from '../workbench/route/route';
 import { AnalysisPage } from './analysis/AnalysisPage';
 import { useBench, usePlace } from './bench-context';
 import { Notices } from './Notices';

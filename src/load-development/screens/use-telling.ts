@@ -1,6 +1,6 @@
 import { useCore } from '../../core/core-context';
 import { errorText } from '../../shared/error-text';
-import { requireDone } from '../workbench/require-done';
+import { requireDone } from '../workbench/writes/require-done';
 import { useWorkbench } from './bench-context';
 
 /** For buttons far down a page: what the workbench says of a failure stands at its top, out of sight. */

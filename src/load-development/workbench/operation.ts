@@ -2,7 +2,7 @@ import type { Collection, RecordIn } from '../model/records/snapshot';
 import type { PlanBundle } from '../store/plan-commits/plan-bundles';
 import type { PlanEditorDraft } from '../store/plan-commits/plan-editor-draft';
 import type { PlaceKind, Places } from './place';
-import type { LoadDevelopmentRoute } from './route';
+import type { LoadDevelopmentRoute } from './route/route';
 
 /** A record and where it is kept. */
 export type Kept = { [Name in Collection]: readonly [Name, RecordIn<Name>] }[Collection];

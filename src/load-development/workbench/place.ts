@@ -11,7 +11,7 @@ import type {
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
-import type { LoadDevelopmentRoute } from './route';
+import type { LoadDevelopmentRoute } from './route/route';
 
 /** What lies open: the records that the route names, as far as they are there and belong together. */
 export interface Place {

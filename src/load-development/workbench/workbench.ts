@@ -5,14 +5,14 @@ import { isSameContent } from '../../shared/same-content';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../store/tables/snapshots';
-import { createGuardedWrites, NO_WRITE, type WriteState, wholeReason } from './guarded-writes';
-import { AT_THE_BEGINNING, createKeptRoute, type RouteState } from './kept-route';
 import { type Place, placeAt } from './place';
-import { canReconcileSavedRoute } from './readback';
-import { resolveLoadDevelopmentRouteForSnapshot, routeAbove } from './resolve-route';
-import type { LoadDevelopmentRoute } from './route';
+import { AT_THE_BEGINNING, createKeptRoute, type RouteState } from './route/kept-route';
+import { resolveLoadDevelopmentRouteForSnapshot, routeAbove } from './route/resolve-route';
+import type { LoadDevelopmentRoute } from './route/route';
 import { createRunner } from './runner';
-import { withLoadDevelopmentTimeout } from './time-limit';
+import { createGuardedWrites, NO_WRITE, type WriteState, wholeReason } from './writes/guarded-writes';
+import { canReconcileSavedRoute } from './writes/readback';
+import { withLoadDevelopmentTimeout } from './writes/time-limit';
 
 export interface WorkbenchState extends WriteState, RouteState {
   /** The records as they were read last. */

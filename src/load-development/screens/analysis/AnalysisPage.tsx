@@ -1,5 +1,5 @@
 import { isAnalysisStale } from '../../workbench/place';
-import { exportsRoute, planRoute } from '../../workbench/route';
+import { exportsRoute, planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
 import type { PlaceProps } from '../place-props';

@@ -6,8 +6,8 @@ import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
-import { workspaceRoute } from '../../workbench/route';
-import { OutdatedReviewError, type ReviewedRestore } from '../../workbench/workspace-archives';
+import { OutdatedReviewError, type ReviewedRestore } from '../../workbench/desks/workspace-archives';
+import { workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked } from '../bench-context';
 
 const reviewNote = ({ insertedRecordCount, duplicateRecordCount, binaryWrites }: ReviewedRestore['plan']) =>

@@ -12,7 +12,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places } from '../../workbench/place';
-import { analysisRoute, planRoute } from '../../workbench/route';
+import { analysisRoute, planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { useTelling } from '../use-telling';

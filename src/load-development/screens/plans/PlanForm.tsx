@@ -9,7 +9,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { isPending } from '../../plan-editor/editing-state';
 import { fieldToMend, keysInOrder, type PlanField, problemOf } from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
-import { exportsRoute, workspaceRoute } from '../../workbench/route';
+import { exportsRoute, workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { BranchSection } from './BranchSection';

@@ -6,7 +6,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
-import { planRoute } from '../../workbench/route';
+import { planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';

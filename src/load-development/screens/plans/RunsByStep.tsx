@@ -6,7 +6,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
-import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route';
+import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route/route';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import type { PlaceProps } from '../place-props';

@@ -8,7 +8,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { overtakenFields, takeSaved } from '../../run-editor/draft';
 import type { Places } from '../../workbench/place';
-import { planRoute, targetsRoute } from '../../workbench/route';
+import { planRoute, targetsRoute } from '../../workbench/route/route';
 import { useBench } from '../bench-context';
 import { RecordSheet } from '../capture/RecordSheet';
 import { SupportingAttachments } from '../capture/SupportingAttachments';

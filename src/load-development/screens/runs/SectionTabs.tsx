@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { strong } from '../../../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../../../ui/theme';
-import type { RunSection } from '../../workbench/stages';
+import type { RunSection } from '../../workbench/desks/stages';
 
 const TABS: readonly [section: RunSection, label: string, spoken: string][] = [
   ['ammunition', 'AMMUNITION', 'Show ammunition'],

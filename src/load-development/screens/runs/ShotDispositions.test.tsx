@@ -7,7 +7,7 @@ import { exclusionOf, velocities } from '../../model/testing/shot-step';
 import { ACCOUNT } from '../../store/testing/account';
 import { openPlannedStore } from '../../store/testing/open-store';
 import { isOpen } from '../../workbench/place';
-import { runRoute } from '../../workbench/route';
+import { runRoute } from '../../workbench/route/route';
 import { createWorkbench } from '../../workbench/workbench';
 import { BenchContext, usePlace } from '../bench-context';
 import { ShotDispositions } from './ShotDispositions';

@@ -2,7 +2,7 @@ import { useStore } from 'zustand';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { isOpen } from '../../workbench/place';
-import { planRoute, runRoute } from '../../workbench/route';
+import { planRoute, runRoute } from '../../workbench/route/route';
 import { ArchiveSection } from '../archive/ArchiveSection';
 import { useBench, useWorkbench } from '../bench-context';
 import { IntakeSection } from '../intake/IntakeSection';

@@ -3,7 +3,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { Places } from '../../workbench/place';
-import { offlineTargetsRoute } from '../../workbench/route';
+import { offlineTargetsRoute } from '../../workbench/route/route';
 import {
   resolveOfflinePlanTargetsReadiness,
   resolvePlannedTargetsReadiness,

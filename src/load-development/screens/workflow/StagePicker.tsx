@@ -6,7 +6,7 @@ import { LdCard, LdEmpty } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { textStyles } from '../../../ui/styles/text';
 import type { Places } from '../../workbench/place';
-import { planRoute } from '../../workbench/route';
+import { planRoute } from '../../workbench/route/route';
 import type { WorkflowStageChoice } from '../../workflow/stage-choices';
 import { STAGE_LABELS } from '../../workflow/stages';
 import { useBench, useIsLocked } from '../bench-context';

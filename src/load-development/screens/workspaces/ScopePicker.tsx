@@ -8,7 +8,7 @@ import { LdChip } from '../../../ui/strong/LdChip';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { projectileName } from '../../model/plans/workspace';
-import { developmentProjectiles, developmentRifles, withWorkspaces } from '../../workbench/choices';
+import { developmentProjectiles, developmentRifles, withWorkspaces } from '../../workbench/desks/choices';
 import { RestoreArchive } from '../archive/RestoreArchive';
 import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { Fold } from '../Fold';

@@ -5,7 +5,7 @@ import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { WorkflowTemplate } from '../../model/records/plan-types';
 import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../../templates/built-in';
-import { workspaceRoute } from '../../workbench/route';
+import { workspaceRoute } from '../../workbench/route/route';
 import { useWorkbench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { SCOPE_ROUTE } from '../../workbench/route';
+import { SCOPE_ROUTE } from '../../workbench/route/route';
 import { useWorkbench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { NewPlan } from './NewPlan';

@@ -5,7 +5,7 @@ import {
 } from '../../model/plans/workspace';
 import type { WorkflowTemplate } from '../../model/records/plan-types';
 import { at, kept } from '../operation';
-import { workspaceRoute } from '../route';
+import { workspaceRoute } from '../route/route';
 
 const inAccount = at('account');
 

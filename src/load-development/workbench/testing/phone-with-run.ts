@@ -2,7 +2,7 @@ import { memorySecureStore } from '../../../testing/test-platform';
 import { createRun } from '../../model/testing/plan-fixture';
 import { ACCOUNT } from '../../store/testing/account';
 import { openPlannedStore } from '../../store/testing/open-store';
-import { runRoute } from '../route';
+import { runRoute } from '../route/route';
 import { createWorkbench } from '../workbench';
 
 /** An owner's phone with one run: each `start` is the app's next life, with that run open. */

@@ -1,0 +1,48 @@
+import type { Core } from '../../../core/core';
+import { createFormRequests } from '../../../records/form-requests';
+import type { LoadProfile } from '../../../records/record-types';
+import { errorText } from '../../../shared/error-text';
+import { projectAcceptedLoadToCabinet } from '../../model/accepted-load/cabinet-load';
+import type { AcceptedLoad } from '../../model/records/outcome-types';
+import type { RifleProjectileProfile } from '../../model/records/plan-types';
+import type { Workbench } from '../workbench';
+import { requireDone } from '../writes/require-done';
+
+/** Brings a load that the owner has accepted into their cabinet, where the firing solution finds it. */
+export function createAcceptedLoads(core: Core, workbench: Workbench) {
+  const { documents, navigation, alert } = core;
+
+  function putInCabinet(acceptedLoad: AcceptedLoad, profile: RifleProjectileProfile): void {
+    try {
+      const { loads: existingLoads } = documents.latest();
+      const { outcome, load } = projectAcceptedLoadToCabinet({ acceptedLoad, profile, existingLoads });
+      if (outcome === 'identical') return;
+      documents.commit((document) => ({
+        ...document,
+        loads: [...document.loads, load],
+        activeRifleId: load.rifleId,
+        activeLoadId: load.id,
+      }));
+    } catch (error) {
+      alert('Load not in the cabinet', errorText(error, 'The accepted load is saved here all the same.'));
+    }
+  }
+
+  return {
+    putInCabinet,
+
+    /** The load goes into the cabinet only once it is saved here. Fails with the reason why it isn't. */
+    async accept(load: AcceptedLoad, profile: RifleProjectileProfile): Promise<void> {
+      await requireDone(workbench, workbench.do.saveAcceptedLoad(load));
+      putInCabinet(load, profile);
+    },
+
+    /** Opens the load in the cabinet where it lacks what a solution needs. */
+    complete({ id }: LoadProfile, missingFact: string): void {
+      if (!navigation.goTo({ tab: 'records', recordTab: 'loads' })) return;
+      core.subject(createFormRequests).setState({ request: { kind: 'load', id, missingFact } });
+    },
+  };
+}
+
+export type AcceptedLoads = ReturnType<typeof createAcceptedLoads>;

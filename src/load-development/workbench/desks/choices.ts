@@ -1,0 +1,76 @@
+import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import type { LocalData } from '../../../document/local-data';
+import { assessLoadRifleCompatibility } from '../../../records/chambering';
+import type { LoadProfile } from '../../../records/record-types';
+import type {
+  DevelopmentProjectile,
+  DevelopmentRifle,
+  RifleProjectileProfile,
+} from '../../model/records/plan-types';
+
+const attachedTo = (record: Pick<LoadProfile, 'componentAttachments'>, role: string) =>
+  record.componentAttachments.find((attachment) => attachment.role === role)?.componentId;
+
+/** The rifles of the cabinet that a load can be developed for. */
+export const developmentRifles = ({ rifles }: LocalData): DevelopmentRifle[] =>
+  rifles.filter(isPersonalItemVisible).map((rifle) => ({
+    id: rifle.id,
+    name: rifle.name,
+    calibre: rifle.caliber || null,
+    barrelId: attachedTo(rifle, 'barrel') ?? rifle.catalogReferences?.barrel?.researchKey ?? null,
+    barrelRoundCount: null,
+  }));
+
+/** The projectiles that the cabinet's loads put into them, each once for its rifle. */
+export function developmentProjectiles(document: LocalData): DevelopmentProjectile[] {
+  const projectiles = new Map<string, DevelopmentProjectile>();
+  // A load that came of a workspace has the projectile of that one, which is listed already.
+  const loads = document.loads.filter((load) => isPersonalItemVisible(load) && !load.acceptedLoadProvenance);
+  for (const load of loads) {
+    const rifle = document.rifles.find(({ id }) => id === load.rifleId);
+    if (!rifle || !isPersonalItemVisible(rifle) || !assessLoadRifleCompatibility(rifle, load).compatible)
+      continue;
+    const projectile = projectileOf(load, document);
+    const place = JSON.stringify([projectile.rifleId, projectile.key]);
+    if (!projectiles.has(place)) projectiles.set(place, projectile);
+  }
+  return [...projectiles.values()];
+}
+
+function projectileOf(load: LoadProfile, { components }: LocalData): DevelopmentProjectile {
+  const component = components.find(({ id }) => id === attachedTo(load, 'projectile'));
+  const reference = load.catalogReferences?.projectile ?? component?.catalogReference;
+  const published = reference?.publishedFacts.find(({ source }) => source?.documentRevision);
+  return {
+    key: component?.id ?? reference?.researchKey ?? load.id,
+    rifleId: load.rifleId,
+    manufacturer: reference?.manufacturer || component?.manufacturer || 'User recorded',
+    model:
+      `${reference?.model ?? ''} ${reference?.variant ?? ''}`.trim() ||
+      component?.model ||
+      component?.name ||
+      load.bullet ||
+      load.name,
+    weightGrains: load.bulletWeightGrains,
+    diameterInches: load.bulletDiameterInches ?? null,
+    partNumber: reference?.partNumber || reference?.sku || component?.partNumber || null,
+    catalogVersion: published?.source?.documentRevision ?? reference?.researchKey ?? null,
+  };
+}
+
+/** A workspace stays within reach when its rifle or load has left the cabinet. */
+export function withWorkspaces(
+  rifles: readonly DevelopmentRifle[],
+  projectiles: readonly DevelopmentProjectile[],
+  profiles: readonly RifleProjectileProfile[],
+): { rifles: DevelopmentRifle[]; projectiles: DevelopmentProjectile[] } {
+  const all = { rifles: [...rifles], projectiles: [...projectiles] };
+  for (const { rifle, projectile } of profiles) {
+    if (!all.rifles.some(({ id }) => id === rifle.id)) all.rifles.push(rifle);
+    const isListed = all.projectiles.some(
+      ({ key, rifleId }) => key === projectile.key && rifleId === projectile.rifleId,
+    );
+    if (!isListed) all.projectiles.push(projectile);
+  }
+  return all;
+}

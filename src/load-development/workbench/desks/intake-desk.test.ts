@@ -1,0 +1,125 @@
+import { expect, test, vi } from 'vitest';
+import type { DialogRequest } from '../../../platform/dialogs';
+import { sha256Bytes } from '../../../shared/sha256';
+import { memoryFiles } from '../../../testing/memory-files';
+import { memoryForms } from '../../../testing/memory-forms';
+import { intakeFields } from '../../intake/fields';
+import { phoneWithRun } from '../testing/phone-with-run';
+import type { Workbench } from '../workbench';
+import { createIntakeDesk } from './intake-desk';
+
+const CSV = 'Charge,Velocity (fps)\n41,2700\n41,2710\n41.5,2720\n43,2730';
+
+/** An owner's phone with a run that was shot: each `start` is the app's next life on it. */
+async function createPhone() {
+  const phone = await phoneWithRun();
+  const files = memoryFiles();
+  const unsaved = memoryForms();
+  const shown: DialogRequest[] = [];
+  let picked = 0;
+  const file = { text: CSV };
+  const documentPicker = {
+    async pick() {
+      picked += 1;
+      const uri = `${files.cache}${picked}`;
+      await files.writeText(uri, file.text);
+      return [{ uri, name: 'day one.csv', mediaType: 'text/csv', size: null }];
+    },
+  };
+  async function start() {
+    const workbench = await phone.start();
+    const desk = createIntakeDesk({
+      workbench,
+      unsaved,
+      documentPicker,
+      dialogs: { show: (request) => void shown.push(request) },
+      files,
+      sha256: async (bytes) => sha256Bytes(bytes),
+    });
+    workbench.subscribe(desk.follow);
+    desk.follow();
+    return { workbench, desk, rows: () => desk.getState().intake?.rows ?? [] };
+  }
+  const velocities = (from: Workbench) =>
+    from.place().run!.results.map(({ shots }) => shots.map(({ velocityFps }) => velocityFps));
+  return { start, files, shown, velocities, file };
+}
+
+test('a file is applied once, however often it is pressed or picked, and found again after the app’s end', async () => {
+  const phone = await createPhone();
+  const { workbench, desk, rows } = await phone.start();
+  expect(await desk.choose()).toBe('Open controlled intake completed.');
+  expect(rows()).toHaveLength(2);
+  desk.approve(rows()[0]!);
+  expect(await desk.apply()).toBe(
+    'Applied 1 reviewed row. Raw source and rejected/unreviewed rows were preserved.',
+  );
+  expect(await desk.apply()).toBe('');
+  expect(phone.velocities(workbench)).toEqual([[2700, 2710], [], []]);
+
+  const next = await phone.start();
+  expect(next.desk.getState().intake).toBeNull();
+  await next.desk.choose();
+  expect(next.rows()[0]?.review).toBe('approved');
+  expect(await next.desk.apply()).toBe('');
+  next.desk.approve(next.rows()[1]!);
+  await next.desk.apply();
+  expect(phone.velocities(next.workbench)).toEqual([[2700, 2710], [2720], []]);
+  const { evidence } = next.workbench.getState().snapshot;
+  const kept = evidence.filter(({ kind }) => kind === 'controlled_form').map(({ payload }) => payload);
+  expect(kept).toHaveLength(2);
+  expect([...phone.files.contents.keys()]).toEqual([kept[0]?.durableOriginalUri]);
+});
+
+test('a review that was begun outlives the app, with a text that can’t be read yet', async () => {
+  const phone = await createPhone();
+  const { desk, rows } = await phone.start();
+  await desk.choose();
+  const sizeOf = () => intakeFields(rows()[0]!, 1)[0]!;
+  desk.enter(sizeOf(), '12.');
+  expect(rows()[0]).toMatchObject({ review: 'corrected', proposed: { groupSizeMm: 12 } });
+  desk.enter(sizeOf(), '12.x');
+
+  const next = await phone.start();
+  expect(next.rows()[0]).toMatchObject({ review: 'corrected', proposed: { groupSizeMm: null } });
+  expect([...next.desk.getState().typed.values()]).toMatchObject([{ text: '12.x' }]);
+
+  // Another file doesn't push it aside unasked.
+  phone.file.text = 'Charge,Velocity (fps)\n42,2800';
+  const choosing = next.desk.choose();
+  await vi.waitUntil(() => phone.shown.length > 0);
+  phone.shown[0]!.buttons![0]!.onPress?.();
+  await choosing;
+  expect(next.rows()).toHaveLength(2);
+});
+
+test('what was not saved leaves no file behind, and what may be saved keeps its own', async () => {
+  const phone = await createPhone();
+  const { workbench, desk, rows } = await phone.start();
+  await desk.choose();
+  desk.approve(rows()[0]!);
+  const write = vi
+    .spyOn(workbench.repository(), 'write')
+    .mockRejectedValueOnce(new Error('The disk is full.'));
+  await expect(desk.apply()).rejects.toThrow('The disk is full.');
+  expect([...phone.files.contents.keys()]).toEqual([`${phone.files.cache}1`]);
+  write.mockRestore();
+
+  const { loadSnapshot } = workbench.repository();
+  vi.spyOn(workbench.repository(), 'loadSnapshot')
+    .mockImplementationOnce(loadSnapshot)
+    .mockRejectedValueOnce(new Error('It took too long.'));
+  expect(await desk.apply()).toContain('Applied 1 reviewed row');
+  expect([...phone.files.contents.keys()]).toEqual([desk.getState().intake?.durableOriginalUri]);
+});
+
+test('without its source no row enters the run', async () => {
+  const phone = await createPhone();
+  const { desk, rows } = await phone.start();
+  await desk.choose();
+  desk.approve(rows()[0]!);
+  phone.files.contents.clear();
+  await expect(desk.apply()).rejects.toThrow('Choose the source again.');
+  await desk.choose();
+  expect(await desk.apply()).toContain('Applied 1 reviewed row');
+});

@@ -1,0 +1,155 @@
+import { createStore } from 'zustand/vanilla';
+import { isConfirmed, type Question } from '../../../core/asking';
+import type { Dialogs } from '../../../platform/dialogs';
+import { latestRun } from '../../../shared/latest-run';
+import { nowIso } from '../../../shared/times';
+import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
+import { carriedOver, isPending } from '../../plan-editor/editing-state';
+import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
+import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
+import type { LoadDevelopmentRoute } from '../route/route';
+import type { Workbench } from '../workbench';
+import { wholeReason } from '../writes/guarded-writes';
+import { requireDone } from '../writes/require-done';
+import { withLoadDevelopmentTimeout } from '../writes/time-limit';
+
+export interface OpenEditor {
+  /** Null while its draft is looked for. */
+  editor: PlanEditor | null;
+  /** Why the draft can't be read: nothing is opened over it. */
+  problem: string;
+  /** The plan's other revisions that somebody began to change on this phone. */
+  otherDrafts: number;
+  /** The revision that was saved last, since the app began. */
+  receipt: { revisionId: string; savedAt: string } | null;
+}
+
+const NONE = { editor: null, problem: '', otherDrafts: 0 };
+
+const UNSTORED: Question = {
+  title: 'Leave without your latest changes?',
+  message:
+    'This phone could not store them, and failed again just now. What was stored before is kept; the changes since then may be lost.',
+  confirm: 'LEAVE WITHOUT THEM',
+  cancel: 'STAY',
+  isDestructive: true,
+};
+
+/** Opens the plan that the workbench shows, as it was left: with every key that was typed into it. */
+export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, 'show'>) {
+  const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
+  const openings = latestRun();
+  let openedRevisionId = '';
+
+  const isReadOnly = (revision: DevelopmentRevision) => {
+    const plan = workbench.getState().snapshot.plans.find(({ id }) => id === revision.planId);
+    return plan?.activeRevisionId !== revision.id || plan.status === 'abandoned';
+  };
+
+  function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
+    const { editor: before } = store.getState();
+    const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
+    const carried = handed ? carriedOver(handed, plan, revision) : undefined;
+    return createPlanEditor(
+      { plan, revision, restored, carried },
+      {
+        isReadOnly: () => isReadOnly(revision),
+        async saveDraft(draft) {
+          try {
+            await workbench.repository().savePlanEditorDraft(draft);
+          } catch (cause) {
+            throw new Error(wholeReason(cause), { cause });
+          }
+        },
+        async commit(content, reason, draft) {
+          try {
+            await requireDone(workbench, workbench.do.commitRevision(content, reason, draft));
+          } catch (error) {
+            // The editor says it beside its button, until the next key.
+            workbench.setState({ problem: '' });
+            throw error;
+          }
+          const { revisionId = '' } = workbench.getState().route;
+          store.setState({ receipt: { revisionId, savedAt: nowIso() } });
+        },
+        async acknowledge() {
+          const { profile } = workbench.place();
+          const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile: profile! });
+          await requireDone(workbench, workbench.do.acceptSafetyNotice(acknowledgement));
+          return acknowledgement;
+        },
+      },
+    );
+  }
+
+  async function open(plan: DevelopmentPlan, revision: DevelopmentRevision): Promise<void> {
+    const { isLatest } = openings.begin();
+    openedRevisionId = revision.id;
+    // From one revision to the next the page stays: somebody may be typing into it.
+    if (store.getState().editor?.plan.id !== plan.id) store.setState(NONE);
+    try {
+      const drafts = await withLoadDevelopmentTimeout(workbench.repository().listPlanEditorDrafts(plan.id), {
+        operationName: 'Restoring the latest offline plan draft',
+      });
+      if (!isLatest()) return;
+      const own = drafts.find(({ baseRevisionId }) => baseRevisionId === revision.id) ?? null;
+      const otherDrafts = drafts.filter((draft) => draft !== own && isPending(draft.state)).length;
+      store.setState({ editor: opened(plan, revision, own), otherDrafts, problem: '' });
+    } catch (error) {
+      // What came after a commit waits in the old editor for the next try.
+      if (isLatest()) store.setState({ problem: wholeReason(error) });
+    }
+  }
+
+  /** Follows the plan that lies open. */
+  function follow(): void {
+    const { plan, revision } = workbench.place();
+    if (plan && revision && revision.id !== openedRevisionId) void open(plan, revision);
+  }
+
+  /** Fails once in silence, since the editor says why; whoever still wants to go then is asked. */
+  async function mayLeave(editor: PlanEditor): Promise<boolean> {
+    const failedBefore = editor.getState().draft === 'failed';
+    try {
+      await editor.flush();
+      return true;
+    } catch {
+      return failedBefore && (await isConfirmed(dialogs, UNSTORED));
+    }
+  }
+
+  /** Goes elsewhere once all that was typed is stored. */
+  async function leaveFor(route: LoadDevelopmentRoute): Promise<void> {
+    const { editor } = store.getState();
+    if (!editor || (await mayLeave(editor))) workbench.goTo(route);
+  }
+
+  return {
+    ...store,
+    follow,
+    leaveFor,
+
+    /** One place up; false where the workbench begins. */
+    goBack(): boolean {
+      const above = workbench.above();
+      if (above) void leaveFor(above);
+      return above !== null;
+    },
+
+    /** After a draft that couldn't be read. */
+    retry(): void {
+      openedRevisionId = '';
+      follow();
+    },
+
+    /** Whether the plan that lies open holds changes that are no revision yet. */
+    isPending(): boolean {
+      const { editor } = store.getState();
+      const { route, revision } = workbench.place();
+      return route.view === 'plan' && editor?.revision.id === revision?.id && editor?.isPending() === true;
+    },
+  };
+}
+
+export type PlanEditors = ReturnType<typeof createPlanEditors>;

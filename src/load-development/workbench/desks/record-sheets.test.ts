@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest';
+import type { WaysOut } from '../../../paper/ways-out';
+import { memoryForms } from '../../../testing/memory-forms';
+import { createManualResultEvidence, manualResultHistory } from '../../capture/manual-record';
+import { phoneWithRun } from '../testing/phone-with-run';
+import { createRecordSheets } from './record-sheets';
+
+async function openSheets() {
+  const phone = await phoneWithRun();
+  const unsaved = memoryForms();
+  async function start() {
+    const workbench = await phone.start();
+    const paper = { keepFile: vi.fn(), outputOf: vi.fn() } as unknown as WaysOut;
+    const sheets = createRecordSheets({ workbench, unsaved, paper });
+    workbench.subscribe(sheets.follow);
+    sheets.follow();
+    const history = () => manualResultHistory(workbench.getState().snapshot.evidence, phone.run);
+    const write = (notes: string) => sheets.edit((record) => ({ ...record, notes }));
+    return { workbench, sheets, history, write };
+  }
+  return { run: phone.run, start };
+}
+
+test('what is written outlives the app, and each save adds a version', async () => {
+  const { start } = await openSheets();
+  const first = await start();
+  first.write('Wind from the left');
+
+  const { sheets, history, write } = await start();
+  expect(sheets.getState().draft?.notes).toBe('Wind from the left');
+  await sheets.save();
+  expect(sheets.getState().draft).toBeNull();
+  write('Wind from the right');
+  write('Wind from the left');
+  expect(sheets.getState().draft).toBeNull();
+  write('No wind');
+  await sheets.save();
+  const [newest, oldest] = history();
+  expect(newest?.record).toMatchObject({ notes: 'No wind', supersedesEvidenceId: oldest?.evidence.id });
+  expect(history()).toHaveLength(2);
+});
+
+test('a save that failed is repeated as the same record, and never over a newer one', async () => {
+  const { run, start } = await openSheets();
+  const { workbench, sheets, history, write } = await start();
+  write('No wind');
+  vi.spyOn(workbench.repository(), 'write').mockRejectedValueOnce(new Error('The disk is full.'));
+  await expect(sheets.save()).rejects.toThrow('The disk is full.');
+  const { attempt } = sheets.getState();
+  await sheets.save();
+  expect(history().map(({ evidence }) => evidence.id)).toEqual([attempt?.id]);
+
+  write('Some wind');
+  const other = createManualResultEvidence(run, sheets.savedRecord(run), '2999-01-01');
+  await workbench.do.recordEvidence(other);
+  await expect(sheets.save()).rejects.toThrow('A newer recorded copy has arrived. Your text is retained.');
+  expect(sheets.getState().draft?.notes).toBe('Some wind');
+});

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { printingPhone } from '../../../paper/testing/printing-phone';
+import { sha256Bytes } from '../../../shared/sha256';
+import { memorySecureStore } from '../../../testing/test-platform';
+import { createRun } from '../../model/testing/plan-fixture';
+import { velocities } from '../../model/testing/shot-step';
+import { ACCOUNT } from '../../store/testing/account';
+import { openPlannedStore } from '../../store/testing/open-store';
+import { requirePlace } from '../place';
+import { runRoute } from '../route/route';
+import { createWorkbench } from '../workbench';
+import { createReportOutputs } from './report-outputs';
+
+/** A run with three velocities lies open, on a phone that prints. */
+async function openResults() {
+  const { database, repository, ...plan } = await openPlannedStore();
+  const planned = createRun(plan);
+  const results = planned.results.map((result) => ({ ...result, ...velocities(2700, 2710, 2705) }));
+  const run = { ...planned, results };
+  await repository.saveRun(run);
+  const phone = printingPhone();
+  const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
+  const sha256 = async (bytes: Uint8Array) => sha256Bytes(bytes);
+  const outputs = createReportOutputs({ ...phone, workbench, sha256 });
+  await workbench.open();
+  workbench.goTo(runRoute(run));
+  const artifacts = () => workbench.getState().snapshot.artifacts;
+  return { ...phone, outputs, artifacts, place: () => requirePlace('plan', workbench.place()) };
+}
+
+test('every file stays as it was recorded, under the name that the owner sees', async () => {
+  const { outputs, artifacts, place, files, sent } = await openResults();
+  for (const output of [outputs.plan, outputs.results, outputs.csv, outputs.workbook, outputs.results]) {
+    await output.share(place());
+  }
+  expect(artifacts().map(({ kind }) => kind)).toEqual([
+    'plan_pdf',
+    'results_pdf',
+    'results_csv',
+    'results_xlsx',
+    'results_pdf',
+  ]);
+  expect(sent).toEqual(artifacts().map(({ uri }) => uri));
+  expect(artifacts()[1]!.fileName).toBe(artifacts()[4]!.fileName);
+  for (const { uri, sha256 } of artifacts()) expect(sha256Bytes(await files.readBytes(uri))).toBe(sha256);
+});
+
+test('nothing is recorded of what was only printed, or couldn’t be shared', async () => {
+  const { outputs, artifacts, place, phone, sent } = await openResults();
+  await outputs.results.print(place());
+  expect(sent).toEqual([expect.stringMatching(/^printer .*results-.*\.pdf$/)]);
+  phone.canShare = false;
+  await expect(outputs.csv.share(place())).rejects.toThrow('Sharing is not available on this device.');
+  expect(artifacts()).toEqual([]);
+});
+
+test('a plan without the owner’s consent gives no form for the range', async () => {
+  const { outputs, place, sent } = await openResults();
+  await expect(outputs.plan.print({ ...place(), acknowledgement: null })).rejects.toThrow(
+    /^Accept responsibility notice/,
+  );
+  expect(sent).toEqual([]);
+});

@@ -1,0 +1,158 @@
+import { A4_LANDSCAPE_POINTS } from '../../../paper/a4-landscape';
+import { createWaysOut, type KeptDocument, type WaysOutPorts } from '../../../paper/ways-out';
+import type { Platform } from '../../../platform/platform';
+import { reportFileName } from '../../documents/reports/file-names';
+import { createDevelopmentPlanHtml } from '../../documents/reports/plan-document';
+import {
+  createDevelopmentReportModel,
+  type DevelopmentReportModel,
+} from '../../documents/reports/report-model';
+import { createDevelopmentResultsCsv } from '../../documents/reports/results-csv';
+import { createDevelopmentResultsHtml } from '../../documents/reports/results-document';
+import { createDevelopmentResultsXlsx } from '../../documents/reports/results-workbook';
+import type { RevisionRecords } from '../../documents/reports/revision-records';
+import { assertRevisionExecutable } from '../../model/plans/executable';
+import type { DevelopmentAiAudit } from '../../model/records/outcome-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { createDevelopmentId } from '../../model/values/ids';
+import { newest } from '../../model/values/newest';
+import type { RetainedDocument } from '../operations/artifacts';
+import { isAnalysisStale, type Places } from '../place';
+import type { Workbench } from '../workbench';
+import { requireDone } from '../writes/require-done';
+import { retainedFile } from './retained-file';
+
+type Place = Places['plan'];
+
+export const runsOfOpenRevision = ({ revision, snapshot }: Place): DevelopmentRun[] =>
+  snapshot.runs.filter(({ revisionId }) => revisionId === revision.id);
+
+/** What the documents of the open revision are made of. Nothing is interpreted by an analysis that has been overtaken. */
+function recordsAt(place: Place): RevisionRecords & { aiAudit: DevelopmentAiAudit | null } {
+  const { profile, plan, revision, snapshot } = place;
+  const analysis = isAnalysisStale(place) ? null : place.analysis;
+  const runs = runsOfOpenRevision(place);
+  const runIds = new Set(runs.map(({ id }) => id));
+  return {
+    profile,
+    plan,
+    revision,
+    runs,
+    dispositions: snapshot.dispositions.filter(({ runId }) => runIds.has(runId)),
+    analysis,
+    aiAudit: analysis && newest(snapshot.audits.filter(({ analysisRunId }) => analysisRunId === analysis.id)),
+  };
+}
+
+function planReport(place: Place): DevelopmentReportModel {
+  assertRevisionExecutable(place.revision, place.acknowledgement);
+  return createDevelopmentReportModel({ ...recordsAt(place), aiAudit: null, reportKind: 'plan' });
+}
+
+const resultsReport = (place: Place): DevelopmentReportModel =>
+  createDevelopmentReportModel({ ...recordsAt(place), reportKind: 'results' });
+
+/** A document that was kept, and what is recorded of it. */
+type Made = Pick<RetainedDocument, 'kind' | 'metadata' | 'manifest'> & { kept: KeptDocument };
+
+const TABLES = { views: 'raw_and_curated', nullPolicy: 'empty_not_zero' };
+
+interface ReportOutputPorts extends WaysOutPorts, Pick<Platform, 'sha256'> {
+  workbench: Workbench;
+}
+
+/** Plans and results as files. Each has a folder of its own: what was recorded before stays as it was. */
+export function createReportOutputs({ workbench, ...ports }: ReportOutputPorts) {
+  const { files } = ports;
+  const waysOut = createWaysOut(ports, 'report');
+  const ownFolder = () => `${files.documents}load-development-reports/${createDevelopmentId('report')}/`;
+
+  const keepPages = (report: DevelopmentReportModel, folder: string) =>
+    waysOut.keepPages({
+      ...A4_LANDSCAPE_POINTS,
+      html:
+        report.reportKind === 'plan'
+          ? createDevelopmentPlanHtml(report)
+          : createDevelopmentResultsHtml(report),
+      fileName: reportFileName(report.reportKind, report, 'pdf'),
+      folder,
+    });
+
+  async function keepReport(report: DevelopmentReportModel): Promise<Made> {
+    const { reportKind, reportFingerprint, revision } = report;
+    return {
+      kept: await keepPages(report, ownFolder()),
+      kind: reportKind === 'plan' ? 'plan_pdf' : 'results_pdf',
+      metadata: { reportFingerprint, revisionNumber: revision.revisionNumber },
+      manifest: { ...report },
+    };
+  }
+
+  async function keepCsv(place: Place): Promise<Made> {
+    const {
+      text,
+      rowCount,
+      fingerprint: csvFingerprint,
+      fileName,
+    } = createDevelopmentResultsCsv(recordsAt(place));
+    const file = {
+      fileName,
+      mediaType: 'text/csv',
+      bytes: new TextEncoder().encode(text),
+      folder: ownFolder(),
+    };
+    return {
+      kept: await waysOut.keepFile(file),
+      kind: 'results_csv',
+      metadata: { csvFingerprint, rowCount, ...TABLES },
+      manifest: { columnsVersion: 1, csvFingerprint, rowCount },
+    };
+  }
+
+  async function keepWorkbook(place: Place): Promise<Made> {
+    const { sheetNames, sha256, ...file } = await createDevelopmentResultsXlsx(recordsAt(place));
+    return {
+      kept: await waysOut.keepFile({ ...file, folder: ownFolder() }),
+      kind: 'results_xlsx',
+      metadata: { worksheetCount: sheetNames.length, ...TABLES },
+      manifest: { sheetNames, sha256 },
+    };
+  }
+
+  async function record({ revision, run }: Place, { kept, ...document }: Made): Promise<void> {
+    const file = await retainedFile(ports, kept);
+    await requireDone(workbench, workbench.do.recordArtifact({ ...file, ...document, revision, run }));
+  }
+
+  const outputOf = (make: (place: Place) => Promise<Made>, shareTitle: string) => ({
+    /** Kept and recorded here, and then put where the owner wants it. */
+    async save(place: Place) {
+      const made = await make(place);
+      await record(place, made);
+      return waysOut.exportToFiles(made.kept);
+    },
+    /** What couldn't be shared isn't recorded. */
+    async share(place: Place): Promise<void> {
+      const made = await make(place);
+      await waysOut.share(made.kept, shareTitle);
+      await record(place, made);
+    },
+  });
+
+  const reportOutput = (reportAt: (place: Place) => DevelopmentReportModel, shareTitle: string) => ({
+    ...outputOf(async (place) => keepReport(reportAt(place)), shareTitle),
+    /** Leaves nothing behind but the paper. */
+    async print(place: Place): Promise<void> {
+      await waysOut.print(await keepPages(reportAt(place), files.cache));
+    },
+  });
+
+  return {
+    plan: reportOutput(planReport, 'Share load-development plan report'),
+    results: reportOutput(resultsReport, 'Share load-development results report'),
+    csv: outputOf(keepCsv, 'Share raw and curated load-development results'),
+    workbook: outputOf(keepWorkbook, 'Share raw and curated load-development XLSX'),
+  };
+}
+
+export type ReportOutputs = ReturnType<typeof createReportOutputs>;

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { memoryForms } from '../../../testing/memory-forms';
+import { memorySecureStore } from '../../../testing/test-platform';
+import { createRun } from '../../model/testing/plan-fixture';
+import { ofRun } from '../../run-editor/fields';
+import { pointFields } from '../../run-editor/run-fields';
+import { ACCOUNT } from '../../store/testing/account';
+import { openPlannedStore } from '../../store/testing/open-store';
+import { planRoute, runRoute } from '../route/route';
+import { createWorkbench } from '../workbench';
+import { createRunEditors } from './run-editors';
+import { createStages } from './stages';
+
+/** A plan that lies open, with as many runs of its step. */
+async function openPlan(runCount: number) {
+  const { database, repository, ...plan } = await openPlannedStore();
+  const runs = Array.from({ length: runCount }, () => createRun(plan));
+  for (const run of runs) await repository.saveRun(run);
+  const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
+  const runEditors = createRunEditors(workbench, memoryForms());
+  const said: string[] = [];
+  const alert = (...texts: string[]) => said.push(texts.join(': '));
+  const planEditors = { isPending: () => false };
+  const stages = createStages({ workbench, runEditors, planEditors, alert });
+  workbench.subscribe(runEditors.follow);
+  workbench.subscribe(stages.follow);
+  await workbench.open();
+  workbench.goTo(planRoute(plan.revision));
+  return { workbench, runEditors, stages, said, runs };
+}
+
+test('a stage asks with which run it is meant, and then stays with that one', async () => {
+  const { workbench, runEditors, stages, said, runs } = await openPlan(2);
+  stages.open('RESULTS');
+  expect(workbench.getState().route.view).toBe('plan');
+  const place = workbench.place() as Parameters<typeof stages.choicesFor>[1];
+  const [, second] = stages.choicesFor('RESULTS', place);
+  await stages.choose(second!);
+  expect(workbench.getState().route).toMatchObject({ view: 'run', runId: runs[1]!.id });
+  expect(stages.getState()).toMatchObject({ section: 'results', asked: null });
+
+  stages.open('ANALYSIS');
+  expect(said.pop()).toBe('Before analysis: Complete Results before opening Analysis.');
+  const editor = runEditors.getState().editor!;
+  const group = ofRun(pointFields(runs[1]!.results[0]!.id, 1).groupSize);
+  editor.edit(group.edit('14.2'));
+  stages.open('ANALYSIS');
+  expect(said.pop()).toContain('Save run changes');
+  stages.open('AMMUNITION');
+  expect(stages.getState().section).toBe('ammunition');
+
+  await editor.save();
+  stages.open('ANALYSIS');
+  expect(workbench.getState().route).toMatchObject({ view: 'analysis', runId: runs[1]!.id });
+  await workbench.do.generateAnalysis([runs[1]!.id]);
+  expect(workbench.place().analysis?.pointAnalyses[0]?.curatedGroupSizeMm.n).toBe(1);
+});
+
+test('the ammunition of a step is its only run; without one, nothing is made unasked', async () => {
+  const { workbench, stages, runs } = await openPlan(1);
+  const stepId = runs[0]!.stepId;
+  stages.openAmmunition(stepId);
+  expect(workbench.getState().route).toMatchObject({ view: 'run', runId: runs[0]!.id });
+
+  const empty = await openPlan(0);
+  empty.stages.openAmmunition(stepId);
+  expect(empty.stages.getState().asked?.stage).toBe('AMMUNITION');
+  expect(empty.workbench.getState().snapshot.runs).toEqual([]);
+});
+
+test('a given-up plan says so, and not that something before it is missing', async () => {
+  const { workbench, stages, said, runs } = await openPlan(1);
+  await workbench.do.changePlanStatus('abandoned');
+  workbench.goTo(runRoute(runs[0]!));
+  stages.open('ANALYSIS');
+  expect(said).toEqual([
+    'Before analysis: Reactivate this plan from the workspace before creating new work.',
+  ]);
+});

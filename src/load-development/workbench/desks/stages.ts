@@ -1,0 +1,244 @@
+import { createStore } from 'zustand/vanilla';
+import type { Core } from '../../../core/core';
+import { errorText } from '../../../shared/error-text';
+import { spaced } from '../../../shared/words';
+import { assertCurrentAnalysisForCandidateDecision } from '../../model/analysis/currency';
+import { holdsResults } from '../../model/analysis/run-evidence';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { mobileWorkflowFacts } from '../../workflow/facts';
+import { revisionBlocker } from '../../workflow/readiness';
+import { type WorkflowStageChoice, workflowStageChoices } from '../../workflow/stage-choices';
+import {
+  deriveMobileWorkflowState,
+  type MobileWorkflowState,
+  resolveMobileWorkflowStageNavigation,
+  type WorkflowStageId,
+} from '../../workflow/stages';
+import { isAnalysisStale, isOpen, type Place, type Places, placeAt } from '../place';
+import {
+  analysisRoute,
+  type LoadDevelopmentView,
+  offlineTargetsRoute,
+  planRoute,
+  runRoute,
+} from '../route/route';
+import type { Workbench } from '../workbench';
+import type { PlanEditors } from './plan-editors';
+import type { RunEditors } from './run-editors';
+
+/** The two views of a run. */
+export type RunSection = 'ammunition' | 'results';
+
+/** Where each stage of a run is found. */
+const PAGES: Readonly<Record<WorkflowStageId, LoadDevelopmentView>> = {
+  PLAN: 'plan',
+  AMMUNITION: 'run',
+  TARGETS: 'exports',
+  RESULTS: 'run',
+  ANALYSIS: 'analysis',
+  NEXT_DECISION: 'next_decision',
+};
+
+const SECTIONS: Partial<Record<WorkflowStageId, RunSection>> = {
+  AMMUNITION: 'ammunition',
+  RESULTS: 'results',
+};
+
+interface StagesState {
+  /** The run that lies open, or did last, and the view of it that shows. */
+  runId: string;
+  section: RunSection;
+  /** The stage that waits for the owner to say with which run, and of which revision. */
+  asked: { stage: WorkflowStageId; revisionId: string } | null;
+}
+
+interface StagePorts {
+  workbench: Workbench;
+  planEditors: Pick<PlanEditors, 'isPending'>;
+  runEditors: Pick<RunEditors, 'isPending'>;
+  alert: Core['alert'];
+}
+
+const analysisBlocker = (run: DevelopmentRun): string =>
+  holdsResults(run) ? '' : 'Record at least one shot for this exact run before analysis.';
+
+function decisionBlocker(place: Place): string {
+  try {
+    assertCurrentAnalysisForCandidateDecision(place.analysis, isAnalysisStale(place));
+    return '';
+  } catch (error) {
+    return errorText(error, 'Generate the analysis again first.');
+  }
+}
+
+/** What a page needs beside a plan that may be loaded; empty when it is there. */
+function missingFor(view: LoadDevelopmentView, run: DevelopmentRun, place: Place): string {
+  if (view === 'analysis') return analysisBlocker(run);
+  return view === 'next_decision' ? decisionBlocker(place) : '';
+}
+
+/** Takes the owner from one stage of the work to another, always with the very run that they mean. */
+export function createStages({ workbench, planEditors, runEditors, alert }: StagePorts) {
+  const store = createStore<StagesState>(() => ({ runId: '', section: 'ammunition', asked: null }));
+  const { getState, setState } = store;
+  const verifiedAccountId = workbench.ownerUserId;
+
+  function stateAt(place: Place): MobileWorkflowState {
+    const { acknowledgement: safetyAcknowledgement } = place;
+    return deriveMobileWorkflowState(
+      mobileWorkflowFacts({
+        ...place,
+        verifiedAccountId,
+        safetyAcknowledgement,
+        isAnalysisStale: isAnalysisStale(place),
+      }),
+    );
+  }
+
+  function choicesFor(stage: WorkflowStageId, place: Places['plan']): WorkflowStageChoice[] {
+    const { snapshot, acknowledgement: safetyAcknowledgement } = place;
+    return workflowStageChoices({
+      ...place,
+      verifiedAccountId,
+      safetyAcknowledgement,
+      runs: snapshot.runs,
+      stage,
+    });
+  }
+
+  const ask = (stage: WorkflowStageId, { revision }: Places['plan']) =>
+    setState({ asked: { stage, revisionId: revision.id } });
+
+  /** Goes to the stage of a run, or gives the reason why there is nothing to do yet. */
+  function openRunAt(stage: WorkflowStageId, place: Places['run']): string {
+    const { run, revision, plan, acknowledgement: safetyAcknowledgement } = place;
+    const section = SECTIONS[stage];
+    if (section) {
+      setState({ runId: run.id, section });
+      workbench.goTo(runRoute(run));
+      return '';
+    }
+    const view = PAGES[stage];
+    const route = { ...analysisRoute(revision, run.stepId), runId: run.id, view };
+    const blocker =
+      revisionBlocker({ plan, revision, safetyAcknowledgement }) ||
+      missingFor(view, run, placeAt(route, place.snapshot));
+    if (!blocker) workbench.goTo(route);
+    return blocker;
+  }
+
+  /** Whoever comes back to a run that is loaded, or was shot, wants to write results. */
+  function follow(): void {
+    const { run, snapshot } = workbench.place();
+    if (!run || run.id === getState().runId) return;
+    const batches = snapshot.developmentBatches.filter(({ runId }) => runId === run.id);
+    const isLoaded =
+      batches.length > 0 && batches.every(({ actualRoundsLoaded }) => actualRoundsLoaded !== null);
+    setState({ runId: run.id, section: isLoaded || holdsResults(run) ? 'results' : 'ammunition' });
+  }
+
+  const pendingNote = (): string => {
+    if (runEditors.isPending()) {
+      return 'Save run changes and confirm any batch or function-cycle inputs first. You can still switch the Ammunition / Results tabs inside this run.';
+    }
+    return planEditors.isPending()
+      ? 'Use SAVE PLAN & CONTINUE first. Your draft stays on this phone; the saved revision has not changed.'
+      : '';
+  };
+
+  return {
+    ...store,
+    follow,
+    stateAt,
+    choicesFor,
+    showSection: (section: RunSection) => setState({ section }),
+    closeChoices: () => setState({ asked: null }),
+
+    /** What a press on a stage does. */
+    open(stage: WorkflowStageId): void {
+      const place = workbench.place();
+      if (!isOpen('plan', place)) return;
+      const { plan, revision, route, run } = place;
+      const section = SECTIONS[stage];
+      if (route.view === 'run' && run && section) {
+        setState({ section });
+        return;
+      }
+      const pending = pendingNote();
+      if (pending) {
+        alert('Keep your changes', pending);
+        return;
+      }
+      if (stage === 'PLAN') {
+        workbench.goTo(planRoute(revision));
+        return;
+      }
+      if (!isOpen('run', place)) {
+        ask(stage, place);
+        return;
+      }
+      const { blocker } = resolveMobileWorkflowStageNavigation({
+        stage,
+        state: stateAt(place),
+        planId: plan.id,
+        revisionId: revision.id,
+      });
+      // What a run has to show is seen also while something before it is missing.
+      const refusal = section
+        ? ''
+        : revisionBlocker({ ...place, safetyAcknowledgement: place.acknowledgement }) || (blocker ?? '');
+      const reason = refusal || openRunAt(stage, place);
+      const title = stage === 'TARGETS' ? 'TARGETS BLOCKED' : `Before ${spaced(stage.toLowerCase())}`;
+      if (reason) alert(title, reason);
+    },
+
+    /** The ammunition of a step: its run, or the choice among several. */
+    openAmmunition(stepId: string): void {
+      const place = workbench.place();
+      if (!isOpen('plan', place)) return;
+      const [only, ...others] = choicesFor('AMMUNITION', place).filter(
+        (choice) => choice.kind === 'existing_run' && choice.stepId === stepId,
+      );
+      const run = place.snapshot.runs.find(({ id }) => id === only?.runId);
+      if (run && others.length === 0) openRunAt('AMMUNITION', { ...place, run });
+      else ask('AMMUNITION', place);
+    },
+
+    /** The answer to what was asked. Whatever is refused leaves the question open. */
+    async choose(wanted: WorkflowStageChoice): Promise<void> {
+      const { asked } = getState();
+      const place = workbench.place();
+      if (!asked || !isOpen('plan', place) || asked.revisionId !== place.revision.id) return;
+      const { stage } = asked;
+      const choice = choicesFor(stage, place).find(({ key }) => key === wanted.key);
+      const title = `${spaced(stage)} BLOCKED`;
+      if (!choice) {
+        alert(
+          title,
+          'That choice is no longer part of this exact verified plan revision. Reopen the stage selector.',
+        );
+        return;
+      }
+      if (choice.blocker) {
+        alert('CHOICE BLOCKED', choice.blocker);
+        return;
+      }
+      if (choice.kind === 'new_run') {
+        setState({ asked: null });
+        await workbench.do.createRun(choice.stepId);
+        return;
+      }
+      if (choice.kind === 'offline_targets') {
+        setState({ asked: null });
+        workbench.goTo(offlineTargetsRoute(place.revision, choice.stepId));
+        return;
+      }
+      const run = place.snapshot.runs.find(({ id }) => id === choice.runId)!;
+      const refusal = openRunAt(stage, { ...place, run });
+      if (refusal) alert(title, refusal);
+      else setState({ asked: null });
+    },
+  };
+}
+
+export type Stages = ReturnType<typeof createStages>;

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import { createPaper } from '../../../paper/paper';
+import { printingPhone } from '../../../paper/testing/printing-phone';
+import { sha256Bytes } from '../../../shared/sha256';
+import { memorySecureStore } from '../../../testing/test-platform';
+import { createRun } from '../../model/testing/plan-fixture';
+import { ACCOUNT } from '../../store/testing/account';
+import { openPlannedStore } from '../../store/testing/open-store';
+import { offlineTargetsRoute, targetsRoute } from '../route/route';
+import { createWorkbench } from '../workbench';
+import { createStages } from './stages';
+import { createTargetPrints } from './target-prints';
+
+const LOGO = 'data:image/png;base64,AAAA';
+const sha256 = async (bytes: Uint8Array) => sha256Bytes(bytes);
+
+/** A plan that lies open, with a run, on a phone that prints. */
+async function openTargets() {
+  const { database, repository, ...plan } = await openPlannedStore();
+  const run = createRun(plan);
+  await repository.saveRun(run);
+  const phone = printingPhone();
+  const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
+  const paper = {
+    ...createPaper({ ...phone, logoFile: async () => null }),
+    loadTallowVanePrintLogoDataUri: async () => LOGO,
+  };
+  const prints = createTargetPrints({ workbench, paper, files: phone.files, sha256 });
+  const nothingTyped = { isPending: () => false };
+  const stages = createStages({
+    workbench,
+    planEditors: nothingTyped,
+    runEditors: nothingTyped,
+    alert: () => {},
+  });
+  await workbench.open();
+  workbench.goTo(offlineTargetsRoute(plan.revision, run.stepId));
+  return { ...plan, ...phone, run, workbench, prints, stages };
+}
+
+test('each printed set stays as it was recorded, under the name that the owner sees', async () => {
+  const { workbench, prints, stages, files, sent, run, ...plan } = await openTargets();
+  const stepId = run.stepId;
+  const statusOfTargets = () => stages.stateAt(workbench.place()).stages[2]!.status;
+  expect(statusOfTargets()).toBe('READY');
+
+  await prints.offlineSets.print({ ...plan, stepId, density: 4 });
+  await prints.offlineSets.share({ ...plan, stepId, density: 4, visualSettings: { colorMode: 'blue' } });
+  const { artifacts } = workbench.getState().snapshot;
+  expect(artifacts.map(({ fileName }) => fileName)).toEqual(
+    Array(2).fill('tallowvane-offline-plan-targets-rev-1-step-1-4up.pdf'),
+  );
+  expect(sent).toEqual([`printer ${artifacts[0]!.uri}`, artifacts[1]!.uri]);
+  for (const { uri, sha256: recorded } of artifacts) {
+    expect(sha256Bytes(await files.readBytes(uri))).toBe(recorded);
+  }
+  expect(artifacts[0]!.sha256).not.toBe(artifacts[1]!.sha256);
+  expect(statusOfTargets()).toBe('COMPLETE');
+});
+
+test('the next pack of a run is a reprint, and one that can’t be recorded is never printed', async () => {
+  const { prints, workbench, sent, run, ...plan } = await openTargets();
+  await prints.packs.print({ ...plan, run, density: 6 });
+  await prints.packs.print({ ...plan, run, density: 6 });
+  const [first, second] = workbench.getState().snapshot.artifacts;
+  expect(second!.metadata.reprintOfBatchId).toBe(first!.metadata.printBatchId);
+
+  const unsaved = { ...plan.revision, id: 'unsaved' };
+  const set = { ...plan, revision: unsaved, stepId: run.stepId, density: 6 } as const;
+  await expect(prints.offlineSets.print(set)).rejects.toThrow();
+  expect(sent).toHaveLength(2);
+});
+
+test('the stage offers the run’s own targets and those that need none', async () => {
+  const { stages, workbench, run, revision } = await openTargets();
+  const place = workbench.place() as Parameters<typeof stages.choicesFor>[1];
+  const choices = stages.choicesFor('TARGETS', place);
+  const ways = {
+    existing_run: targetsRoute(run),
+    offline_targets: offlineTargetsRoute(revision, run.stepId),
+  };
+  for (const [kind, route] of Object.entries(ways)) {
+    stages.open('PLAN');
+    stages.open('TARGETS');
+    await stages.choose(choices.find((choice) => choice.kind === kind)!);
+    expect(workbench.getState().route).toEqual(route);
+  }
+});

@@ -1,0 +1,77 @@
+import type { Paper } from '../../../paper/paper';
+import type { KeptPdf } from '../../../paper/ways-out';
+import type { Platform } from '../../../platform/platform';
+import { createOfflinePlanTargetSet, type OfflineSetEntry } from '../../documents/targets/offline-set';
+import { createDevelopmentTargetOutput } from '../../documents/targets/output';
+import {
+  createDevelopmentTargetPack,
+  type DevelopmentTargetPack,
+  type TargetPackEntry,
+} from '../../documents/targets/pack';
+import { packOfRun } from '../../documents/targets/pack-manifest';
+import type { DevelopmentArtifact } from '../../model/records/evidence-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { newest } from '../../model/values/newest';
+import type { Workbench } from '../workbench';
+import { requireDone } from '../writes/require-done';
+import { retainedFile } from './retained-file';
+
+/** What was printed last for the run: the next pack is a reprint of it. */
+export function lastPackOf(
+  artifacts: readonly DevelopmentArtifact[],
+  run: DevelopmentRun,
+): DevelopmentTargetPack | null {
+  const last = newest(artifacts.filter((artifact) => packOfRun(artifact, run)));
+  return last && packOfRun(last, run);
+}
+
+interface TargetPrintPorts extends Pick<Platform, 'files' | 'sha256'> {
+  workbench: Workbench;
+  paper: Paper;
+}
+
+/** Targets on paper. Each set is kept and recorded before any dialog opens: none reaches the range unknown. */
+export function createTargetPrints({ workbench, paper, files, sha256 }: TargetPrintPorts) {
+  const output = createDevelopmentTargetOutput(paper, files.documents);
+
+  const retained = (pdf: KeptPdf) => retainedFile({ files, sha256 }, pdf);
+
+  async function keepOfflineSet(entry: OfflineSetEntry): Promise<KeptPdf> {
+    const { revision, stepId } = entry;
+    const set = createOfflinePlanTargetSet(entry);
+    const pdf = await output.saveOfflinePlanTargetPdf(set);
+    const file = { ...(await retained(pdf)), revision };
+    await requireDone(workbench, workbench.do.recordOfflineTargets(file, stepId, set));
+    return pdf;
+  }
+
+  async function keepPack(entry: Omit<TargetPackEntry, 'reprintOf'>): Promise<KeptPdf> {
+    const { revision, run } = entry;
+    const reprintOf = lastPackOf(workbench.getState().snapshot.artifacts, run);
+    const pack = createDevelopmentTargetPack({ ...entry, reprintOf });
+    const pdf = await output.saveDevelopmentTargetPdf(pack);
+    const { printBatchId, reprintOfBatchId, printInstances, density } = pack;
+    const document = {
+      ...(await retained(pdf)),
+      revision,
+      run,
+      kind: 'target_pdf',
+      metadata: {
+        printBatchId,
+        reprintOfBatchId: reprintOfBatchId ?? '',
+        physicalTargetCount: printInstances.length,
+        density,
+      },
+      manifest: { ...pack },
+    } as const;
+    await requireDone(workbench, workbench.do.recordArtifact(document));
+    return pdf;
+  }
+
+  return {
+    offlineSets: paper.outputOf(keepOfflineSet, 'Share TallowVane offline plan targets'),
+    packs: paper.outputOf(keepPack, 'Share load-development targets'),
+  };
+}
+
+export type TargetPrints = ReturnType<typeof createTargetPrints>;

@@ -1,0 +1,95 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { errorText } from '../../../shared/error-text';
+import { type ReadbackOutcome, settleCommittedReadback } from './readback';
+import { LOAD_DEVELOPMENT_OPEN_TIMEOUT_MS } from './time-limit';
+import { createLoadDevelopmentWriteCoordinator } from './write-coordinator';
+
+export interface WriteState {
+  /** What is being saved or read, in the owner's words; empty when nothing is. */
+  busy: string;
+  /** Why the last action failed; empty once one has succeeded. */
+  problem: string;
+  /** Set while the screen may not show what is stored: only reading it again ends that. */
+  readback: { message: string; isOutcomeUnknown: boolean } | null;
+}
+
+export const NO_WRITE: WriteState = { busy: '', problem: '', readback: null };
+
+interface WritePorts {
+  state: Pick<StoreApi<WriteState>, 'getState' | 'setState'>;
+  /** Reads the stored records again. */
+  refresh(): Promise<void>;
+}
+
+const STORAGE_FULL = 'This phone’s storage is full. Free some space, then try again.';
+
+/** As the database says it, a browser, and the phone's own files. */
+const isStorageFull = (error: unknown): boolean =>
+  (error as { code?: unknown } | null)?.code === 'SQLITE_FULL' || /QuotaExceeded|ENOSPC/.test(String(error));
+
+const reasonOf = (error: unknown, otherwise: string): string =>
+  isStorageFull(error) ? STORAGE_FULL : errorText(error, otherwise);
+
+/** A failure with its cause: that a save "was not stored" helps nobody. */
+export function wholeReason(error: unknown): string {
+  const message = reasonOf(error, 'Load-development operation failed.');
+  const cause = reasonOf((error as { cause?: unknown } | null)?.cause, '');
+  return cause && !message.includes(cause) ? `${message} ${cause}` : message;
+}
+
+/** Lets one write run at a time, reads back what it left, and says truthfully how it ended. */
+export function createGuardedWrites({ state, refresh }: WritePorts) {
+  const writes = createLoadDevelopmentWriteCoordinator(LOAD_DEVELOPMENT_OPEN_TIMEOUT_MS);
+
+  function told(label: string, outcome: ReadbackOutcome): Partial<WriteState> {
+    switch (outcome.status) {
+      case 'saved':
+        return { problem: '' };
+      case 'saved_refresh_failed': {
+        const message = `${label} was saved on this device. Do not repeat the save. The screen could not be refreshed: ${outcome.error.message}`;
+        return { problem: '', readback: { message, isOutcomeUnknown: false } };
+      }
+      case 'save_not_confirmed':
+        return { problem: wholeReason(outcome.error) };
+      case 'save_outcome_unknown':
+        return { problem: '', readback: { message: outcome.error.message, isOutcomeUnknown: true } };
+    }
+  }
+
+  return {
+    /** True once it is saved, also when the screen couldn't be refreshed afterwards. */
+    async runGuardedWrite(label: string, work: () => Promise<unknown>): Promise<boolean> {
+      const write = writes.start(work, () =>
+        state.setState({
+          busy: `${label} — still saving`,
+          problem: `${label} is still saving. Completion is pending; do not retry this action.`,
+        }),
+      );
+      if (!write.started) {
+        state.setState({ problem: write.error.message });
+        return false;
+      }
+      state.setState({ busy: label, problem: '' });
+      const outcome = await settleCommittedReadback(write.completion, refresh, write.operationId);
+      write.release();
+      state.setState({ ...told(label, outcome), busy: '' });
+      return outcome.status === 'saved' || outcome.status === 'saved_refresh_failed';
+    },
+
+    /** Only reads: what became of the save shows in the records. */
+    async reloadSavedRecords(): Promise<void> {
+      if (state.getState().busy) return;
+      state.setState({ busy: 'Reload saved records' });
+      try {
+        await refresh();
+        state.setState({ busy: '', readback: null });
+      } catch (error) {
+        const message = `Reading the previous action still failed: ${wholeReason(error)} Its save outcome has not been reclassified. Do not repeat the save.`;
+        const { readback } = state.getState();
+        state.setState({ busy: '', readback: readback && { ...readback, message } });
+      }
+    },
+  };
+}
+
+export type GuardedWrites = ReturnType<typeof createGuardedWrites>;
