@@ -61,7 +61,8 @@ export async function storeRecord(address: string, record: object): Promise<void
   const { token } = await (await send('/auth/bootstrap', 'POST', OWNER)).json();
   const authorization = { Authorization: `Bearer ${token}` };
   await fetch(`${address}/api/v1/beta/state`, { headers: authorization });
-  const state = { rifles: [], loads: [], ...record };
+  // Without its time, it would pass for an empty record that no phone has ever sent.
+  const state = { rifles: [], loads: [], updatedAt: new Date().toISOString(), ...record };
   const stored = await send('/beta/state', 'PUT', { state }, { ...authorization, 'If-Match': 'W/"1"' });
   if (!stored.ok) throw new Error(await stored.text());
 }
