@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import { deriveLoadDevelopmentOwnerId } from '../../src/account/development-session/owner-id';
-import { requireServerUuid } from '../../src/load-development/sync/server-ids';
+import { requireServerUuid } from '../../src/load-development/commands/server-ids';
 import { errorText } from '../../src/shared/error-text';
 import { sha256Text } from '../../src/shared/sha256';
 import { membersOf, textOf } from '../../src/shared/stored-values';

@@ -1,23 +1,15 @@
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf } from '../../shared/stored-values';
-import type { CanonicalScope, RifleProjectileProfile } from '../model/records/plan-types';
+import type { CabinetBootstrapReply } from '../commands/envelope';
+import { requireServerUuid } from '../commands/server-ids';
+import type { RifleProjectileProfile } from '../model/records/plan-types';
 import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { type CabinetBootstrapBody, createLoadDevelopmentCabinetBootstrapBody } from './cabinet-body';
 import { type LoadDevelopmentDeviceRegistration, registerLoadDevelopmentDevice } from './device';
-import { requireServerUuid } from './server-ids';
 
 export const NULLABLE_PROJECTILE_DIAMETER_SERVER_UPDATE_REQUIRED =
   'Server update required before a workspace with an unknown projectile diameter can synchronize.';
-
-type Versions = 'projectileDefinitionVersionId' | 'rifleSetupVersionId' | 'rifleConfigurationEpochId';
-
-/** What the service answers for one workspace. The five ids of its scope are in every command that concerns it. */
-export interface CabinetBootstrapReply extends Pick<CanonicalScope, Versions> {
-  scope: Omit<CanonicalScope, Versions>;
-  clientRifleKey: string;
-  clientProjectileKey: string;
-}
 
 export interface LoadDevelopmentCapabilities {
   schemaVersion: 1;

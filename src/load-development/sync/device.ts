@@ -1,7 +1,7 @@
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import type { SecureStore } from '../../platform/secure-store';
+import { requireServerUuid } from '../commands/server-ids';
 import { createDevelopmentId, isDevelopmentUuid } from '../model/values/ids';
-import { requireServerUuid } from './server-ids';
 
 const DEVICE_KEY = 'quenlark.load-development.device-id.v1';
 

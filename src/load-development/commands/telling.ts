@@ -1,0 +1,22 @@
+import type { Steps } from '../../shared/in-turns';
+import type { Find } from '../kinds/kind';
+import type { DevelopmentRun } from '../model/records/run-types';
+import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
+import type { SyncCommand } from './envelope';
+import type { CommandPlace } from './server-command';
+
+/** The account around a record, for what its commands say of other records. */
+export interface CommandWorld {
+  snapshot: LoadDevelopmentSnapshot;
+  find: Find;
+  /** Fails for a workspace that the server doesn't know yet. */
+  placeOf(profileId: string): CommandPlace;
+  /** The run as the server has heard of it already: what was measured until then needs no telling again. */
+  heardRun(runId: string): DevelopmentRun | null;
+}
+
+/** All that the server is told of a record beside the record itself, what comes first standing first. */
+export type Telling<Name extends Collection> = (
+  record: RecordIn<Name>,
+  world: CommandWorld,
+) => Steps<SyncCommand[]>;
