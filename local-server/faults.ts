@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
-import type { Context, MiddlewareHandler } from 'hono';
+import type { Context, HonoRequest, MiddlewareHandler } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import type { ApiEnv } from './api';
 
@@ -12,7 +12,7 @@ export type Fault =
   | { kind: 'lose-reply' }
   /** The reply begins and never ends. */
   | { kind: 'endless-reply' }
-  | { kind: 'status'; status: ContentfulStatusCode; body?: unknown }
+  | { kind: 'status'; status: ContentfulStatusCode; body?: object | ((request: HonoRequest) => object) }
   /** Something between the phone and the server answers with a page of its own. */
   | { kind: 'page'; status: ContentfulStatusCode };
 
@@ -76,7 +76,10 @@ export function createFaults(apiPath: string): Faults & { middleware: Middleware
         case 'endless-reply':
           return endlessReply(context);
         case 'status':
-          return context.json(fault.body ?? {}, fault.status);
+          return context.json(
+            typeof fault.body === 'function' ? fault.body(context.req) : (fault.body ?? {}),
+            fault.status,
+          );
         case 'page':
           return context.html('<h1>Welcome to our hotel</h1>', fault.status);
         case 'delay':

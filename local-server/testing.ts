@@ -6,7 +6,13 @@ export const OWNER = { email: 'owner@example.com', password: 'a long enough phra
 /** A server in memory, and a short way to ask it. */
 export function startServer(options: Partial<LocalServerOptions> = {}) {
   const server = createLocalServer({ dataFolder: ':memory:', passwordCost: 1, ...options });
-  onTestFinished(() => server.close());
+  let stopped: Promise<void> | null = null;
+  /** Ends the server before the test does, to start another one with its data. */
+  const stop = () => {
+    stopped ??= server.close();
+    return stopped;
+  };
+  onTestFinished(stop);
 
   async function ask(request: string, body?: unknown, headers: Record<string, string> = {}) {
     const [method, path] = request.split(' ');
@@ -20,7 +26,7 @@ export function startServer(options: Partial<LocalServerOptions> = {}) {
     return { Authorization: `Bearer ${reply.body.token}` };
   }
 
-  return { server, ask, signIn };
+  return { server, ask, signIn, stop };
 }
 
 export async function startServerWithOwner(options?: Partial<LocalServerOptions>) {
