@@ -144,9 +144,9 @@ export function createLocalServer({
     if (error instanceof Refusal) {
       return context.json(failureBody(error.message, error.members), error.status);
     }
-    const isFull = fullDisk(error, dataFolder);
-    if (isFull) {
-      console.error(isFull);
+    const whatIsFull = fullDisk(error, dataFolder);
+    if (whatIsFull) {
+      console.error(whatIsFull);
       return context.json(
         failureBody('The disk of the server is full. Its owner must make room on it.'),
         507,

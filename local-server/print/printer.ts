@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright-core';
 import { findChromium } from '../../scripts/tools.mjs';
+import { createTurns } from '../../src/platform/turns';
 import { errorText } from '../../src/shared/error-text';
-import { createFairTurns } from '../fair-turns';
 import { Refusal } from '../requests';
 import { exactPages, type PrintedPages } from './exact-pages';
 
@@ -127,10 +127,10 @@ const PRINTERS = 2;
 export function createPrinter(longestPrintMs = LONGEST_PRINT_MS): Printer {
   const all = Array.from({ length: PRINTERS }, () => createChromium(longestPrintMs));
   const free = [...all];
-  const takeTurn = createFairTurns(
-    PRINTERS,
+  const takeTurn = createTurns(
     LONGEST_WAIT_MS,
     () => new Refusal(503, 'The server is busy printing other documents. Try again in a minute.'),
+    PRINTERS,
   );
 
   return {
