@@ -7,6 +7,7 @@ import {
 import { classifySpeed, roundTo } from '../shared/numbers';
 import { recordFingerprint } from '../shared/record-integrity';
 import { nowIso } from '../shared/times';
+import { KG_PER_GRAIN } from '../shared/units';
 import type { Environment } from './environment/environment';
 import { type FiringInputs, readFiringInputs } from './firing-solution-inputs';
 import type {
@@ -34,7 +35,6 @@ export interface CalculationOptions {
   zeroAtmosphere?: ZeroAtmosphere;
 }
 
-const GRAINS_TO_KG = 0.00006479891;
 const JOULES_TO_FOOT_POUNDS = 0.7375621493;
 const LONG_RANGE_M = 1500;
 
@@ -117,7 +117,7 @@ function pointMassProblem(
   const azimuthDeg = inputs.azimuthDeg % 360;
   return {
     muzzleVelocityMps: inputs.muzzleVelocityFps * FEET_TO_METRES,
-    projectileMassKg: inputs.bulletWeightGrains * GRAINS_TO_KG,
+    projectileMassKg: inputs.bulletWeightGrains * KG_PER_GRAIN,
     bcG7: inputs.bcG7,
     atmosphere: {
       temperatureC: inputs.temperatureC,

@@ -2,8 +2,8 @@ import { findItem } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
-import { membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
-import { distanceBeside } from '../shared/units';
+import { membersOf, numberOr, type Stored, textOf } from '../shared/stored-values';
+import { distanceText } from '../shared/units';
 
 /** One kind of record as the cabinet shows it. */
 export interface CabinetKind {
@@ -70,7 +70,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
     facts: ({ distanceM, observedAt, loadId }, data) => [
-      distanceBeside(numberOrNull(distanceM) ?? [], data.settings).trim(),
+      data.settings.distanceUnit !== 'm' && distanceM && distanceText(numberOr(distanceM, 0), data.settings),
       observedAt,
       nameOf(data, 'load', loadId),
     ],

@@ -49,7 +49,7 @@ test('tells what is linked, what the history says, and which files there are', (
   });
   expect(planFor(document, 'rifle').dependencies).toHaveLength(4);
   expect(planFor(document, 'dopeRecord')).toMatchObject({
-    targetLabel: 'dopeRecord',
+    targetLabel: '600 m DOPE',
     preservedAuditReferences: ['legacy-evidence:legacy-dope-dopeRecord'],
   });
   const options = { ...OPTIONS, appPrivateRoots: ['file:///files/'] };

@@ -1,10 +1,9 @@
 import { findItem, itemsOf, requireItem, withItems } from '../document/items/items';
-import type { PersonalItemRef } from '../document/items/kinds';
+import { type PersonalItemRef, personalItemLabel } from '../document/items/kinds';
 import { lifecycleOf } from '../document/items/lifecycle';
 import { personalItemAccountScopeHash, personalItemIdHashForScope } from '../document/items/tombstones';
 import type { LocalData } from '../document/local-data';
 import { normalizePersonalItemData } from '../document/normalize';
-import { firstText } from '../shared/first-text';
 import { recordFingerprint, requireIso } from '../shared/record-integrity';
 import { isSameContent } from '../shared/same-content';
 import { sha256Text } from '../shared/sha256';
@@ -72,9 +71,8 @@ export function deletionPlan(
   if (lifecycleOf(item).state !== 'trashed') {
     throw new Error('DELETE PERMANENTLY is available only for an item already in Trash.');
   }
-  const { name, lot, ownerUserId } = membersOf(item);
-  const isPhotoReview = kind === 'reloadPhotoDraft';
-  if (isPhotoReview && !isOwnedBy(ownerUserId, options)) {
+  const members = membersOf(item);
+  if (kind === 'reloadPhotoDraft' && !isOwnedBy(members.ownerUserId, options)) {
     throw new Error('The photo-review record belongs to another account.');
   }
   const accountScopeHash = personalItemAccountScopeHash(options.accountId);
@@ -82,7 +80,7 @@ export function deletionPlan(
     schemaVersion: 1,
     token: '',
     target,
-    targetLabel: isPhotoReview ? `Photo review ${id}` : firstText(name, lot, id),
+    targetLabel: personalItemLabel(kind, members),
     accountScopeHash,
     idHash: personalItemIdHashForScope(accountScopeHash, kind, id),
     deletedAt: requireIso(options.deletedAt || nowIso(), 'Permanent deletion time'),

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { createDefaultEnvironment } from '../ballistics/environment/environment';
 import type { LocalData } from '../document/local-data';
-import { reviewProposal, withDecision } from './proposal-decision';
+import { approvalProblem, reviewProposal, withDecision } from './proposal-decision';
 import type { ProposalKind } from './proposal-types';
 import { partitionPendingProposals } from './proposals';
 import { workspace } from './testing/workspace';
@@ -81,12 +81,17 @@ test.each([
   [{ loadId: 'load-2', bcG7: 0.3 }, 0.25, 0.3],
   [{ bcG7: 0.3 }, 0.3, 0.2],
   [{ bcG7: 'high' }, 0.25, 0.2],
-  [{ loadId: 'lost', bcG7: 0.3 }, 0.25, 0.2],
 ])('the profile proposal %j changes the load that it names', (payload, active, other) => {
   const loads = [...workspace().loads, { id: 'load-2', rifleId: 'rifle', name: 'Other', bcG7: 0.2 }];
   const document = approved('profile', payload, { loads });
   expect(document.loads.map(({ bcG7 }) => bcG7)).toEqual([active, other]);
   expect(document.proposals.map(({ status }) => status)).toEqual(['approved', 'pending']);
+});
+
+test('a profile proposal whose load is gone waits, and says why', () => {
+  const { document, proposal } = proposed('profile', { loadId: 'lost', bcG7: 0.3 });
+  expect(withDecision(document, proposal, true)).toBe(document);
+  expect(approvalProblem(proposal, document)).toMatch('isn’t there');
 });
 
 const SPOKEN = { notes: 'Impact 5 centimetres high', voiceDraft: { targetDistanceM: { value: 600 } } };

@@ -53,11 +53,15 @@ function dopeRecord({ payload, summary }: ProposalRecord, document: LocalData): 
   };
 }
 
-/** The loads with the proposed values in the load that the proposal names, else in the active one. */
-function changedLoads({ payload }: ProposalRecord, { loads, activeLoadId }: LocalData): LocalData['loads'] {
-  const loadId = firstGiven(payload.loadId, activeLoadId);
-  return loads.map((load) => {
-    if (load.id !== loadId) return load;
+/** The load that the proposal names, else the active one. */
+const proposedLoad = ({ payload }: ProposalRecord, { loads, activeLoadId }: LocalData) =>
+  loads.find(({ id }) => id === firstGiven(payload.loadId, activeLoadId));
+
+function changedLoads(proposal: ProposalRecord, document: LocalData): LocalData['loads'] {
+  const { payload } = proposal;
+  const proposed = proposedLoad(proposal, document);
+  return document.loads.map((load) => {
+    if (load !== proposed) return load;
     const changed = { ...load, updatedAt: nowIso() };
     // No load has a 0 for any of them.
     for (const { member } of PROPOSED_VALUES.profile) {
@@ -80,10 +84,17 @@ const APPROVALS: Readonly<
   note: () => ({}),
 };
 
+/** Why a proposal can't be approved; null when it can. */
+export const approvalProblem = (proposal: ProposalRecord, document: LocalData): string | null =>
+  proposal.kind === 'profile' && setsValues(proposal) && !proposedLoad(proposal, document)
+    ? 'The load that this proposal would change isn’t there. Bring it back or activate one, or reject the proposal.'
+    : null;
+
 /** The document after the user's decision. One that was decided already, maybe on another device, stays decided. */
 export function withDecision(document: LocalData, proposal: ProposalRecord, approve: boolean): LocalData {
   const isThis = ({ id }: ProposalRecord) => id === proposal.id;
   if (!document.proposals.some((other) => isThis(other) && other.status === 'pending')) return document;
+  if (approve && approvalProblem(proposal, document)) return document;
   const status = approve ? 'approved' : 'rejected';
   return {
     ...document,

@@ -1,13 +1,6 @@
 import type { DocumentSettings } from '../document/local-data';
 import { membersOf, numberOrNull } from '../shared/stored-values';
-import {
-  angleBeside,
-  distanceBeside,
-  pressureBeside,
-  temperatureBeside,
-  velocityBeside,
-  windBeside,
-} from '../shared/units';
+import { withChosenUnits } from '../shared/units';
 import { phrasesFor } from '../voice/readback';
 import type { ProposalKind, ProposalRecord } from './proposal-types';
 
@@ -77,23 +70,13 @@ export const numbersIn = <Member extends string, Otherwise>(
 export const setsValues = ({ kind, payload }: Pick<ProposalRecord, 'kind' | 'payload'>): boolean =>
   PROPOSED_VALUES[kind].some((proposed) => numberIn(payload, proposed));
 
-/** The chosen unit, for the units that the user can choose. */
-const BESIDE: Readonly<Record<string, (value: number, settings: DocumentSettings) => string>> = {
-  MOA: angleBeside,
-  fps: velocityBeside,
-  m: distanceBeside,
-  '°C': temperatureBeside,
-  hPa: pressureBeside,
-  'km/h': windBeside,
-};
-
 /** What was understood, a line for each thing. */
 export function proposalLines(
   { kind, payload }: Pick<ProposalRecord, 'kind' | 'payload'>,
   settings?: DocumentSettings,
 ): string[] {
   const draft = membersOf(payload.voiceDraft);
-  const heard = phrasesFor((field) => numberOrNull(membersOf(draft[field]).value), 'en');
+  const heard = phrasesFor((field) => numberOrNull(membersOf(draft[field]).value), 'en', settings);
   const values = kind === 'dope' ? [...PROPOSED_CONDITIONS, ...PROPOSED_VALUES.dope] : PROPOSED_VALUES[kind];
   return [
     ...(heard ? [`Heard: ${heard}.`] : []),
@@ -101,8 +84,8 @@ export function proposalLines(
       const { label, unit = '' } = proposed;
       const number = numberIn(payload, proposed);
       if (number === null) return [];
-      const beside = settings && BESIDE[unit]?.(number, settings);
-      return `${label}: ${`${number} ${unit}`.trim()}${beside ?? ''}`;
+      const line = `${label}: ${`${number} ${unit}`.trim()}`;
+      return settings ? withChosenUnits(line, settings) : line;
     }),
   ];
 }

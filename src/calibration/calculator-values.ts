@@ -13,6 +13,16 @@ export interface CalculatorValues {
 
 export type CalculatorKey = keyof CalculatorValues;
 
+/** As the shooter calls them. */
+export const CALCULATOR_NAMES: Readonly<Record<CalculatorKey, string>> = {
+  muzzleVelocityFps: 'muzzle velocity',
+  bcG7: 'G7 BC',
+  zeroDistanceM: 'zero distance',
+  sightHeightMm: 'sight height',
+  clickUnit: 'click unit',
+  clickValue: 'click value',
+};
+
 export function calculatorValuesOf(rifle: RifleProfile, load: LoadProfile): CalculatorValues {
   return {
     muzzleVelocityFps: load.muzzleVelocityFps,

@@ -1,4 +1,5 @@
 import { ask } from '../core/asking';
+import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createTargets } from '../targets/targets';
 import { createLedgerSteps } from './ledger-steps';
@@ -14,10 +15,9 @@ import { saveShotResult, withSavedResult } from './shots/save-result';
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */
 export function createCalibration(core: Core) {
   const { documents, session, navigation, platform } = core;
-  const { dialogs, clock, timers } = platform;
+  const { clock, timers } = platform;
+  const dialogs = dialogsInChosenUnits(core);
   const steps = createLedgerSteps({ documents, dialogs, clock });
-  const takeResult = steps.takeTapByTap();
-  const takeDecision = steps.takeTapByTap();
   const sheet = createSheetOutput({ targets: core.subject(createTargets), documents, dialogs, timers });
   const fit = createCandidateFit({ documents, steps, timers, monotonicMs: clock.monotonicMs });
   session.onAccountChange(() => {
@@ -36,7 +36,7 @@ export function createCalibration(core: Core) {
       entries: ResultEntries,
       correctedId: string | null,
     ): boolean =>
-      takeResult(
+      steps.takeTapByTap(
         (ledger, { at }) => saveShotResult(ledger, shotEventId, entries, at, correctedId),
         (document, saved) => ({ ...document, dopeRecords: withSavedResult(document.dopeRecords, saved) }),
       ) !== null,
@@ -48,6 +48,6 @@ export function createCalibration(core: Core) {
       }),
 
     decide: (action: ProposalAction, proposal: CalibrationProposal, note: string) =>
-      takeDecision((ledger, actor) => decideProposal(ledger, action, { proposal, note, ...actor })),
+      steps.takeTapByTap((ledger, actor) => decideProposal(ledger, action, { proposal, note, ...actor })),
   };
 }

@@ -19,20 +19,16 @@ export function createLedgerSteps({ clock, ...ports }: StepPorts & { clock: Cloc
       return { ...taken, document: alsoChange({ ...latest, calibration: taken.ledger }, taken) };
     });
 
-  return {
-    take,
-
-    /** The same for buttons that take one another's place: a double tap must not press two of them. */
-    takeTapByTap(): typeof take {
-      let lastMs = Number.NEGATIVE_INFINITY;
-      return (...step) => {
-        const nowMs = clock.monotonicMs();
-        if (nowMs - lastMs < DOUBLE_TAP_MS) return null;
-        lastMs = nowMs;
-        return take(...step);
-      };
-    },
+  let lastTapMs = Number.NEGATIVE_INFINITY;
+  /** The same for buttons that take one another's place: a double tap must not press two of them. */
+  const takeTapByTap: typeof take = (...step) => {
+    const nowMs = clock.monotonicMs();
+    if (nowMs - lastTapMs < DOUBLE_TAP_MS) return null;
+    lastTapMs = nowMs;
+    return take(...step);
   };
+
+  return { take, takeTapByTap };
 }
 
 export type LedgerSteps = ReturnType<typeof createLedgerSteps>;

@@ -7,6 +7,7 @@ import { exportPdfButton, type OutputButton, sharePdfButton } from '../paper/out
 import type { Dialogs } from '../platform/dialogs';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import type { Timers } from '../shared/timers';
+import { distanceBeside } from '../shared/units';
 import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../targets/photos/target-link';
@@ -88,8 +89,9 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     newPrintableTarget(change: Partial<Pick<PrintableTarget, 'mode' | 'paperSize'>> = {}): void {
       const { mode, paperSize } = inUse.getState();
       const document = documents.latest();
-      const distanceM = Math.round(document.environment.targetDistanceM);
-      const context = targetLabels(activeRifle(document), activeLoad(document), distanceM);
+      const { targetDistanceM } = document.environment;
+      const distance = `${Math.round(targetDistanceM)} m${distanceBeside(targetDistanceM, document.settings)}`;
+      const context = targetLabels(activeRifle(document), activeLoad(document), distance);
       const target = createPrintableTarget({ mode, paperSize, ...change, context });
       use(target, `New target ${target.targetId} ready.`);
     },

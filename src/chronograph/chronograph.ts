@@ -1,6 +1,7 @@
 import { type Actor, actorNow } from '../calibration/step';
 import { ask as askFirst } from '../core/asking';
 import { createBusy } from '../core/busy';
+import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { perform } from '../core/long-action';
 import { type Attempt, type Step, takeStep } from '../core/steps';
@@ -20,8 +21,12 @@ export type ReportExport = 'print' | 'pdf' | 'xlsx';
 /** What the IMPORT tab does. */
 export function createChronograph(core: Core) {
   const { documents, session, platform, askServer } = core;
-  const { dialogs, clock, timers, documentPicker, files } = platform;
-  const reports = createReportFiles(createWaysOut({ ...platform, askServer }, 'report'));
+  const { clock, timers, documentPicker, files } = platform;
+  const dialogs = dialogsInChosenUnits(core);
+  const reports = createReportFiles(
+    createWaysOut({ ...platform, askServer }, 'report'),
+    () => documents.latest().settings,
+  );
   const exporting = createBusy();
   const { store, discard, cancel, ...pending } = createChronographImport({
     documents,

@@ -1,6 +1,6 @@
 /** A line of a card, in the look that its meaning has. */
 export interface StatusLine {
-  tone: 'success' | 'warning' | 'error' | 'body' | 'muted';
+  tone: 'success' | 'warning' | 'error' | 'body' | 'muted' | 'quiet';
   text: string;
 }
 
@@ -13,3 +13,5 @@ export const warning = inTone('warning');
 export const failure = inTone('error');
 export const body = inTone('body');
 export const muted = inTone('muted');
+/** Fingerprints, which are rarely read. */
+export const quiet = inTone('quiet');

@@ -1,3 +1,4 @@
+import type { Notice } from '../core/asking';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { assessLoadRifleCompatibility } from './chambering';
@@ -18,4 +19,14 @@ export function activeLoad(document: LocalData): LoadProfile | undefined {
     isPersonalItemVisible(load) &&
     assessLoadRifleCompatibility(rifle, load).compatible;
   return isUsable ? load : undefined;
+}
+
+/** Why a load can't become its rifle's active one, and the way out. */
+export function misfitNotice(rifle: RifleProfile, load: LoadProfile): Notice | undefined {
+  const { compatible, warnings } = assessLoadRifleCompatibility(rifle, load);
+  if (compatible) return undefined;
+  return {
+    title: `${load.name} does not fit ${rifle.name}`,
+    message: `${warnings.join(' ')}\n\nIf it is made for this rifle after all, open it with EDIT and save it: it then takes over the rifle's chambering.`,
+  };
 }

@@ -1,4 +1,5 @@
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
+import { GRAINS_PER_GRAM, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 import { doubtOf } from './plausible';
 
@@ -18,9 +19,6 @@ export const valuesOfLoad = (load: Stored): LoadValues => ({
   velocityFps: numberOr(load.muzzleVelocityFps, 0),
   chargeGrains: numberOr(load.powderChargeGrains, 0),
 });
-
-const METRES_PER_FOOT = 0.3048;
-const KG_PER_GRAIN = 0.00006479891;
 
 /**
  * What a grain of powder gives the bullet. Black powder gives some 13 joules, a good rifle 80 and a rimfire 150; a
@@ -49,7 +47,7 @@ export function chargeDoubt(chargeGrains: number, load: LoadValues): Doubt | und
   if (doubt || joules === undefined || joules <= MOST_JOULES) return doubt;
   return {
     message: `${chargeGrains} gr of powder is too little for ${load.velocityFps} fps. Grams?`,
-    instead: String(Number((chargeGrains * 15.4324).toFixed(1))),
+    instead: String(Number((chargeGrains * GRAINS_PER_GRAM).toFixed(1))),
   };
 }
 

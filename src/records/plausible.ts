@@ -1,4 +1,5 @@
 import { numberOrNull } from '../shared/stored-values';
+import { GRAINS_PER_GRAM, METRES_PER_FOOT } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 
 /** Another way to write a value: the question for it, and what it would then be here. */
@@ -18,7 +19,7 @@ const times = (question: string, factor: number): Meant => [question, (value) =>
 
 const INCHES = times('Inches?', 25.4);
 const CENTIMETRES = times('Centimetres?', 10);
-const GRAMS = times('Grams?', 15.4324);
+const GRAMS = times('Grams?', GRAINS_PER_GRAM);
 const MILLIMETRES = times('Millimetres?', 1 / 25.4);
 const THOUSANDTHS = times('Is the point missing?', 0.001);
 const TENTH = times('Is a point missing?', 0.1);
@@ -30,7 +31,7 @@ export const PLAUSIBLE = {
     from: 850,
     to: 4700,
     beyond: ['slower than any rifle load', 'faster than any rifle load'],
-    meant: [times('Metres per second?', 3.28084), TENTH],
+    meant: [times('Metres per second?', 1 / METRES_PER_FOOT), TENTH],
   },
   bulletWeightGrains: {
     unit: 'gr',

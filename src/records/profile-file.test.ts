@@ -81,6 +81,7 @@ test('a copy is independent of the sender’s records and becomes the active pai
 });
 
 test.each([
+  ['hello'],
   ['null'],
   ['[]'],
   ['{"format":"QUENLARK_PERSONAL_PROFILE_V1","rifle":{},"load":{}}'],

@@ -70,7 +70,7 @@ type FileRecord = Record<string, unknown>;
 
 /** Reads a profile file. Every record gets a new id, so that nothing links the copy to the sender's records. */
 export function personalProfileCopy(fileText: string): PersonalProfileCopy {
-  const file: unknown = JSON.parse(fileText);
+  const file = parsed(fileText);
   if (!isRecord(file) || file.format !== PROFILE_FORMAT || !isRecord(file.rifle) || !isRecord(file.load)) {
     throw new Error('This is not a compatible TallowVane personal-profile export.');
   }
@@ -129,6 +129,15 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
       dopeRecords: [...added.dopeRecords, ...document.dopeRecords],
     }),
   };
+}
+
+/** A parser's own words would tell the user nothing of what is wrong. */
+function parsed(fileText: string): unknown {
+  try {
+    return JSON.parse(fileText);
+  } catch {
+    return null;
+  }
 }
 
 function copyTimes(): { createdAt: string; updatedAt: string } {

@@ -36,6 +36,6 @@ test('speaks in the figures of the turret', () => {
   const inputs = { clickUnit: 'mil', clickValue: 0.1 } as SolutionInputs;
   const solved = { elevationClicks: 43, windClicks: 0 };
   expect(doubtDial({ inputs }, solved, { ...solved, elevationClicks: 4.4 })?.message).toBe(
-    'You entered 4.4 clicks UP (0.44 MRAD) for elevation. The solution says 43 clicks UP (4.3 MRAD).',
+    'You entered 4.4 clicks UP (0.44\u00a0MRAD) for elevation. The solution says 43 clicks UP (4.3\u00a0MRAD).',
   );
 });

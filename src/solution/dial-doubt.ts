@@ -47,7 +47,7 @@ export function doubtDial(
   const inFigures = (clicks: number, [positive, negative]: Turret['directions']) => {
     const size = Math.abs(clicks);
     const direction = clicks === 0 ? '' : ` ${clicks > 0 ? positive : negative}`;
-    return `${size} clicks${direction} (${roundTo(size * clickValue, 3)} ${unit})`;
+    return `${size} clicks${direction} (${roundTo(size * clickValue, 3)}\u00a0${unit})`;
   };
   const isReading = ({ key }: Turret) => {
     const meant = readAsTurret(typed[key]);

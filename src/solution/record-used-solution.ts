@@ -2,10 +2,12 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { parseActualDialClicks } from '../calibration/shots/actual-dial';
 import { fireSolution, plannedShot } from '../calibration/shots/fire';
 import { shotOfSolution } from '../calibration/shots/mistake';
+import type { Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
 import { nowIso } from '../shared/times';
+import { distanceText } from '../shared/units';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
@@ -48,9 +50,13 @@ export interface UsedSolutionPorts extends StepPorts {
 
 /** Keeps the saved solution as the one that was fired, with the dial that was really set. */
 export function recordUsedSolution(ports: UsedSolutionPorts, dial: DialTexts): void {
+  const { lastSolution: dialled } = ports.documents.latest();
   const record = (confirmed: DialTexts) =>
-    void takeStep(ports, (document) => firedSolution(document, ports, confirmed));
-  const doubt = doubtOf(ports.documents.latest().lastSolution, dial);
+    void takeStep(
+      ports,
+      (document) => replacedSince(dialled, document) ?? firedSolution(document, ports, confirmed),
+    );
+  const doubt = doubtOf(dialled, dial);
   if (!doubt) {
     record(dial);
     return;
@@ -76,6 +82,21 @@ function doubtOf(solution: BallisticSolution | null, { elevation, wind }: DialTe
   const recommended = recommendedDial(solution);
   const solved = parseActualDialClicks(recommended.elevation, recommended.wind);
   return solution?.inputs && typed && solved ? doubtDial(solution, solved, typed) : null;
+}
+
+/** A spoken command may calculate while the question about the dial stands there. */
+function replacedSince(
+  dialled: BallisticSolution | null,
+  { lastSolution, settings }: LocalData,
+): { refusal: Notice } | null {
+  if (!dialled || dialled.calculatedAt === lastSolution?.calculatedAt) return null;
+  const distance = distanceText(dialled.distanceM, settings);
+  return {
+    refusal: {
+      title: 'Another solution was calculated meanwhile',
+      message: `Nothing was recorded. If you fired at ${distance}, calculate that distance again, enter the dial, and record it then.`,
+    },
+  };
 }
 
 function firedSolution(

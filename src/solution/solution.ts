@@ -8,7 +8,8 @@ import {
 import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { createResultRequests } from '../calibration/shots/result-requests';
-import { isConfirmed } from '../core/asking';
+import { isConfirmed, type Question } from '../core/asking';
+import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import { createTargets } from '../targets/targets';
@@ -31,7 +32,8 @@ const AS_CALCULATED: CardState = { conditions: false, details: false, dial: null
 
 /** What the solution tab does, and what it remembers while another tab is shown. */
 export function createSolution({ documents, session, platform, subject }: Core) {
-  const { dialogs, speech, timers } = platform;
+  const { speech, timers } = platform;
+  const dialogs = dialogsInChosenUnits({ documents, platform });
   const { report } = session;
   const { inUse } = subject(createTargets);
   const { enterResult } = subject(createResultRequests);
@@ -63,6 +65,12 @@ export function createSolution({ documents, session, platform, subject }: Core) 
     return cardNow(document).dial ?? recommendedDial(document.lastSolution);
   }
 
+  function openDoubts(): Question | null {
+    const { environment, settings } = documents.latest();
+    const question = conditionsQuestion(environment, settings);
+    return question?.message === confirmedDoubts ? null : question;
+  }
+
   function changeConditions(change: (current: TracedEnvironment) => TracedEnvironment): void {
     documents.update((current) => {
       const { environment, environmentProvenance: provenance } = current;
@@ -86,9 +94,8 @@ export function createSolution({ documents, session, platform, subject }: Core) 
       recordUsedSolution({ documents, dialogs, targetInUse: inUse.getState, enterResult }, dialNow()),
 
     async calculate(): Promise<void> {
-      const { environment, settings } = documents.latest();
-      const question = conditionsQuestion(environment, settings);
-      if (question && question.message !== confirmedDoubts) {
+      // The conditions may change while the question stands there.
+      for (let question = openDoubts(); question; question = openDoubts()) {
         if (!(await isConfirmed(dialogs, question))) return;
         confirmedDoubts = question.message;
       }

@@ -163,8 +163,8 @@ export async function handleVoiceTranscript(
   const { solution, refusal } = await solve(ports, draft);
   if (!solution) return refuse(refusal);
   run.used?.(solution.calculatedAt);
-  const unclear = buildUnclearReadback(draft, documents.latest().environment, language);
-  const readback = [buildVoiceReadback(draft, language), unclear].filter(Boolean).join(' ');
+  const unclear = buildUnclearReadback(draft, documents.latest().environment, language, settings);
+  const readback = [buildVoiceReadback(draft, language, settings), unclear].filter(Boolean).join(' ');
   const steps = [
     {
       voicePhase: 'readingBack',

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultEnvironment } from '../ballistics/environment/environment';
+import { createDefaultSettings } from '../document/settings';
 import {
   emptyVoiceField,
   VOICE_FIELD_NAMES,
@@ -50,6 +51,14 @@ test.each([
   ],
 ])('reads back in "%s" what was heard: %j', (language, values, spoken) => {
   expect(buildVoiceReadback(heard(values), language)).toBe(spoken);
+});
+
+test('says the shooter’s own units beside the ones that are stored', () => {
+  const settings = { ...createDefaultSettings(), distanceUnit: 'yd', windUnit: 'mph' } as const;
+  const draft = heard({ targetDistanceM: 640.08, windSpeedKmh: 16.0934, temperatureC: 20 });
+  expect(buildVoiceReadback(draft, 'en', settings)).toBe(
+    'I heard: target 640,1 metres, 700 yards; temperature 20 degrees Celsius; wind 16,1 kilometres per hour, 10 miles per hour. Calculating now.',
+  );
 });
 
 test('says what was not understood, and what is calculated with instead', () => {

@@ -1,5 +1,7 @@
 import type { Environment } from '../ballistics/environment/environment';
+import type { DocumentSettings } from '../document/local-data';
 import { roundTo } from '../shared/numbers';
+import { displayDistance, displayPressure, displayTemperature, displayWind } from '../shared/units';
 import {
   keepsDistance,
   VOICE_FIELDS,
@@ -20,6 +22,26 @@ const SPOKEN: readonly [field: VoiceFieldName, decimals: 0 | 1, english: Around,
   ['windFromClock', 0, ['from', "o'clock"], ['van', 'uur af']],
   ['shotAngleDegrees', 1, ['shot angle', 'degrees'], ['skiethoek', 'grade']],
 ];
+
+type Chosen = readonly [value: number, unit: string];
+
+/** What the shooter's own unit makes of a value. */
+const IN_CHOSEN_UNIT: Partial<Record<VoiceFieldName, (value: number, settings: DocumentSettings) => Chosen>> =
+  {
+    targetDistanceM: (metres, { distanceUnit }) => [displayDistance(metres, distanceUnit), distanceUnit],
+    temperatureC: (celsius, { temperatureUnit: unit }) => [displayTemperature(celsius, unit), unit],
+    pressureHpa: (hpa, { pressureUnit }) => [displayPressure(hpa, pressureUnit), pressureUnit],
+    windSpeedKmh: (kmh, { windUnit }) => [displayWind(kmh, windUnit), windUnit],
+  };
+
+/** The units that values aren't said in anyway. */
+const SPOKEN_UNITS: Readonly<Record<string, readonly [english: string, afrikaans: string]>> = {
+  yd: ['yards', 'jaart'],
+  f: ['degrees Fahrenheit', 'grade Fahrenheit'],
+  inhg: ['inches of mercury', 'duim kwik'],
+  mph: ['miles per hour', 'myl per uur'],
+  mps: ['metres per second', 'meter per sekonde'],
+};
 
 const ENGLISH = {
   heard: (phrases: string) => `I heard: ${phrases}. Calculating now.`,
@@ -46,18 +68,30 @@ const spokenNumber = (value: number, decimals: number) =>
   // Adding 0 turns the -0 that a rounded value may be into 0.
   String(roundTo(value, decimals) + 0).replace('.', ',');
 
-/** The values that there are, as they are said. */
-export function phrasesFor(valueFor: (field: VoiceFieldName) => number | null, language: string): string {
+/** The values that there are, as they are said; the shooter's own units follow. */
+export function phrasesFor(
+  valueFor: (field: VoiceFieldName) => number | null,
+  language: string,
+  settings?: DocumentSettings,
+): string {
   return SPOKEN.flatMap(([field, decimals, english, afrikaans]) => {
     const value = valueFor(field);
+    if (value === null) return [];
     const [before, after] = language === 'af' ? afrikaans : english;
-    return value === null ? [] : `${before} ${spokenNumber(value, decimals)} ${after}`;
+    const [chosen, unit] = (settings && IN_CHOSEN_UNIT[field]?.(value, settings)) ?? [0, ''];
+    const unitName = SPOKEN_UNITS[unit]?.[language === 'af' ? 1 : 0];
+    const beside = unitName ? `, ${spokenNumber(chosen, 2)} ${unitName}` : '';
+    return `${before} ${spokenNumber(value, decimals)} ${after}${beside}`;
   }).join('; ');
 }
 
 /** What was heard, said before the clicks so that the shooter can stop a wrong value. */
-export function buildVoiceReadback(draft: VoiceCommandDraft, language: string): string {
-  return textsIn(language).heard(phrasesFor((field) => draft[field].value, language));
+export function buildVoiceReadback(
+  draft: VoiceCommandDraft,
+  language: string,
+  settings?: DocumentSettings,
+): string {
+  return textsIn(language).heard(phrasesFor((field) => draft[field].value, language, settings));
 }
 
 /** What was said but not understood, and the values that are calculated with instead. Empty when all was clear. */
@@ -65,13 +99,14 @@ export function buildUnclearReadback(
   draft: VoiceCommandDraft,
   environment: Environment,
   language: string,
+  settings?: DocumentSettings,
 ): string {
   const keptValue = (field: VoiceFieldName) =>
     (draft[field].value === null && draft[field].reason !== null) ||
     (field === 'targetDistanceM' && keepsDistance(draft))
       ? Number(environment[VOICE_FIELDS[field].environmentField])
       : null;
-  const kept = phrasesFor(keptValue, language);
+  const kept = phrasesFor(keptValue, language, settings);
   return [...draft.blockingIssues, ...(kept ? [textsIn(language).kept(kept)] : [])].join(' ');
 }
 

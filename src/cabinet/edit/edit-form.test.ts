@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { getPersonalItem, type PersonalItemKind, personalItemKinds } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Stored } from '../../shared/stored-values';
+import { fieldsIn } from '../../ui/form/fields';
 import { own, trashed, workspace } from '../testing/workspace';
 import { baselineOf, editFor, editForm, editorFieldsChanged, withEntry } from './edit-form';
 import type { Draft } from './fields';
@@ -166,6 +167,19 @@ test('every kind has a form whose fields are told apart', () => {
     expect(new Set(keys).size).toBe(keys.length);
   }
   expect(editForm(document, { kind: 'load', id: 'lost' }, {})).toBeNull();
+});
+
+test('what was typed is told in the chosen unit beside the field’s own', () => {
+  const { settings } = workspace();
+  const noteOf = (key: string, typed: string, chosen: object = {}) => {
+    const document = workspace({ settings: { ...settings, ...chosen } });
+    const fields = fieldsIn(editForm(document, own('dopeRecord'), {})!.lines);
+    return fields.find((field) => field.key === key)?.note?.(typed);
+  };
+  expect(noteOf('distanceM', '600,5', { distanceUnit: 'yd' })).toBe('600.5 m (656.7\u00a0yd)');
+  expect(noteOf('distanceM', '600')).toBeUndefined();
+  expect(noteOf('distanceM', 'far', { distanceUnit: 'yd' })).toBeUndefined();
+  expect(noteOf('temperatureC', '20', { temperatureUnit: 'f' })).toBe('20 °C (68\u00a0°F)');
 });
 
 test.each<[Draft, Draft, boolean]>([

@@ -1,10 +1,13 @@
 import { changedFields, type FieldsByMember, withFieldsOf } from '../../document/items/fields';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
-import type { LocalData } from '../../document/local-data';
+import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
+import { remembered } from '../../shared/remembered';
 import type { Stored } from '../../shared/stored-values';
+import { withChosenUnits } from '../../shared/units';
 import type { FormField, FormLine } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
 
@@ -43,13 +46,34 @@ export function fieldsInOrder(kind: PersonalItemKind, item: Stored, first: reado
 const storedItem = (document: LocalData, target: PersonalItemRef) =>
   findItem(document, target) as Stored | undefined;
 
+const UNIT_IN_LABEL = /\(([^)]+)\)$/;
+
+/**
+ * The fields that tell what was typed also in the unit that the user chose. Each stays the same object, so that a key
+ * draws only its own field.
+ */
+const toldIn = remembered((settings: DocumentSettings) =>
+  remembered((field: EditField): EditField => {
+    const [, unit] = UNIT_IN_LABEL.exec(field.label) ?? [];
+    if (!unit) return field;
+    const inChosenUnit = (typed: string) => {
+      const told = `${readTypedNumber(typed)} ${unit}`;
+      const both = withChosenUnits(told, settings);
+      return both === told ? undefined : both;
+    };
+    return { ...field, note: (typed) => field.note?.(typed) ?? inChosenUnit(typed) };
+  }),
+);
+
 /** The form of an item with what the user entered; null when the item is gone. */
 export function editForm(document: LocalData, target: PersonalItemRef, draft: Draft): EditForm | null {
   const item = storedItem(document, target);
   if (!item) return null;
   const kind = EDIT_KINDS[target.kind];
   const drawn = (field: EditField): FormField =>
-    field.optionsFrom ? { ...field, options: field.optionsFrom(document, draft) } : field;
+    field.optionsFrom
+      ? { ...field, options: field.optionsFrom(document, draft) }
+      : toldIn(document.settings)(field);
   const { title, context } = kind;
   return {
     item,

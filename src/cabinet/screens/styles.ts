@@ -124,7 +124,7 @@ export const cabinetStyles = StyleSheet.create({
   cardDetail: { ...body(14, 19), color: colors.textMuted },
   badges: { alignItems: 'flex-end', gap: 4 },
   badge: {
-    ...strong(10, 0.8),
+    ...strong(11, 0.6),
     borderRadius: 6,
     color: colors.textOnStrong,
     overflow: 'hidden',

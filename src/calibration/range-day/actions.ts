@@ -1,5 +1,5 @@
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
-import { ask } from '../../core/asking';
+import { ask, type Question } from '../../core/asking';
 import type { Navigation } from '../../core/navigation';
 import type { Attempt } from '../../core/steps';
 import type { DocumentStore } from '../../document/document-store';
@@ -30,7 +30,7 @@ interface RangeDayPorts {
 
 /** What can be done with a Range Day, from its plan to its end. */
 export function createRangeDayActions({ documents, dialogs, navigation, steps, sheet }: RangeDayPorts) {
-  const { take } = steps;
+  const { take, takeTapByTap } = steps;
 
   function begin(step: (ledger: CalibrationLedger, actor: Actor) => Attempt<StartedStep>): boolean {
     const started = take(step, (document, { links, targetDistanceM }) => ({
@@ -51,7 +51,14 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
       );
   }
 
-  const complete = (dayId: string) => take((ledger, actor) => completeRangeDay(ledger, dayId, actor));
+  const complete = (dayId: string) => takeTapByTap((ledger, actor) => completeRangeDay(ledger, dayId, actor));
+
+  /** Asks until the answer is about what is open by then: a candidate may be frozen beneath the question. */
+  function endEarly(dayId: string, read?: Question): void {
+    const question = rangeDayView(documents.latest().calibration)?.endEarly;
+    if (!question || question.message === read?.message) complete(dayId);
+    else ask(dialogs, question, () => endEarly(dayId, question));
+  }
 
   return {
     /** False: the plan stays as it was drafted. */
@@ -106,9 +113,6 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
     completeRangeDay: complete,
 
     /** For a day that can't be completed: asks first, telling what stays open. */
-    endRangeDayEarly(dayId: string): void {
-      const question = rangeDayView(documents.latest().calibration)?.endEarly;
-      if (question) ask(dialogs, question, () => complete(dayId));
-    },
+    endRangeDayEarly: (dayId: string) => endEarly(dayId),
   };
 }

@@ -1,14 +1,9 @@
-import type { CalculatorKey } from '../calculator-values';
+import { CALCULATOR_NAMES, type CalculatorKey } from '../calculator-values';
 import { isSameValue } from '../calibrated-values';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
 
-/** What a shot must share with its plan to be fitted, as the shooter calls it. */
-const FITTED_WITH: readonly [key: CalculatorKey, name: string][] = [
-  ['muzzleVelocityFps', 'muzzle velocity'],
-  ['bcG7', 'G7 BC'],
-  ['zeroDistanceM', 'zero distance'],
-  ['sightHeightMm', 'sight height'],
-];
+/** What a shot must share with its plan to be fitted. */
+const FITTED_WITH: readonly CalculatorKey[] = ['muzzleVelocityFps', 'bcG7', 'zeroDistanceM', 'sightHeightMm'];
 
 /** The names of the values that keep a shot calculated with them from being fitted with its Range Day. */
 export function changedSincePlan(
@@ -18,5 +13,7 @@ export function changedSincePlan(
 ): string[] {
   const planned = profileVersions.find(({ id }) => id === profileVersionId)?.values;
   if (!planned) return [];
-  return FITTED_WITH.filter(([key]) => !isSameValue(values[key], planned[key])).map(([, name]) => name);
+  return FITTED_WITH.filter((key) => !isSameValue(values[key], planned[key])).map(
+    (key) => CALCULATOR_NAMES[key],
+  );
 }

@@ -74,15 +74,17 @@ function createRow(input: RangeDayRowInput, sequence: number): RangeDayRow {
   const distanceM = plannedDistance(requireFinite(input.distanceM, `Range row ${sequence} distance`));
   if (!PURPOSES.includes(purpose)) throw new Error(`Unsupported range-day purpose: ${purpose}.`);
   if (!ROLES.includes(evidenceRole)) throw new Error(`Unsupported evidence role: ${evidenceRole}.`);
+  const blindSetId = blindSetOf(input);
+  const snapshot = printableTarget ? readPlannedTarget(printableTarget, input.targetId) : null;
   return {
-    blindSetId: blindSetOf(input),
-    printableTarget: printableTarget ? readPlannedTarget(printableTarget, input.targetId) : null,
     id: requireText(input.id, `Range row ${sequence} ID`),
     targetId: requireText(input.targetId, `Range row ${sequence} target ID`),
     sequence,
     distanceM,
     purpose,
     evidenceRole,
+    blindSetId,
+    printableTarget: snapshot,
   };
 }
 

@@ -9,7 +9,7 @@ import {
   resolvePlannedTargetOutput,
 } from './planned-output';
 import { createPlannedTargetBundle } from './planned-target';
-import { targetLabels } from './target-labels';
+import { plannedDistanceLabel, targetLabels } from './target-labels';
 
 const { target, snapshot, link } = createPlannedTargetBundle({
   mode: 'trajectory-validation',
@@ -81,11 +81,11 @@ test('a plan without sheets says so', () => {
 
 test('names are cut to what fits on the sheet', () => {
   const long = `${'A very long name '.repeat(5)}0123456789🎯`;
-  const labels = targetLabels({ name: long }, { name: 'Two\u0000\tlines' }, 300);
+  const labels = targetLabels({ name: long }, { name: 'Two\u0000\tlines' }, plannedDistanceLabel(300, 'yd'));
   expect(labels).toEqual({
     profileLabel: long.slice(0, 95),
     loadLabel: 'Two lines',
-    distanceLabel: '300 m',
+    distanceLabel: '300 m (328.1 yd)',
   });
   expect(createPlannedTargetBundle({ ...target, context: labels }).target.context).toEqual(labels);
 });

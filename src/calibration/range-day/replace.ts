@@ -8,7 +8,7 @@ import { type Actor, attempt } from '../step';
 import { completeCalibrationRangeDay } from './lifecycle';
 import { createPlannedTargetBundle } from './planned-target';
 import { MODE_OF_PURPOSE, type Outing, type StartedStep, startedStep } from './start';
-import { fittingLabels, targetLabels } from './target-labels';
+import { fittingLabels, plannedDistanceLabel, targetLabels } from './target-labels';
 
 /** Asks whether a plan whose sheets can't be printed again may be replaced, or tells why it can't be. */
 export function offerRangeDayReplacement(
@@ -45,7 +45,7 @@ export function replaceRangeDay(
   ledger: CalibrationLedger,
   old: CalibrationRangeDay,
   reason: string,
-  { rifle, load, paperSize }: Outing,
+  { rifle, load, paperSize, distanceUnit }: Outing,
   actor: Actor,
 ): Attempt<StartedStep> {
   const failure = {
@@ -62,7 +62,7 @@ export function replaceRangeDay(
         paperSize: printableTarget?.paperSize ?? paperSize,
         context: printableTarget?.context
           ? fittingLabels(printableTarget.context)
-          : targetLabels(rifle, load, distanceM),
+          : targetLabels(rifle, load, plannedDistanceLabel(distanceM, distanceUnit)),
       }),
     );
     const closed = completeCalibrationRangeDay(old, { id: makeId('range-event'), ...actor });

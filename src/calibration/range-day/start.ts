@@ -1,4 +1,5 @@
 import type { Attempt } from '../../core/steps';
+import type { DocumentSettings } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { localDateOnly } from '../../shared/times';
@@ -13,7 +14,7 @@ import type { RangeDayPlanRow } from './draft';
 import { rangeDayInUse, startCalibrationRangeDay } from './lifecycle';
 import { createCalibrationRangeDay, type RangeDayInput } from './plan';
 import { createPlannedTargetBundle, type PlannedTargetBundle } from './planned-target';
-import { targetLabels } from './target-labels';
+import { plannedDistanceLabel, targetLabels } from './target-labels';
 
 /** A started Range Day, with all that the document and the screen take from it. */
 export interface StartedStep extends LedgerStep {
@@ -27,14 +28,13 @@ export interface StartedStep extends LedgerStep {
   targetStatusText: string;
 }
 
-export interface Pair {
+/** What new sheets are made for. */
+export interface Outing {
   rifle: RifleProfile;
   load: LoadProfile;
-}
-
-/** What new sheets are made for. */
-export interface Outing extends Pair {
   paperSize: TargetPaperSize;
+  /** Stands beside the metres on each sheet. */
+  distanceUnit?: DocumentSettings['distanceUnit'];
 }
 
 export interface PlannedOuting extends Outing {
@@ -50,7 +50,7 @@ export const MODE_OF_PURPOSE: Readonly<Record<RangeDayRow['purpose'], PrintableT
 /** Freezes the plan, with a new sheet of paper for every row, and starts the day. */
 export function startPlannedRangeDay(
   ledger: CalibrationLedger,
-  { rows, rifle, load, paperSize }: PlannedOuting,
+  { rows, rifle, load, paperSize, distanceUnit }: PlannedOuting,
   actor: Actor,
 ): Attempt<StartedStep> {
   if (rangeDayInUse(ledger)) {
@@ -68,7 +68,7 @@ export function startPlannedRangeDay(
       createPlannedTargetBundle({
         mode: MODE_OF_PURPOSE[purpose],
         paperSize,
-        context: targetLabels(rifle, load, distanceM),
+        context: targetLabels(rifle, load, plannedDistanceLabel(distanceM, distanceUnit)),
       }),
     );
     const distances = rows.map(({ distanceM }) => `${distanceM} m`).join(' / ');

@@ -1,19 +1,26 @@
+import type { DocumentSettings } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { distanceBeside } from '../../shared/units';
 import {
   hasControlCharacter,
   LONGEST_LABEL,
   type PrintableTargetContext,
 } from '../../targets/calibration/printable-target';
 
+export const plannedDistanceLabel = (
+  distanceM: number,
+  distanceUnit: DocumentSettings['distanceUnit'] = 'm',
+): string => `${distanceM} m${distanceBeside(distanceM, { distanceUnit })}`;
+
 export function targetLabels(
   rifle: Pick<RifleProfile, 'name'> | undefined,
   load: Pick<LoadProfile, 'name'> | undefined,
-  distanceM: number,
+  distanceLabel: string,
 ): PrintableTargetContext {
   return fittingLabels({
     profileLabel: rifle?.name,
     loadLabel: load?.name,
-    distanceLabel: `${distanceM} m`,
+    distanceLabel,
   });
 }
 

@@ -3,10 +3,10 @@ import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
 import { FewAtFirst } from '../../ui/FewAtFirst';
+import { QuietLine } from '../../ui/QuietLine';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { ListCard } from '../shots/shot-texts';
-import { QuietLine } from './QuietLine';
 
 interface CardListProps<Item> {
   items: readonly Item[];

@@ -215,11 +215,14 @@ test('two results become a candidate, the blind one judges it, and the profile c
   await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
   elsewhere(({ fire, enterResult }) => enterResult(fire(500)));
   press('COMPLETE RANGE DAY');
+  // The second tap of a double tap, as below.
+  press('EVALUATE RECORDED BLIND RESULT');
+  expect(lastDialog()?.title).not.toMatch(/^Blind/);
+  time.pass(1000);
   press('EVALUATE RECORDED BLIND RESULT');
   expect(lastDialog()?.title).toBe('Blind validation passed');
   time.pass(1000);
   press('REVIEW EVIDENCE + CHANGES');
-  // The second tap of a double tap.
   press('REJECT');
   screen.getByText('UNDER REVIEW');
   time.pass(1000);
@@ -249,4 +252,39 @@ test('a day whose shots would no longer count says why, and can be ended', () =>
   press('END EARLY');
   act(() => lastDialog()?.buttons?.[1]?.onPress?.());
   screen.getByText('Plan your own distances');
+});
+
+test('a day whose candidate was frozen beneath the question is ended only with its loss in sight', () => {
+  const { lastDialog, elsewhere } = openPage();
+  elsewhere(({ startDay, fire, enterResult }) => {
+    startDay();
+    for (const distanceM of [300, 400]) enterResult(fire(distanceM));
+  });
+  const confirm = () => act(() => lastDialog()?.buttons?.[1]?.onPress?.());
+  press('END EARLY');
+  elsewhere(({ propose }) => propose());
+  confirm();
+  expect(lastDialog()?.message).toContain('the frozen candidate can never be applied');
+  screen.getByText(/· CANDIDATE FROZEN$/);
+  confirm();
+  screen.getByText('Plan your own distances');
+});
+
+test('a day is told in the chosen units, too, from its plan to the verdict', () => {
+  const { core, lastDialog, elsewhere } = openPage();
+  const settings = { ...core.documents.latest().settings, distanceUnit: 'yd', angularUnit: 'mil' } as const;
+  act(() => core.documents.update((document) => ({ ...document, settings })));
+  press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
+  press('START + FREEZE RANGE DAY');
+  expect(lastDialog()?.message).toContain('Calculate 300 m (328.1\u00a0yd),');
+  expect(core.documents.latest().calibration.rangeDays[0]?.rows[0]?.printableTarget?.context).toMatchObject({
+    distanceLabel: '300 m (328.1 yd)',
+  });
+  elsewhere(({ fire, enterResult, propose }) => {
+    for (const distanceM of [300, 400]) enterResult(fire(distanceM));
+    propose();
+    enterResult(fire(500));
+  });
+  press('EVALUATE RECORDED BLIND RESULT');
+  screen.getByText(/^BLIND PASSED: RMS .* MOA \(.* MIL\)$/);
 });

@@ -12,6 +12,7 @@ import { createTargets } from '../../targets/targets';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { Empty } from '../../ui/Empty';
 import { useFormPage } from '../../ui/form/FormPage';
+import { onceDrawn } from '../../ui/once-drawn';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { useFold } from '../../ui/use-fold';
@@ -36,7 +37,11 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   const { paperSize } = useStore(useSubject(createTargets).inUse);
-  const outing = useMemo(() => rifle && load && { rifle, load, paperSize }, [rifle, load, paperSize]);
+  const { distanceUnit } = document.settings;
+  const outing = useMemo(
+    () => rifle && load && { rifle, load, paperSize, distanceUnit },
+    [rifle, load, paperSize, distanceUnit],
+  );
   const cards = useMemo(
     () => (outing ? proposalCards(calibration, outing.rifle.id, outing.load.id) : []),
     [calibration, outing],
@@ -45,10 +50,8 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   const page = useFormPage();
   const top = useRef<View>(null);
   const results = useRef<View>(null);
-  /** What was just asked for may not be drawn yet. */
-  const lead = (part: typeof top) =>
-    requestAnimationFrame(() => requestAnimationFrame(() => part.current && page?.scrollTo(part.current)));
-  const leadToTop = useEvent(() => void lead(top));
+  const lead = (part: typeof top) => onceDrawn(() => part.current && page?.scrollTo(part.current));
+  const leadToTop = useEvent(() => lead(top));
   const enterResult = useEvent((shotEventId: string) => {
     result.open(shotEventId);
     lead(results);

@@ -1,8 +1,9 @@
 import { memo } from 'react';
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
-import { useSubject } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
+import { withChosenUnits } from '../../shared/units';
 import type { PrintableTargetMode } from '../../targets/calibration/printable-target';
 import type { TargetPaperSize } from '../../targets/page-specs';
 import { createTargets } from '../../targets/targets';
@@ -37,7 +38,8 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
   const { targetId, mode, paperSize } = useStore(useSubject(createTargets).inUse);
   const { targetActionBusy, targetStatusText } = useStore(sheet);
   const [isOpen, toggle] = useFold(isDue);
-  const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${targetStatusText}`;
+  const settings = useDocument((document) => document.settings);
+  const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${withChosenUnits(targetStatusText, settings)}`;
   const kinds = Object.keys(sheet.outputs) as OutputKind[];
   const buttons = kinds.map((kind) => ({ kind, ...sheet.outputs[kind] }));
   return (

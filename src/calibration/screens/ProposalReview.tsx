@@ -1,19 +1,20 @@
 import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useSubject } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
+import { withChosenUnits } from '../../shared/units';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Field } from '../../ui/Field';
+import { QuietLine } from '../../ui/QuietLine';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import type { CardLine, ProposalCard } from '../proposals/card';
 import { PROPOSAL_ACTIONS } from '../proposals/review';
-import { QuietLine } from './QuietLine';
 
 const LOOKS = { accepted: cardStyles.accepted, warning: recordStyles.warning, plain: textStyles.cardBody };
 
@@ -52,12 +53,13 @@ export const ProposalReview = memo(function ProposalReview({ cards }: { cards: r
 function Card({ card, note }: { card: ProposalCard; note: string }) {
   const { proposal, status, lines, evidence, buttons } = card;
   const { decide } = useSubject(createCalibration);
+  const settings = useDocument((document) => document.settings);
   const [title, ...facts] = lines;
   return (
     <View style={cardStyles.recordCard}>
       <Text style={textStyles.cardTitle}>{title?.text}</Text>
       {facts.map((line) => (
-        <Line key={line.text} {...line} />
+        <Line key={line.text} {...line} text={withChosenUnits(line.text, settings)} />
       ))}
       {buttons.length > 0 && (
         <View style={buttonStyles.buttonRow}>
@@ -73,7 +75,10 @@ function Card({ card, note }: { card: ProposalCard; note: string }) {
           ))}
         </View>
       )}
-      <QuietLine isDue={status === 'under_review'} texts={evidence} />
+      <QuietLine
+        isDue={status === 'under_review'}
+        texts={evidence.map((text) => withChosenUnits(text, settings))}
+      />
     </View>
   );
 }

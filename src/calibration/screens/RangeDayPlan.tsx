@@ -46,13 +46,13 @@ export const RangeDayPlan = memo(function RangeDayPlan({
       ))}
       <RangeDayPlannerView
         defaultDistanceM={document.environment.targetDistanceM}
-        distanceUnit={document.settings.distanceUnit}
         onStart={(rows) => {
           const isStarted = startPlannedRangeDay(rows, outing);
           if (isStarted) onStarted();
           return isStarted;
         }}
         paperSize={outing.paperSize}
+        settings={document.settings}
       />
     </DisclosureSection>
   );

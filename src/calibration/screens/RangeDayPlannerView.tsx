@@ -4,7 +4,7 @@ import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentSettings } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
-import { distanceText } from '../../shared/units';
+import { distanceText, withChosenUnits } from '../../shared/units';
 import type { TargetPaperSize } from '../../targets/page-specs';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
@@ -31,8 +31,8 @@ import { calibrationStyles as own } from './styles';
 interface RangeDayPlannerViewProps {
   /** Where a new row begins. */
   defaultDistanceM: number;
-  /** The unit that the user thinks in: a new row begins at a whole number of it. */
-  distanceUnit: DocumentSettings['distanceUnit'];
+  /** A new row begins at a whole number of the unit that the user thinks in. */
+  settings: DocumentSettings;
   /** The paper that the targets will be printed on. */
   paperSize: TargetPaperSize;
   disabled?: boolean;
@@ -44,7 +44,8 @@ const FORM = 'range-day-plan';
 
 /** Plans any distances in any order; nothing counts before the start. */
 export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
-  const { defaultDistanceM, distanceUnit, paperSize, disabled = false, onStart } = props;
+  const { defaultDistanceM, settings, paperSize, disabled = false, onStart } = props;
+  const { distanceUnit } = settings;
   const unsavedForms = useSubject(createUnsavedForms);
   const nextRow = () => defaultDraftRow(defaultDistanceM, distanceUnit);
   const [draft, showDraft] = useState(() => keptRangeDayDraft(unsavedForms.read(FORM)) ?? [nextRow()]);
@@ -87,13 +88,13 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
       <Button label="+ ADD DISTANCE" onPress={() => setDraft([...draft, nextRow()])} variant="ghost" />
       {warning ? (
         <Text aria-live="polite" style={recordStyles.warning}>
-          {warning}
+          {withChosenUnits(warning, settings)}
         </Text>
       ) : (
         <View aria-live="polite" style={validation.valid ? cardStyles.accepted : cardStyles.rejected}>
           {draftStatus(validation).map((line) => (
             <Text key={line} style={validation.valid ? own.accepted : own.rejected}>
-              {validation.valid ? line : `• ${line}`}
+              {validation.valid ? line : `• ${withChosenUnits(line, settings)}`}
             </Text>
           ))}
         </View>
@@ -114,7 +115,8 @@ function inChosenUnit(typedM: string, distanceUnit: string): string | undefined 
   return metres && distanceUnit !== 'm' ? distanceText(metres, { distanceUnit }) : undefined;
 }
 
-interface DraftRowProps extends Pick<RangeDayPlannerViewProps, 'distanceUnit'> {
+interface DraftRowProps {
+  distanceUnit: DocumentSettings['distanceUnit'];
   row: RangeDayDraftRow;
   /** From 1. */
   position: number;

@@ -4,9 +4,10 @@ import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
-import { distanceText } from '../../shared/units';
+import { distanceText, withChosenUnits } from '../../shared/units';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
+import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
@@ -14,7 +15,6 @@ import { createCalibration } from '../calibration';
 import { nextPlannedDistance, type PlannedRowView, type RangeDayView } from '../range-day/controls';
 import { pairWarning } from '../range-day/pair-warning';
 import type { Outing } from '../range-day/start';
-import { QuietLine } from './QuietLine';
 import { RANGE_DAY_POLICY } from './RangeDayPlan';
 import { calibrationStyles as own } from './styles';
 
@@ -42,7 +42,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
   return (
     <Section accent="orange" eyebrow="CALIBRATION RANGE DAY" title="Lock roles before firing">
       <Text accessibilityRole="header" style={cardStyles.accepted}>
-        {heading}
+        {withChosenUnits(heading, document.settings)}
       </Text>
       {warning && <Text style={recordStyles.warning}>{warning}</Text>}
       {rows.some(({ state }) => state === 'awaiting_solution') && (

@@ -60,7 +60,7 @@ describe('I USED / SHOT THIS SOLUTION', () => {
     const planned = shooter.load;
     shooter.load = { ...planned, muzzleVelocityFps: 2750 };
     const step = shooter.take(fireSolution(shooter.ledger, fired(shooter.calculate(300), shooter)));
-    expect(step.notice?.message).toMatch(/frozen with another muzzle velocity\. Put the old value back/);
+    expect(step.notice?.message).toMatch(/frozen with another muzzle velocity\. Go back to what was planned/);
     expect(step.ledger.shotEvents[0]).toMatchObject({
       rangeDayRowId: null,
       evidenceRole: 'record_only',
@@ -68,6 +68,20 @@ describe('I USED / SHOT THIS SOLUTION', () => {
     });
     shooter.load = planned;
     expect(shooter.fire(300).rangeDayRowId).toBe(row!.id);
+  });
+
+  test('keeps a shot with another load beside the plan, also where a blind row waits', () => {
+    const shooter = createShooter();
+    shooter.startDay();
+    shooter.load = { ...shooter.load, id: 'other-load' };
+    for (const distanceM of [300, 500]) {
+      const step = shooter.take(fireSolution(shooter.ledger, fired(shooter.calculate(distanceM), shooter)));
+      expect(step.notice?.message).toMatch(/frozen with another load\. Go back/);
+      expect(step.ledger.shotEvents.at(-1)).toMatchObject({
+        rangeDayRowId: null,
+        evidenceRole: 'record_only',
+      });
+    }
   });
 
   test('leaves a blind row sealed until the candidate is frozen', () => {

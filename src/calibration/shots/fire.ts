@@ -58,7 +58,8 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
   const { day, row: plannedRow, changed } = plannedShot(ledger, solution, load);
   if (
     plannedRow?.evidenceRole === 'blind_holdout' &&
-    calibrationRangeDayStatus(day!) !== 'candidate_frozen'
+    day?.loadId === load.id &&
+    calibrationRangeDayStatus(day) !== 'candidate_frozen'
   ) {
     return refused(
       'Blind result still sealed',
@@ -110,8 +111,9 @@ export function plannedShot(
 ) {
   const day = rangeDayInUse(ledger);
   const row = day && rowFor(ledger, day, distanceM);
+  if (row && day.loadId !== load.id) return { day, row, changed: ['load'] };
   // Tied to its row, such a shot would spoil the fit of the whole day, and the row could never be shot again.
-  const isFitted = row && row.evidenceRole !== 'record_only' && day.loadId === load.id;
+  const isFitted = row && row.evidenceRole !== 'record_only';
   return { day, row, changed: isFitted ? changedSincePlan(ledger, day, inputs ?? {}) : [] };
 }
 
@@ -119,7 +121,7 @@ const refused = (title: string, message: string) => ({ refusal: { title, message
 
 function outsidePlanNote(changed: readonly string[]): string {
   if (changed.length === 0) return '';
-  return `\n\nIt doesn't count for the Range Day, whose plan was frozen with another ${listed(changed)}. Put the old value back and shoot this row again, or end the day and plan a new one.`;
+  return `\n\nIt doesn't count for the Range Day, whose plan was frozen with another ${listed(changed)}. Go back to what was planned and shoot this row again, or end the day and plan a new one.`;
 }
 
 function rowFor(

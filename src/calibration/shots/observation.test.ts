@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { joinCalibrationLedgers } from '../ledger-merge';
 import type { DialledAxis, UsedSolutionShotEvent } from '../ledger-types';
 import { at, shot as storedShot } from '../testing/ledger-fixture';
 import { createShooter } from '../testing/outing';
@@ -129,5 +130,18 @@ describe('in the ledger', () => {
       'Append-only correction must explicitly supersede the current observation a.',
     );
     expect(() => append(append(first, 'b', 'a'), 'c', 'a')).toThrow('current observation b.');
+  });
+
+  test('a blind shot gets its result also when another phone has ended the day meanwhile', () => {
+    const shooter = createShooter();
+    shooter.startDay();
+    for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+    const friend = createShooter({ ledger: shooter.ledger, now: shooter.now });
+    friend.completeDay();
+    shooter.propose();
+    const blind = shooter.fire(500);
+    shooter.ledger = joinCalibrationLedgers(shooter.ledger, friend.ledger);
+    shooter.enterResult(blind);
+    expect(listPendingObservationShots(shooter.ledger)).toEqual([]);
   });
 });

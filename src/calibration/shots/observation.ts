@@ -103,7 +103,8 @@ function requireUnsealed({ rangeDays }: CalibrationLedger, shot: UsedSolutionSho
   if (evidenceRole !== 'blind_holdout' || !rangeDayRowId) return;
   const day = rangeDays.find(({ rows }) => rows.some(({ id }) => id === rangeDayRowId));
   if (!day) throw new Error(`Blind shot ${shot.id} has no Range Day.`);
-  if (!day.events.some(({ type }) => type === 'candidate_frozen')) {
+  // On a day that another phone has ended, no candidate can follow that the result could shape.
+  if (!day.events.some(({ type }) => type === 'candidate_frozen' || type === 'completed')) {
     throw new Error('Blind hold-out results remain sealed until the calibration candidate is frozen.');
   }
 }

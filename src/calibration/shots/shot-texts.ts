@@ -2,7 +2,7 @@ import type { DocumentSettings, StoredRecord } from '../../document/local-data';
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { localTimeText } from '../../shared/times';
 import { angleBeside, distanceBeside, pressureBeside, temperatureBeside } from '../../shared/units';
-import { inWords } from '../../shared/words';
+import { inWords, spaced } from '../../shared/words';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger-types';
 import type { ShotResult } from './shot-results';
 
@@ -85,7 +85,7 @@ export function resultCard(
     observedCorrection &&
       `Observed correction: ${moa(observedCorrection.elevation.moa)} elevation · ${moa(observedCorrection.wind.moa)} wind`,
     centre &&
-      `Group centre: V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm (${centre.source.replace('_', ' ')})`,
+      `Group centre: V ${centre.verticalMm.toFixed(1)} mm · H ${centre.horizontalMm.toFixed(1)} mm (${spaced(centre.source)})`,
     size && `Group size: ES ${millimetres(size.extremeSpreadMm)} · MR ${millimetres(size.meanRadiusMm)}`,
     notes,
     isCorrected && 'Corrected: the later result of this shot counts.',

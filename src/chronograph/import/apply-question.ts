@@ -1,6 +1,5 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
-import { measuredVelocityBeside } from '../../shared/units';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
@@ -18,7 +17,7 @@ export function applyQuestion(
   if (mode === 'apply_mean_velocity') {
     return {
       title: 'Apply reviewed mean V0?',
-      message: `Change only ${name} from ${muzzleVelocityFps} fps to ${analysis.meanFps} fps${measuredVelocityBeside([muzzleVelocityFps, analysis.meanFps], document.settings, ' → ')}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
+      message: `Change only ${name} from ${muzzleVelocityFps} fps to ${analysis.meanFps} fps? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
       confirm: 'APPLY',
     };
   }

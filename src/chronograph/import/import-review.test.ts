@@ -47,6 +47,7 @@ test('a fit in the wind shows why it is locked', async () => {
       'APPARENT G7 IS EVIDENCE ONLY — APPLY IS LOCKED',
       'Residual RMS unavailable fps · confidence UNAVAILABLE',
       'Apply is locked because apparent G7 requires still-air conditions at or below 5 km/h wind.',
+      expect.stringContaining('conditions of the SOLUTION tab'),
     ]),
   );
 });

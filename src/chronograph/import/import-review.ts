@@ -3,13 +3,7 @@ import { calibrationActorId } from '../../calibration/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
-import {
-  distanceBeside,
-  measuredVelocityBeside,
-  pressureBeside,
-  temperatureBeside,
-  windBeside,
-} from '../../shared/units';
+import { measuredVelocityBeside } from '../../shared/units';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import {
@@ -72,14 +66,14 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     offersG7: isQualifiedApparentG7Fit(fit),
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
     figures: figuresOf(draft, document.settings),
-    velocities: velocityLines(draft, document.settings),
+    velocities: velocityLines(draft),
     garmin: garmin
       ? {
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
           parser: garminParserLine(garmin),
         }
       : null,
-    apparentG7: fit ? apparentG7Lines(fit, draft, load, document.settings) : [],
+    apparentG7: fit ? apparentG7Lines(fit, draft, load) : [],
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
 }
@@ -115,27 +109,27 @@ function figuresOf(
 }
 
 /** To a tenth: what a file gives in metres per second has no end in feet. */
-const listed = (velocitiesFps: readonly number[], settings: DocumentSettings): string =>
-  `${velocitiesFps.map((velocityFps) => roundTo(velocityFps, 1)).join(', ')} fps${measuredVelocityBeside(velocitiesFps, settings)}`;
+const listed = (velocitiesFps: readonly number[]): string =>
+  `${velocitiesFps.map((velocityFps) => roundTo(velocityFps, 1)).join(', ')} fps`;
 
-function velocityLines(
-  { analysis, garminShotViewImport: garmin }: ChronographImportDraft,
-  settings: DocumentSettings,
-): StatusLine[] {
-  const accepted = listed(analysis.acceptedVelocitiesFps, settings);
+function velocityLines({ analysis, garminShotViewImport: garmin }: ChronographImportDraft): StatusLine[] {
+  const accepted = listed(analysis.acceptedVelocitiesFps);
   if (garmin) return [success(`PHYSICAL ROUNDS INCLUDED: ${accepted}`)];
   const ignored = analysis.rejectedVelocitiesFps;
   return [
     success(`ACCEPTED: ${accepted}`),
-    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listed(ignored, settings) : 'None'}`),
+    failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listed(ignored) : 'None'}`),
   ];
 }
+
+const WAY_TO_OTHER_CONDITIONS = body(
+  'The fit takes the conditions of the SOLUTION tab. Enter there what the rounds were fired in, then import the file again.',
+);
 
 function apparentG7Lines(
   fit: ApparentG7FitResult,
   { apparentG7Atmosphere: air }: ChronographImportDraft,
   load: LoadProfile | undefined,
-  settings: DocumentSettings,
 ): StatusLine[] {
   const { confidence, reference, residualRmsFps, fittedBcG7 } = fit;
   const { lower95BcG7: lower, upper95BcG7: upper } = confidence;
@@ -147,15 +141,15 @@ function apparentG7Lines(
       ? success('QUALIFIED PRIVATE APPARENT-G7 PROPOSAL')
       : warning('APPARENT G7 IS EVIDENCE ONLY — APPLY IS LOCKED'),
     body(
-      `${fit.acceptedShotCount} accepted round(s) · ${fit.acceptedPointCount} downrange gate(s) · ${(fit.rangeSpanM ?? 0).toFixed(1)} m${distanceBeside(fit.rangeSpanM ?? 0, settings)} span`,
+      `${fit.acceptedShotCount} accepted round(s) · ${fit.acceptedPointCount} downrange gate(s) · ${(fit.rangeSpanM ?? 0).toFixed(1)} m span`,
     ),
     body(
-      `Residual RMS ${residualRmsFps?.toFixed(2) ?? 'unavailable'} fps${residualRmsFps === null ? '' : measuredVelocityBeside(residualRmsFps, settings)} · confidence ${confidence.level.toUpperCase()}${interval}`,
+      `Residual RMS ${residualRmsFps?.toFixed(2) ?? 'unavailable'} fps · confidence ${confidence.level.toUpperCase()}${interval}`,
     ),
     ...(air
       ? [
           muted(
-            `Fit atmosphere: ${air.temperatureC} °C${temperatureBeside(air.temperatureC, settings)} · ${air.pressureHpa} hPa${pressureBeside(air.pressureHpa, settings)} station pressure · ${air.humidityPct}% RH · ${air.shotAngleDeg}° angle · ${air.windSpeedKmh} km/h${windBeside(air.windSpeedKmh, settings)} wind`,
+            `Fit atmosphere: ${air.temperatureC} °C · ${air.pressureHpa} hPa station pressure · ${air.humidityPct}% RH · ${air.shotAngleDeg}° angle · ${air.windSpeedKmh} km/h wind`,
           ),
         ]
       : []),
@@ -163,6 +157,7 @@ function apparentG7Lines(
       ? [muted(`Reference: ${reference.referenceDataId} · SHA-256 ${reference.sha256.slice(0, 12)}…`)]
       : []),
     ...fit.blockers.map(({ message }) => failure(message)),
+    ...(fit.blockers.some(({ code }) => code === 'invalid_atmosphere') ? [WAY_TO_OTHER_CONDITIONS] : []),
     muted(
       'This proposal belongs only to this private import. It never changes a load, another user, or global solver data until you explicitly apply it.',
     ),

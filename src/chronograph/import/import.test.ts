@@ -74,10 +74,9 @@ test('a pending import outlasts a closed picker, a failure and a cancelled impor
   await tab.choose('notes.csv', 'Windy');
   await tab.importChronograph('garmin');
   await tab.choose('labradar-series.zip');
-  const reading = tab.importChronograph('labradar');
-  await expect.poll(() => tab.import.getState().reading?.fileName).toBe('labradar-series.zip');
-  tab.cancelImport();
-  await reading;
+  const stopWatching = tab.import.subscribe(({ reading }) => reading && tab.cancelImport());
+  await tab.importChronograph('labradar');
+  stopWatching();
   expect(tab.draft()).toBe(first);
 
   tab.accountSession.happened({ type: 'identified', accountId: 'someone-else' });

@@ -1,7 +1,9 @@
+import type { DocumentSettings } from '../../document/local-data';
 import { A4_LANDSCAPE_POINTS } from '../../paper/a4-landscape';
 import type { WaysOut } from '../../paper/ways-out';
 import { XLSX_MIME } from '../../paper/workbook/workbook';
 import { fileNamePart } from '../../shared/file-name';
+import { withChosenUnits } from '../../shared/units';
 import { createLabradarReportHtml } from './report-html';
 import type { LabradarReportModel } from './report-model';
 import { createLabradarReportXlsxBytes } from './report-workbook';
@@ -18,11 +20,11 @@ export function labradarReportFilename(
 }
 
 /** How a report leaves the app. What was written stays among the app's documents, also when it can't be shared. */
-export function createReportFiles(waysOut: WaysOut) {
+export function createReportFiles(waysOut: WaysOut, settings: () => DocumentSettings) {
   const createLabradarReportPdf = (model: LabradarReportModel) =>
     waysOut.keepPages({
       ...A4_LANDSCAPE_POINTS,
-      html: createLabradarReportHtml(model),
+      html: withChosenUnits(createLabradarReportHtml(model), settings()),
       fileName: labradarReportFilename(model, 'pdf'),
     });
 

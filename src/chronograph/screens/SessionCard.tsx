@@ -102,7 +102,7 @@ function RangeDayLinks({ activeLinks, linkCandidates, linkNote, onLink, onUnlink
           <StatusLines
             lines={[
               body(
-                `${link.distanceM} m${distanceBeside(link.distanceM, settings)} · shot ${link.shotEventId} · DOPE ${link.dopeObservationId ?? 'none'} · photos ${link.targetPhotoRecordIds.length}`,
+                `${link.distanceM} m · shot ${link.shotEventId} · DOPE ${link.dopeObservationId ?? 'none'} · photos ${link.targetPhotoRecordIds.length}`,
               ),
             ]}
           />

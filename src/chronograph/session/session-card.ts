@@ -1,13 +1,13 @@
 import { calibrationActorId } from '../../calibration/step';
-import type { DocumentSettings, LocalData } from '../../document/local-data';
+import type { LocalData } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
-import { listOf, numberOrNull, textOf } from '../../shared/stored-values';
-import { measuredVelocityBeside } from '../../shared/units';
+import { listOf, textOf } from '../../shared/stored-values';
+import { withChosenUnits } from '../../shared/units';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
-import { muted, type StatusLine, success, warning } from '../status-line';
+import { muted, quiet, type StatusLine, success, warning } from '../status-line';
 import { activeChronographCalibrationEvents } from './calibration-events';
 import { activeChronographEvidenceLinks, type ChronographEvidenceLinkCandidate } from './evidence-links';
 import type {
@@ -54,20 +54,18 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const { load, rifle } = chronographLinkContext(session, document) ?? {};
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
-  const { settings } = document;
-  const fps = (member: keyof EvidenceSession) =>
-    `${said(member)} fps${measuredVelocityBeside(numberOrNull(session[member]) ?? [], settings)}`;
+  const fps = (member: keyof EvidenceSession) => `${said(member)} fps`;
   const linkCandidates = linkCandidatesOf(session, document);
   const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
-    title: `${said('source').toUpperCase()} | ${fps('meanFps')}`,
+    title: withChosenUnits(`${said('source').toUpperCase()} | ${fps('meanFps')}`, document.settings),
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
     figures: muted(
       `SD ${fps('standardDeviationFps')} | ES ${fps('extremeSpreadFps')} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
     ),
-    status: [scopeLine(session, rifle), ...appliedLines(session, settings)],
+    status: [scopeLine(session, rifle), ...appliedLines(session)],
     garmin: garmin
-      ? { lines: garminEvidenceLines(garmin, settings), canApplyMeanV0: garmin.applyMeanV0Eligible }
+      ? { lines: garminEvidenceLines(garmin), canApplyMeanV0: garmin.applyMeanV0Eligible }
       : null,
     activeEvents: activeChronographCalibrationEvents(session),
     activeLinks: activeChronographEvidenceLinks(session),
@@ -93,7 +91,7 @@ function scopeLine(
   if (scope) {
     const { rifleId, profileVersionId, profileFingerprint } = scope;
     const text = `EVIDENCE SCOPE: rifle ${rifle?.name || rifleId} · profile ${profileVersionId} · fingerprint ${profileFingerprint}`;
-    return muted(text);
+    return quiet(text);
   }
   return warning(
     evidenceScopeIntegrityError
@@ -129,12 +127,12 @@ function appliedValues(session: EvidenceSession): AppliedValue[] {
   return legacy;
 }
 
-function appliedLines(session: EvidenceSession, settings: DocumentSettings): StatusLine[] {
+function appliedLines(session: EvidenceSession): StatusLine[] {
   const applied = appliedValues(session);
   const lines = applied.map(({ metric, before, now, evidenceId }) =>
     success(
       metric === 'mean_v0'
-        ? `V0 APPLIED: ${before} → ${now} fps${measuredVelocityBeside([before, now], settings, ' → ')}`
+        ? `V0 APPLIED: ${before} → ${now} fps`
         : `G7 APPLIED: ${before.toFixed(4)} → ${now.toFixed(4)} · evidence ${evidenceId}`,
     ),
   );

@@ -1,8 +1,7 @@
-import type { DocumentSettings } from '../../document/local-data';
 import { roundCalculated } from '../../shared/numbers';
-import { measuredVelocityBeside, unitName } from '../../shared/units';
+import { unitName } from '../../shared/units';
 import type { VelocityUnit } from '../export-units';
-import { body, muted, type StatusLine, success, warning } from '../status-line';
+import { body, muted, quiet, type StatusLine, success, warning } from '../status-line';
 import type { GarminShotViewImport, GarminShotViewRound } from './shotview-types';
 
 /** One numbered round, as the review shows it. */
@@ -61,17 +60,18 @@ export function garminRoundLines(round: GarminShotViewRound, unit: VelocityUnit)
 }
 
 /** What a saved session's card tells of its rounds. */
-export function garminEvidenceLines(
-  { parserManifest, statistics, rounds }: GarminShotViewImport,
-  settings: DocumentSettings,
-): StatusLine[] {
+export function garminEvidenceLines({
+  parserManifest,
+  statistics,
+  rounds,
+}: GarminShotViewImport): StatusLine[] {
   return [
-    muted(`Source SHA-256 ${parserManifest.sourceSha256} · ${statistics.roundCount} physical round(s)`),
+    quiet(`Source SHA-256 ${parserManifest.sourceSha256} · ${statistics.roundCount} physical round(s)`),
     ...rounds.map(({ shotNumber, velocityFps, notes, isStatisticalOutlier }) =>
       body(
         [
           `#${shotNumber}`,
-          `${velocityFps?.toFixed(1) ?? '—'} fps${measuredVelocityBeside(velocityFps ?? [], settings)}`,
+          `${velocityFps?.toFixed(1) ?? '—'} fps`,
           ...(notes ? [notes] : []),
           ...(isStatisticalOutlier ? ['REVIEW FLAG RETAINED'] : []),
         ].join(' · '),
@@ -81,6 +81,6 @@ export function garminEvidenceLines(
 }
 
 export const garminParserLine = ({ parserManifest }: GarminShotViewImport): StatusLine =>
-  muted(
+  quiet(
     `Parser ${parserManifest.parserId} v${parserManifest.semanticVersion} · model SHA-256 ${parserManifest.parsedModelSha256}`,
   );

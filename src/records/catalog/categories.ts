@@ -1,4 +1,5 @@
 import { spaced } from '../../shared/words';
+
 /** Where the catalogue keeps the parts that a rifle or a load is made of. */
 export const CATALOG_CATEGORY_BY_ROLE = {
   rifle: 'rifle_variant',

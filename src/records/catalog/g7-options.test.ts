@@ -45,14 +45,16 @@ test('the universal value comes first, then the bands from slow to fast', () => 
   expect(universalPublishedG7Option(options)?.value).toBe(0.306);
 });
 
-test.each([
+test.each<[band: object, label: string, velocityUnit?: string]>([
   [{}, 'all published velocities'],
   [{ velocityMinMps: 762.5, velocityMaxMps: 914 }, '762.5–914 m/s'],
   [{ velocityMinMps: 800 }, 'at least 800 m/s'],
   [{ velocityMaxMps: 700 }, 'up to 700 m/s'],
+  [{ velocityMinMps: 762, velocityMaxMps: 914.4 }, '762–914.4 m/s (2500–3000\u00a0fps)', 'fps'],
   [{ velocityBandKey: 'high_velocity--band' }, 'high velocity band'],
-])('the band %j is called %j', (band, label) => {
-  expect(listPublishedG7Options([g7(0.3, band)]).map(publishedG7VelocityBandLabel)).toEqual([label]);
+])('the band %j is called %j', (band, label, velocityUnit) => {
+  const [option] = listPublishedG7Options([g7(0.3, band)]);
+  expect(publishedG7VelocityBandLabel(option!, velocityUnit)).toBe(label);
 });
 
 describe('a projectile from the catalogue', () => {

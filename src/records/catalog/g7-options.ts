@@ -1,5 +1,6 @@
 import { roundTo } from '../../shared/numbers';
 import { compareText } from '../../shared/text-order';
+import { METRES_PER_FOOT, velocityText } from '../../shared/units';
 import type { PublishedFact } from '../record-types';
 import type { CatalogFact } from './catalog-types';
 import { factNumber } from './facts';
@@ -79,16 +80,19 @@ export function universalPublishedG7Option(options: readonly PublishedG7Option[]
   return options.find((option) => option.isUniversal) ?? null;
 }
 
-export function publishedG7VelocityBandLabel(option: PublishedG7Option): string {
+/** The makers' metres per second, and beside them what the shooter's chronograph shows. */
+export function publishedG7VelocityBandLabel(option: PublishedG7Option, velocityUnit = 'mps'): string {
   const { velocityMinMps: min, velocityMaxMps: max } = option;
   if (option.isUniversal) return 'all published velocities';
-  if (min !== null && max !== null) return `${velocityText(min)}–${velocityText(max)} m/s`;
-  if (min !== null) return `at least ${velocityText(min)} m/s`;
-  if (max !== null) return `up to ${velocityText(max)} m/s`;
+  const chosen = [min, max].flatMap((mps) => (mps === null ? [] : mps / METRES_PER_FOOT));
+  const beside = velocityUnit === 'mps' ? '' : ` (${velocityText(chosen, { velocityUnit }, '–')})`;
+  if (min !== null && max !== null) return `${metresText(min)}–${metresText(max)} m/s${beside}`;
+  if (min !== null) return `at least ${metresText(min)} m/s${beside}`;
+  if (max !== null) return `up to ${metresText(max)} m/s${beside}`;
   return option.velocityBandKey.replace(/[-_]+/g, ' ');
 }
 
-function velocityText(mps: number): string {
+function metresText(mps: number): string {
   return Number.isInteger(mps) ? String(mps) : mps.toFixed(1);
 }
 

@@ -16,7 +16,7 @@ interface PublishedG7Choice {
   isOpen: boolean;
 }
 
-export function publishedG7Choice(form: LoadForm): PublishedG7Choice | undefined {
+export function publishedG7Choice(form: LoadForm, velocityUnit?: string): PublishedG7Choice | undefined {
   const { projectile } = form.catalogReferences;
   if (!projectile) return undefined;
   const options = listPublishedG7Options(projectile.publishedFacts);
@@ -29,18 +29,18 @@ export function publishedG7Choice(form: LoadForm): PublishedG7Choice | undefined
   const isSettled = options.length === 1 && selected?.isUniversal;
   const choices = options.map((option) => ({
     value: option.factKey,
-    label: `G7 ${option.value.toFixed(3)} - ${publishedG7VelocityBandLabel(option)}`,
+    label: `G7 ${option.value.toFixed(3)} - ${publishedG7VelocityBandLabel(option, velocityUnit)}`,
   }));
   return {
     choices: isSettled ? [] : choices,
     selectedKey: selected?.factKey ?? '',
-    hint: selected ? selectedG7Hint(selected) : unselectedG7Hint(options),
+    hint: selected ? selectedG7Hint(selected, velocityUnit) : unselectedG7Hint(options),
     isOpen: !selected,
   };
 }
 
-function selectedG7Hint(option: PublishedG7Option): string {
-  return `Catalog G7: ${option.value.toFixed(3)} for ${publishedG7VelocityBandLabel(option)}. Source and conditions are retained with the catalog snapshot.`;
+function selectedG7Hint(option: PublishedG7Option, velocityUnit?: string): string {
+  return `Catalog G7: ${option.value.toFixed(3)} for ${publishedG7VelocityBandLabel(option, velocityUnit)}. Source and conditions are retained with the catalog snapshot.`;
 }
 
 function unselectedG7Hint(options: readonly PublishedG7Option[]): string {

@@ -156,6 +156,8 @@ test('an item that arrives after the user went back isn’t shown', async () => 
   client.getCatalogItemDetail.mockRejectedValueOnce(new Error(' '));
   await search.openItem(item('a'));
   expect(search.getState().detailMessage).toBe('The catalog item could not be loaded.');
+  search.typeQuery('b');
+  expect(search.getState().detailMessage).toBe('');
 });
 
 test('a closed visit sends nothing more', async () => {

@@ -95,7 +95,8 @@ export function createCatalogSearch(client: CatalogClient, category: string, tim
 
   function searchAfter(delayMs: number): void {
     requestedCursor = null;
-    setState({ ...NO_RESULTS, isSearching: true });
+    // What was said of an item concerns the results before.
+    setState({ ...NO_RESULTS, isSearching: true, detailMessage: '' });
     searches.start(delayMs, async (run) => {
       currentSearch = run;
       setState({ searchMessage: '' });

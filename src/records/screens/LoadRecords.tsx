@@ -2,8 +2,9 @@ import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings } from '../../document/local-data';
+import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
-import { velocityBeside } from '../../shared/units';
+import { bcText, velocityBeside } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
@@ -14,7 +15,7 @@ import { Section } from '../../ui/Section';
 import { pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
-import { activeLoad, activeRifle } from '../active-pair';
+import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import type { ChronographSession } from '../chronograph-session';
 import { emptyLoadForm, LOAD_NAME, LOAD_VALUES, selectProjectile, valuedLoadOf } from '../forms/load-form';
@@ -47,12 +48,16 @@ export function LoadRecords(screen: RecordScreenProps) {
   const { form, isStored } = draft;
   const [isPicking, setPicking] = useState(false);
 
-  const rifleId = bindUnownedLoadDraft(form.rifleId, rifle?.id ?? '');
+  // Only what was typed belongs to a rifle: an empty form is for the one in use.
+  const isUntouched = !isStored && isSameContent(form, draft.untouched);
+  const rifleId = bindUnownedLoadDraft(isUntouched ? '' : form.rifleId, rifle?.id ?? '');
   if (rifleId !== form.rifleId) recordForm.preset(emptyLoadForm(rifle));
 
-  const activate = useEvent((load: LoadProfile) =>
-    screen.documents.update((current) => ({ ...current, activeLoadId: load.id })),
-  );
+  const activate = useEvent((load: LoadProfile) => {
+    const misfit = rifle && misfitNotice(rifle, load);
+    if (misfit) screen.dialogs.show(misfit);
+    else screen.documents.update((current) => ({ ...current, activeLoadId: load.id }));
+  });
   const edit = useEvent((load: LoadProfile) => recordForm.edit(load));
 
   if (!rifle) return <Empty text="Create or select a rifle before adding a load profile." />;
@@ -128,7 +133,7 @@ export function LoadRecords(screen: RecordScreenProps) {
               );
             })}
           </View>
-          <PublishedG7 form={form} onChange={change} />
+          <PublishedG7 form={form} onChange={change} velocityUnit={document.settings.velocityUnit} />
           {form.publishedBc !== '' && (
             <Button
               compact
@@ -193,7 +198,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
       <Text style={textStyles.cardBody}>
         {load.bulletWeightGrains} gr {load.bullet} | {load.muzzleVelocityFps} fps
         {velocityBeside(load.muzzleVelocityFps, settings)} | G7{'\u00a0'}
-        {load.bcG7.toFixed(3)}
+        {bcText(load.bcG7)}
       </Text>
       <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
       <LoadProvenanceSummary

@@ -8,11 +8,12 @@ import { recordStyles } from './styles';
 interface PublishedG7Props {
   form: LoadForm;
   onChange: (form: LoadForm) => void;
+  velocityUnit: string;
 }
 
 /** What the chosen projectile publishes, and the choice among it. */
-export function PublishedG7({ form, onChange }: PublishedG7Props) {
-  const offer = publishedG7Choice(form);
+export function PublishedG7({ form, onChange, velocityUnit }: PublishedG7Props) {
+  const offer = publishedG7Choice(form, velocityUnit);
   if (!offer) return null;
   return (
     <>

@@ -110,6 +110,20 @@ test('what a new rifle lacks is asked for where it is entered', async () => {
 
 const match = { id: 'l1', rifleId: 'r1', name: 'Match', cartridge: '6.5 Creedmoor' } as LoadProfile;
 
+test('a load of another chambering doesn’t push out the active one, until it is saved for this rifle', () => {
+  const other = { ...match, id: 'l2', name: 'Other', cartridge: '.308 Winchester' };
+  const records = { rifles: [tikka], loads: [match, other], activeRifleId: 'r1', activeLoadId: 'l1' };
+  const { latest, dialogs } = openRecords(LoadRecords, records);
+  press('USE LOAD');
+  expect(latest().activeLoadId).toBe('l1');
+  expect(dialogs).toMatchObject([
+    { title: 'Other does not fit Tikka', message: expect.stringMatching(/^Load cartridge .308 Winchester/) },
+  ]);
+  fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[1]!);
+  press('SAVE CHANGES');
+  expect(latest()).toMatchObject({ activeLoadId: 'l2', loads: [{}, { cartridge: '6.5 Creedmoor' }] });
+});
+
 test('a half-filled new load outlives an edit and the app’s end, until it is given up', () => {
   const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1' };
   const unsavedForms = memoryForms();
@@ -194,12 +208,13 @@ test('what was said of a projectile ends with the choice of another', async () =
   expect([...news]).toEqual([]);
 });
 
-test('a load keeps the rifle it was begun for', () => {
+test('a load keeps the rifle it was begun for, and an empty form is for the one in use', () => {
   const howa = { ...tikka, id: 'r2', name: 'Howa' };
   const { update, latest, dialogs } = openRecords(LoadRecords, { rifles: [tikka, howa] });
   const activate = (activeRifleId: string) =>
     act(() => update((document) => ({ ...document, activeRifleId })));
   expect(screen.getByText('Create or select a rifle before adding a load profile.')).toBeTruthy();
+  activate('r2');
   activate('r1');
   type('Load name', '140 match');
   activate('r2');

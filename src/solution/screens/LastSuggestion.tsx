@@ -3,6 +3,7 @@ import { freshnessStatus } from '../../ballistics/environment/age';
 import {
   type AppliedSuggestion,
   ENVIRONMENT_FIELDS,
+  type EnvironmentField,
   type EnvironmentProvenance,
   mayWindClockMislead,
 } from '../../ballistics/environment/provenance';
@@ -15,13 +16,14 @@ import {
 import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { numberOrNull } from '../../shared/stored-values';
-import { pressureBeside, temperatureBeside, windBeside } from '../../shared/units';
+import { pressureBeside, temperatureBeside, windBeside, withChosenUnits } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
 import { FieldLabel } from '../../ui/FieldLabel';
 import { Stat, Stats } from '../../ui/Stat';
 import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';
+import { RANGE_CONDITIONS, TRAJECTORY_REFINEMENTS } from './ConditionFields';
 import { HalfFetchedWind } from './HalfFetchedWind';
 import { solutionTabStyles as styles } from './styles';
 
@@ -107,7 +109,7 @@ function Details({
         <Stat
           label="SUGGESTED WIND"
           note={beside(values.windSpeedKmh, windBeside)}
-          value={`${figure(values.windSpeedKmh, 1, ' km/h')} · ${figure(values.windFromClock, 0, " o'clock")}`}
+          value={`${figure(values.windSpeedKmh, 1, '\u00a0km/h')} · ${figure(values.windFromClock, 0, "\u00a0o'clock")}`}
         />
       </Stats>
       <View>
@@ -119,10 +121,11 @@ function Details({
       </View>
       {matching && <DeviceLocation evidence={matching} staleAfterMs={locationStaleAfterMs} />}
       <Text style={textStyles.smallMuted}>
-        Protected manual fields were not replaced: {manualFields.join(' · ') || 'none'}.
+        Protected manual fields were not replaced: {manualFields.map(labelOf).join(' · ') || 'none'}.
       </Text>
       {manualFields.length > 0 && suggestion && (
         <Button
+          accessibilityLabel="Apply the latest suggestion to protected manual weather fields"
           label="APPLY TO PROTECTED MANUAL FIELDS"
           onPress={() => onOverwrite(suggestion)}
           variant="ghost"
@@ -133,6 +136,7 @@ function Details({
 }
 
 function DeviceLocation({ evidence, staleAfterMs }: { evidence: SuggestionEvidence; staleAfterMs: number }) {
+  const settings = useDocument((document) => document.settings);
   const { location, observation, warnings } = evidence;
   const { latitude, longitude, horizontalAccuracyM, capturedAt } = location;
   const accuracy =
@@ -152,12 +156,17 @@ function DeviceLocation({ evidence, staleAfterMs }: { evidence: SuggestionEviden
       <FieldLabel text="DEVICE LOCATION" />
       {notes.map((note) => (
         <Text key={note} style={textStyles.smallMuted}>
-          {note}
+          {withChosenUnits(note, settings)}
         </Text>
       ))}
     </View>
   );
 }
+
+/** What stands above the field that the shooter filled in. */
+const labelOf = (field: EnvironmentField): string =>
+  [...RANGE_CONDITIONS, ...TRAJECTORY_REFINEMENTS].find((condition) => condition.field === field)?.label ??
+  'Coriolis';
 
 const figure = (value: unknown, decimals: number, unit: string): string =>
   typeof value === 'number' && Number.isFinite(value) ? value.toFixed(decimals) + unit : '—';

@@ -2,7 +2,14 @@ import { Pressable, Text, View } from 'react-native';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../../document/local-data';
 import { localTimeText } from '../../shared/times';
-import { displayWind, distanceBeside, unitName, velocityText, windBeside } from '../../shared/units';
+import {
+  angleBeside,
+  displayWind,
+  distanceBeside,
+  unitName,
+  velocityText,
+  windBeside,
+} from '../../shared/units';
 import { spaced } from '../../shared/words';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
@@ -92,8 +99,9 @@ function Figures({ solution, settings }: SolutionProps) {
 }
 
 /** Solutions saved by earlier releases may lack some of it. */
-function Provenance({ solution: { inputs, solver, contributions } }: SolutionProps) {
-  const moa = (part?: SolutionContribution) => part?.elevationMoa?.toFixed(3) ?? 'n/a';
+function Provenance({ solution: { inputs, solver, contributions }, settings }: SolutionProps) {
+  const moa = ({ elevationMoa = null }: Partial<SolutionContribution> = {}) =>
+    elevationMoa === null ? 'n/a' : `${elevationMoa.toFixed(3)}${angleBeside(elevationMoa, settings)}`;
   const applied = (part?: SolutionContribution) => (part?.applied ? 'applied' : 'not applied');
   const lines = [
     `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}`,

@@ -14,6 +14,7 @@ import { createTargetPhotos } from '../../targets/photos/target-photos';
 import { createTargets } from '../../targets/targets';
 import { scratchDatabases } from '../../testing/scratch-databases';
 import { testPlatform } from '../../testing/test-platform';
+import { createSolution } from '../solution';
 import { SolutionTab } from './SolutionTab';
 
 const PAIR = {
@@ -136,6 +137,27 @@ test('clicks for conditions that nobody shoots in are asked about, once', async 
   screen.getByText('167 °F is hotter than anybody shoots in. Is it right?');
 });
 
+test('conditions that change beneath the question are asked about anew', async () => {
+  const { core, shown } = openTab();
+  const { editConditions } = core.subject(createSolution);
+  const confirm = () =>
+    act(async () => {
+      shown.at(-1)?.buttons?.at(-1)?.onPress?.();
+      await new Promise((resolve) => setTimeout(resolve));
+    });
+  act(() => editConditions({ temperatureC: 75 }));
+  await press('CALCULATE + ANNOUNCE');
+  act(() => editConditions({ temperatureC: 70 }));
+  await confirm();
+  expect(core.documents.latest().lastSolution).toBeNull();
+  expect(shown.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^75 °C/),
+    expect.stringMatching(/^70 °C/),
+  ]);
+  await confirm();
+  expect(core.documents.latest().lastSolution?.inputs.environment.temperatureC).toBe(70);
+});
+
 test('an empty field counts as the 0 that it shows; half a number is refused, and nothing is lost', async () => {
   const { core, shown } = openTab();
   await press(/Range conditions/);
@@ -212,6 +234,28 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
 });
 
+test('a dial is never recorded for a solution that came after the question about it', async () => {
+  const { core, shown } = openTab();
+  await press('CALCULATE + ANNOUNCE');
+  type('Actual elevation dial', '999');
+  await press('I USED / SHOT THIS SOLUTION');
+  // A spoken command calculates while the shooter reads.
+  act(() =>
+    core.documents.update((now) => ({
+      ...now,
+      lastSolution: { ...now.lastSolution!, calculatedAt: '2099-01-01T00:00:00.000Z' },
+    })),
+  );
+  act(() =>
+    shown
+      .at(-1)
+      ?.buttons?.find(({ label }) => label === 'KEEP AS ENTERED')
+      ?.onPress?.(),
+  );
+  expect(core.documents.latest().calibration.shotEvents).toHaveLength(0);
+  expect(shown.at(-1)).toMatchObject({ title: 'Another solution was calculated meanwhile' });
+});
+
 test('a shot goes at the sheet that hangs on the frame, not always at the one printed last', async () => {
   const { core } = openTab();
   const targets = core.subject(createTargets);
@@ -239,8 +283,8 @@ test('the weather fills in what the shooter did not type, and the rest only when
   expect(core.documents.latest().pendingSync).toBe(false);
 
   await press('Internet suggestion details');
-  screen.getByText('Protected manual fields were not replaced: temperatureC.');
-  await press('APPLY TO PROTECTED MANUAL FIELDS');
+  screen.getByText('Protected manual fields were not replaced: Temperature.');
+  await press('Apply the latest suggestion to protected manual weather fields');
   expect(conditions().temperatureC).toBe(17);
 });
 

@@ -8,8 +8,8 @@ import { createResultRequests } from '../../calibration/shots/result-requests';
 import { effectiveObservationForShot } from '../../calibration/shots/shot-results';
 import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
+import { inWords } from '../../shared/words';
 import { sheetsAtHand } from '../../targets/calibration/last-printed';
-import { spelledOut } from '../../targets/photos/review-texts';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
@@ -97,7 +97,7 @@ function SheetBeingShot() {
       choices={sheets.map(({ targetId, mode, paperSize }) => ({
         value: targetId,
         // On a narrow screen the line breaks behind the id.
-        label: `${targetId} · ${spelledOut(`${mode} · ${paperSize}`).replaceAll(' ', '\u00a0')}`,
+        label: `${targetId} · ${inWords(`${mode} · ${paperSize}`).replaceAll(' ', '\u00a0')}`,
       }))}
       label="Sheet being shot"
       onChange={(chosen) => inUse.setState(sheets.find(({ targetId }) => targetId === chosen)!, true)}

@@ -1,5 +1,5 @@
 import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
-import type { CalculatorKey } from '../../calibration/calculator-values';
+import { CALCULATOR_NAMES, type CalculatorKey } from '../../calibration/calculator-values';
 import type { LapsedValue } from '../../calibration/calibrated-values';
 import type { DocumentSettings } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
@@ -36,23 +36,22 @@ export function profileDetailValues(
   };
 }
 
-const CALCULATOR_VALUES: Readonly<
-  Record<CalculatorKey, readonly [name: string, text: (value: unknown, units: Units) => string]>
-> = {
-  muzzleVelocityFps: ['muzzle velocity', (value, units) => velocityText(Number(value), units)],
-  bcG7: ['G7 BC', (value) => bcText(Number(value))],
-  zeroDistanceM: ['zero distance', (value, units) => distanceText(Number(value), units)],
-  sightHeightMm: ['sight height', (value) => `${value} mm`],
-  clickUnit: ['click unit', (value) => unitName(textOf(value))],
-  clickValue: ['click value', textOf],
+const CALCULATOR_TEXTS: Readonly<Record<CalculatorKey, (value: unknown, units: Units) => string>> = {
+  muzzleVelocityFps: (value, units) => velocityText(Number(value), units),
+  bcG7: (value) => bcText(Number(value)),
+  zeroDistanceM: (value, units) => distanceText(Number(value), units),
+  sightHeightMm: (value) => `${value} mm`,
+  clickUnit: (value) => unitName(textOf(value)),
+  clickValue: textOf,
 };
 
 /** Why the solution no longer uses a value that a calibration found, a sentence each. */
 export function lapsedValueTexts(values: readonly LapsedValue[], units: Units): string[] {
   return values.map(({ key, calibratedValue, recordValue, isNewBullet }) => {
-    const [name, text] = CALCULATOR_VALUES[key];
-    const [calibrated, recorded] = [calibratedValue, recordValue].map((value) => text(value, units));
+    const [calibrated, recorded] = [calibratedValue, recordValue].map((value) =>
+      CALCULATOR_TEXTS[key](value, units),
+    );
     const end = isNewBullet ? 'was found with another bullet' : 'ended when the record was changed';
-    return `The solution uses the record’s ${name} ${recorded}: the calibrated ${calibrated} ${end}.`;
+    return `The solution uses the record’s ${CALCULATOR_NAMES[key]} ${recorded}: the calibrated ${calibrated} ${end}.`;
   });
 }

@@ -1,3 +1,4 @@
+import type { FiducialCorner } from '../calibration/geometry';
 import type { PixelPoint } from './homography';
 import type { TargetPhotoReviewDraft } from './review/draft';
 import type { AnnotationTool } from './tools';
@@ -11,6 +12,9 @@ export interface Mark {
   tool: AnnotationTool;
 }
 
+/** "TL" for "top-left", as its tool is called. */
+const initialsOf = (corner: FiducialCorner): string => corner.replace(/(\w)\w*-?/g, '$1').toUpperCase();
+
 export function marksOf({
   fiducials,
   confirmedAimPoint,
@@ -20,7 +24,7 @@ export function marksOf({
     ...fiducials.map(
       ({ corner, pixel }): Mark => ({
         kind: 'fiducial',
-        label: corner.slice(0, 2).toUpperCase(),
+        label: initialsOf(corner),
         pixel,
         tool: `fiducial:${corner}`,
       }),

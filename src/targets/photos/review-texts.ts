@@ -1,13 +1,11 @@
 import type { DocumentSettings } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
 import { angleBeside } from '../../shared/units';
+import { inWords } from '../../shared/words';
 import type { TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import type { ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
-
-/** A stored word for the eye: "qr_resolved" reads QR RESOLVED. */
-export const spelledOut = (word: string): string => word.replace(/[_-]/g, ' ').toUpperCase();
 
 /** With so many decimals, and never "-0.00". */
 const shown = (value: number, decimals: number): string => (roundTo(value, decimals) + 0).toFixed(decimals);
@@ -39,7 +37,7 @@ export function groupTexts(
     );
   }
   return {
-    title: `${shotCount} SHOTS · ${spelledOut(source)}`,
+    title: `${shotCount} SHOTS · ${inWords(source)}`,
     lines,
     warning: centre ? undefined : 'SIZE ONLY — NO GROUP CENTRE OR TRAJECTORY EVIDENCE.',
   };
@@ -75,7 +73,7 @@ export function eligibilityTexts(result: ReviewResult): {
   }
   return {
     isEligible: false,
-    text: `RECORD ONLY · ${blockers.map(spelledOut).join(' · ') || 'REVIEW INCOMPLETE'}`,
+    text: `RECORD ONLY · ${blockers.map(inWords).join(' · ') || 'REVIEW INCOMPLETE'}`,
     remedy: blockers.map((blocker) => REMEDIES[blocker]).find(Boolean),
   };
 }

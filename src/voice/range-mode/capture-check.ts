@@ -1,6 +1,6 @@
 import type { RangeCaptureJob, RangeMediaState } from '../../platform/range-media-control';
 import { Sha256Digest, sha256Base64 } from '../../shared/sha256';
-import type { Timers } from '../../shared/timers';
+import { nextTurn, type Timers } from '../../shared/timers';
 import { base64ByteLength, type RecordingUpload } from '../recording-file';
 
 export interface RangeCaptureUpload {
@@ -80,7 +80,7 @@ async function unhurriedDigest(base64: string, timers: Timers): Promise<string> 
     const bytes = new Uint8Array(characters.length);
     for (let i = 0; i < bytes.length; i += 1) bytes[i] = characters.charCodeAt(i);
     digest.update(bytes);
-    await new Promise<void>((resumed) => timers.after(0, resumed));
+    await nextTurn(timers);
   }
   return digest.hex();
 }

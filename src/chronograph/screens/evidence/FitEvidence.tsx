@@ -1,4 +1,5 @@
 import type { ApparentG7FitResult } from '../../../ballistics/solver/apparent-g7-types';
+import { inWords, spaced } from '../../../shared/words';
 import type { LabradarReportModel } from '../../report/report-model';
 import { body, muted, type StatusLine, success, warning } from '../../status-line';
 import { StatusLines } from '../StatusLines';
@@ -22,7 +23,7 @@ export function FitEvidence({ model }: { model: LabradarReportModel }) {
       <StatusLines
         lines={[
           ...roundLines(fit),
-          ...fit.blockers.map(({ code, message }) => warning(`${code}: ${message}`)),
+          ...fit.blockers.map(({ code, message }) => warning(`${inWords(code)}: ${message}`)),
         ]}
       />
     </>
@@ -42,7 +43,7 @@ function fitLines(fit: ApparentG7FitResult): StatusLine[] {
 
 const roundLines = ({ perShotFits }: ApparentG7FitResult): StatusLine[] =>
   perShotFits.map(({ shotId, fittedBcG7, residualRmsFps, includedPointCount, blockers }) => {
-    const codes = blockers.map(({ code }) => code).join(', ');
+    const codes = blockers.map(({ code }) => spaced(code)).join(', ');
     const round = `${shotId} · G7 ${decimals(fittedBcG7, 4)} · RMS ${decimals(residualRmsFps, 2)} fps · ${includedPointCount} point(s)`;
     return muted(codes ? `${round} · ${codes}` : round);
   });

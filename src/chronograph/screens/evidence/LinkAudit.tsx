@@ -1,7 +1,5 @@
 import { Text, View } from 'react-native';
-import { useDocument } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
-import { distanceBeside } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { body, muted, success } from '../../status-line';
@@ -14,8 +12,6 @@ import { evidenceStyles as styles } from './styles';
 export function LinkAudit({ model, linkCandidates = [], linkNote, ...actions }: PanelProps) {
   const { onLinkCandidate, onUnlinkEvidence } = actions;
   const { evidenceLinks, evidenceLinkEvents } = model;
-  const settings = useDocument((document) => document.settings);
-  const distance = (metres: number) => `${decimals(metres, 0)} m${distanceBeside(metres, settings)}`;
   const isLinked = (id: string) => evidenceLinks.some(({ shotEventId }) => shotEventId === id);
   return (
     <>
@@ -27,7 +23,7 @@ export function LinkAudit({ model, linkCandidates = [], linkNote, ...actions }: 
         <View key={link.linkId} style={styles.card}>
           <StatusLines
             lines={[
-              success(`LINKED · ${distance(link.distanceM)} · shot ${link.shotEventId}`),
+              success(`LINKED · ${decimals(link.distanceM, 0)} m · shot ${link.shotEventId}`),
               body(`Range Day ${link.rangeDayId} / row ${link.rangeDayRowId}`),
               body(
                 `DOPE ${link.dopeObservationId ?? 'none'} · photos ${link.targetPhotoRecordIds.join(', ') || 'none'}`,
@@ -57,7 +53,7 @@ export function LinkAudit({ model, linkCandidates = [], linkNote, ...actions }: 
           <View key={shotEventId} style={styles.card}>
             <StatusLines
               lines={[
-                body(`${distance(distanceM)} · ${spaced(evidenceRole)}`),
+                body(`${decimals(distanceM, 0)} m · ${spaced(evidenceRole)}`),
                 muted(`Shot ${shotEventId} · row ${rangeDayRowId}`),
                 muted(
                   `DOPE ${dopeObservationId ?? 'none'} · photos ${candidate.targetPhotoRecordIds.length}`,

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { useDocument } from '../../../core/core-context';
 import { Button } from '../../../ui/Button';
 import { EvidenceTable } from '../../../ui/EvidenceTable';
 import type { LabradarReportModel } from '../../report/report-model';
-import { TRACE_COLUMNS } from './panel-tables';
+import { traceColumns } from './panel-tables';
 import { evidenceStyles as styles } from './styles';
 
 const PAGE_ROWS = 100;
@@ -11,6 +12,7 @@ const PAGE_ROWS = 100;
 /** Thousands of measured points, a page at a time. */
 export function TraceTable({ model }: { model: LabradarReportModel }) {
   const rows = model.completeImport?.rawTraceRows ?? [];
+  const settings = useDocument((document) => document.settings);
   const [chosen, setChosen] = useState(0);
   if (rows.length === 0) return <Text style={styles.muted}>No structured raw trace rows.</Text>;
   const last = Math.ceil(rows.length / PAGE_ROWS) - 1;
@@ -22,7 +24,7 @@ export function TraceTable({ model }: { model: LabradarReportModel }) {
       <Text style={styles.muted}>
         Rows {first + 1}–{first + shown.length} of {rows.length}. Nothing is truncated in PDF/XLSX.
       </Text>
-      <EvidenceTable columns={TRACE_COLUMNS} rows={shown} />
+      <EvidenceTable columns={traceColumns(settings)} rows={shown} />
       <View style={styles.pages}>
         <Button
           disabled={page === 0}

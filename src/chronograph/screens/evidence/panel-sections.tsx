@@ -9,7 +9,7 @@ import { FitEvidence } from './FitEvidence';
 import { velocityBars } from './graph-bars';
 import { LinkAudit } from './LinkAudit';
 import type { PanelProps } from './panel-props';
-import { roundColumns, SOURCE_COLUMNS, STATISTIC_COLUMNS } from './panel-tables';
+import { roundColumns, SOURCE_COLUMNS, statisticColumns } from './panel-tables';
 import { evidenceStyles as styles } from './styles';
 import { TraceTable } from './TraceTable';
 
@@ -64,9 +64,10 @@ export const PANEL_SECTIONS: readonly PanelSection[] = [
 ];
 
 function Rounds({ model }: PanelProps) {
+  const settings = useDocument((document) => document.settings);
   return (
     <>
-      <EvidenceTable columns={roundColumns(model)} rows={model.importData.shots} />
+      <EvidenceTable columns={roundColumns(model, settings)} rows={model.importData.shots} />
       <Text style={styles.muted}>
         Provenance: R = Report V0, T = exact Track point, I = interpolation between displayed brackets, U =
         unavailable. TallowVane never extrapolates.
@@ -93,9 +94,10 @@ function VelocityGraph({ model }: PanelProps) {
 }
 
 function Statistics({ model }: PanelProps) {
+  const settings = useDocument((document) => document.settings);
   const rows = model.completeImport?.distanceStatistics ?? [];
   if (rows.length === 0) return <Text style={styles.muted}>No structured distance statistics.</Text>;
-  return <EvidenceTable columns={STATISTIC_COLUMNS} rows={rows} />;
+  return <EvidenceTable columns={statisticColumns(settings)} rows={rows} />;
 }
 
 function Manifest({ model }: PanelProps) {

@@ -1,3 +1,5 @@
+import type { DocumentSettings } from '../../../document/local-data';
+import { distanceBeside, measuredVelocityBeside } from '../../../shared/units';
 import type { EvidenceColumn } from '../../../ui/EvidenceTable';
 import type {
   LabradarDistanceStatistic,
@@ -10,21 +12,46 @@ import type { LabradarReportModel } from '../../report/report-model';
 import { SOURCE_CODES } from '../../report/report-tables';
 import { decimals, NONE, shortHash } from './panel-texts';
 
-function velocityCell(shot: LabradarShot, distanceM: number): string {
+const inLines = (...lines: string[]): string =>
+  lines
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .join('\n');
+
+function velocityCell(shot: LabradarShot, distanceM: number, settings: DocumentSettings): string {
   const entry = velocityEntry(shot, distanceM);
   const { velocityFps, provenance = 'unavailable', lowerTraceDistanceM, upperTraceDistanceM } = entry ?? {};
-  const velocity = `${decimals(velocityFps, 1)} ${SOURCE_CODES[provenance] ?? 'U'}`;
+  const velocity = inLines(
+    `${decimals(velocityFps, 1)} ${SOURCE_CODES[provenance] ?? 'U'}`,
+    measuredVelocityBeside(velocityFps ?? [], settings),
+  );
   if (provenance !== 'trace_interpolated') return velocity;
   return `${velocity}\n${decimals(lowerTraceDistanceM, 1)}–${decimals(upperTraceDistanceM, 1)}m`;
 }
 
-export const roundColumns = ({
-  completeImport,
-  sourceFileName,
-}: LabradarReportModel): EvidenceColumn<LabradarShot>[] => [
+/** A column of measured values, each above what it is in the chosen unit. */
+const measured =
+  (beside: typeof distanceBeside | typeof measuredVelocityBeside) =>
+  <Row>(
+    header: string,
+    digits: number,
+    value: (row: Row) => number | null,
+    settings: DocumentSettings,
+  ): EvidenceColumn<Row> => ({
+    header,
+    look: 'number',
+    cell: (row) => inLines(decimals(value(row), digits), beside(value(row) ?? [], settings)),
+  });
+const distance = measured(distanceBeside);
+const velocity = measured(measuredVelocityBeside);
+
+export const roundColumns = (
+  { completeImport, sourceFileName }: LabradarReportModel,
+  settings: DocumentSettings,
+): EvidenceColumn<LabradarShot>[] => [
   {
     header: 'PHYSICAL ROUND',
-    width: 86,
+    width: 78,
     look: 'code',
     cell: ({ physicalRoundId, seriesId, shotId }, row) =>
       physicalRoundId || `${seriesId || '?'}:${shotId}:${row + 1}`,
@@ -35,28 +62,28 @@ export const roundColumns = ({
     header: `V${distanceM} FPS`,
     width: 84,
     look: 'number' as const,
-    cell: (shot: LabradarShot) => velocityCell(shot, distanceM),
+    cell: (shot: LabradarShot) => velocityCell(shot, distanceM, settings),
   })),
   { header: 'REPORT SOURCE', width: 200, cell: ({ reportFileName }) => reportFileName || sourceFileName },
   { header: 'TRACK SOURCE', width: 200, cell: ({ trackFileName }) => trackFileName || 'unmatched' },
 ];
 
-export const STATISTIC_COLUMNS: EvidenceColumn<LabradarDistanceStatistic>[] = [
-  { header: 'DISTANCE M', look: 'number', cell: ({ distanceM }) => decimals(distanceM, 0) },
+export const statisticColumns = (settings: DocumentSettings): EvidenceColumn<LabradarDistanceStatistic>[] => [
+  distance('DISTANCE M', 0, ({ distanceM }) => distanceM, settings),
   { header: 'COUNT', width: 70, look: 'number', cell: ({ count }) => String(count) },
-  { header: 'MEAN FPS', look: 'number', cell: ({ meanFps }) => decimals(meanFps, 1) },
-  { header: 'SD FPS', look: 'number', cell: ({ standardDeviationFps }) => decimals(standardDeviationFps, 2) },
-  { header: 'ES FPS', look: 'number', cell: ({ extremeSpreadFps }) => decimals(extremeSpreadFps, 1) },
-  { header: 'MIN FPS', look: 'number', cell: ({ minimumFps }) => decimals(minimumFps, 1) },
-  { header: 'MAX FPS', look: 'number', cell: ({ maximumFps }) => decimals(maximumFps, 1) },
+  velocity('MEAN FPS', 1, ({ meanFps }) => meanFps, settings),
+  velocity('SD FPS', 2, ({ standardDeviationFps }) => standardDeviationFps, settings),
+  velocity('ES FPS', 1, ({ extremeSpreadFps }) => extremeSpreadFps, settings),
+  velocity('MIN FPS', 1, ({ minimumFps }) => minimumFps, settings),
+  velocity('MAX FPS', 1, ({ maximumFps }) => maximumFps, settings),
 ];
 
-export const TRACE_COLUMNS: EvidenceColumn<LabradarRawTraceRow>[] = [
+export const traceColumns = (settings: DocumentSettings): EvidenceColumn<LabradarRawTraceRow>[] => [
   { header: 'PHYSICAL ROUND', width: 86, look: 'code', cell: ({ physicalRoundId }) => physicalRoundId },
   { header: 'POINT', width: 65, look: 'number', cell: ({ tracePointIndex }) => String(tracePointIndex) },
-  { header: 'DISTANCE M', look: 'number', cell: ({ distanceM }) => decimals(distanceM, 3) },
+  distance('DISTANCE M', 3, ({ distanceM }) => distanceM, settings),
   { header: 'TIME S', width: 80, look: 'number', cell: ({ timeSeconds }) => decimals(timeSeconds, 5) },
-  { header: 'VELOCITY FPS', look: 'number', cell: ({ velocityFps }) => decimals(velocityFps, 2) },
+  velocity('VELOCITY FPS', 2, ({ velocityFps }) => velocityFps, settings),
   {
     header: 'SNR',
     width: 70,

@@ -1,10 +1,11 @@
 import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
+import { inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import { roleNote, spelledOut } from '../review-texts';
+import { roleNote } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 
@@ -14,16 +15,16 @@ interface EvidenceHistoryProps extends Pick<TargetPhotoWorkspace, 'evidenceRecor
   onReopened: () => void;
 }
 
-export const evidenceTitle = ({
-  targetId,
-  evidenceUse,
-}: TargetPhotoWorkspace['evidenceRecords'][number]): string => `${targetId} · ${spelledOut(evidenceUse)}`;
+type Evidence = TargetPhotoWorkspace['evidenceRecords'][number];
+
+export const evidenceTitle = ({ targetId, evidenceUse }: Evidence): string =>
+  `${targetId} · ${inWords(evidenceUse)}`;
 
 /** The newest evidence, and the way to another look at its photo. */
 export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistoryProps) {
   const photos = useSubject(createTargetPhotos);
   const shots = useDocument(({ calibration }) => calibration.shotEvents);
-  const noteOf = ({ evidenceUse, shotEventIds: [shotId] }: (typeof evidenceRecords)[number]) => {
+  const noteOf = ({ evidenceUse, shotEventIds: [shotId] }: Evidence) => {
     const shot = shots.find(({ id }) => id === shotId);
     return shot && evidenceUse === 'calibration_candidate' ? roleNote(shot) : undefined;
   };
@@ -40,21 +41,23 @@ export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistory
       {evidenceRecords
         .slice(-SHOWN)
         .reverse()
-        .map((evidence) => ({ evidence, note: noteOf(evidence) }))
-        .map(({ evidence, note }) => (
-          <View key={evidence.id} style={cardStyles.recordCard}>
-            <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>
-            <Text style={textStyles.cardMeta}>
-              {evidence.group?.shotCount ?? 0} shots · {localTimeText(evidence.finalizedAt)}
-            </Text>
-            {note && <Text style={textStyles.smallMuted}>{note}</Text>}
-            <Button
-              label="REVIEW ORIGINAL AGAIN"
-              onPress={() => reviewAgain(evidence.photoId)}
-              variant="secondary"
-            />
-          </View>
-        ))}
+        .map((evidence) => {
+          const note = noteOf(evidence);
+          return (
+            <View key={evidence.id} style={cardStyles.recordCard}>
+              <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>
+              <Text style={textStyles.cardMeta}>
+                {evidence.group?.shotCount ?? 0} shots · {localTimeText(evidence.finalizedAt)}
+              </Text>
+              {note && <Text style={textStyles.smallMuted}>{note}</Text>}
+              <Button
+                label="REVIEW ORIGINAL AGAIN"
+                onPress={() => reviewAgain(evidence.photoId)}
+                variant="secondary"
+              />
+            </View>
+          );
+        })}
     </>
   );
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Image, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
+import { inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
 import { Field } from '../../../ui/Field';
@@ -9,7 +10,6 @@ import { textStyles } from '../../../ui/styles/text';
 import { outdoorColors as colors } from '../../../ui/theme';
 import { createTargets } from '../../targets';
 import type { PendingPhotoCapture } from '../capture';
-import { spelledOut } from '../review-texts';
 import { targetPhotoTargetLinkKey } from '../target-link';
 import { createTargetPhotos } from '../target-photos';
 import { useShownPhoto } from './use-shown-photo';
@@ -82,7 +82,7 @@ function ManualConfirmation({ payload, shotTargetId, onResolved }: ManualConfirm
       <ChoiceRow
         choices={links.map((link) => ({
           value: targetPhotoTargetLinkKey(link),
-          label: `${link.targetId} · ${spelledOut(link.mode)}`,
+          label: `${link.targetId} · ${inWords(link.mode)}`,
         }))}
         label="Printed target"
         onChange={(key) => {

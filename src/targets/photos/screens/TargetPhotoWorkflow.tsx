@@ -6,6 +6,7 @@ import type { LocalData } from '../../../document/local-data';
 import { recordStyles } from '../../../records/screens/styles';
 import { localTimeText } from '../../../shared/times';
 import { distanceBeside } from '../../../shared/units';
+import { inWords } from '../../../shared/words';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
 import { DisclosureSection } from '../../../ui/DisclosureSection';
@@ -16,7 +17,6 @@ import type { AppendDopeObservation } from '../finish-review';
 import { FIRST_GROUP_ENTRIES } from '../group-entries';
 import { openDraft, openReview } from '../open-review';
 import type { PhotographedShot } from '../photographed-shot';
-import { spelledOut } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 import { OrientationStep, PrintScaleStep } from './ConfirmSteps';
@@ -139,7 +139,7 @@ function Review(props: ResultStepProps) {
         {distanceBeside(shot.target.distanceM, settings)} review
       </Text>
       <Text style={textStyles.cardMeta}>
-        QR/TARGET {spelledOut(original.targetResolution.status)} · AI PROPOSALS {draft.aiProposals.length} ·
+        QR/TARGET {inWords(original.targetResolution.status)} · AI PROPOSALS {draft.aiProposals.length} ·
         CONFIRMED SHOTS {draft.confirmedShotMarkers.length}
       </Text>
       <OrientationStep draft={draft} key={`top ${draft.id}`} />
