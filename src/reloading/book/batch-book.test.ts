@@ -226,10 +226,10 @@ test('a batch in Trash takes no photo in, and one of another form says so', asyn
   expect(documents.latest().reloadBatches).toHaveLength(2);
 });
 
-test('a photographed table of fourteen rows makes fourteen rounds', async () => {
+test('a photographed table of fourteen rows makes fourteen rounds; a slip waits for a look', async () => {
   const { book, documents, server } = openBook();
   server.read = () => ({
-    rows: Array.from({ length: 14 }, (_, i) => ({ lot: 'A', coal: 70 + i, unit: 'mm' })),
+    rows: Array.from({ length: 14 }, (_, i) => ({ lot: 'A', coal: i === 4 ? 7.4 : 70 + i, unit: 'mm' })),
   });
   await book.photo.capture('camera');
   const { id } = book.photo.currentDraft()!;
@@ -240,7 +240,8 @@ test('a photographed table of fourteen rows makes fourteen rounds', async () => 
   const batch = findRecordBatch(documents.latest(), book.getState().reviewBatchId)!;
   expect(batch).toMatchObject({ lot: 'A', intendedRoundCount: 14, pages: { length: 2 } });
   expect(cellOfRound(batch, 14)).toMatchObject({ proposed: 83, review: 'corrected' });
-  expect(batch.aggregate.measuredRoundCount).toBe(14);
+  expect(cellOfRound(batch, 5)).toMatchObject({ proposed: 7.4, review: 'unreviewed' });
+  expect(batch.aggregate.measuredRoundCount).toBe(13);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { doubtOf, plausible } from '../../records/plausible';
+import { doubtOf } from '../../records/plausible';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { localDateOnly } from '../../shared/times';
@@ -14,7 +14,7 @@ import { notANumber } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
-import { unusualDoubt } from '../editor/value-doubts';
+import { fieldDoubt, unusualDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
 /** Strict, as the worksheets are: "41 5" and "4e1" are no charges. */
@@ -37,7 +37,7 @@ const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look
 
 const length = <Key extends string>(key: Key, label: string, fieldKey: string) => ({
   ...number(key, label, { suffix: 'mm', fieldKey }),
-  ...plausible('cartridgeLengthMm'),
+  doubt: (value: number) => fieldDoubt(fieldKey, value),
 });
 
 /** Judged beside the load that the batch is of. */
@@ -52,8 +52,8 @@ const FIELDS = [
   },
   length('coal', 'COAL', 'coal'),
   length('cbto', 'CBTO', 'cbto'),
-  { ...length('bump', 'Shoulder bump', 'shoulder_bump'), ...plausible('caseWorkMm') },
-  { ...length('tension', 'Neck tension', 'neck_tension'), ...plausible('caseWorkMm') },
+  length('bump', 'Shoulder bump', 'shoulder_bump'),
+  length('tension', 'Neck tension', 'neck_tension'),
   length('caseLength', 'Case length', 'case_length'),
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
   textField('notes', 'Measurements and notes', { multiline: true }),

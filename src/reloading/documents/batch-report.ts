@@ -189,7 +189,7 @@ const valuesTable = ({ batch, long }: Report): string =>
       return row(
         cell(long.fit(name, { widthMm: 29, lines: 2 }, 'Field')),
         cell(long.fit(shownValue(value), { widthMm: 29, lines: 2 }, name)),
-        cell(value?.review ?? '-'),
+        cell(spaced(value?.review ?? '-')),
       );
     }),
   );

@@ -33,7 +33,7 @@ export const WORKSHEET_STYLE = `
   .statistics { height: 25.4mm; margin-top: 2mm; display: grid; grid-template-columns: 24mm 1fr; gap: 1.5mm }
   .statistics > .label { padding-top: 1.2mm }
   .statistics tr { height: 3.35mm }
-  .statistics th, .statistics td { padding: .2mm 1mm; font-size: 5.7pt; line-height: 1 }
+  .statistics th, .statistics td { padding: .2mm 1mm; font-size: 5.7pt; line-height: 1.15 }
   .statistics .clip { white-space: nowrap; overflow: hidden }
   .corner { width: 24mm }
   .muted { color: ${MUTED} }

@@ -10,7 +10,7 @@ import { readTextOrNull } from '../reading';
 export type BatchInput<Value = unknown> = RecordField<ReloadRecordBatch, Value>;
 
 /** Any text will do. */
-const asTyped = { read: (typed: string): string => typed };
+export const asTyped = { read: (typed: string): string => typed };
 
 type TextMember = 'lot' | 'notes';
 type NumberMember = 'intendedRoundCount' | 'powderChargeGrains';

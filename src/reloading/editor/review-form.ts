@@ -6,6 +6,7 @@ import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-c
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { BatchEditorState } from './batch-editor';
 import {
+  asTyped,
   type BatchInput,
   batchReferenceInput,
   type CellPlace,
@@ -75,7 +76,7 @@ export function reviewValueInputs(
       label: place ? 'RAW OCR / NOTE' : 'RAW NOTE',
       fullName: place ? `Raw source for ${label}${round}` : `Raw batch note for ${label}`,
       placeholder: place ? 'What the sheet says' : undefined,
-      read: (typed) => typed,
+      ...asTyped,
       load: (batch) => cellAt(batch, place, fieldKey)?.raw ?? '',
       enter: (batch, raw) => patchCellAt(batch, place, fieldKey, { raw }),
     },
@@ -85,7 +86,7 @@ export function reviewValueInputs(
       fullName: place ? `Value to use for ${label}${round}` : `Batch value for ${label}`,
       ...(kind === 'number'
         ? { ...numberReading(), keyboard: 'decimal', placeholder: 'Numeric value' }
-        : { read: (typed: string) => typed, placeholder: 'Text value' }),
+        : { ...asTyped, placeholder: 'Text value' }),
       doubt: (value, batch) => valueDoubt(field, value, batch),
       load: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>

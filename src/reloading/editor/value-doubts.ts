@@ -17,6 +17,12 @@ const MEASURES: Readonly<Record<string, Measure>> = {
   neck_tension: 'caseWorkMm',
 };
 
+/** Why a value can hardly be what a worksheet's field asks for. */
+export function fieldDoubt(fieldKey: string, value: unknown): Doubt | undefined {
+  const measure = MEASURES[fieldKey];
+  return measure && doubtOf(measure, value);
+}
+
 /** No two rounds of one batch differ so much; a slipped point makes it ten times. */
 const FAR_OFF = 3;
 const SLIPS = [0.1, 0.01, 10];
@@ -44,11 +50,10 @@ export function valueDoubt(
 ): Doubt | undefined {
   const { key, unit, source } = field;
   if (typeof value !== 'number' || !unit) return undefined;
-  const measure = MEASURES[key];
   const planned = key === POWDER_CHARGE_KEY ? batch.powderChargeGrains : null;
   const usual = planned || usualValues(batch).get(key);
   const besideOthers = source === 'built_in' ? unusualDoubt(value, usual, unit) : undefined;
-  return besideOthers ?? (measure && doubtOf(measure, value));
+  return besideOthers ?? fieldDoubt(key, value);
 }
 
 /** Of two values nobody knows which one slipped. */

@@ -1,8 +1,10 @@
 import { localDateOnly } from '../../shared/times';
 import { photoReference } from '../batch/artifact';
 import { type ReloadBatchRow, storedBatchFromRecord } from '../batch/batch-row';
+import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendIndividualRoundsPage, createReloadRecordBatch } from '../batch/create-batch';
-import { updateReloadRecordCell } from '../batch/update-cells';
+import { reviewReloadRecordCell, updateReloadRecordCell } from '../batch/update-cells';
+import { valueDoubt } from '../editor/value-doubts';
 import { PHOTO_TABLE_TEMPLATE } from '../worksheet/own-templates';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
 import type { CandidateField } from './candidate';
@@ -57,7 +59,7 @@ export function batchOfPhotoTable(
   });
   const { schemaVersion, extractionJobId, confidenceByField, warnings, userEdits, serverMediaId } = draft;
   return {
-    ...storedBatchFromRecord(batch),
+    ...storedBatchFromRecord(withSlipsOpen(batch)),
     ...(serverMediaId && { photoMediaId: serverMediaId }),
     extractionProvenance: {
       schemaVersion,
@@ -67,4 +69,17 @@ export function batchOfPhotoTable(
       userEdits,
     },
   };
+}
+
+/** The review asks about what looks like a slip, and it counts only then. */
+function withSlipsOpen(batch: ReloadRecordBatch): ReloadRecordBatch {
+  const { template, pages } = batch;
+  const slips = pages
+    .flatMap(({ rows }) => rows)
+    .flatMap(({ pageIndex, rowIndex, cells }) =>
+      template.fields
+        .filter((field, i) => valueDoubt(field, cells[i]?.proposed, batch))
+        .map(({ key: fieldKey }) => ({ pageIndex, rowIndex, fieldKey })),
+    );
+  return slips.reduce((current, place) => reviewReloadRecordCell(current, place, 'unreviewed'), batch);
 }

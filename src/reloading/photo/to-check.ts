@@ -35,29 +35,34 @@ const unreviewedValues = remembered(({ template, cells, pages }: ReloadRecordBat
   return all.filter(isUnreviewed);
 });
 
-/** Approves values together, each by its own state. */
-export function approveValues(
+function withApproved(
   batch: ReloadRecordBatch,
   values: readonly Pick<PlacedValue, 'cell'>[],
 ): ReloadRecordBatch {
   const chosen = new Set(values.map(({ cell }) => cell));
   const judged = (cells: readonly ReloadCell[]) =>
     cells.map((cell) => (chosen.has(cell) ? patchReloadCell(cell, { review: 'approved' }) : cell));
-  return recalculateReloadBatchAggregate({
+  return {
     ...batch,
     cells: judged(batch.cells),
     pages: batch.pages.map((page) => ({
       ...page,
       rows: page.rows.map((row) => ({ ...row, cells: judged(row.cells) })),
     })),
-  });
+  };
 }
+
+/** Approves values together, each by its own state. */
+export const approveValues = (
+  batch: ReloadRecordBatch,
+  values: readonly Pick<PlacedValue, 'cell'>[],
+): ReloadRecordBatch => recalculateReloadBatchAggregate(withApproved(batch, values));
 
 const hasValue = ({ cell }: PlacedValue): boolean => isValueGiven(cell.proposed);
 
 /** With all that was read, a slip shows beside the other rounds before any of them counts. */
 const withAllRead = remembered((batch: ReloadRecordBatch) =>
-  approveValues(batch, unreviewedValues(batch).filter(hasValue)),
+  withApproved(batch, unreviewedValues(batch).filter(hasValue)),
 );
 
 /** Why a value that was read looks like a slip. */

@@ -8,7 +8,6 @@ import { textStyles } from '../../ui/styles/text';
 import type { ReloadWorksheetPage } from '../batch/batch-types';
 import { type BatchInput, isOnPage, type RoundPlace } from '../editor/inputs';
 import type { ReloadWorksheetField } from '../worksheet/fields';
-
 import { useEditedBatch } from './BatchForm';
 import { reloadingStyles as styles } from './styles';
 

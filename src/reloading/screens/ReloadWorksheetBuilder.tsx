@@ -10,6 +10,7 @@ import {
   reloadTemplateFromBuilderSelection,
   type WorksheetBuilderResult,
   withCustomField,
+  withLayout,
 } from '../worksheet/builder';
 import {
   MOST_RELOAD_FIELDS,
@@ -72,7 +73,7 @@ export function ReloadWorksheetBuilder({
             disabled={disabled}
             key={value}
             label={LAYOUTS[value].label}
-            onPress={() => change({ layout: value })}
+            onPress={() => setSelection(withLayout(selection, value))}
             primary={value === layout}
           />
         ))}

@@ -31,7 +31,7 @@ const OF_ROUND: readonly Judgement[] = [
 
 const OF_BATCH: readonly Judgement[] = [
   { label: 'MARK MANUAL', look: 'success', patch: { review: 'manual' }, needsValue: true },
-  { label: 'CLEAR', look: 'danger', patch: { review: 'unreviewed' }, empties: true },
+  { label: 'CLEAR', look: 'danger', patch: { proposed: null, review: 'unreviewed' }, empties: true },
 ];
 
 export function valueTitle({ field, place }: Pick<ReviewCellProps, 'field' | 'place'>): string {

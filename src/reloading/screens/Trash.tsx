@@ -6,6 +6,7 @@ import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import { recordBatchOf } from '../batch/stored-batches';
 import { batchName } from '../book/card-texts';
 import { trashedBatches, trashedPhotoDrafts } from '../book/lists';
 import type { ItemActions } from './item-actions';
@@ -27,7 +28,7 @@ export function TrashedBatches({ document, ...actions }: TrashProps) {
         {(row) => (
           <TrashedItem
             key={row.id}
-            line={`${row.loadedAt} · ${row.rounds} rounds · ${row.id}`}
+            line={described(row.loadedAt, `${row.rounds} rounds`, recordBatchOf(row)?.lot)}
             restoreLabel="RESTORE BATCH"
             target={{ kind: 'reloadBatch', id: row.id }}
             title={batchName(row)}
@@ -52,7 +53,7 @@ export function TrashedPhotoReviews({ document, ...actions }: TrashProps) {
         {({ id, loadId, status, createdAt }) => (
           <TrashedItem
             key={id}
-            line={`${loadId} · ${status} · ${id}`}
+            line={described(document.loads.find((load) => load.id === loadId)?.name, status)}
             restoreLabel="RESTORE PHOTO REVIEW"
             target={{ kind: 'reloadPhotoDraft', id }}
             title={`Photo review · ${createdAt.slice(0, 10)}`}
@@ -63,6 +64,8 @@ export function TrashedPhotoReviews({ document, ...actions }: TrashProps) {
     </Section>
   );
 }
+
+const described = (...facts: (string | undefined)[]): string => facts.filter(Boolean).join(' · ');
 
 interface TrashedItemProps extends ItemActions {
   title: string;

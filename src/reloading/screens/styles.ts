@@ -78,12 +78,11 @@ export const reloadingStyles = StyleSheet.create({
   readNumber: { width: 32 },
   readValues: { flex: 1, flexDirection: 'row', flexWrap: 'wrap' },
   readHeading: { ...strong(11, 0, '700'), color: colors.textMuted, paddingHorizontal: 3, paddingVertical: 4 },
+  /** The mark stands beneath the value: beside it, a narrow phone would cut the value off. */
   readCell: {
     alignItems: 'center',
     borderColor: colors.borderSubtle,
     borderWidth: 0.5,
-    flexDirection: 'row',
-    gap: 2,
     justifyContent: 'center',
     minHeight: outdoorLayout.minimumTouchTarget,
   },
@@ -93,7 +92,7 @@ export const reloadingStyles = StyleSheet.create({
   readOpened: { paddingVertical: 8 },
   readOpen: { borderColor: colors.focus, borderWidth: 2 },
   readRound: { ...strong(14, 0, '700'), color: colors.textMuted },
-  readText: { ...strong(15, 0, '700'), color: colors.text, flexShrink: 1 },
+  readText: { ...strong(15, 0, '700'), color: colors.text },
   readMark: { ...strong(12, 0, '800'), color: colors.text },
 
   judge: { flex: 1, minWidth: 80, paddingHorizontal: 6 },

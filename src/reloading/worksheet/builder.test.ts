@@ -7,6 +7,7 @@ import {
   withCustomField,
   withFieldMoved,
   withFieldToggled,
+  withLayout,
 } from './builder';
 import type { ReloadWorksheetField } from './fields';
 import { INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE } from './own-templates';
@@ -27,6 +28,12 @@ test('an untouched form keeps its structure and gets a name when it has none', (
     ...INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE,
     name: 'Individual-round reloading worksheet',
   });
+});
+
+test('a form that becomes one for the whole batch isn’t called individual rounds, but keeps a name of its own', () => {
+  expect(withLayout(selection, 'basic_summary').name).toBe('Basic reloading batch');
+  expect(withLayout(selection, 'individual_rounds').name).toBe('Individual rounds');
+  expect(withLayout({ ...selection, name: 'Mine' }, 'basic_summary').name).toBe('Mine');
 });
 
 test('measurements are taken out, put in at the end and moved', () => {

@@ -1,5 +1,6 @@
 import { readText, readTextOrNull } from '../reading';
 import { BUILT_IN_RELOAD_FIELD_KEYS, type ReloadFieldKind, type ReloadWorksheetField } from './fields';
+import { INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE } from './own-templates';
 import {
   createReloadWorksheetTemplate,
   MOST_RELOAD_FIELDS,
@@ -116,6 +117,17 @@ const UNNAMED: Readonly<Record<ReloadWorksheetLayout, string>> = {
   basic_summary: 'Basic reloading batch',
   individual_rounds: 'Individual-round reloading worksheet',
 };
+
+const OWN_NAMES = [INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE.name, ...Object.values(UNNAMED)];
+
+/** The form in another layout. A name that the app gave it speaks of the layout, and goes with it. */
+export const withLayout = (
+  selection: WorksheetBuilderSelection,
+  layout: ReloadWorksheetLayout,
+): WorksheetBuilderSelection =>
+  layout !== selection.layout && OWN_NAMES.includes(selection.name)
+    ? { ...selection, layout, name: UNNAMED[layout] }
+    : { ...selection, layout };
 
 export function reloadTemplateFromBuilderSelection({
   fields,
