@@ -51,7 +51,8 @@ async function launch(source: PhotoSource, quality: number) {
 
 function picked(photo: ImagePickerAsset): PickedPhoto {
   const { uri, width, height, fileName = null, mimeType = null } = photo;
-  return { uri, width, height, fileName, mediaType: mimeType };
+  // Android's size of what it can't decode is -1.
+  return { uri, width: Math.max(0, width), height: Math.max(0, height), fileName, mediaType: mimeType };
 }
 
 let recovered: PickedPhoto | null = null;

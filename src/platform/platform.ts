@@ -17,6 +17,7 @@ import type { Position } from './position';
 import type { Printing } from './printing';
 import type { RangeMedia } from './range-media';
 import type { Recorder } from './recorder';
+import type { RedrawPhoto } from './redraw-photo';
 import type { SecureStore } from './secure-store';
 import type { Sha256 } from './sha256';
 import type { Sharing } from './sharing';
@@ -44,6 +45,7 @@ export interface Platform {
   printing: Printing;
   rangeMedia: RangeMedia;
   recorder: Recorder;
+  redrawPhoto: RedrawPhoto;
   secureStore: SecureStore;
   sha256: Sha256;
   sharing: Sharing;

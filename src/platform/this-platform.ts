@@ -18,6 +18,7 @@ import { position } from './position';
 import { printing } from './printing';
 import { rangeMedia } from './range-media';
 import { recorder } from './recorder';
+import { redrawPhoto } from './redraw-photo';
 import { secureStore } from './secure-store';
 import { sha256 } from './sha256';
 import { sharing } from './sharing';
@@ -44,6 +45,7 @@ export const thisPlatform: Platform = {
   printing,
   rangeMedia,
   recorder,
+  redrawPhoto,
   secureStore,
   sha256,
   sharing,

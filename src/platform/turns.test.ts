@@ -40,3 +40,26 @@ test('ends a work that waits for itself, and lets nobody in before it has ended'
   await Promise.all([outer, next]);
   expect(events).toEqual(['outer ends', 'next']);
 });
+
+test('where few run at once, who asks without pause keeps only himself waiting', async () => {
+  const takeTurn = createTurns(60_000, () => new Error('too long'), 2);
+  const order: string[] = [];
+  const work = (name: string) =>
+    takeTurn(name, async () => {
+      order.push(name);
+      await wait(10);
+    });
+  const all = Promise.all(['a', 'a', 'a', 'a', 'b', 'c', 'b'].map(work));
+  await vi.runAllTimersAsync();
+  await all;
+  expect(order.join('')).toBe('abacbaa');
+});
+
+test('who waits too long gives up the place', async () => {
+  const takeTurn = createTurns(5, () => new Error('too long'), 1);
+  const first = takeTurn('a', () => wait(10));
+  const second = expect(takeTurn('b', async () => {})).rejects.toThrow('too long');
+  await vi.runAllTimersAsync();
+  await Promise.all([first, second]);
+  expect(await takeTurn('b', async () => 'served')).toBe('served');
+});

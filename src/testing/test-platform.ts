@@ -91,6 +91,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       status: () => ({ isRecording: false, durationMs: 0, levelDb: null }),
       stop: async () => null,
     },
+    redrawPhoto: unavailable,
     secureStore,
     sha256: async (bytes) => sha256Bytes(bytes),
     sharing: { available: async () => false, file: unavailable, text: unavailable },

@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest';
+import { compactTemplateQrSvg } from '../paper/qr/qr-svg';
+import { memoryFiles } from '../testing/memory-files';
+import { codeScanner } from './code-scanner.web';
+import { files } from './files';
+
+vi.mock('./files', () => ({ files: memoryFiles() }));
+
+const CODE = 'LD1|1QY3JQ9|OJ3';
+/** In pixels of the photo: too small to be read once the whole photo is made smaller. */
+const MODULE = 3;
+const AT = { x: 3700, y: 2800 };
+
+/** Draws a sheet that bears the code, or none, as a browser's canvas does. */
+function canvasOf(squares: readonly (readonly [column: number, row: number])[]) {
+  return class {
+    pixels: Uint8ClampedArray;
+    constructor(readonly side: number) {
+      this.pixels = new Uint8ClampedArray(side * side * 4);
+    }
+    getContext = () => this;
+    clearRect = () => this.pixels.fill(255);
+    getImageData = () => ({ data: this.pixels });
+    drawImage(_photo: unknown, left: number, top: number, side: number) {
+      const scale = this.side / side;
+      const place = (at: number) => Math.min(Math.max(Math.round(at * scale), 0), this.side);
+      for (const [column, row] of squares) {
+        const [x, y] = [AT.x + column * MODULE - left, AT.y + row * MODULE - top];
+        for (let line = place(y); line < place(y + MODULE); line += 1) {
+          for (let dot = place(x); dot < place(x + MODULE); dot += 1) {
+            this.pixels.fill(0, (line * this.side + dot) * 4, (line * this.side + dot) * 4 + 3);
+          }
+        }
+      }
+    }
+  };
+}
+
+test('a small code on a large photo is found, and the screen moves while it is looked for', async () => {
+  await files.writeText('file:///photo.jpg', 'photo');
+  const close = vi.fn();
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 4000, height: 3000, close }));
+  const squares = [...compactTemplateQrSvg(CODE).matchAll(/M(\d+) (\d+)h1v1h-1z/g)];
+  vi.stubGlobal('OffscreenCanvas', canvasOf(squares.map(([, column, row]) => [Number(column), Number(row)])));
+  expect(await codeScanner.readPhoto('file:///photo.jpg')).toBe(CODE);
+
+  vi.stubGlobal('OffscreenCanvas', canvasOf([]));
+  let hasMoved = false;
+  setTimeout(() => {
+    hasMoved = true;
+  });
+  expect([await codeScanner.readPhoto('file:///photo.jpg'), hasMoved]).toEqual([null, true]);
+  expect(close).toHaveBeenCalledTimes(2);
+  vi.unstubAllGlobals();
+});
