@@ -1,4 +1,4 @@
-const MM_PER_POINT = 25.4 / 72;
+export const MM_PER_POINT = 25.4 / 72;
 
 /** Other typefaces than the usual one are a little wider. */
 const MARGIN = 1.08;

@@ -1,4 +1,4 @@
-import type { Timers } from './timers';
+import { nextTurn, type Timers } from './timers';
 
 /** Long enough to get on, short enough that nobody notices. */
 const SLICE_MS = 12;
@@ -7,12 +7,6 @@ export interface SlicePorts {
   monotonicMs(): number;
   timers: Timers;
 }
-
-/** Lets the screen answer what was pressed in the meantime. */
-export const pause = ({ timers }: Pick<SlicePorts, 'timers'>): Promise<void> =>
-  new Promise((resolve) => {
-    timers.after(0, resolve);
-  });
 
 /**
  * Does long work a little at a time, so that the screen can answer in between. `goesOn` hears after each slice how far
@@ -29,6 +23,6 @@ export async function inSlices<Progress, Result>(
     while (!step.done && ports.monotonicMs() < endMs) step = work.next();
     if (step.done) return step.value;
     if (!goesOn(step.value)) return null;
-    await pause(ports);
+    await nextTurn(ports.timers);
   }
 }

@@ -2,12 +2,12 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { inTurns, type Steps } from './in-turns';
 
 test('long work lets the screen move between its steps, short work goes on', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
   onTestFinished(() => void vi.useRealTimers());
   let done = 0;
   function* work(): Steps<string> {
     while (done < 10) {
-      vi.setSystemTime(Date.now() + 20);
+      vi.advanceTimersByTime(20);
       done += 1;
       yield;
     }

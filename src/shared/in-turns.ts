@@ -8,13 +8,13 @@ const TURN_MS = 50;
 
 /** One step after another, and the screen moves in between. */
 export async function inTurns<Result>(steps: Steps<Result>, timers: Timers): Promise<Result> {
-  let began = Date.now();
+  let began = performance.now();
   for (;;) {
     const step = steps.next();
     if (step.done) return step.value;
-    if (Date.now() - began < TURN_MS) continue;
+    if (performance.now() - began < TURN_MS) continue;
     await nextTurn(timers);
-    began = Date.now();
+    began = performance.now();
   }
 }
 

@@ -3,9 +3,10 @@ export function nowIso(): string {
   return new Date().toISOString();
 }
 
+export const twoDigits = (value: number): string => String(value).padStart(2, '0');
+
 /** The calendar date where the phone is: "YYYY-MM-DD". */
 export function localDateOnly(date: Date = new Date()): string {
-  const twoDigits = (value: number) => String(value).padStart(2, '0');
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 

@@ -15,6 +15,7 @@ import {
   temperatureText,
   velocityText,
   windText,
+  withChosenUnits,
 } from './units';
 
 test('shows stored values in the chosen unit', () => {
@@ -49,10 +50,27 @@ test('tells a value with its unit, and beside a fixed text only what that doesn�
   expect(windText(14, { windUnit: 'kmh' })).toBe('14\u00a0km/h');
   expect(distanceBeside(600, { distanceUnit: 'yd' })).toBe(' (656.2\u00a0yd)');
   expect(distanceBeside(600, { distanceUnit: 'm' })).toBe('');
+  expect(distanceBeside(599.8, { distanceUnit: 'yd' })).toBe(' (656\u00a0yd)');
   expect(measuredVelocityBeside([2700, 2711.8], { velocityUnit: 'mps' }, ' → ')).toBe(
     ' (823 → 826.6\u00a0m/s)',
   );
   expect(measuredVelocityBeside([], { velocityUnit: 'mps' })).toBe('');
+});
+
+test.each([
+  ['600 m is preserved.', '600 m (656.2\u00a0yd) is preserved.'],
+  ['300 m / 400 m', '300 m (328.1\u00a0yd) / 400 m (437.4\u00a0yd)'],
+  ['RMS 10.000 → 1.500 MOA.', 'RMS 10.000 → 1.500 MOA (2.91 → 0.44\u00a0MIL).'],
+  ['2700, 2710.5 fps at 24 °C', '2700, 2710.5 fps (823, 826.2\u00a0m/s) at 24 °C'],
+  // What isn't told in a stored unit, or has the chosen one already, stays.
+  ['0.25 MOA/CLICK, 5 m/s, 20 mm', '0.25 MOA/CLICK, 5 m/s, 20 mm'],
+  ['600 m (656.2\u00a0yd)', '600 m (656.2\u00a0yd)'],
+  ['66 clicks UP (16.5 MOA)', '66 clicks UP (16.5 MOA)'],
+  ['rises by 1.2 fps/°C', 'rises by 1.2 fps/°C (0.366\u00a0m/s per\u00a0°C)'],
+])('a stored text tells the chosen units, too: %s', (stored, told) => {
+  const changed = { distanceUnit: 'yd', velocityUnit: 'mps', angularUnit: 'mil' };
+  const usual = { temperatureUnit: 'c', pressureUnit: 'hpa', windUnit: 'kmh' };
+  expect(withChosenUnits(stored, { ...changed, ...usual })).toBe(told);
 });
 
 test('tells a coefficient with three decimals, and with the fourth that was measured', () => {

@@ -5,6 +5,8 @@ import { roundTo } from './numbers';
 
 export const METRES_PER_YARD = 0.9144;
 export const METRES_PER_FOOT = 0.3048;
+export const KG_PER_GRAIN = 0.00006479891;
+export const GRAINS_PER_GRAM = 0.001 / KG_PER_GRAIN;
 const HPA_PER_INHG = 33.8639;
 const KMH_PER_MPH = 1.60934;
 const KMH_PER_MPS = 3.6;
@@ -95,7 +97,16 @@ const besideOf =
     return isTold ? '' : ` (${textOf(measure)(values, units, between)})`;
   };
 
-const distance = { setting: 'distanceUnit', storedIn: 'm', display: displayDistance } as const;
+const distance = {
+  setting: 'distanceUnit',
+  storedIn: 'm',
+  /** Solutions and plans hold tenths of a metre, which must not make 655.9 of 656 yards. */
+  display(metres: number, unit: string): number {
+    const shown = displayDistance(metres, unit);
+    const whole = Math.round(shown);
+    return Math.abs(storeDistance(whole, unit) - metres) < 0.05 ? whole : shown;
+  },
+} as const;
 const velocity = { setting: 'velocityUnit', storedIn: 'fps', display: displayVelocity } as const;
 /** Chronographs tell tenths, and a spread is a few of them. */
 const measuredVelocity = {
@@ -108,13 +119,18 @@ const wind = { setting: 'windUnit', storedIn: 'kmh', display: displayWind } as c
 const angle = {
   setting: 'angularUnit',
   storedIn: 'moa',
-  display: (moa: number, unit: string) => roundTo(unit === 'mil' ? moa * MIL_PER_MOA : moa, 2),
+  /** Of what is next to nothing, a third decimal is left. */
+  display(moa: number, unit: string): number {
+    const shown = unit === 'mil' ? moa * MIL_PER_MOA : moa;
+    return roundTo(shown, Math.abs(shown) < 0.1 ? 3 : 2);
+  },
 } as const;
 
 export const distanceText = textOf(distance);
 export const distanceBeside = besideOf(distance);
 export const velocityText = textOf(velocity);
 export const velocityBeside = besideOf(velocity);
+export const measuredVelocityText = textOf(measuredVelocity);
 export const measuredVelocityBeside = besideOf(measuredVelocity);
 export const temperatureText = textOf(temperature);
 export const temperatureBeside = besideOf(temperature);
@@ -123,3 +139,40 @@ export const pressureBeside = besideOf(pressure);
 export const windText = textOf(wind);
 export const windBeside = besideOf(wind);
 export const angleBeside = besideOf(angle);
+
+type AllUnits = Units<
+  'distanceUnit' | 'velocityUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit' | 'angularUnit'
+>;
+type Beside = (values: readonly number[], units: AllUnits, between?: string) => string;
+
+/** How much velocity changes with each degree. */
+const slopeBeside: Beside = (slopes, { velocityUnit, temperatureUnit }, between = ', ') => {
+  if (velocityUnit === 'fps' && temperatureUnit === 'c') return '';
+  const degrees = temperatureUnit === 'f' ? 5 / 9 : 1;
+  const shown = slopes.map((slope) => roundTo(velocityIn(velocityUnit, slope) * degrees, 3));
+  return ` (${shown.join(between)}\u00a0${unitName(velocityUnit)} per\u00a0${unitName(temperatureUnit)})`;
+};
+
+const BESIDE: Readonly<Record<string, Beside>> = {
+  m: distanceBeside,
+  fps: measuredVelocityBeside,
+  'fps/°C': slopeBeside,
+  MOA: angleBeside,
+  '°C': temperatureBeside,
+  hPa: pressureBeside,
+  'km/h': windBeside,
+};
+
+/** "400 m", "0.53 → 0.01 MOA"; not "0.25 MOA/CLICK", nor what stands in brackets or has its other unit there. */
+const TOLD_VALUES = (() => {
+  const number = String.raw`-?\d+(?:\.\d+)?`;
+  const units = Object.keys(BESIDE).join('|');
+  return new RegExp(`(${number}(?:( → | / |, )${number})*)\\s(${units})(?![\\w/)]|\\s\\()`, 'g');
+})();
+
+/** A text of rules that know no settings, or one that was stored, with the chosen units beside its own. */
+export const withChosenUnits = (text: string, units: AllUnits): string =>
+  text.replace(TOLD_VALUES, (told: string, numbers: string, between: string | undefined, unit: string) => {
+    const values = between ? numbers.split(between) : [numbers];
+    return told + BESIDE[unit]!(values.map(Number), units, between);
+  });

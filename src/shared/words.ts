@@ -3,8 +3,8 @@ export function spaced(code: string): string {
   return code.replaceAll('_', ' ');
 }
 
-/** A stored code as labels show it: "calibration_fit" reads CALIBRATION FIT. */
-export const inWords = (code: string): string => spaced(code).toUpperCase();
+/** A stored code as labels show it: "calibration_fit" reads CALIBRATION FIT, "zero-group" ZERO GROUP. */
+export const inWords = (code: string): string => spaced(code).replaceAll('-', ' ').toUpperCase();
 
 /** 300 m, 400 m and 500 m. */
 export function listed(items: readonly string[]): string {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Field, type FieldProps } from './Field';
+import { Field, type FieldProps, KEYBOARDS } from './Field';
 import { notANumber, readingNote, readTypedNumber } from './form/typed-number';
 
 interface NumberFieldProps
@@ -29,8 +29,7 @@ export function NumberField({
   store = unchanged,
   read = readTypedNumber,
   doubt,
-  // The phone's decimal pad has no minus key.
-  keyboardType = 'numeric',
+  keyboardType = KEYBOARDS.decimal,
   error,
   onFocus,
   onBlur,

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
+import { onceDrawn } from '../once-drawn';
 import { PersistentRecordPane } from '../PersistentRecordPane';
 import { Form, useForm } from './Form';
 import { FormFields } from './FormFields';
@@ -50,6 +51,16 @@ test('is saved only when every field can be read, and goes to the first that can
   type('COAL', '71,1');
   save();
   expect(onSave).toHaveBeenCalledExactlyOnceWith({ lot: '', rounds: 50, coal: 71.1, notes: '' });
+});
+
+test('takes nobody out of the field that they touched meanwhile: their number would end in another', async () => {
+  render(<Batch name="batch" onSave={() => {}} />);
+  type('Rounds', '5O');
+  save();
+  fireEvent.mouseDown(input('Lot'));
+  act(() => input('Lot').focus());
+  await act(() => new Promise<void>(onceDrawn));
+  expect(document.activeElement).toBe(input('Lot'));
 });
 
 test('tells a mistyped number once its field is left, not while it is typed', () => {

@@ -145,6 +145,7 @@ export function Form({ form, bar, children }: FormProps) {
       <View
         onStartShouldSetResponderCapture={() => {
           page?.dock.used(name);
+          guide.stay();
           return false;
         }}
         ref={view}

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { onceDrawn } from '../once-drawn';
 import type { FieldProblem } from './fields';
 
 interface GuideState {
@@ -15,12 +16,15 @@ export function createFormGuide() {
   const ways = new Map<string, () => void>();
   /** The doubtful texts that the user said are right, by field. */
   const confirmed = new Map<string, string>();
+  /** Where the user is being taken. */
+  let heading: string | null = null;
 
   function goTo(key: string): void {
     const go = ways.get(key);
     store.setState({ wanted: go ? null : key });
+    heading = key;
     // A dialog over the form first hands the focus back, and a page that was hidden is laid out.
-    if (go) requestAnimationFrame(() => requestAnimationFrame(go));
+    if (go) onceDrawn(() => heading === key && go());
   }
 
   function tell(key: string, problem: FieldProblem | undefined): void {
@@ -32,6 +36,11 @@ export function createFormGuide() {
   return {
     ...store,
     goTo,
+
+    /** The user touched the form. Taken elsewhere now, they would write their number into the wrong field. */
+    stay(): void {
+      heading = null;
+    },
 
     /** Marks the fields and goes to the first. */
     show(problems: readonly FieldProblem[]): void {

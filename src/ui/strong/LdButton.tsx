@@ -7,6 +7,8 @@ interface LdButtonProps {
   accessibilityLabel?: string;
   onPress: () => void;
   disabled?: boolean;
+  /** Of a button that opens something: whether it is open. */
+  expanded?: boolean;
   primary?: boolean;
   danger?: boolean;
   compact?: boolean;
@@ -18,6 +20,7 @@ export function LdButton({
   accessibilityLabel,
   onPress,
   disabled = false,
+  expanded,
   primary = false,
   danger = false,
   compact = false,
@@ -27,6 +30,7 @@ export function LdButton({
       accessibilityLabel={accessibilityLabel}
       accessibilityRole="button"
       aria-disabled={disabled}
+      aria-expanded={expanded}
       disabled={disabled}
       hitSlop={compact ? 5 : 0}
       onPress={onPress}

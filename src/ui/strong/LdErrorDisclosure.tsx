@@ -1,5 +1,5 @@
-import { Platform, StyleSheet, Text, View } from 'react-native';
-import { strong } from '../styles/type';
+import { StyleSheet, Text, View } from 'react-native';
+import { code, strong } from '../styles/type';
 import { outdoorColors as colors } from '../theme';
 import { LdDisclosure } from './LdDisclosure';
 
@@ -28,9 +28,5 @@ const styles = StyleSheet.create({
     padding: 12,
   },
   title: { ...strong(15), color: colors.warningOnStrong },
-  detail: {
-    color: colors.textOnStrongMuted,
-    fontFamily: Platform.select({ default: 'monospace' }),
-    fontSize: 11,
-  },
+  detail: { ...code(11), color: colors.textOnStrongMuted },
 });

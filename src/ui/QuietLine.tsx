@@ -1,0 +1,31 @@
+import { Pressable, StyleSheet, Text } from 'react-native';
+import { textStyles } from './styles/text';
+import { useFold } from './use-fold';
+
+interface QuietLineProps {
+  texts: readonly string[];
+  /** They are to be read now. */
+  isDue?: boolean;
+  /** On a dark page. */
+  onStrong?: boolean;
+}
+
+/** Fingerprints and the like: one line in passing, whole when touched. */
+export function QuietLine({ texts, isDue = false, onStrong = false }: QuietLineProps) {
+  const [isWhole, toggle] = useFold(isDue);
+  return (
+    <Pressable accessibilityRole="button" aria-expanded={isWhole} onPress={toggle} style={styles.area}>
+      <Text
+        numberOfLines={isWhole ? undefined : 1}
+        style={onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted}
+      >
+        {texts.join(isWhole ? '\n' : ' · ')}
+      </Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  /** Reaches into the gaps around the line, so that a finger finds it. */
+  area: { marginVertical: -8, paddingVertical: 12 },
+});
