@@ -27,6 +27,7 @@ import type {
 } from '../model/records/run-types';
 import type { CommandScope } from './envelope';
 import { uuid } from './field-checks';
+import { createLocalIds, type LocalIds } from './revision-identities';
 
 /** A record while commands go on changing it. */
 export type Working<Value> = Value extends readonly (infer Item)[]
@@ -40,6 +41,8 @@ export interface ReplayedDefinition {
   revision: Working<DevelopmentRevision>;
   step: Working<DevelopmentStep>;
   protocol: Stored;
+  /** Whether its points are numbers, also where one had to be sent as text. */
+  isMeasured: boolean;
   defaultSampleCount: number;
   fingerprint: string;
 }
@@ -73,6 +76,8 @@ export interface ReplayedCabinet {
   acknowledgements: Map<string, DevelopmentSafetyAcknowledgement>;
 
   definitions: Map<string, ReplayedDefinition>;
+  /** What the phone calls the steps, tests, factors and points that commands name. */
+  localIds: LocalIds;
   server: {
     sources: Map<string, Stored>;
     observations: Map<string, Stored>;
@@ -115,6 +120,7 @@ export const emptyCabinet = (scope: CommandScope, profile: RifleProjectileProfil
   audits: new Map(),
   acknowledgements: new Map(),
   definitions: new Map(),
+  localIds: createLocalIds(),
   server: {
     sources: new Map(),
     observations: new Map(),

@@ -36,6 +36,8 @@ export interface ServerCommand<Source> extends ReadCommand {
    * other difference would change history.
    */
   mayDiffer: readonly string[] | 'all';
+  /** Belongs to the whole account: phones may file it under different workspaces. */
+  isShared?: true;
 }
 
 export function writeCommand<Source>(

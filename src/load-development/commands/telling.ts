@@ -20,3 +20,16 @@ export type Telling<Name extends Collection> = (
   record: RecordIn<Name>,
   world: CommandWorld,
 ) => Steps<SyncCommand[]>;
+
+/** Stops after each command, so that the screen can move. */
+export const telling = <Name extends Collection>(
+  commandsOf: (record: RecordIn<Name>, world: CommandWorld) => Iterable<SyncCommand>,
+): Telling<Name> =>
+  function* tell(record, world) {
+    const commands: SyncCommand[] = [];
+    for (const command of commandsOf(record, world)) {
+      commands.push(command);
+      yield;
+    }
+    return commands;
+  };

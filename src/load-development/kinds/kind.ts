@@ -65,8 +65,17 @@ export interface Versions<Item> {
   assertFollows: ((stored: Item, next: Item) => void) | null;
   /** The record without what each phone has in its own way. */
   portable: ((record: Item) => unknown) | null;
-  /** How the server's version and this phone's become one; or the owner chooses, and neither may have moved. */
-  meeting: { join: (pulled: Item, stored: Item) => Item } | { ownerChooses: { moved: string } };
+  /** How the server's version and this phone's become one; or the owner chooses. */
+  meeting: { join: (pulled: Item, stored: Item) => Item } | { ownerChooses: Choice<Item> };
+}
+
+/** Two versions of which the owner keeps one. Neither may have moved. */
+export interface Choice<Item> {
+  moved: string;
+  /** All that two versions can differ in: the time of a save is no difference by itself. */
+  said: (record: Item) => object;
+  /** The chosen version with what stays of the other one all the same; itself when it lacks nothing. */
+  complete: (chosen: Item, other: Item) => Item;
 }
 
 /** A file that belongs to the record, and the members that tell of it. */

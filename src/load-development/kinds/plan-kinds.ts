@@ -42,6 +42,10 @@ export const profiles: RecordKind<RifleProjectileProfile> = {
     meeting: {
       ownerChooses: {
         moved: 'A conflicted rifle/projectile workspace cannot be reassigned during resolution.',
+        // Two phones can open the same workspace before they meet.
+        said: ({ createdAt, updatedAt, ...said }) => said,
+        complete: (chosen, { canonicalScope }) =>
+          chosen.canonicalScope || !canonicalScope ? chosen : { ...chosen, canonicalScope },
       },
     },
   },
@@ -79,7 +83,13 @@ export const plans: RecordKind<DevelopmentPlan> = {
     moved: 'A load-development plan cannot be reassigned to another workspace.',
     assertFollows: null,
     portable: null,
-    meeting: { ownerChooses: { moved: 'A conflicted plan cannot move to another workspace.' } },
+    meeting: {
+      ownerChooses: {
+        moved: 'A conflicted plan cannot move to another workspace.',
+        said: ({ updatedAt, ...said }) => said,
+        complete: (chosen) => chosen,
+      },
+    },
   },
   proof: null,
   file: null,

@@ -3,6 +3,7 @@ import {
   assertDevelopmentRunEvidenceAppendOnly,
   normalizeDevelopmentRunEvidenceCollections,
 } from '../model/evidence/run-collections';
+import { withAllObservations } from '../model/evidence/run-versions';
 import type {
   DevelopmentBatch,
   DevelopmentBatchAllocation,
@@ -67,6 +68,8 @@ export const runs: RecordKind<DevelopmentRun> = {
     meeting: {
       ownerChooses: {
         moved: 'A conflicted run cannot move to another plan, revision, step, or workspace.',
+        said: ({ updatedAt, ...said }) => said,
+        complete: withAllObservations,
       },
     },
   },

@@ -100,9 +100,20 @@ test('the words of a component count, not how they are spaced and capitalised', 
   expect(recipe.powder.label).toBe('kestrel  n 150');
 });
 
-test('a typed charge outside the published limits is refused also where no step varies the charge', () => {
-  const refused = () => resolveAcceptedLoad({ ...depthTest, powderCharge: charge('49') });
-  expect(refused).toThrow('49 gr exceeds the user-entered published maximum.');
+test.each([
+  ['both limits', {}],
+  ['a maximum alone', { publishedStartCharge: null }],
+])('a typed charge above %s is refused also where no step varies the charge', (_, envelope) => {
+  const { revision } = depthTest;
+  const safetyEnvelope = { ...revision.safetyEnvelope, ...envelope };
+  const accept = (typed: string) =>
+    resolveAcceptedLoad({
+      ...depthTest,
+      revision: { ...revision, safetyEnvelope },
+      powderCharge: charge(typed),
+    });
+  expect(() => accept('49')).toThrow('49 gr exceeds the user-entered published maximum.');
+  expect(accept('42.5').recipe.powderCharge.canonicalDecimal).toBe('42.5');
 });
 
 test('a load goes into the cabinet once, in grains', () => {

@@ -175,11 +175,14 @@ export function acceptedLoadStableIds(decisionId: string): Pick<AcceptedLoad, 'l
   };
 }
 
+/** Also for a load that was accepted elsewhere, whose ids aren't made of its decision. */
+export function assertAcceptedLoadUnchanged({ contentFingerprint, ...content }: AcceptedLoad): void {
+  if (developmentFingerprint(content) === contentFingerprint) return;
+  throw new Error('Accepted load content fingerprint is invalid.');
+}
+
 export function assertAcceptedLoadIntegrity(load: AcceptedLoad): void {
-  const { contentFingerprint, ...content } = load;
-  if (developmentFingerprint(content) !== contentFingerprint) {
-    throw new Error('Accepted load content fingerprint is invalid.');
-  }
+  assertAcceptedLoadUnchanged(load);
   const ids = acceptedLoadStableIds(load.provenance.decisionId);
   if (load.loadId !== ids.loadId || load.loadVersionId !== ids.loadVersionId) {
     throw new Error('Accepted load IDs do not match their immutable decision lineage.');

@@ -29,13 +29,13 @@ export function assertRevisionExecutable(
     );
   }
   const chargeSteps = revision.steps.filter(({ variable }) => variable === 'powder_charge_grains');
-  const limits = publishedLimits(revision.safetyEnvelope);
-  if (!limits) {
-    if (chargeSteps.length === 0) return;
+  const { publishedStartCharge, publishedMaxCharge } = revision.safetyEnvelope;
+  if (chargeSteps.length > 0 && !(publishedStartCharge && publishedMaxCharge)) {
     throw new Error(
       'Every executable powder-charge workflow needs exact user-entered published start and maximum values.',
     );
   }
+  const limits = publishedLimits(revision.safetyEnvelope);
   for (const step of chargeSteps) {
     for (const { label, quantity } of step.testPoints) {
       if (quantity?.semantic !== 'powder_charge') {
@@ -63,25 +63,27 @@ function isAcceptedFor(
   );
 }
 
+/** Without a step that varies the charge, either may be missing. */
 interface PublishedLimits {
-  start: DevelopmentQuantity;
-  maximum: DevelopmentQuantity;
+  start: DevelopmentQuantity | null;
+  maximum: DevelopmentQuantity | null;
 }
 
-/** Null unless both limits were entered. */
-function publishedLimits(envelope: SafetyEnvelope): PublishedLimits | null {
+/** Fails for limits that no charge can be compared with. */
+function publishedLimits(envelope: SafetyEnvelope): PublishedLimits {
   const { publishedStartCharge: start, publishedMaxCharge: maximum } = envelope;
-  if (!start || !maximum) return null;
-  if (canonicalDecimalCompare(start.canonicalDecimal, maximum.canonicalDecimal) > 0) {
-    throw new Error('The user-entered published start cannot exceed the published maximum.');
-  }
-  if (!isSameUnit(start.unit, maximum.unit)) {
-    throw new Error(
-      'Published start and maximum charge values must use the same selected unit; TallowVane never converts them silently.',
-    );
+  if (start && maximum) {
+    if (canonicalDecimalCompare(start.canonicalDecimal, maximum.canonicalDecimal) > 0) {
+      throw new Error('The user-entered published start cannot exceed the published maximum.');
+    }
+    if (!isSameUnit(start.unit, maximum.unit)) {
+      throw new Error(
+        'Published start and maximum charge values must use the same selected unit; TallowVane never converts them silently.',
+      );
+    }
   }
   // Without a unit, 41 grams would pass as less than 46 grains.
-  if (!start.unit.trim()) {
+  if ([start, maximum].some((limit) => limit?.unit.trim() === '')) {
     throw new Error(
       'Published start and maximum charge values need a unit; without one, no charge can be compared with them.',
     );
@@ -91,8 +93,7 @@ function publishedLimits(envelope: SafetyEnvelope): PublishedLimits | null {
 
 /** A charge that no step varies must lie inside the published limits all the same, where there are any. */
 export function assertPublishedCharge(charge: DevelopmentQuantity, envelope: SafetyEnvelope): void {
-  const limits = publishedLimits(envelope);
-  if (limits) assertInsideLimits(`${charge.enteredText} ${charge.unit}`.trim(), charge, limits);
+  assertInsideLimits(`${charge.enteredText} ${charge.unit}`.trim(), charge, publishedLimits(envelope));
 }
 
 function assertInsideLimits(
@@ -100,15 +101,16 @@ function assertInsideLimits(
   quantity: DevelopmentQuantity,
   { start, maximum }: PublishedLimits,
 ): void {
-  if (!isSameUnit(quantity.unit, start.unit)) {
+  const boundary = start ?? maximum;
+  if (boundary && !isSameUnit(quantity.unit, boundary.unit)) {
     throw new Error(
-      `${label} uses ${quantity.unit || 'no unit'}, but the published charge boundary uses ${start.unit}; select one exact unit without conversion.`,
+      `${label} uses ${quantity.unit || 'no unit'}, but the published charge boundary uses ${boundary.unit}; select one exact unit without conversion.`,
     );
   }
-  if (canonicalDecimalCompare(quantity.canonicalDecimal, start.canonicalDecimal) < 0) {
+  if (start && canonicalDecimalCompare(quantity.canonicalDecimal, start.canonicalDecimal) < 0) {
     throw new Error(`${label} is below the user-entered published range.`);
   }
-  if (canonicalDecimalCompare(quantity.canonicalDecimal, maximum.canonicalDecimal) > 0) {
+  if (maximum && canonicalDecimalCompare(quantity.canonicalDecimal, maximum.canonicalDecimal) > 0) {
     throw new Error(`${label} exceeds the user-entered published maximum.`);
   }
 }

@@ -9,7 +9,7 @@ import type {
   SafetyEnvelope,
 } from '../records/plan-types';
 import { type CreationOptions, isoTime } from '../values/creation';
-import { optionalText, requiredText } from '../values/field-rules';
+import { optionalText, REASON_LENGTH, requiredText } from '../values/field-rules';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { normalizedStep } from './steps';
@@ -154,7 +154,7 @@ export function reviseDevelopmentPlan(
     fixedRecipe: completeRecipe(patch.fixedRecipe ?? current.fixedRecipe),
     safetyEnvelope: { ...EMPTY_SAFETY_ENVELOPE, ...(patch.safetyEnvelope ?? current.safetyEnvelope) },
     steps: renumbered(patch.steps ?? current.steps),
-    changeReason: requiredText(change.changeReason, 'Revision reason', 1000),
+    changeReason: requiredText(change.changeReason, 'Revision reason', REASON_LENGTH),
     createdAt,
   });
   return {

@@ -1,5 +1,13 @@
 import type { DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
-import { givenText, ID_LENGTH, optionalText, positiveInteger, requiredText } from '../values/field-rules';
+import {
+  givenText,
+  ID_LENGTH,
+  NOTES_LENGTH,
+  optionalText,
+  positiveInteger,
+  requiredText,
+  UNIT_LENGTH,
+} from '../values/field-rules';
 import { createCanonicalDevelopmentQuantity } from '../values/quantity';
 import { normalizedAnalysisRule } from './analysis-rule';
 
@@ -17,7 +25,7 @@ export function normalizedStep(step: DevelopmentStep): DevelopmentStep {
     factorDefinitionId: requiredText(step.factorDefinitionId, 'Factor-definition ID', ID_LENGTH),
     name: requiredText(step.name, 'Step name'),
     customVariable: step.variable === 'custom' ? requiredText(step.customVariable, 'Custom variable') : null,
-    instructions: optionalText(step.instructions),
+    instructions: optionalText(step.instructions, NOTES_LENGTH),
     analysisRule: normalizedAnalysisRule(step.analysisRule),
   };
 }
@@ -37,9 +45,9 @@ function normalizedTestPoints({ testPoints, variable }: DevelopmentStep): Develo
       order,
       label: requiredText(point.label || `Point ${order + 1}`, 'Test-point label'),
       quantity: point.quantity ? createCanonicalDevelopmentQuantity({ ...point.quantity, variable }) : null,
-      unit: givenText(point.unit, 'Test-point unit', 40),
+      unit: givenText(point.unit, 'Test-point unit', UNIT_LENGTH),
       shotsPlanned: positiveInteger(point.shotsPlanned, 'Planned shot count', 200),
-      notes: optionalText(point.notes),
+      notes: optionalText(point.notes, NOTES_LENGTH),
     };
   });
 }

@@ -21,7 +21,7 @@ test.each([
   [{ rifle: { ...rifle, calibre: '   ' } }, 'Calibre is required.'],
   [{ rifle: { ...rifle, name: 'x'.repeat(241) } }, 'Rifle name must be 240 characters or fewer.'],
   [{ accountId: 'a\0' }, 'Account ID cannot contain null characters.'],
-  [{ notes: 'x'.repeat(4001) }, 'Text must be 4000 characters or fewer.'],
+  [{ notes: 'x'.repeat(10_001) }, 'Text must be 10000 characters or fewer.'],
 ])('refuses %j', (members, message) => {
   expect(() => create(members)).toThrow(message);
 });

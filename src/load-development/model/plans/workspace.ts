@@ -1,7 +1,7 @@
 import { numberOrNull, textOf } from '../../../shared/stored-values';
 import type { DevelopmentProjectile, DevelopmentRifle, RifleProjectileProfile } from '../records/plan-types';
 import { type CreationOptions, isoTime } from '../values/creation';
-import { givenText, ID_LENGTH, optionalText, requiredText } from '../values/field-rules';
+import { givenText, ID_LENGTH, NOTES_LENGTH, optionalText, requiredText } from '../values/field-rules';
 import { developmentFingerprint } from '../values/fingerprint';
 import { stableDevelopmentUuid } from '../values/ids';
 
@@ -88,7 +88,7 @@ export function createRifleProjectileProfile(
     scopeFingerprint,
     canonicalScope: null,
     name: optionalText(entry.name) || `${rifle.name} / ${projectileName(projectile)}`,
-    notes: optionalText(entry.notes),
+    notes: optionalText(entry.notes, NOTES_LENGTH),
     createdAt,
     updatedAt: createdAt,
   };

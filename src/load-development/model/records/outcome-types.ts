@@ -127,7 +127,7 @@ export interface AcceptedRecipe {
   fixedRecipeSnapshot: FixedRecipe;
 }
 
-/** How the load came to be, down to the very test point. */
+/** How the load came to be, down to the very test point, which only a load that was accepted elsewhere may lack. */
 export interface AcceptedLoadProvenance {
   kind: 'load_development_decision';
   planId: string;
@@ -136,12 +136,12 @@ export interface AcceptedLoadProvenance {
   analysisInputHash: string;
   analysisFingerprint: string;
   decisionId: string;
-  candidateId: string;
+  candidateId: string | null;
   userInterpretation: string;
   comments: string;
   acceptedAt: string;
-  testPointId: string;
-  testPointSnapshot: DevelopmentTestPoint;
+  testPointId: string | null;
+  testPointSnapshot: DevelopmentTestPoint | null;
 }
 
 export interface AcceptedLoad extends WorkspaceScope {

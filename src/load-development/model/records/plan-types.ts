@@ -53,15 +53,17 @@ export interface RifleProjectileProfile {
   updatedAt: string;
 }
 
-export type DevelopmentObjective =
-  | 'general_precision'
-  | 'hunting'
-  | 'prs_field'
-  | 'f_class_benchrest'
-  | 'long_range_target'
-  | 'reduced_recoil'
-  | 'magazine_function'
-  | 'custom';
+export const DEVELOPMENT_OBJECTIVES = [
+  'general_precision',
+  'hunting',
+  'prs_field',
+  'f_class_benchrest',
+  'long_range_target',
+  'reduced_recoil',
+  'magazine_function',
+  'custom',
+] as const;
+export type DevelopmentObjective = (typeof DEVELOPMENT_OBJECTIVES)[number];
 
 export type DevelopmentPlanStatus = 'draft' | 'active' | 'paused' | 'complete' | 'abandoned';
 
@@ -157,21 +159,24 @@ export interface DevelopmentSafetyAcknowledgement extends WorkspaceScope {
   acceptedAt: string;
 }
 
-export type DevelopmentStepKind =
-  | 'charge_groups'
-  | 'audette_ladder'
-  | 'ocw'
-  | 'velocity_ladder'
-  | 'seating_depth'
-  | 'component_comparison'
-  | 'temperature'
-  | 'magazine_function'
-  | 'confirmation'
-  | 'matrix'
-  | 'large_sample'
-  | 'custom';
+export const STEP_KINDS = [
+  'charge_groups',
+  'audette_ladder',
+  'ocw',
+  'velocity_ladder',
+  'seating_depth',
+  'component_comparison',
+  'temperature',
+  'magazine_function',
+  'confirmation',
+  'matrix',
+  'large_sample',
+  'custom',
+] as const;
+export type DevelopmentStepKind = (typeof STEP_KINDS)[number];
 
-export type FiringOrder = 'ascending' | 'descending' | 'round_robin' | 'randomized' | 'custom';
+export const FIRING_ORDERS = ['ascending', 'descending', 'round_robin', 'randomized', 'custom'] as const;
+export type FiringOrder = (typeof FIRING_ORDERS)[number];
 
 /** Tests one variable over its points. */
 export interface DevelopmentStep {
@@ -203,18 +208,20 @@ export interface DevelopmentTestPoint {
   notes: string;
 }
 
-export type DevelopmentStrategy =
-  | 'manual_only'
-  | 'velocity_adjacent_window'
-  | 'seating_adjacent_window'
-  | 'group_precision_threshold'
-  | 'ocw_centroid_window'
-  | 'audette_vertical_window'
-  | 'function_pass_threshold'
-  | 'categorical_comparison'
-  | 'temperature_trend'
-  | 'confirmation_repeatability'
-  | 'matrix_cell_threshold';
+export const DEVELOPMENT_STRATEGIES = [
+  'manual_only',
+  'velocity_adjacent_window',
+  'seating_adjacent_window',
+  'group_precision_threshold',
+  'ocw_centroid_window',
+  'audette_vertical_window',
+  'function_pass_threshold',
+  'categorical_comparison',
+  'temperature_trend',
+  'confirmation_repeatability',
+  'matrix_cell_threshold',
+] as const;
+export type DevelopmentStrategy = (typeof DEVELOPMENT_STRATEGIES)[number];
 
 /** How a step's results are judged. A limit of null isn't applied. */
 export interface DevelopmentAnalysisRule {

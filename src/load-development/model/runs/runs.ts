@@ -62,12 +62,7 @@ export function createDevelopmentRun(
     revisionId: revision.id,
     stepId: step.id,
     rifleConfigurationEpochId,
-    testConfigurationFingerprint: developmentFingerprint({
-      revisionContentFingerprint: revision.contentFingerprint,
-      step,
-      fixedRecipe: revision.fixedRecipe,
-      rifleConfigurationEpochId,
-    }),
+    testConfigurationFingerprint: testConfigurationFingerprint(revision, step, rifleConfigurationEpochId),
   };
   assertRepeats(source, executionKind, frozen);
   const earlierRuns = existingRuns.filter((run) => run.revisionId === revision.id && run.stepId === step.id);
@@ -99,6 +94,18 @@ export function createDevelopmentRun(
     updatedAt: createdAt,
   };
 }
+
+export const testConfigurationFingerprint = (
+  { contentFingerprint, fixedRecipe }: DevelopmentRevision,
+  step: DevelopmentStep,
+  rifleConfigurationEpochId: string,
+): string =>
+  developmentFingerprint({
+    revisionContentFingerprint: contentFingerprint,
+    step,
+    fixedRecipe,
+    rifleConfigurationEpochId,
+  });
 
 function intendedCounts(
   step: DevelopmentStep,
@@ -165,7 +172,7 @@ function assertRepeats(
   }
 }
 
-function emptyResult(id: string, point: DevelopmentTestPoint): DevelopmentPointResult {
+export function emptyResult(id: string, point: DevelopmentTestPoint): DevelopmentPointResult {
   return {
     id,
     testPointId: point.id,

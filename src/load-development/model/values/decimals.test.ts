@@ -3,7 +3,7 @@ import {
   nearestCanonicalDecimalProgressionEnds,
   resolveCanonicalDecimalProgression,
 } from './decimal-progression';
-import { canonicalDecimalCompare, canonicalDecimalDifference } from './decimals';
+import { canonicalDecimalCompare, canonicalDecimalDifference, plainDecimal } from './decimals';
 import {
   createCanonicalDevelopmentQuantity,
   developmentQuantityLabel,
@@ -114,4 +114,15 @@ test('offers the ends on both sides of one that is missed', () => {
   });
   expect(nearest('40', '0.3', '41.6', 6).above).toBeNull();
   expect(() => nearest('40', '0.3', '40')).toThrow('Progression end is already exactly reachable.');
+});
+
+test.each([
+  [0.1 + 0.2, '0.30000000000000004'],
+  [-1.25e-7, '-0.000000125'],
+  [7e-15, '0.000000000000007'],
+  [1.5e21, '1500000000000000000000'],
+  [-0, '0'],
+  [Number.NaN, 'NaN'],
+])('%d stands in plain digits as %s', (value, digits) => {
+  expect(plainDecimal(value)).toBe(digits);
 });

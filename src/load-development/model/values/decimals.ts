@@ -5,14 +5,14 @@ export interface ExactDecimal {
 }
 
 /** An optional sign, then digits with an optional point among, before or behind them. */
-const DECIMAL = /^([+-]?)(?=\.?\d)(\d*)\.?(\d*)$/;
+const DECIMAL = /^([+-]?)(?=\.?\d)(\d*)(?:\.(\d*))?$/;
 
 /** The number in a text with a decimal point or comma; null for anything else. */
 export function readDecimal(typed: string): ExactDecimal | null {
   const match = DECIMAL.exec(typed.trim().replace(',', '.'));
   if (!match) return null;
-  const [, sign, whole, digits] = match;
-  const fraction = withoutTrailingZeros(digits!);
+  const [, sign, whole, digits = ''] = match;
+  const fraction = withoutTrailingZeros(digits);
   const size = BigInt(`${whole}${fraction}` || '0');
   return { scaled: sign === '-' ? -size : size, scale: fraction.length };
 }
@@ -24,6 +24,16 @@ export function writeDecimal({ scaled, scale }: ExactDecimal): string {
   const wholeLength = digits.length - scale;
   const fraction = withoutTrailingZeros(digits.slice(wholeLength));
   return `${sign}${digits.slice(0, wholeLength)}${fraction && '.'}${fraction}`;
+}
+
+/** The shortest digits that read back as this number, also where it would be written as "7e-15". */
+export function plainDecimal(value: number): string {
+  const [digits = '', exponent] = String(value).split('e');
+  const decimal = exponent ? readDecimal(digits) : null;
+  if (!decimal) return digits;
+  const scale = decimal.scale - Number(exponent);
+  const zeros = '0'.repeat(Math.max(0, -scale));
+  return writeDecimal({ scaled: BigInt(`${decimal.scaled}${zeros}`), scale: Math.max(0, scale) });
 }
 
 const withoutTrailingZeros = (digits: string): string => digits.replace(/0+$/, '');

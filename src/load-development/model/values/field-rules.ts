@@ -3,16 +3,24 @@ import { textOf } from '../../../shared/stored-values';
 
 // The rules for whatever the owner types into a record.
 
+// How long a text may be. Reading the server's history asks for no less: what could be entered must come back.
 export const ID_LENGTH = 160;
+/** Of names, titles and labels. */
+export const NAME_LENGTH = 240;
+export const TEXT_LENGTH = 4000;
+/** Of instructions, and of notes on what is planned. */
+export const NOTES_LENGTH = 10_000;
+export const REASON_LENGTH = 1000;
+export const UNIT_LENGTH = 40;
 
-export function requiredText(value: unknown, label: string, maximumLength = 240): string {
+export function requiredText(value: unknown, label: string, maximumLength = NAME_LENGTH): string {
   const text = textOf(value).trim();
   if (!text) throw new Error(`${label} is required.`);
   return bounded(text, label, maximumLength);
 }
 
 /** May be empty. */
-export function optionalText(value: unknown, maximumLength = 4000): string {
+export function optionalText(value: unknown, maximumLength = TEXT_LENGTH): string {
   return bounded(textOf(value).trim(), 'Text', maximumLength);
 }
 
@@ -25,7 +33,7 @@ function bounded(text: string, label: string, maximumLength: number): string {
 }
 
 /** Null when nothing was given; what was given must say something. */
-export function givenText(value: unknown, label: string, maximumLength = 240): string | null {
+export function givenText(value: unknown, label: string, maximumLength = NAME_LENGTH): string | null {
   return value ? requiredText(value, label, maximumLength) : null;
 }
 

@@ -2,16 +2,18 @@ import { numberOrNull, textOf } from '../../../shared/stored-values';
 import { readDecimal, writeDecimal } from './decimals';
 
 /** What a step changes from point to point. */
-export type DevelopmentVariable =
-  | 'powder_charge_grains'
-  | 'coal_mm'
-  | 'cbto_mm'
-  | 'jump_thousandths_in'
-  | 'primer'
-  | 'powder'
-  | 'brass'
-  | 'temperature_c'
-  | 'custom';
+export const DEVELOPMENT_VARIABLES = [
+  'powder_charge_grains',
+  'coal_mm',
+  'cbto_mm',
+  'jump_thousandths_in',
+  'primer',
+  'powder',
+  'brass',
+  'temperature_c',
+  'custom',
+] as const;
+export type DevelopmentVariable = (typeof DEVELOPMENT_VARIABLES)[number];
 
 export type QuantitySemantic = 'powder_charge' | 'coal' | 'cbto' | 'jump' | 'temperature' | 'custom';
 

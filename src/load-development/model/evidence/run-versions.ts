@@ -1,0 +1,80 @@
+import { preferStored } from '../../../shared/prefer-stored';
+import { compareText } from '../../../shared/text-order';
+import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
+import { MATERIALIZED_NOTES } from './hydration';
+import { holdsObservation } from './run-collections';
+
+// What becomes of a run that was saved on two phones.
+
+/**
+ * The chosen version with all that was observed on either phone: shots, captures and function checks are only ever added,
+ * so both versions come to the same. It is the chosen one itself when that lacks nothing.
+ */
+export function withAllObservations(chosen: DevelopmentRun, other: DevelopmentRun): DevelopmentRun {
+  const counterparts = new Map(other.results.map((result) => [result.testPointId, result]));
+  const joined = chosen.results.map((result) => {
+    const counterpart = counterparts.get(result.testPointId);
+    return counterpart ? withObservationsOf(counterpart, result) : result;
+  });
+  const results = preferStored(chosen.results, joined);
+  if (results === chosen.results) return chosen;
+  const { updatedAt } = chosen.updatedAt < other.updatedAt ? other : chosen;
+  return { ...chosen, results, updatedAt };
+}
+
+function withObservationsOf(
+  other: DevelopmentPointResult,
+  result: DevelopmentPointResult,
+): DevelopmentPointResult {
+  const shots = joinedList(result.shots, other.shots, (a, b) => a.shotNumber - b.shotNumber);
+  const captures = joinedList(result.captures, other.captures, byTime);
+  const functionObservations = joinedList(result.functionObservations, other.functionObservations, byTime);
+  const joined = { ...result, captures, functionObservations };
+  return preferStored(result, shots === result.shots ? joined : { ...joined, ...counted(result, shots) });
+}
+
+const byTime = (a: { capturedAt: string }, b: { capturedAt: string }): number =>
+  compareText(a.capturedAt, b.capturedAt);
+
+/** The longer list if it holds the other one; else all entries, in an order that every phone comes to. */
+function joinedList<Entry extends { id: string }>(
+  chosen: readonly Entry[],
+  other: readonly Entry[],
+  compare: (a: Entry, b: Entry) => number,
+): readonly Entry[] {
+  if (isWithin(other, chosen)) return chosen;
+  if (isWithin(chosen, other)) return other;
+  const entries = new Map([...other, ...chosen].map((entry) => [entry.id, entry]));
+  return [...entries.values()].sort((a, b) => compare(a, b) || compareText(a.id, b.id));
+}
+
+/** Whether the list has all of the entries, in their order. */
+function isWithin(entries: readonly { id: string }[], list: readonly { id: string }[]): boolean {
+  let found = 0;
+  for (const { id } of list) if (id === entries[found]?.id) found += 1;
+  return found === entries.length;
+}
+
+/** Two phones give the same numbers to different shots, so what was measured tells how many there were. */
+function counted(
+  { actualShotsFired, shots: stored }: DevelopmentPointResult,
+  all: readonly DevelopmentShot[],
+) {
+  const shots = preferStored(stored, withoutStandIns(all));
+  const measured = (member: 'velocityFps' | 'impactXmm') =>
+    shots.filter((shot) => shot[member] !== null).length;
+  return {
+    shots,
+    actualShotsFired: Math.max(actualShotsFired, measured('velocityFps'), measured('impactXmm')),
+  };
+}
+
+/** What was made of an imported observation gives way to the shot that was imported with it. */
+function withoutStandIns(shots: readonly DevelopmentShot[]): readonly DevelopmentShot[] {
+  const imported = shots.filter(({ notes }) => notes !== MATERIALIZED_NOTES);
+  const isHeld = ({ velocityFps, sourceReference, sourceObservationId }: DevelopmentShot) => {
+    const dimension = velocityFps === null ? 'impact' : 'velocity';
+    return holdsObservation(imported, dimension, sourceReference, sourceObservationId);
+  };
+  return shots.filter((shot) => shot.notes !== MATERIALIZED_NOTES || !isHeld(shot));
+}
