@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createWorld } from '../../account/record-sync/testing/world';
 import type { DatabaseConnection } from '../../platform/database-connection';
 import { createDevelopmentPortableRestorePlan } from '../archive/restore-plan';
@@ -8,6 +8,7 @@ import { createDevelopmentSafetyAcknowledgement } from '../model/plans/safety-no
 import { setDevelopmentRunStatus, updateDevelopmentPointResult } from '../model/runs/runs';
 import { createRun, createWorkspace } from '../model/testing/plan-fixture';
 import { importedImpact, importedVelocity, typedShot } from '../model/testing/shot-fixture';
+import { createDevelopmentId } from '../model/values/ids';
 import { LoadDevelopmentCommitNotAppliedError } from './plan-commits/commit-identity';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from './repository';
 import { ACCOUNT } from './testing/account';
@@ -19,6 +20,10 @@ import { template, wholeWorkspace } from './testing/whole-workspace';
 
 const phone = createFailingPhone();
 afterAll(phone.erase);
+
+// What is done again is the same to the millisecond.
+beforeEach(() => vi.useFakeTimers({ toFake: ['Date'] }));
+afterEach(() => vi.useRealTimers());
 
 const open = (database: DatabaseConnection) => createLoadDevelopmentRepository(database, ACCOUNT);
 
@@ -88,8 +93,55 @@ function newPhone(): Scene {
   };
 }
 
+/** Somebody who has changed a plan on two phones, and added shots to one run. */
+function pairedPhone(seed: number): Scene {
+  const whole = wholeWorkspace();
+  const [plan, run] = [whole.plans[0]!, whole.runs[0]!];
+  const shots = [typedShot(createWorld(seed).between(3, 9), 2650)];
+  const theirs = updateDevelopmentPointResult(run, run.results[0]!.testPointId, { shots });
+  const commandIds = {
+    test_run: createDevelopmentId('outbox'),
+    development_plan: createDevelopmentId('outbox'),
+  };
+  const pull = (
+    repository: SQLiteLoadDevelopmentRepository,
+    entityType: keyof typeof commandIds,
+    record: object,
+  ) =>
+    repository.applyRemoteProjection(
+      entityType,
+      { ...record },
+      { canonicalCommandId: commandIds[entityType] },
+    );
+  return {
+    async prepare(repository) {
+      await repository.restoreCanonicalOwnerSnapshotAtomic(whole);
+      await repository.savePlan({ ...plan, status: 'paused' });
+      await expect(pull(repository, 'development_plan', { ...plan, title: 'Theirs' })).rejects.toThrow();
+    },
+    works: {
+      'a run of the server': (repository) => pull(repository, 'test_run', theirs),
+      'a choice between two plans': async (repository) => {
+        const [conflict] = await repository.listSyncConflicts();
+        const { localFingerprint, remoteFingerprint } = conflict!;
+        await repository.resolveSyncConflict({
+          ...conflict!,
+          expectedLocalFingerprint: localFingerprint,
+          expectedRemoteFingerprint: remoteFingerprint,
+          choice: 'keep_local',
+        });
+      },
+      'all that a server has lost': (repository) => repository.queueUnheardRecords(new Set()),
+    },
+  };
+}
+
 /** What no two saves have in common. */
-const UNIQUE: Record<string, string> = { ld_outbox: 'id', ld_evidence_projections: 'updated_at' };
+const UNIQUE: Record<string, string> = {
+  ld_outbox: 'id',
+  ld_evidence_projections: 'updated_at',
+  ld_sync_conflicts: 'resolution_command_id',
+};
 
 /** All else that the store holds once the app was started again. */
 async function contents(database: DatabaseConnection): Promise<string> {
@@ -140,6 +192,7 @@ test.each([
   ['a phone in use', 1, workingPhone],
   ['a phone in use', 2, workingPhone],
   ['a new phone', 3, newPhone],
+  ['one of two phones', 4, pairedPhone],
 ])('whatever fails on %s, the store holds all or nothing, and says so (seed %i)', async (_, seed, scene) => {
   phone.remove('before.db');
   const { prepare, works } = scene(seed);

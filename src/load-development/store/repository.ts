@@ -19,6 +19,7 @@ import {
 } from './plan-commits/plan-bundles';
 import { PlanCommits } from './plan-commits/plan-commits';
 import type { PlanEditorDraft } from './plan-commits/plan-editor-draft';
+import { listHeardRuns } from './queue/heard-runs';
 import { findMediaLocation, saveMediaLocationIn } from './queue/media-locations';
 import { listPendingMediaTransfers, markMediaTransferIn } from './queue/media-transfers';
 import type { LoadDevelopmentOutboxRecord } from './queue/outbox';
@@ -46,14 +47,16 @@ import {
   type RemoteProjectionMetadata,
   type RemoteProjectionResult,
 } from './sync/pulled-records';
-import type { CanonicalProjectionReceipt } from './sync/receipts';
+import { type CanonicalProjectionReceipt, noteShownCommandsIn } from './sync/receipts';
 import type { Payload } from './sync/server-versions';
 import {
   confirmSyncTransactionIn,
+  lastConfirmedCommand,
   loadPendingSyncTransaction,
   prepareSyncTransactionIn,
   rejectSyncTransactionIn,
 } from './sync/sync-journal';
+import { queueUnheardRecordsIn } from './sync/unheard-records';
 import {
   isPulled,
   type StoreConnection,
@@ -75,8 +78,9 @@ const LONGEST_ACCOUNT_ID = 200;
 //   called `…In` works in a transaction that has begun.
 // - `saves/` does what the descriptions say. A save that returns false found nothing new to store.
 // - A plan's revision is committed so that its outcome is known even if the phone dies meanwhile (`plan-commits/`).
-// - `sync/` takes over what the server sends: other phones' records, and this one's own older versions. `restore/` fills a
-//   phone with a whole account, or with a workspace from an archive.
+// - `sync/` takes over what the server sends: other phones' records, and this one's own older versions. A record that was
+//   changed here is known by its commands, so a change that queued none would give way without a question.
+// - `restore/` fills a phone with a whole account, or with a workspace from an archive.
 //
 // `atomicity.test.ts` fails every statement of what it is given: add whatever writes in a way of its own.
 
@@ -227,24 +231,40 @@ export class SQLiteLoadDevelopmentRepository {
     return snapshotOf(await readNewRecords(handle, this.held), profileId);
   }
 
-  /** All records and what the server may not have heard of them, as they stand at one moment. */
+  /**
+   * All records and what the server may not have heard of them, as they stand at one moment: from the first queued change
+   * on, or from behind one.
+   */
   async captureSyncSnapshot(
     limit = 501,
+    after: string | null = null,
   ): Promise<{ snapshot: LoadDevelopmentSnapshot; outbox: readonly LoadDevelopmentOutboxRecord[] }> {
     await this.ready();
     return this.store.exclusive(async (transaction) =>
       Object.freeze({
         snapshot: await this.loadSnapshotIn(transaction),
-        outbox: await listOutstandingOutboxIn(transaction, limit),
+        outbox: await listOutstandingOutboxIn(transaction, limit, after),
       }),
     );
   }
 
+  /** Queues what the server's whole history lacks, or only what this phone once sent of it. */
+  async queueUnheardRecords(heard: ReadonlySet<string>, options?: { onlyOwn?: boolean }): Promise<void> {
+    // Each transaction reads on from here.
+    await this.loadSnapshot();
+    const queueSome = async (transaction: StoreHandle) =>
+      queueUnheardRecordsIn(transaction, await this.loadSnapshotIn(transaction), heard, options);
+    while (!(await this.write(queueSome)));
+  }
+
+  readonly listHeardRuns = this.reading(listHeardRuns);
   readonly listOutbox = this.reading(listOutbox);
   readonly listOutstandingOutbox = this.reading(listOutstandingOutboxIn);
   readonly markOutboxInFlight = this.writing(markOutboxInFlight);
   readonly markOutboxDelivered = this.writing(markOutboxDelivered);
   readonly markOutboxFailed = this.writing(markOutboxFailed);
+  readonly noteShownCommands = this.writing(noteShownCommandsIn);
+  readonly lastConfirmedCommand = this.reading(lastConfirmedCommand);
   readonly loadPendingSyncTransaction = this.reading(loadPendingSyncTransaction);
   readonly prepareSyncTransaction = this.writing(prepareSyncTransactionIn);
   readonly confirmSyncTransaction = this.writing(confirmSyncTransactionIn);

@@ -38,12 +38,17 @@ export function listOutbox(handle: StoreHandle, limit = 100): Promise<LoadDevelo
   return listCommands(handle, isDue, [nowIso()], atMost(MOST_LISTED, limit));
 }
 
-/** All that the server may not have heard yet. One more than a push holds tells that there is more. */
+/**
+ * All that the server may not have heard yet, or what was queued after one of them. One more than a push holds tells that
+ * there is more.
+ */
 export function listOutstandingOutboxIn(
   handle: StoreHandle,
   limit = 100,
+  after: string | null = null,
 ): Promise<LoadDevelopmentOutboxRecord[]> {
-  return listCommands(handle, OUTSTANDING, [], atMost(MOST_LISTED + 1, limit));
+  const isLater = `${OUTSTANDING} AND rowid > coalesce((SELECT rowid FROM ld_outbox WHERE id = ?), 0)`;
+  return listCommands(handle, isLater, [after], atMost(MOST_LISTED + 1, limit));
 }
 
 /** The outstanding commands about one record. */

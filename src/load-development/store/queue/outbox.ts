@@ -107,6 +107,7 @@ export async function queueCommand<Name extends Collection>(
       operation: typeof word === 'string' ? word : word(record),
       payloadJson,
     },
-    savedAt ?? String(time),
+    // What was imported for a run has no time of its own.
+    savedAt ?? String(time ?? ''),
   );
 }

@@ -2,7 +2,7 @@ import { assertAcceptedLoadIntegrity } from '../../model/accepted-load/accepted-
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
-import type { StoreHandle, WriteOptions } from '../tables/handle';
+import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
 import { insertRecords, storedPayload } from '../tables/record-rows';
 import { assertOwner } from './write-rules';
 
@@ -13,7 +13,7 @@ export async function saveAcceptedLoadIn(
 ): Promise<void> {
   assertOwner(transaction.accountId, load, 'Accepted load');
   assertAcceptedLoadIntegrity(load);
-  await assertLineage(transaction, load);
+  await assertLineage(transaction, load, options);
   const present = await transaction.first(
     `SELECT 1 FROM ld_accepted_loads
       WHERE account_id = ? AND rifle_id = ? AND content_fingerprint = ? AND load_version_id <> ?`,
@@ -29,8 +29,15 @@ export async function saveAcceptedLoadIn(
   await queueCommand(transaction, 'acceptedLoads', load, payload, { ...options, isNew: true });
 }
 
-/** The load must come of a stored decision on a stored analysis, down to their fingerprints. */
-async function assertLineage(transaction: StoreHandle, load: AcceptedLoad): Promise<void> {
+/**
+ * The load must come of a stored decision on a stored analysis, down to their fingerprints. Of one that was accepted
+ * elsewhere only the decision must be known: the phone that made it has looked at the rest.
+ */
+async function assertLineage(
+  transaction: StoreHandle,
+  load: AcceptedLoad,
+  options?: WriteOptions,
+): Promise<void> {
   const { provenance } = load;
   const lineage = await transaction.first(
     `SELECT 1 FROM ld_decisions AS decision
@@ -38,7 +45,7 @@ async function assertLineage(transaction: StoreHandle, load: AcceptedLoad): Prom
       JOIN ld_analyses AS analysis ON analysis.id = decision.analysis_id AND analysis.account_id = decision.account_id
       WHERE decision.account_id = ? AND decision.id = ? AND decision.profile_id = ? AND decision.plan_id = ?
         AND decision.revision_id = ? AND decision.analysis_id = ? AND decision.candidate_id = ?
-        AND profile.rifle_id = ? AND analysis.input_fingerprint = ? AND analysis.analysis_fingerprint = ?`,
+        AND (? OR (profile.rifle_id = ? AND analysis.input_fingerprint = ? AND analysis.analysis_fingerprint = ?))`,
     [
       load.accountId,
       provenance.decisionId,
@@ -47,6 +54,7 @@ async function assertLineage(transaction: StoreHandle, load: AcceptedLoad): Prom
       provenance.revisionId,
       provenance.analysisRunId,
       provenance.candidateId,
+      Number(isPulled(options)),
       load.rifleId,
       provenance.analysisInputHash,
       provenance.analysisFingerprint,

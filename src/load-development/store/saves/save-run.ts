@@ -8,7 +8,7 @@ import { isOfRun, scopeOfRun } from '../../model/records/run-scope';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
-import type { StoreHandle, WriteOptions } from '../tables/handle';
+import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
 import { storedRecord } from '../tables/record-rows';
 import { writeProjection } from './save-evidence';
 import { assertPlace, immutableInsert, nextVersion, saveAsDescribed, writeNewest } from './write-rules';
@@ -33,6 +33,8 @@ export async function saveRunIn(
   if (known || projection.events.length > 0) {
     await writeProjection(transaction, projection, known, run.updatedAt, options);
   }
+  // The evidence of a pulled run comes by itself.
+  if (isPulled(options)) return;
   for (const evidence of rawObservations(run, stored?.record)) {
     const payload = canonicalDevelopmentJson(evidence);
     const isNew = await immutableInsert(transaction, 'evidence', evidence, payload);

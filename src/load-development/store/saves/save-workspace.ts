@@ -6,7 +6,7 @@ import { rifleProjectileScopeFingerprint } from '../../model/plans/workspace';
 import type { CanonicalScope, RifleProjectileProfile } from '../../model/records/plan-types';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { insertOutbox } from '../queue/outbox';
-import type { StoreHandle, WriteOptions } from '../tables/handle';
+import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
 import { changeRecord, storedRecord } from '../tables/record-rows';
 import { assertOwner, assertPlace, saveVersion } from './write-rules';
 
@@ -37,7 +37,8 @@ export async function saveProfileIn(
   const { rifle, projectile } = profile;
   const present = await findProfile(transaction, rifle.id, projectile.key);
   if (present && present.id !== profile.id) {
-    throw new Error('This rifle/projectile workspace already exists.');
+    const rest = isPulled(options) ? ` “${profile.name}” of another phone stays on the server.` : '';
+    throw new Error(`This rifle/projectile workspace already exists.${rest}`);
   }
   return saveVersion(transaction, 'profiles', profile, options);
 }
@@ -105,8 +106,7 @@ async function replaceUnscoped(
   const unscoped = sent.filter(({ isScoped }) => !isScoped);
   if (unscoped.length === 0) return;
   const isQueued =
-    unsent.length > 0 ||
-    commands.some((command) => command.payloadJson === payloadJson && command.state !== 'superseded');
+    unsent.length > 0 || commands.some(({ isScoped, state }) => isScoped && state !== 'superseded');
   if (!isQueued) {
     const operation = 'reconcile_rifle_projectile_profile';
     await insertOutbox(transaction, { entityType: 'profile', entityId, operation, payloadJson }, updatedAt);

@@ -1,11 +1,11 @@
 import { nowIso } from '../../../shared/times';
 import type { Collection, RecordIn } from '../../model/records/snapshot';
-import type { StoreHandle, WriteOptions } from '../tables/handle';
+import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
 import { saveAcceptedLoadIn } from './save-accepted-load';
 import { saveEvidenceProjectionIn } from './save-evidence';
 import { saveRunIn } from './save-run';
 import { saveProfileIn } from './save-workspace';
-import { saveAsDescribed } from './write-rules';
+import { ensureProfileScope, saveAsDescribed } from './write-rules';
 
 type Save<Item> = (transaction: StoreHandle, record: Item, options?: WriteOptions) => Promise<unknown>;
 
@@ -25,6 +25,10 @@ export async function saveRecordIn<Name extends Collection>(
   record: RecordIn<Name>,
   options?: WriteOptions,
 ): Promise<boolean> {
+  // A workspace that couldn't be taken over is the reason, whatever else a record of it misses.
+  if (isPulled(options) && 'rifleProjectileProfileId' in record) {
+    await ensureProfileScope(transaction, record.rifleProjectileProfileId, options);
+  }
   const own: Save<RecordIn<Name>> | undefined = OWN_SAVES[name];
   const found = await (own
     ? own(transaction, record, options)

@@ -22,11 +22,15 @@ export function assertOwner(accountId: string, record: { accountId: string | nul
   }
 }
 
-async function ensureProfileScope(handle: StoreHandle, profileId: SqlValue): Promise<void> {
+export async function ensureProfileScope(
+  handle: StoreHandle,
+  profileId: SqlValue,
+  options?: WriteOptions,
+): Promise<void> {
   const sql = 'SELECT 1 FROM ld_profiles WHERE id = ? AND account_id = ?';
-  if (!(await handle.first(sql, [profileId, handle.accountId]))) {
-    throw new Error('The target rifle/projectile workspace does not exist for this account.');
-  }
+  if (await handle.first(sql, [profileId, handle.accountId])) return;
+  const rest = isPulled(options) ? ' Its records stay on the server.' : '';
+  throw new Error(`The target rifle/projectile workspace does not exist for this account.${rest}`);
 }
 
 /** Fails unless the record is this account's and belongs where it says. */

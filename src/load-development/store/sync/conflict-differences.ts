@@ -1,7 +1,7 @@
 import { isSameContent } from '../../../shared/same-content';
 import { isRecord } from '../../../shared/stored-values';
 
-/** One place where two versions of a record say different things, in the owner's words. */
+/** One place where two versions of a record say different things. `conflict-words.ts` tells it to the owner. */
 export interface ConflictDifference {
   /** "results.notes", or "record" for the whole. */
   path: string;

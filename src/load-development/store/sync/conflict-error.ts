@@ -1,3 +1,4 @@
+import { membersOf } from '../../../shared/stored-values';
 import type { ConflictDifference } from './conflict-differences';
 import type { Payload } from './server-versions';
 
@@ -53,3 +54,14 @@ const retained = (commands: number): string =>
   commands === 0
     ? ''
     : ` ${commands} local sync ${commands === 1 ? 'command is' : 'commands are'} still retained.`;
+
+/** Also when the failure has lost its class on the way. */
+export function isLoadDevelopmentSyncConflictError(
+  value: unknown,
+): value is Pick<LoadDevelopmentSyncConflictError, 'message' | 'conflict'> {
+  const { code, conflict } = membersOf(value);
+  const isNamed = [code, membersOf(conflict).code].every(
+    (name) => name === LOAD_DEVELOPMENT_SYNC_CONFLICT_CODE,
+  );
+  return value instanceof LoadDevelopmentSyncConflictError || isNamed;
+}

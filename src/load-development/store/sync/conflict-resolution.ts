@@ -1,19 +1,19 @@
-import { textOf } from '../../../shared/stored-values';
+import { membersOf, textOf } from '../../../shared/stored-values';
 import { nowIso } from '../../../shared/times';
 import { RECORD_KINDS } from '../../kinds/kinds';
-import type { RecordIn } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
 import { outstandingIds, settleCommands } from '../queue/outbox-states';
 import type { StoreHandle } from '../tables/handle';
 import { changeRecord, storedRecord } from '../tables/record-rows';
 import type { ConflictingVersions } from './conflict-error';
-import { type LoadDevelopmentSyncConflict, settleConflictIn, storedConflict } from './conflicts';
+import { type LoadDevelopmentSyncConflict, settleConflictsIn, storedConflict } from './conflicts';
+import { isNewestThere } from './receipts';
 import {
   assertMutableConflictIdentity,
-  type ContestedKind,
+  completeVersion,
   contestedKind,
-  type Payload,
+  type Version,
   withOwnShots,
 } from './server-versions';
 import { loadPendingSyncTransaction } from './sync-journal';
@@ -25,8 +25,6 @@ export interface LoadDevelopmentConflictResolutionRequest
   expectedRemoteFingerprint: string;
   choice: 'keep_local' | 'accept_remote';
 }
-
-type MutableRecord = RecordIn<ContestedKind>;
 
 /** Does what the owner chose, unless something has changed since the versions were shown. */
 export async function resolveSyncConflictIn(
@@ -63,13 +61,15 @@ export async function resolveSyncConflictIn(
     time: resolvedAt,
   });
   const name = contestedKind(entityType)!;
-  const chosen = isKept
-    ? conflict.localPayload
-    : await withOwnShots(transaction, name, conflict.remotePayload);
+  const local = conflict.localPayload as unknown as Version;
+  const remote = await withOwnShots(transaction, name, conflict.remotePayload);
+  const chosen = isKept ? completeVersion(name, local, remote) : completeVersion(name, remote, local);
   const record = withColumns(chosen, resolvedAt);
   const payload = canonicalDevelopmentJson(chosen);
-  if (!isKept) await changeRecord(transaction, name, record, payload);
-  const isNewsThere = isKept || (await wasOvertaken(transaction, conflict));
+  if (chosen !== local) await changeRecord(transaction, name, record, payload);
+  // A version that this phone sent may stand behind the chosen one: the other phones would go on with that.
+  const isNewsThere =
+    chosen !== remote || !(await isNewestThere(transaction, name, entityId, remoteFingerprint));
   const resolutionCommandId = isNewsThere
     ? await queueCommand(transaction, name, record, payload, {
         isNew: !RECORD_KINDS[name].command.change,
@@ -77,35 +77,20 @@ export async function resolveSyncConflictIn(
       })
     : null;
   const settled = Object.freeze({ ...conflict, status, resolutionCommandId, resolvedAt } as const);
-  await settleConflictIn(transaction, settled);
+  await settleConflictsIn(transaction, settled);
   return settled;
 }
 
-/**
- * Whether the server has taken a version of this phone since: one that it was sent but hasn't shown yet. Two phones that
- * sync at once would otherwise each end with the other's.
- */
-async function wasOvertaken(
-  transaction: StoreHandle,
-  { accountId, entityType, entityId }: LoadDevelopmentSyncConflict,
-): Promise<boolean> {
-  const { command } = RECORD_KINDS[contestedKind(entityType)!];
-  const unseen = await transaction.first(
-    `SELECT 1 FROM ld_outbox WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered'
-      AND id NOT IN (SELECT command_id FROM ld_canonical_projection_receipts WHERE account_id = ?)`,
-    [accountId, command.entityType, entityId, accountId],
-  );
-  return unseen !== null;
-}
-
 /** What the columns repeat must be there, even if the server's version lacks it. */
-const withColumns = (payload: Payload, updatedAt: string) =>
-  ({
-    ...payload,
-    activeRevisionId: textOf(payload.activeRevisionId),
-    status: textOf(payload.status),
-    updatedAt: textOf(payload.updatedAt) || updatedAt,
-  }) as unknown as MutableRecord;
+const withColumns = (version: Version, updatedAt: string): Version => {
+  const members = membersOf(version);
+  return {
+    ...version,
+    activeRevisionId: textOf(members.activeRevisionId),
+    status: textOf(members.status),
+    updatedAt: textOf(members.updatedAt) || updatedAt,
+  } as Version;
+};
 
 async function assertUnchanged(
   transaction: StoreHandle,

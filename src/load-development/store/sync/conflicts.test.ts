@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { DevelopmentPointResult } from '../../model/records/run-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
-import { importedVelocity } from '../../model/testing/shot-fixture';
+import { importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { openPlannedStore } from '../testing/open-store';
 import { LoadDevelopmentSyncConflictError } from './conflict-error';
 import type { LoadDevelopmentConflictResolutionRequest } from './conflict-resolution';
@@ -94,6 +94,29 @@ test("the server's version of a run keeps the shots that were imported here", as
   });
   expect((await pull()).outcome).toBe('identical');
 });
+
+test.each(['keep_local', 'accept_remote'] as const)(
+  'both phones’ shots stay, and the server hears of those that it lacks (%s)',
+  async (choice) => {
+    const { repository, local, remote, pull, choose, commands, storedRun } = await openConflict();
+    const [{ testPointId }] = local.results as [DevelopmentPointResult];
+    const [here, there] = [typedShot(1, 2700), typedShot(1, 2650)];
+    const withShot = (run: DevelopmentRun, shot: typeof here) =>
+      updateDevelopmentPointResult(run, testPointId, { shots: [shot], actualShotsFired: 1 });
+    await repository.saveRun(withShot(local, here));
+    const { conflict } = await conflictOf(pull(withShot(remote, there)));
+    await choose(choice, {}, conflict);
+    const stored = await storedRun();
+    const [{ shots, actualShotsFired }] = stored!.results as [DevelopmentPointResult];
+    expect(shots).toHaveLength(2);
+    expect(shots).toEqual(expect.arrayContaining([here, there]));
+    expect(actualShotsFired).toBe(2);
+    expect(stored).toMatchObject(choice === 'keep_local' ? { status: 'stopped' } : { label: 'Windy' });
+    expect(commands().filter((command) => command.endsWith('pending'))).toHaveLength(1);
+    const [queued] = (await repository.listOutbox()).slice(-1);
+    expect(JSON.parse(queued!.payloadJson)).toEqual(stored);
+  },
+);
 
 test('two versions that take turns elsewhere can be settled each time', async () => {
   const { local, remote, pull, choose, storedRun } = await openConflict();

@@ -4,7 +4,6 @@ import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import type { StoreHandle } from '../tables/handle';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import type { ConflictingVersions } from './conflict-error';
-import type { CanonicalProjectionReceipt } from './receipts';
 import type { Payload } from './server-versions';
 
 // A record that was changed here and elsewhere: the owner chooses one version, and the other one stays on record.
@@ -93,33 +92,34 @@ export async function wasKept(handle: StoreHandle, conflictId: string): Promise<
   return (await storedConflict(handle, conflictId))?.status === 'resolved_keep_local';
 }
 
-/** The open conflicts with one version of the server: the phone's may have changed while the owner was asked. */
-const OPEN_ABOUT =
-  "account_id = ? AND entity_type = ? AND entity_id = ? AND remote_fingerprint = ? AND status = 'unresolved'";
+const OPEN_ABOUT = "account_id = ? AND entity_type = ? AND entity_id = ? AND status = 'unresolved'";
 
-/** Whether the owner still has to choose between this version of the server and one of the phone. */
+/** Whether the owner still has to choose between the phone's version and one of the server; or this one, if it is given. */
 export async function awaitsChoice(
   handle: StoreHandle,
-  { entityType, entityId, snapshotFingerprint }: CanonicalProjectionReceipt,
+  entityType: string,
+  entityId: string,
+  remoteFingerprint: string | null = null,
 ): Promise<boolean> {
-  const open = await handle.first(`SELECT 1 FROM ld_sync_conflicts WHERE ${OPEN_ABOUT}`, [
-    handle.accountId,
-    entityType,
-    entityId,
-    snapshotFingerprint,
-  ]);
+  const open = await handle.first(
+    `SELECT 1 FROM ld_sync_conflicts WHERE ${OPEN_ABOUT} AND remote_fingerprint = coalesce(?, remote_fingerprint)`,
+    [handle.accountId, entityType, entityId, remoteFingerprint],
+  );
   return open !== null;
 }
 
-/** Keeps what the owner chose, for all that was open about this version of the server. */
-export async function settleConflictIn(
+/** Ends all that was open about a record: the server showed the other versions before this one. */
+export async function settleConflictsIn(
   transaction: StoreHandle,
-  settled: LoadDevelopmentSyncConflict,
+  { entityType, entityId, status, resolutionCommandId, resolvedAt }: Settlement,
 ): Promise<void> {
-  const { status, resolutionCommandId, resolvedAt, accountId, entityType, entityId, remoteFingerprint } =
-    settled;
   await transaction.run(
     `UPDATE ld_sync_conflicts SET status = ?, resolution_command_id = ?, resolved_at = ? WHERE ${OPEN_ABOUT}`,
-    [status, resolutionCommandId, resolvedAt, accountId, entityType, entityId, remoteFingerprint],
+    [status, resolutionCommandId, resolvedAt, transaction.accountId, entityType, entityId],
   );
 }
+
+type Settlement = Pick<
+  LoadDevelopmentSyncConflict,
+  'entityType' | 'entityId' | 'status' | 'resolutionCommandId' | 'resolvedAt'
+>;

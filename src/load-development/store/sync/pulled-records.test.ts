@@ -5,6 +5,8 @@ import {
   createDevelopmentEvidenceProjection,
 } from '../../model/evidence/projection';
 import { reviseDevelopmentPlan } from '../../model/plans/plans';
+import type { AcceptedLoad } from '../../model/records/outcome-types';
+import type { DevelopmentPointResult } from '../../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import {
   confirmDevelopmentReloadBatch,
@@ -12,7 +14,7 @@ import {
 } from '../../model/runs/reload-batches';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
-import { importedVelocity } from '../../model/testing/shot-fixture';
+import { importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { developmentFingerprint } from '../../model/values/fingerprint';
 import { createDevelopmentId } from '../../model/values/ids';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../repository';
@@ -70,6 +72,104 @@ test("the phone's own older version stops nothing and replaces nothing", async (
   // Another phone went back to it.
   await expect(pull(createDevelopmentId('outbox'))).rejects.toThrow(LoadDevelopmentSyncConflictError);
   expect((await repository.loadSnapshot()).plans).toEqual([paused]);
+});
+
+/** A phone in use, and a way to show it a version of a record under a new command of the server's. */
+async function openFollower() {
+  const store = await openPlannedStore();
+  const { repository } = store;
+  const show = (entityType: string, record: object, canonicalCommandId = createDevelopmentId('outbox')) =>
+    repository.applyRemoteProjection(entityType, { ...record }, { canonicalCommandId });
+  return { ...store, show };
+}
+
+test('a phone on which nothing was changed follows the server, and gives up no shot', async () => {
+  const { database, repository, revision, acknowledgement, show } = await openFollower();
+  const planned = createRun({ revision, acknowledgement });
+  const [{ testPointId }] = planned.results as [DevelopmentPointResult];
+  const shots = { shots: [typedShot(1, 2700)], actualShotsFired: 1 };
+  const shot = updateDevelopmentPointResult(planned, testPointId, shots);
+  await show('test_run', planned);
+  expect((await show('test_run', shot)).outcome).toBe('applied');
+  const queue = queuedCommands(database);
+  // An older app has left the shot out.
+  await show('test_run', { ...planned, notes: 'Gusts' });
+  expect((await repository.loadSnapshot()).runs).toEqual([{ ...shot, notes: 'Gusts' }]);
+  expect(queuedCommands(database)).toEqual([...queue, 'continue_test_run']);
+  await expect(show('test_run', { ...shot, stepId: 'another' })).rejects.toThrow(
+    'A run cannot be reassigned',
+  );
+});
+
+test('versions that were only saved at other times are equal', async () => {
+  const { repository, profile, plan, show } = await openFollower();
+  const later = { updatedAt: '2099-01-01T00:00:00.000Z' };
+  const outcomes = [
+    await show('development_plan', { ...plan, ...later }),
+    await show('rifle_projectile_profile', { ...profile, ...later, createdAt: later.updatedAt }),
+  ];
+  expect(outcomes.map(({ outcome }) => outcome)).toEqual(['identical', 'identical']);
+  const { plans, profiles } = await repository.loadSnapshot();
+  expect([plans, profiles]).toEqual([[plan], [profile]]);
+});
+
+test("the phone's own command is known by its id, and needn't go again", async () => {
+  const { repository, plan, show } = await openFollower();
+  const [created] = (await repository.listOutbox()).filter(({ entityType }) => entityType === 'plan');
+  expect((await show('development_plan', { ...plan, title: 'Unread' }, created!.id)).outcome).toBe(
+    'identical',
+  );
+  expect((await repository.loadSnapshot()).plans).toEqual([plan]);
+  expect((await repository.listOutbox()).map(({ id }) => id)).not.toContain(created!.id);
+});
+
+test('a workspace that repeats a rifle and projectile stays on the server with all its records', async () => {
+  const { database, repository } = await openPlannedStore();
+  const before = await repository.loadSnapshot();
+  const rows = () => database.all('SELECT * FROM ld_canonical_projection_receipts');
+  const whole: LoadDevelopmentSnapshot = JSON.parse(
+    JSON.stringify(wholeWorkspace()).replaceAll(before.profiles[0]!.id, createDevelopmentId('profile')),
+  );
+  const refusals = new Set<string>();
+  for (const name of COLLECTIONS) {
+    for (const record of RECORD_KINDS[name].isShared ? [] : whole[name]) {
+      const canonicalCommandId = createDevelopmentId('outbox');
+      const pull =
+        name === 'acceptedLoads'
+          ? repository.saveAcceptedLoad(record as AcceptedLoad, { enqueueOutbox: false })
+          : repository.applyRemoteProjection(
+              RECORD_KINDS[name].pulledAs!,
+              { ...record },
+              { canonicalCommandId },
+            );
+      refusals.add(
+        await pull.then(
+          () => 'taken over',
+          ({ message }: Error) => message,
+        ),
+      );
+    }
+  }
+  expect([...refusals]).toEqual([
+    `This rifle/projectile workspace already exists. “${whole.profiles[0]!.name}” of another phone stays on the server.`,
+    'The target rifle/projectile workspace does not exist for this account. Its records stay on the server.',
+  ]);
+  expect(await repository.loadSnapshot()).toEqual(before);
+  expect(rows()).toEqual([]);
+});
+
+test('a load that was accepted elsewhere arrives once its decision is known', async () => {
+  const { database, repository } = await openPlannedStore();
+  const whole = { ...wholeWorkspace(), profiles: [] };
+  const [load] = whole.acceptedLoads;
+  const take = () => repository.saveAcceptedLoad(load!, { enqueueOutbox: false });
+  await expect(take()).rejects.toThrow('does not match its retained decision');
+  const queue = queuedCommands(database);
+  await pullAll(repository, { ...whole, acceptedLoads: [] });
+  await take();
+  await take();
+  expect((await repository.loadSnapshot()).acceptedLoads).toEqual([load]);
+  expect(queuedCommands(database)).toEqual(queue);
 });
 
 test("a command that is part of what was restored isn't applied again", async () => {

@@ -1,25 +1,17 @@
 import { textOf } from '../../../shared/stored-values';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
-import { portableRecordJson } from '../../kinds/portable-content';
 import { keyOf } from '../../kinds/record-members';
 import type { RecordIn } from '../../model/records/snapshot';
-import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
-import { outstandingIds } from '../queue/outbox-states';
+import { developmentFingerprint } from '../../model/values/fingerprint';
 import { saveRecordIn } from '../saves/saves';
 import { assertOwner } from '../saves/write-rules';
 import { PULLED, type StoreHandle } from '../tables/handle';
-import { type RecordRow, storedRecord } from '../tables/record-rows';
-import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
-import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
-import { awaitsChoice, noteConflictIn, wasKept } from './conflicts';
-import { hasReceipt, insertReceipts, pulledCommandId } from './receipts';
-import {
-  type ContestedKind,
-  contestedKind,
-  isCanonicalScopeEnrichmentEcho,
-  type Payload,
-  withOwnShots,
-} from './server-versions';
+import { storedRecord } from '../tables/record-rows';
+import { LoadDevelopmentSyncConflictError } from './conflict-error';
+import { awaitsChoice } from './conflicts';
+import { meetVersion } from './meet-version';
+import { hasReceipt, insertReceipts, noteShownCommandsIn, pulledCommandId } from './receipts';
+import { type ContestedKind, contestedKind, type Payload, saySame, type Version } from './server-versions';
 
 // The server's version of a record is a "remote projection" in the names that others call. Everywhere else a projection is
 // what was imported for one run.
@@ -34,36 +26,50 @@ export interface RemoteProjectionResult {
   outcome: 'applied' | 'identical';
   entityType: string;
   entityId: string;
-  /** Of the version that the phone holds now. */
-  fingerprint: string;
+  /** Of the version that the phone holds now. Hashing takes a phone long, so it waits until somebody asks. */
+  readonly fingerprint: string;
 }
 
+const resultOf = (
+  outcome: RemoteProjectionResult['outcome'],
+  { entityType, entityId }: Pick<RemoteProjectionResult, 'entityType' | 'entityId'>,
+  held: unknown,
+): RemoteProjectionResult => ({
+  outcome,
+  entityType,
+  entityId,
+  get fingerprint() {
+    return developmentFingerprint(held);
+  },
+});
+
 /**
- * Takes over a record that the server sends. It isn't sent back, and it never replaces another version of a workspace,
- * plan or run: then the result is the conflict, to be thrown once the transaction has kept it.
+ * Takes over a record that the server sends. It isn't sent back, and it never replaces what was changed here: then the
+ * result is the conflict, to be thrown once the transaction has kept it.
  */
 export async function applyRemoteProjectionIn(
   transaction: StoreHandle,
   entityType: string,
   value: Payload,
-  metadata: RemoteProjectionMetadata = {},
+  { canonicalCommandId }: RemoteProjectionMetadata = {},
 ): Promise<RemoteProjectionResult | LoadDevelopmentSyncConflictError> {
-  const contested = contestedKind(entityType);
-  if (contested) return applyContested(transaction, contested, entityType, value, metadata);
   const name = COLLECTIONS.find((kind) => {
     const { pulledAs, isPulled } = RECORD_KINDS[kind];
     return pulledAs === entityType && (!isPulled || isPulled(value));
   });
   if (!name) throw new Error(`Unsupported remote Load Development projection ${entityType}.`);
   const record = value as unknown as RecordIn<typeof name>;
+  const pulled = { entityType, entityId: keyOf(name, record).trim() };
+  const commandId = textOf(canonicalCommandId).trim().toLowerCase();
+  if (await noteShownCommandsIn(transaction, [commandId])) {
+    const stored = await storedRecord(transaction, name, pulled.entityId);
+    return resultOf('identical', pulled, stored?.record ?? value);
+  }
+  const contested = contestedKind(entityType);
+  if (contested) return applyContested(transaction, contested, entityType, value, canonicalCommandId);
   const isNews = await saveRecordIn(transaction, name, record, PULLED);
-  return {
-    // What never changes counts as applied even if it was held already.
-    outcome: isNews || !RECORD_KINDS[name].versions ? 'applied' : 'identical',
-    entityType,
-    entityId: keyOf(name, record).trim(),
-    fingerprint: developmentFingerprint(value),
-  };
+  // What never changes counts as applied even if it was held already.
+  return resultOf(isNews || !RECORD_KINDS[name].versions ? 'applied' : 'identical', pulled, value);
 }
 
 /**
@@ -75,24 +81,19 @@ async function applyContested(
   name: ContestedKind,
   entityType: string,
   value: Payload,
-  { canonicalCommandId }: RemoteProjectionMetadata,
+  canonicalCommandId: string | null | undefined,
 ): Promise<RemoteProjectionResult | LoadDevelopmentSyncConflictError> {
   const { accountId } = transaction;
-  assertOwner(accountId, value as unknown as RecordIn<typeof name>, 'Remote Load Development projection');
+  const remote = value as unknown as Version;
+  assertOwner(accountId, remote, 'Remote Load Development projection');
   const entityId = textOf(value.id).trim();
   if (!entityId) throw new Error(`Remote ${entityType} projection omitted its entity ID.`);
+  const commandId = canonicalCommandId == null ? null : pulledCommandId(canonicalCommandId);
+  const fingerprint = developmentFingerprint(value);
+  const pulled = { name, entityType, entityId, value, fingerprint, commandId };
   const found = await storedRecord(transaction, name, entityId);
-  const pulled: PulledVersion = {
-    name,
-    entityType,
-    entityId,
-    value,
-    fingerprint: developmentFingerprint(value),
-    commandId: canonicalCommandId == null ? null : pulledCommandId(canonicalCommandId),
-    // The save refuses an id that another account of this phone holds.
-    stored: found?.record.accountId === accountId ? found : null,
-  };
-  const { commandId, fingerprint, stored } = pulled;
+  // The save refuses an id that another account of this phone holds.
+  const stored = found?.record.accountId === accountId ? found : null;
   const receipt = commandId && {
     accountId,
     commandId,
@@ -101,75 +102,13 @@ async function applyContested(
     snapshotFingerprint: fingerprint,
   };
   const wasSeen = receipt && (await hasReceipt(transaction, receipt));
-  if (wasSeen && !(await awaitsChoice(transaction, receipt))) {
-    const held = stored ? developmentFingerprint(stored.record) : fingerprint;
-    return { outcome: 'identical', entityType, entityId, fingerprint: held };
+  if (wasSeen && !(await awaitsChoice(transaction, entityType, entityId, fingerprint))) {
+    return resultOf('identical', pulled, stored?.record ?? value);
   }
-  const result = await meetVersion(transaction, pulled);
+  const met = stored ? await meetVersion(transaction, pulled, stored) : remote;
+  if (!stored) await saveRecordIn(transaction, name, remote, PULLED);
   if (receipt && !wasSeen) await insertReceipts(transaction, [receipt]);
-  return result;
-}
-
-interface PulledVersion {
-  name: ContestedKind;
-  entityType: string;
-  entityId: string;
-  value: Payload;
-  fingerprint: string;
-  commandId: string | null;
-  /** The phone's own version. */
-  stored: RecordRow<RecordIn<ContestedKind>> | null;
-}
-
-async function meetVersion(
-  transaction: StoreHandle,
-  pulled: PulledVersion,
-): Promise<RemoteProjectionResult | LoadDevelopmentSyncConflictError> {
-  const { accountId } = transaction;
-  const { name, entityType, entityId, value, fingerprint: remoteFingerprint, stored } = pulled;
-  type Version = RecordIn<typeof name>;
-  if (!stored) {
-    await saveRecordIn(transaction, name, value as unknown as Version, PULLED);
-    return { outcome: 'applied', entityType, entityId, fingerprint: remoteFingerprint };
-  }
-  const remote = (await withOwnShots(transaction, name, value)) as unknown as Version;
-  const localPayload = stored.record as unknown as Payload;
-  const localFingerprint = developmentFingerprint(localPayload);
-  const pair = { accountId, entityType, entityId, localFingerprint, remoteFingerprint };
-  const conflictId = developmentFingerprint(pair);
-  if (
-    portableRecordJson(name, stored.record) === portableRecordJson(name, remote) ||
-    isCanonicalScopeEnrichmentEcho(entityType, localPayload, value) ||
-    (await wasSent(transaction, pulled)) ||
-    (await wasKept(transaction, conflictId))
-  ) {
-    return { outcome: 'identical', entityType, entityId, fingerprint: localFingerprint };
-  }
-  const versions: ConflictingVersions = {
-    conflictId,
-    ...pair,
-    localPayload,
-    remotePayload: value,
-    differences: describeLoadDevelopmentConflictDifferences(localPayload, value),
-    pendingCommandIds: await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId),
-  };
-  await noteConflictIn(transaction, versions);
-  return new LoadDevelopmentSyncConflictError(versions);
-}
-
-/**
- * Whether the server shows a version that this phone sent or is about to send. Another phone whose owner went back to
- * that version sends it under a command of its own.
- */
-async function wasSent(
-  transaction: StoreHandle,
-  { name, entityId, value, commandId }: PulledVersion,
-): Promise<boolean> {
-  const { command } = RECORD_KINDS[name];
-  const sent = await transaction.first(
-    `SELECT 1 FROM ld_outbox WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND payload_json = ?
-      AND id = coalesce(?, id) AND state <> 'superseded'`,
-    [transaction.accountId, command.entityType, entityId, canonicalDevelopmentJson(value), commandId],
-  );
-  return sent !== null;
+  if (met instanceof LoadDevelopmentSyncConflictError) return met;
+  const isKnown = stored !== null && saySame(name, stored.record, met);
+  return resultOf(isKnown ? 'identical' : 'applied', pulled, met);
 }

@@ -1,11 +1,15 @@
 import { isSha256 } from '../../../shared/sha256';
 import { isServerUuid } from '../../../shared/uuid';
+import { RECORD_KINDS } from '../../kinds/kinds';
+import { settleCommands } from '../queue/outbox-states';
 import type { StoreHandle } from '../tables/handle';
-import { contestedKind } from './server-versions';
+import { CONTESTED, type ContestedKind, contestedKind } from './server-versions';
 
 /**
  * Says that the phone has seen a command of the server's history, or was restored from it. The server shows a command
  * again whenever a sync was cut short, and by then the record may hold something newer.
+ *
+ * The phone's own commands are known by their ids: their receipts have no fingerprint.
  */
 export interface CanonicalProjectionReceipt {
   accountId: string;
@@ -54,7 +58,7 @@ export async function insertReceipts(
   const values = Object.values(MEMBERS).map((member) => `json_extract(value, '$.${member}')`);
   await transaction.run(
     `INSERT INTO ld_canonical_projection_receipts (${Object.keys(MEMBERS).join(', ')})
-      SELECT ${values.join(', ')} FROM json_each(?)`,
+      SELECT ${values.join(', ')} FROM json_each(?) WHERE TRUE ON CONFLICT DO NOTHING`,
     [JSON.stringify(receipts)],
   );
 }
@@ -73,4 +77,84 @@ export async function hasReceipt(
   throw new Error(
     'Remote Load Development projection does not match its imported canonical command receipt.',
   );
+}
+
+/** The fingerprint of the version that the server showed last; null before it has shown any. */
+export async function lastShown(
+  handle: StoreHandle,
+  entityType: string,
+  entityId: string,
+): Promise<string | null> {
+  const receipt = await handle.first(
+    `SELECT snapshot_fingerprint FROM ld_canonical_projection_receipts
+      WHERE account_id = ? AND entity_type = ? AND entity_id = ? ORDER BY rowid DESC LIMIT 1`,
+    [handle.accountId, entityType, entityId],
+  );
+  return receipt && String(receipt.snapshot_fingerprint);
+}
+
+/**
+ * Notes that the server's history holds these commands of this phone, all that came before them being known here, and gives
+ * whether there are any. Whatever became of its reply, the server has them.
+ */
+export async function noteShownCommandsIn(
+  transaction: StoreHandle,
+  ids: readonly string[],
+): Promise<boolean> {
+  const { accountId } = transaction;
+  const own = await transaction.all(
+    `SELECT id, entity_type, entity_id, state FROM ld_outbox
+      WHERE account_id = ? AND id IN (SELECT value FROM json_each(?))`,
+    [accountId, JSON.stringify(ids)],
+  );
+  const waiting = own.filter(({ state }) => state === 'pending' || state === 'failed');
+  if (waiting.length > 0) {
+    const waitingIds = waiting.map(({ id }) => String(id));
+    await settleCommands(transaction, waitingIds, { state: 'delivered' });
+  }
+  const receipts = own.flatMap(({ id, entity_type, entity_id }) => {
+    const name = CONTESTED.find((kind) => RECORD_KINDS[kind].command.entityType === entity_type);
+    if (!name) return [];
+    return {
+      accountId,
+      commandId: String(id),
+      entityType: RECORD_KINDS[name].pulledAs!,
+      entityId: String(entity_id),
+      snapshotFingerprint: '',
+    };
+  });
+  if (receipts.length > 0) await insertReceipts(transaction, receipts);
+  return own.length > 0;
+}
+
+/** Whether nothing stands behind this version in the server's history, as far as the phone knows. */
+export async function isNewestThere(
+  handle: StoreHandle,
+  name: ContestedKind,
+  entityId: string,
+  fingerprint: string,
+): Promise<boolean> {
+  if (await hasUnseenCommand(handle, name, entityId)) return false;
+  const last = await lastShown(handle, RECORD_KINDS[name].pulledAs!, entityId);
+  return last === null || last === fingerprint;
+}
+
+/**
+ * Whether the server has taken a version from this phone that it hasn't shown yet: another phone's may stand before it.
+ * They are shown in the order in which they were sent.
+ */
+export async function hasUnseenCommand(
+  handle: StoreHandle,
+  name: ContestedKind,
+  entityId: string,
+): Promise<boolean> {
+  const unseen = await handle.first(
+    `SELECT 1 FROM ld_outbox AS sent WHERE rowid = (
+        SELECT max(rowid) FROM ld_outbox
+          WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered')
+      AND NOT EXISTS (SELECT 1 FROM ld_canonical_projection_receipts
+        WHERE account_id = sent.account_id AND command_id = sent.id)`,
+    [handle.accountId, RECORD_KINDS[name].command.entityType, entityId],
+  );
+  return unseen !== null;
 }

@@ -1,10 +1,12 @@
-import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
+import { isSameContent } from '../../../shared/same-content';
+import type { Choice } from '../../kinds/kind';
+import { COLLECTIONS, kindOf, RECORD_KINDS } from '../../kinds/kinds';
 import { isMoved } from '../../kinds/record-members';
 import { hydrateDevelopmentRunFromEvidenceProjection } from '../../model/evidence/hydration';
+import { normalizeDevelopmentRunEvidenceCollections } from '../../model/evidence/run-collections';
 import { isOfRun } from '../../model/records/run-scope';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import type { Collection } from '../../model/records/snapshot';
-import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
+import type { Collection, RecordIn } from '../../model/records/snapshot';
 import type { StoreHandle } from '../tables/handle';
 import { storedRecord } from '../tables/record-rows';
 
@@ -12,40 +14,57 @@ import { storedRecord } from '../tables/record-rows';
 
 export type ContestedKind = 'profiles' | 'plans' | 'runs';
 
-/** The kind that the server calls so, if the owner chooses between two versions of its records. */
-export function contestedKind(entityType: string): ContestedKind | null {
-  const name = COLLECTIONS.find((kind) => RECORD_KINDS[kind].pulledAs === entityType);
-  return name && ownerChooses(name) ? (name as ContestedKind) : null;
-}
-
-function ownerChooses(name: Collection) {
-  const { versions } = RECORD_KINDS[name];
-  return versions && 'ownerChooses' in versions.meeting ? versions.meeting.ownerChooses : null;
-}
+/** A workspace, a plan or a run, as one side has it. */
+export type Version = RecordIn<ContestedKind>;
 
 export type Payload = Readonly<Record<string, unknown>>;
+
+/** Those between whose versions the owner chooses. */
+export const CONTESTED = COLLECTIONS.filter(choiceOf) as readonly ContestedKind[];
+
+/** The one that the server calls so. */
+export const contestedKind = (entityType: string): ContestedKind | null =>
+  CONTESTED.find((name) => RECORD_KINDS[name].pulledAs === entityType) ?? null;
+
+function choiceOf(name: Collection): Choice<Version> | null {
+  const { versions } = kindOf(name);
+  return versions && 'ownerChooses' in versions.meeting
+    ? (versions.meeting.ownerChooses as unknown as Choice<Version>)
+    : null;
+}
 
 /** The server's version of a record as this phone would hold it: a run has the shots that only the projection here knows. */
 export async function withOwnShots(
   handle: StoreHandle,
   name: ContestedKind,
   remote: Payload,
-): Promise<Payload> {
-  if (name !== 'runs') return remote;
-  const run = remote as unknown as DevelopmentRun;
+): Promise<Version> {
+  const version = remote as unknown as Version;
+  if (name !== 'runs') return version;
+  const run = normalizeDevelopmentRunEvidenceCollections(version as DevelopmentRun);
   const projection = (await storedRecord(handle, 'evidenceProjections', run.id))?.record;
-  if (!projection || !isOfRun(run, projection)) return remote;
-  return { ...hydrateDevelopmentRunFromEvidenceProjection(run, projection) };
+  if (!projection || !isOfRun(run, projection)) return run;
+  return hydrateDevelopmentRunFromEvidenceProjection(run, projection);
+}
+
+/** The version with what stays of the other one, whichever is chosen; itself when it lacks nothing. */
+export const completeVersion = (name: ContestedKind, chosen: Version, other: Version): Version =>
+  choiceOf(name)!.complete(chosen, other);
+
+/** Whether there is nothing to choose between two versions. */
+export function saySame(name: ContestedKind, version: Version, other: Version): boolean {
+  const { said } = choiceOf(name)!;
+  return isSameContent(said(version), said(other));
 }
 
 /** Whether the server merely hasn't heard yet of the ids that it gave the workspace itself. */
 export function isCanonicalScopeEnrichmentEcho(entityType: string, local: Payload, remote: Payload): boolean {
-  const rest = ({ canonicalScope, updatedAt, ...members }: Payload) => canonicalDevelopmentJson(members);
+  const rest = ({ canonicalScope, ...members }: Payload) => members as unknown as Version;
   return (
     contestedKind(entityType) === 'profiles' &&
     Boolean(local.canonicalScope) &&
     !remote.canonicalScope &&
-    rest(local) === rest(remote)
+    saySame('profiles', rest(local), rest(remote))
   );
 }
 
@@ -61,5 +80,5 @@ export function assertMutableConflictIdentity(
     throw new Error('Conflict resolution cannot cross an owner or record identity boundary.');
   }
   const name = contestedKind(entityType)!;
-  if (isMoved(name, local, remote)) throw new Error(ownerChooses(name)!.moved);
+  if (isMoved(name, local, remote)) throw new Error(choiceOf(name)!.moved);
 }

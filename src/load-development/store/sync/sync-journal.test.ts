@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { createRun } from '../../model/testing/plan-fixture';
+import { createLoadDevelopmentRepository } from '../repository';
+import { ACCOUNT } from '../testing/account';
 import { openPlannedStore, queuedCommands } from '../testing/open-store';
 
 /** A store whose commands are all about to be pushed. */
@@ -113,4 +115,33 @@ test('records and commands are captured at one moment', async () => {
     const announced = outbox.filter(({ operation }) => operation === 'create_test_run');
     expect(announced).toHaveLength(snapshot.runs.length);
   }
+});
+
+test('the queue is read on from behind a command, and the last push is remembered', async () => {
+  const { database, repository, ids, push, revision, acknowledgement } = await openQueue();
+  const after = async (id: string | null) =>
+    (await repository.captureSyncSnapshot(2, id)).outbox.map((command) => command.id);
+  expect([await after(null), await after(ids[1]!), await after(ids.at(-1)!)]).toEqual([
+    ids.slice(0, 2),
+    ids.slice(2, 4),
+    [],
+  ]);
+  const restarted = () => createLoadDevelopmentRepository(database, ACCOUNT);
+  expect(await (await restarted()).lastConfirmedCommand()).toBeNull();
+  const run = createRun({ revision, acknowledgement });
+  await repository.saveRun(run);
+  const [command] = await repository.listOutstandingOutbox(500).then((queue) => queue.slice(-1));
+  const bodies = [ids[0]!, command!.id].map((commandId) =>
+    JSON.stringify({ commands: [{ commandId, scope: { workspaceId: 'workspace' } }] }),
+  );
+  await repository.prepareSyncTransaction({ ...push, requestBodyJson: bodies[0]! });
+  await repository.confirmSyncTransaction(push);
+  // The clock was set back meanwhile.
+  const next = { transactionId: 'push-2', outboxIds: [command!.id], requestBodyJson: bodies[1]! };
+  await repository.prepareSyncTransaction(next);
+  await repository.confirmSyncTransaction({ ...next, confirmedAt: '2001-01-01' });
+  await repository.saveRun({ ...run, notes: 'Not sent yet' });
+  const reopened = await restarted();
+  expect(await reopened.lastConfirmedCommand()).toEqual({ commandId: command!.id, workspaceId: 'workspace' });
+  expect(await reopened.listHeardRuns([run.id, 'unknown'])).toEqual(new Map([[run.id, run]]));
 });

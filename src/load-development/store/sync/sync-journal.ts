@@ -71,6 +71,20 @@ export async function loadPendingSyncTransaction(
   return row && syncTransactionRecord(row);
 }
 
+/** A command of the last push that the server took. One that has lost any push since has lost this one, too. */
+export async function lastConfirmedCommand(
+  handle: StoreHandle,
+): Promise<{ commandId: string; workspaceId: string } | null> {
+  // From the end of the table: every other way reads the texts of all pushes.
+  const row = await handle.first(
+    `SELECT json_extract(request_body_json, '$.commands[0].commandId') AS command_id,
+        json_extract(request_body_json, '$.commands[0].scope.workspaceId') AS workspace_id
+      FROM ld_sync_journal NOT INDEXED WHERE account_id = ? AND state = 'confirmed' ORDER BY rowid DESC LIMIT 1`,
+    [handle.accountId],
+  );
+  return row && { commandId: String(row.command_id), workspaceId: String(row.workspace_id) };
+}
+
 async function journalEntry(
   handle: StoreHandle,
   transactionId: string,

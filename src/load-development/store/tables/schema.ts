@@ -132,6 +132,7 @@ const OTHER_TABLES = [
 const OTHER_INDEXES: [name: string, table: string, columns: string][] = [
   ['ld_plan_editor_drafts_scope_idx', 'ld_plan_editor_drafts', 'profile_id, plan_id, updated_at'],
   ['ld_outbox_pending_idx', 'ld_outbox', 'state, next_attempt_at, created_at'],
+  ['ld_outbox_entity_idx', 'ld_outbox', 'entity_type, entity_id, state'],
   ['ld_sync_conflicts_owner_idx', 'ld_sync_conflicts', 'status, detected_at'],
   [
     'ld_canonical_projection_receipts_entity_idx',

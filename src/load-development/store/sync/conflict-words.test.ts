@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import type { DevelopmentPointResult } from '../../model/records/run-types';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
+import { createReadyPlan, createRun, createWorkspace } from '../../model/testing/plan-fixture';
+import { typedShot } from '../../model/testing/shot-fixture';
+import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
+import { differencesInWords } from './conflict-words';
+
+const workspace = createWorkspace();
+const ready = createReadyPlan();
+const run = createRun(ready);
+const [{ testPointId }] = run.results as [DevelopmentPointResult];
+
+function told(entityType: string, localPayload: object, remotePayload: object): string[] {
+  const payloads = { localPayload: { ...localPayload }, remotePayload: { ...remotePayload } };
+  const differences = describeLoadDevelopmentConflictDifferences(localPayload, remotePayload);
+  return differencesInWords({ entityType, ...payloads, differences }).map(
+    ({ label, phone, server }) => `${label}: ${phone} | ${server}`,
+  );
+}
+
+test('tells the owner what differs, with units, and the weightiest first', () => {
+  const here = {
+    ...run,
+    wind: '3 o’clock',
+    distanceM: 100,
+    status: 'stopped',
+    loadedAt: '2026-08-21T00:00:00.000Z',
+  };
+  expect(told('test_run', here, run)).toEqual([
+    'Status: stopped | planned',
+    'Date loaded: 2026-08-21 | Nothing entered',
+    'Distance: 100 m | Nothing entered',
+    'Wind / conditions: 3 o’clock | Nothing entered',
+  ]);
+  const plan = { title: 'Winter', activeRevisionId: 'a', hiddenAt: null };
+  expect(told('development_plan', plan, { title: 'Summer', activeRevisionId: 'b', hiddenAt: null })).toEqual([
+    'Title: Winter | Summer',
+    'Recipe and steps: Its own | Another one',
+  ]);
+  const rifle = { ...workspace.rifle, calibre: null };
+  expect(told('rifle_projectile_profile', { ...workspace, rifle, barrelTwist: 8 }, workspace)).toEqual([
+    `Chambering: Nothing entered | ${workspace.rifle.calibre}`,
+    'Barrel twist: 8 | Not present',
+  ]);
+});
+
+test('tells of each test point what was measured, and how much was added to either version', () => {
+  const shots = [typedShot(1, 2700), typedShot(2, 2710)];
+  const here = updateDevelopmentPointResult(
+    run,
+    testPointId,
+    { shots, actualShotsFired: 2, groupSizeMm: 14.5 },
+    run.updatedAt,
+  );
+  const there = updateDevelopmentPointResult(
+    run,
+    testPointId,
+    { shots: [typedShot(1, 2650)] },
+    run.updatedAt,
+  );
+  expect(told('test_run', here, there)).toEqual([
+    'Group size at 41 gr: 14.5 mm | Nothing entered',
+    'At 41 gr, kept either way: 2 shots more here | 1 shot more there',
+  ]);
+  expect(told('test_run', here, run)[1]).toContain('2 shots more here | no shots more there');
+});

@@ -1,0 +1,173 @@
+import { textOf } from '../../../shared/stored-values';
+import { localTimeText } from '../../../shared/times';
+import { spaced } from '../../../shared/words';
+import { valueAt } from '../../kinds/record-members';
+import { withAllObservations } from '../../model/evidence/run-versions';
+import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
+import { developmentQuantityLabel } from '../../model/values/quantity';
+import type { ConflictDifference } from './conflict-differences';
+import type { ConflictingVersions } from './conflict-error';
+import { type ContestedKind, contestedKind, type Payload } from './server-versions';
+
+/** One thing that the phone and the server say differently of a record, as its owner reads it. */
+export interface DifferenceInWords {
+  /** Tells it from the others. */
+  path: string;
+  /** "Run notes", "Group size at 41.5 gr". */
+  label: string;
+  phone: string;
+  server: string;
+}
+
+/** What a member is called, and how its value reads. Null: it is an id, which tells nobody anything. */
+type Line = readonly [label: string, show?: ((value: unknown) => string) | null];
+type Lines = Readonly<Record<string, Line>>;
+
+const entered = (value: unknown): string => textOf(value).trim() || 'Nothing entered';
+const code = (value: unknown): string => spaced(entered(value));
+const time = (value: unknown): string => localTimeText(entered(value));
+/** A day that was entered without a time is the same day everywhere. */
+const day = (value: unknown): string => {
+  const [date = '', ...rest] = textOf(value).split('T00:00:00.000Z');
+  return rest.length > 0 ? date : time(value);
+};
+const measured = (unit: string) => (value: unknown) =>
+  textOf(value) ? `${textOf(value)} ${unit}` : entered(value);
+const [MM, FPS, CELSIUS] = [measured('mm'), measured('fps'), measured('°C')];
+
+/** In the order in which the owner reads them. */
+const LINES: Readonly<Record<ContestedKind, Lines>> = {
+  profiles: {
+    updatedAt: ['Last changed', time],
+    name: ['Name'],
+    notes: ['Notes'],
+    'rifle.name': ['Rifle'],
+    'rifle.calibre': ['Chambering'],
+    'rifle.barrelId': ['Barrel'],
+    'rifle.barrelRoundCount': ['Shots through the barrel'],
+    'projectile.manufacturer': ['Maker of the projectile'],
+    'projectile.model': ['Projectile'],
+    'projectile.weightGrains': ['Weight of the projectile', measured('gr')],
+    'projectile.diameterInches': ['Diameter of the projectile', measured('in')],
+    'projectile.partNumber': ['Part number'],
+    'projectile.catalogVersion': ['Edition of the catalogue'],
+    createdAt: ['Opened', time],
+  },
+  plans: {
+    updatedAt: ['Last changed', time],
+    title: ['Title'],
+    status: ['Status', code],
+    objective: ['Objective', code],
+    customObjective: ['Objective in your words'],
+    hiddenAt: ['Hidden since', (value) => (value ? time(value) : 'Not hidden')],
+    activeRevisionId: ['Recipe and steps', null],
+    activeBranchId: ['Branch', null],
+  },
+  runs: {
+    updatedAt: ['Last changed', time],
+    status: ['Status', code],
+    label: ['Run label'],
+    notes: ['Run notes'],
+    results: ['Results'],
+    loadedAt: ['Date loaded', day],
+    shotAt: ['Date shot', day],
+    distanceM: ['Distance', measured('m')],
+    ambientTemperatureC: ['Ambient temperature', CELSIUS],
+    ammunitionTemperatureC: ['Ammunition temperature', CELSIUS],
+    shooter: ['Shooter'],
+    wind: ['Wind / conditions'],
+    muzzleDevice: ['Muzzle device / tuner'],
+    boreState: ['Bore state', code],
+  },
+};
+
+/** What a run says of one test point. */
+const RESULT_LINES: Lines = {
+  actualShotsFired: ['Shots fired'],
+  groupSizeMm: ['Group size', MM],
+  groupSizeMoa: ['Group size', measured('MOA')],
+  meanRadiusMm: ['Mean radius', MM],
+  centroidXmm: ['Group centre to the right', MM],
+  centroidYmm: ['Group centre upwards', MM],
+  summaryAverageVelocityFps: ['Average velocity', FPS],
+  summaryEsFps: ['Extreme spread', FPS],
+  summarySdFps: ['Standard deviation', FPS],
+  notes: ['Notes'],
+};
+
+/** What is only ever added to it. */
+const RESULT_LISTS = {
+  shots: 'shot',
+  captures: 'measurement',
+  functionObservations: 'function check',
+} as const;
+
+type Versions = Pick<ConflictingVersions, 'entityType' | 'localPayload' | 'remotePayload' | 'differences'>;
+
+/** What the owner compares before choosing one of the versions, the weightiest first. */
+export function differencesInWords(versions: Versions): readonly DifferenceInWords[] {
+  const { entityType, localPayload, remotePayload, differences } = versions;
+  const lines = LINES[contestedKind(entityType) ?? 'runs'];
+  const order = [...Object.keys(lines), ...differences.map(({ path }) => path)];
+  return [...differences]
+    .sort((a, b) => order.indexOf(a.path) - order.indexOf(b.path))
+    .flatMap((difference) => {
+      const { path } = difference;
+      if (path === 'results') return resultsInWords(localPayload, remotePayload);
+      const line = lines[path];
+      return line ? lineInWords(path, line, localPayload, remotePayload) : unnamedInWords(difference);
+    });
+}
+
+function lineInWords(path: string, [label, show = entered]: Line, here: object, there: object) {
+  if (!show) return { path, label, phone: 'Its own', server: 'Another one' };
+  return { path, label, phone: show(valueAt(here, path)), server: show(valueAt(there, path)) };
+}
+
+/** What has no name here may come from a newer app. */
+function unnamedInWords({ path, local, remote }: ConflictDifference): DifferenceInWords {
+  const words = path.replaceAll('.', ', ').replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+  return { path, label: words.charAt(0).toUpperCase() + words.slice(1), phone: local, server: remote };
+}
+
+function resultsInWords(here: Payload, there: Payload): DifferenceInWords[] {
+  const [phone, server] = [here, there] as unknown as [DevelopmentRun, DevelopmentRun];
+  // With what was added to either of them, as they are once one is chosen.
+  const [ours, theirs] = [withAllObservations(phone, server), withAllObservations(server, phone)];
+  return phone.results.flatMap((result) => {
+    const inThisPoint = ({ results }: DevelopmentRun) =>
+      results.find(({ testPointId }) => testPointId === result.testPointId);
+    const [other, chosen, otherChosen] = [server, ours, theirs].map(inThisPoint);
+    if (!other || !chosen || !otherChosen) return [];
+    const point = developmentQuantityLabel(result.testPointQuantity, result.testPointLabel);
+    const measurements = Object.entries(RESULT_LINES)
+      .map(([member, [label, show]]) =>
+        lineInWords(member, [`${label} at ${point}`, show], chosen, otherChosen),
+      )
+      .filter((difference) => difference.phone !== difference.server);
+    return [...measurements, ...addedInWords(result, other, point)].map((difference) => ({
+      ...difference,
+      path: `results.${result.id}.${difference.path}`,
+    }));
+  });
+}
+
+/** How much more either version holds. The owner needn't choose between that. */
+const addedInWords = (
+  here: DevelopmentPointResult,
+  there: DevelopmentPointResult,
+  point: string,
+): DifferenceInWords[] =>
+  Object.entries(RESULT_LISTS).flatMap(([path, thing]) => {
+    const [ours, theirs] = [here, there].map((result) => result[path as keyof typeof RESULT_LISTS]);
+    const [more, moreThere] = [countBeyond(ours!, theirs!), countBeyond(theirs!, ours!)];
+    if (more + moreThere === 0) return [];
+    const told = (count: number) => `${count || 'no'} ${thing}${count === 1 ? '' : 's'} more`;
+    const label = `At ${point}, kept either way`;
+    return { path, label, phone: `${told(more)} here`, server: `${told(moreThere)} there` };
+  });
+
+type Entries = readonly { id: string }[];
+
+const countBeyond = (entries: Entries, others: Entries): number =>
+  entries.filter(({ id }) => !others.some((other) => other.id === id)).length;

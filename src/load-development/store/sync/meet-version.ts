@@ -1,0 +1,132 @@
+import { nowIso } from '../../../shared/times';
+import { RECORD_KINDS } from '../../kinds/kinds';
+import { isMoved } from '../../kinds/record-members';
+import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
+import { queueCommand } from '../queue/outbox';
+import { outstandingIds } from '../queue/outbox-states';
+import type { StoreHandle } from '../tables/handle';
+import { changeRecord, type RecordRow } from '../tables/record-rows';
+import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
+import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
+import { awaitsChoice, noteConflictIn, settleConflictsIn, wasKept } from './conflicts';
+import { hasUnseenCommand, lastShown } from './receipts';
+import {
+  type ContestedKind,
+  completeVersion,
+  isCanonicalScopeEnrichmentEcho,
+  type Payload,
+  saySame,
+  type Version,
+  withOwnShots,
+} from './server-versions';
+
+/** A workspace, plan or run as the server shows it. */
+export interface PulledVersion {
+  name: ContestedKind;
+  entityType: string;
+  entityId: string;
+  value: Payload;
+  fingerprint: string;
+  commandId: string | null;
+}
+
+type Stored = RecordRow<Version>;
+
+/**
+ * What the phone holds once the server has shown its version. It follows the server where nothing was changed here, and
+ * the owner chooses where something was. What both phones only added stays either way, and is nothing to choose between.
+ */
+export async function meetVersion(
+  transaction: StoreHandle,
+  pulled: PulledVersion,
+  stored: Stored,
+): Promise<Version | LoadDevelopmentSyncConflictError> {
+  const { name, entityType, entityId, value } = pulled;
+  const { record: local } = stored;
+  if (
+    isCanonicalScopeEnrichmentEcho(entityType, local as unknown as Payload, value) ||
+    (await wasSent(transaction, pulled))
+  ) {
+    return local;
+  }
+  const remote = await withOwnShots(transaction, name, value);
+  if (isMoved(name, local, remote)) throw new Error(RECORD_KINDS[name].versions!.moved);
+  const outstanding = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
+  const ours = completeVersion(name, local, remote);
+  const theirs = completeVersion(name, remote, local);
+  const isSame = saySame(name, ours, theirs);
+  // Every change that is made here is queued. What waits, or was sent and not shown yet, is the server's last word.
+  const isLast = outstanding.length > 0 || (await hasUnseenCommand(transaction, name, entityId));
+  if (isSame && isLast) return hold(transaction, pulled, stored, ours, local);
+  if (isSame || (!isLast && (await isFromServer(transaction, pulled)))) {
+    return hold(transaction, pulled, stored, theirs, remote);
+  }
+  return askOwner(transaction, pulled, local, outstanding);
+}
+
+/** Holds the version from now on, and tells the server what the one that it knows lacks of it. */
+async function hold(
+  transaction: StoreHandle,
+  { name, entityType, entityId }: PulledVersion,
+  stored: Stored,
+  version: Version,
+  known: Version,
+): Promise<Version> {
+  const payload = version === stored.record ? stored.payload : canonicalDevelopmentJson(version);
+  if (payload !== stored.payload) await changeRecord(transaction, name, version, payload);
+  if (version !== known) await queueCommand(transaction, name, version, payload, { isNew: false });
+  await settleConflictsIn(transaction, {
+    entityType,
+    entityId,
+    status: 'resolved_accept_remote',
+    resolutionCommandId: null,
+    resolvedAt: nowIso(),
+  });
+  return version;
+}
+
+/** Whether the phone has its version from the server: an archive can bring another one. */
+const isFromServer = async (
+  transaction: StoreHandle,
+  { entityType, entityId }: PulledVersion,
+): Promise<boolean> =>
+  (await lastShown(transaction, entityType, entityId)) !== null &&
+  !(await awaitsChoice(transaction, entityType, entityId));
+
+async function askOwner(
+  transaction: StoreHandle,
+  { entityType, entityId, value, fingerprint: remoteFingerprint }: PulledVersion,
+  local: Version,
+  pendingCommandIds: readonly string[],
+): Promise<Version | LoadDevelopmentSyncConflictError> {
+  const localPayload = local as unknown as Payload;
+  const localFingerprint = developmentFingerprint(local);
+  const { accountId } = transaction;
+  const pair = { accountId, entityType, entityId, localFingerprint, remoteFingerprint };
+  const conflictId = developmentFingerprint(pair);
+  if (await wasKept(transaction, conflictId)) return local;
+  const versions: ConflictingVersions = {
+    conflictId,
+    ...pair,
+    localPayload,
+    remotePayload: value,
+    differences: describeLoadDevelopmentConflictDifferences(localPayload, value),
+    pendingCommandIds,
+  };
+  await noteConflictIn(transaction, versions);
+  return new LoadDevelopmentSyncConflictError(versions);
+}
+
+/** Whether the phone has queued this very version, where no command's id tells. */
+async function wasSent(
+  transaction: StoreHandle,
+  { name, entityId, value, commandId }: PulledVersion,
+): Promise<boolean> {
+  if (commandId !== null) return false;
+  const sent = await transaction.first(
+    `SELECT 1 FROM ld_outbox WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND payload_json = ?
+      AND state <> 'superseded'`,
+    [transaction.accountId, RECORD_KINDS[name].command.entityType, entityId, canonicalDevelopmentJson(value)],
+  );
+  return sent !== null;
+}

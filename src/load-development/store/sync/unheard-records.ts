@@ -1,0 +1,105 @@
+import { COLLECTIONS, kindOf } from '../../kinds/kinds';
+import { type FileOfRecord, fileOf } from '../../kinds/record-files';
+import { columnValue, keyOf } from '../../kinds/record-members';
+import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../../model/records/snapshot';
+import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
+import { queueMediaTransfer } from '../queue/media-transfers';
+import { queueCommand } from '../queue/outbox';
+import { OUTSTANDING } from '../queue/outbox-states';
+import type { StoreHandle } from '../tables/handle';
+
+// A server that was put back from a backup, or set up anew, has lost what phones sent it since. And an archive brings
+// records of which no phone has told it.
+
+const MOST_AT_ONCE = 1000;
+
+const nameOf = (entityType: unknown, entityId: unknown): string => `${entityType}:${entityId}`.toLowerCase();
+
+/**
+ * Queues what the server's whole history doesn't hold. That is given by the ids of its commands and by its records: its
+ * word for their kind, and their ids. What is queued already goes as it is.
+ *
+ * What this phone has sent itself must be queued before anything else is read from such a server: what others have made
+ * of an older state would pass for news.
+ *
+ * False when there is more: what the owner saves meanwhile needn't wait for all of it.
+ */
+export async function queueUnheardRecordsIn(
+  transaction: StoreHandle,
+  snapshot: LoadDevelopmentSnapshot,
+  heard: ReadonlySet<string>,
+  { onlyOwn = false } = {},
+): Promise<boolean> {
+  const { queued, sent, shown } = await lastCommands(transaction);
+  const isUnheard = <Name extends Collection>(name: Name, record: RecordIn<Name>): boolean => {
+    const { command, pulledAs, versions } = kindOf(name);
+    const id = keyOf(name, record);
+    const ownName = nameOf(command.entityType, id);
+    if (queued.has(ownName) || (onlyOwn && !sent.has(ownName))) return false;
+    const there = nameOf(pulledAs ?? command.entityType, id);
+    const last = versions ? [sent.get(ownName), onlyOwn ? undefined : shown.get(there)] : [];
+    return !heard.has(there) || last.some((commandId) => commandId !== undefined && !heard.has(commandId));
+  };
+  let count = 0;
+  for (const name of COLLECTIONS) {
+    for (const record of snapshot[name]) {
+      if (!isUnheard(name, record)) continue;
+      if (count === MOST_AT_ONCE) return false;
+      await queueAnew(transaction, name, record);
+      count += 1;
+    }
+  }
+  return true;
+}
+
+/** Of each record the command that waits, the last one that was sent from here, and the last one that the server showed. */
+async function lastCommands(handle: StoreHandle) {
+  const read = async (table: string, columns: string, condition = 'TRUE') => {
+    const rows = await handle.all(
+      `SELECT entity_type, entity_id, ${columns} FROM ${table} WHERE account_id = ? AND ${condition}
+        GROUP BY entity_type, entity_id`,
+      [handle.accountId],
+    );
+    return new Map(rows.map((row) => [nameOf(row.entity_type, row.entity_id), String(row.id)]));
+  };
+  return {
+    queued: await read('ld_outbox', 'id', OUTSTANDING),
+    sent: await read('ld_outbox', 'id, max(rowid)', "state = 'delivered'"),
+    shown: await read('ld_canonical_projection_receipts', 'command_id AS id, max(rowid)'),
+  };
+}
+
+/** It goes under new names: other phones would take the old ones for what they have seen. */
+async function queueAnew<Name extends Collection>(
+  transaction: StoreHandle,
+  name: Name,
+  record: RecordIn<Name>,
+): Promise<void> {
+  await transaction.run(
+    `UPDATE ld_outbox SET state = 'superseded', last_error = ?
+      WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered'`,
+    [
+      'The server’s history no longer held this change.',
+      transaction.accountId,
+      kindOf(name).command.entityType,
+      keyOf(name, record),
+    ],
+  );
+  await queueCommand(transaction, name, record, canonicalDevelopmentJson(record), { isNew: true });
+  const file = fileOf(name, record);
+  if (file?.localUri) await sendFileAgain(transaction, file, String(columnValue(name, record, 'created_at')));
+}
+
+/** Also one that came from another phone, from where it lies on this one. */
+async function sendFileAgain(transaction: StoreHandle, file: FileOfRecord, time: string): Promise<void> {
+  await queueMediaTransfer(transaction, file, time);
+  await transaction.run(
+    `UPDATE ld_media_transfers AS transfer SET state = 'pending', local_uri = coalesce((
+        SELECT local_uri FROM ld_media_locations AS location
+          WHERE location.account_id = transfer.account_id AND location.record_type = transfer.record_type
+            AND location.record_id = transfer.record_id AND location.content_hash = transfer.content_hash
+      ), local_uri)
+      WHERE account_id = ? AND record_type = ? AND record_id = ?`,
+    [transaction.accountId, file.recordType, file.recordId],
+  );
+}
