@@ -45,6 +45,14 @@ export function AppMenu() {
             </Text>
             <ShortcutButton accessibilityLabel="Close app menu" onPress={close} text="CLOSE" />
           </View>
+          <Pressable
+            accessibilityLabel="Scan a retained Load Development target QR"
+            accessibilityRole="button"
+            onPress={scanLinkedTarget}
+            style={styles.navItem}
+          >
+            <Text style={[styles.navText, styles.navTextActive]}>SCAN LINKED TARGET QR</Text>
+          </Pressable>
           <ScrollView contentContainerStyle={styles.navContent}>
             {TAB_NAMES.map((tab) => (
               <Pressable
@@ -59,14 +67,6 @@ export function AppMenu() {
                 </Text>
               </Pressable>
             ))}
-            <Pressable
-              accessibilityLabel="Scan a retained Load Development target QR"
-              accessibilityRole="button"
-              onPress={scanLinkedTarget}
-              style={styles.navItem}
-            >
-              <Text style={[styles.navText, styles.navTextActive]}>SCAN LINKED TARGET QR</Text>
-            </Pressable>
           </ScrollView>
         </View>
       </View>

@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
 import { createDevelopmentSession } from '../account/development-session/development-session';
-import { createDevelopmentSyncState, needsAttention } from '../account/development-session/sync-state';
+import { createDevelopmentSyncState } from '../account/development-session/sync-state';
 import { keptApart } from '../account/record-sync/kept-apart';
 import { useCore, useDocument, useSubject } from '../core/core-context';
 import { AppLogo } from '../ui/AppLogo';
@@ -57,12 +57,16 @@ function useConnection() {
   const apart = useDocument((document) => keptApart(document).join('\n'));
   const restore = useStore(restoreStatus);
   const development = useStore(useSubject(createDevelopmentSyncState));
-  const service = useStore(useSubject(createDevelopmentSession), (state) => state.developmentServiceStatus);
+  const service = useStore(
+    useSubject(createDevelopmentSession),
+    ({ connectedDevelopmentReason, developmentServiceStatus }) =>
+      connectedDevelopmentReason || `Load Development service: ${developmentServiceStatus.api}`,
+  );
   const queue = pending ? 'changes queued locally' : 'no local edits queued';
   const server = online ? 'Server reachable' : 'Offline; local data remains available';
   return {
     online,
-    inStep: restore.phase === 'ready' && !pending && !needsAttention(development),
+    inStep: restore.phase === 'ready' && !pending && development.state === 'synchronized',
     label: `TallowVane. ${server}. Cabinet ${queue}. Latest restore check ${restore.phase}. Load Development ${development.state}. Tap for sync details.`,
     details: [
       `Server: ${online ? 'reachable' : 'offline'}`,
@@ -71,7 +75,7 @@ function useConnection() {
       ...(apart ? [apart] : []),
       `Load Development status is separate from cabinet sync: ${development.state}`,
       ...(development.detail ? [development.detail] : []),
-      `Load Development service: ${service.api}`,
+      service,
     ],
   };
 }

@@ -4,6 +4,7 @@ import { createInvitations } from '../account/invitations/invitations';
 import { createUpdates } from '../account/updates/updates';
 import { createDevices } from '../chronograph/devices/devices';
 import type { Core, CreateSubject } from '../core/core';
+import { createLoadDevelopmentStart } from '../load-development/load-development';
 import { createReloading } from '../reloading/reloading';
 import { createTargets } from '../targets/targets';
 import { createAppVoice } from '../voice/voice';
@@ -20,6 +21,7 @@ const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [
   createTargets,
   createReloading,
   createPhotoRecovery,
+  createLoadDevelopmentStart,
 ];
 
 /** Starts what runs by itself; gives the function that stops it. */

@@ -4,7 +4,7 @@ import { createDevelopmentSyncState } from '../account/development-session/sync-
 import { connectedApp } from '../account/testing/connected-app';
 import type { RifleProfile } from '../records/record-types';
 import { createLoadDevelopment } from './load-development';
-import { projectile, rifle } from './model/testing/plan-fixture';
+import { ladder, projectile, rifle } from './model/testing/plan-fixture';
 import { enterTitle } from './plan-editor/inputs';
 
 const CABINET = '/bootstrap/cabinet';
@@ -23,10 +23,14 @@ async function openedTab(calibre: string | null = rifle.calibre) {
     await vi.waitUntil(() => development.getState()?.workbench.getState().phase === 'open');
     return development.getState()!;
   };
-  const { workbench, scopes } = await opened();
+  const { workbench, sync } = await opened();
+  onTestFinished(async () => {
+    connection.isLost = true;
+    await vi.waitUntil(() => !sync.getState().isBusy);
+  });
   connection.replies[CABINET] = () => Response.json({ detail: 'Closed for repairs.' }, { status: 503 });
   await workbench.do.openWorkspace({ ...rifle, calibre }, projectile);
-  return { ...app, isConnected, opened, development, workbench, scopes };
+  return { ...app, isConnected, opened, development, workbench, sync };
 }
 
 test('a failure stands on the app’s own line until something succeeds', async () => {
@@ -71,36 +75,71 @@ test('a plan’s draft keeps nobody elsewhere', async () => {
   expect(isPending()).toBe(false);
 });
 
-test('a workspace that the server did not take is offered again, also after the connection was lost', async () => {
-  const { core, connection, workbench, scopes } = await openedTab();
-  const sync = core.subject(createDevelopmentSyncState);
-  const { id } = workbench.getState().snapshot.profiles[0]!;
-  await vi.waitUntil(() => scopes.getState()[id] === 'Closed for repairs.');
-  await vi.waitUntil(() => sync.getState().state === 'queued');
-
+test('what the server could not take goes once it can, also after the connection was lost', async () => {
+  const { core, connection, workbench } = await openedTab();
+  const state = core.subject(createDevelopmentSyncState);
+  await vi.waitUntil(() => state.getState().detail === 'Closed for repairs.');
   core.session.happened({ type: 'serverLost' });
-  expect(sync.getState().state).toBe('offline');
-  await scopes.retry();
-  expect(scopes.getState()[id]).toMatch(/^Offline: |^Reconnect this device/);
+  await vi.waitUntil(() => state.getState().state === 'offline');
 
   connection.replies = {};
   core.session.happened({ type: 'serverHeard' });
-  await vi.waitUntil(() => workbench.getState().snapshot.profiles[0]?.canonicalScope);
-  expect(scopes.getState()[id]).toBeFalsy();
+  await vi.waitUntil(() => state.getState().state === 'synchronized');
+  expect(workbench.getState().snapshot.profiles[0]?.canonicalScope).toBeTruthy();
 });
 
 test('a rifle whose chambering was added later reaches the server, too', async () => {
-  const { core, connection, workbench, scopes } = await openedTab(null);
-  const { id } = workbench.getState().snapshot.profiles[0]!;
-  await vi.waitUntil(() => scopes.getState()[id]?.startsWith('Rifle chambering is required'));
+  const { core, connection, workbench, sync } = await openedTab(null);
   connection.replies = {};
+  sync.retry();
+  const { id } = workbench.getState().snapshot.profiles[0]!;
+  const problem = () => sync.getState().workspaceProblems[id];
+  await vi.waitUntil(() => problem()?.startsWith('Rifle chambering is required'));
   const completed = { id: rifle.id, name: rifle.name, caliber: '6.5 mm' } as RifleProfile;
   core.documents.update((document) => ({ ...document, rifles: [completed] }));
-  await scopes.retry();
-  expect(workbench.getState().snapshot.profiles[0]).toMatchObject({
-    rifle: { calibre: '6.5 mm' },
-    canonicalScope: { workspaceId: expect.any(String) },
+  sync.retry();
+  await vi.waitUntil(() => workbench.getState().snapshot.profiles[0]?.canonicalScope);
+  expect(workbench.getState().snapshot.profiles[0]?.rifle.calibre).toBe('6.5 mm');
+  expect(problem()).toBeUndefined();
+});
+
+test('a phone that is merely left on says nothing of its looks at the server', async () => {
+  const { core, connection, sync, time } = await openedTab();
+  const state = core.subject(createDevelopmentSyncState);
+  connection.replies = {};
+  sync.retry();
+  await vi.waitUntil(() => state.getState().detail.startsWith('0 uploaded'));
+  const told = vi.fn();
+  onTestFinished(state.subscribe(told));
+  for (let minute = 0; minute < 3; minute += 1) {
+    const asked = connection.requests.length;
+    const waiting = time.waiting();
+    time.pass(60_000);
+    await vi.waitUntil(() => connection.requests.length > asked && time.waiting() === waiting);
+  }
+  expect(told).not.toHaveBeenCalled();
+});
+
+test('a template goes to the community as soon as it is made, and comes back as others get it', async () => {
+  const { connection, development, workbench } = await openedTab();
+  const { communityTemplates } = development.getState()!;
+  connection.replies = {};
+  await workbench.do.createPlan('Ladder');
+  await workbench.do.saveAsTemplate('Mine', true, [ladder(['41'])]);
+  const own = () => workbench.getState().snapshot.templates;
+  await communityTemplates.publish(own()[0]!);
+  expect(own()[0]).toMatchObject({
+    publicationStatus: 'pending_moderation',
+    publicationId: expect.any(String),
   });
+  await communityTemplates.install(communityTemplates.getState().offered![0]!);
+  expect(own()).toHaveLength(2);
+  await communityTemplates.withdraw(own().find(({ publicationId }) => publicationId)!);
+  expect(communityTemplates.getState().offered).toEqual([]);
+
+  connection.isLost = true;
+  await communityTemplates.browse();
+  expect(communityTemplates.getState().problem).toBe('Network request failed');
 });
 
 test('the next account sees nothing of it, and its server hears nothing of it', async () => {

@@ -1,18 +1,22 @@
 import { createStore } from 'zustand/vanilla';
 import { createDevelopmentSession } from '../account/development-session/development-session';
+import { createDevelopmentSyncState } from '../account/development-session/sync-state';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { createAppPaper } from '../paper/paper';
 import { createAcceptedLoads } from './workbench/desks/accepted-loads';
+import { createAiAudits } from './workbench/desks/ai-audits';
 import { createAttachments } from './workbench/desks/attachments';
+import { createCommunityTemplates } from './workbench/desks/community-templates';
 import { createIntakeDesk } from './workbench/desks/intake-desk';
+import { createOwnerRestore } from './workbench/desks/owner-restore';
 import { createPlanEditors } from './workbench/desks/plan-editors';
 import { createRecordSheets } from './workbench/desks/record-sheets';
 import { createReportOutputs } from './workbench/desks/report-outputs';
 import { createResultPhotos } from './workbench/desks/result-photos';
 import { createRunEditors } from './workbench/desks/run-editors';
-import { createServerScopes } from './workbench/desks/server-scopes';
 import { createStages } from './workbench/desks/stages';
+import { createSyncDesk } from './workbench/desks/sync-desk';
 import { createTargetPrints } from './workbench/desks/target-prints';
 import { createTargetScans } from './workbench/desks/target-scans';
 import { createWorkspaceArchives } from './workbench/desks/workspace-archives';
@@ -27,27 +31,46 @@ function openBench(core: Core, ownerUserId: string) {
   const { secureStore } = platform;
   const connection = core.subject(createDevelopmentSession);
   const workbench = createWorkbench({ ownerUserId, database: storage.database(), secureStore });
-  const scopes = createServerScopes({
+  const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });
+  const sync = createSyncDesk({
+    ...platform,
     workbench,
-    secureStore,
+    restore: ownerRestore,
     connection,
+    isOnline: () => core.session.getState().transportOnline,
+    told: core.subject(createDevelopmentSyncState),
     chamberingOf: (rifleId) => core.documents.latest().rifles.find(({ id }) => id === rifleId)?.caliber,
   });
+  const communityTemplates = createCommunityTemplates({ workbench, sync, connection });
   const planEditors = createPlanEditors(workbench, platform.dialogs);
   const unsaved = core.subject(createUnsavedForms);
   const runEditors = createRunEditors(workbench, unsaved);
   const stages = createStages({ workbench, planEditors, runEditors, alert: core.alert });
+  const aiAudits = createAiAudits({ ...platform, workbench, sync, connection });
   const acceptedLoads = createAcceptedLoads(core, workbench);
   const targetPrints = createTargetPrints({ ...platform, workbench, paper: core.subject(createAppPaper) });
-  const reportOutputs = createReportOutputs({ ...platform, workbench, askServer: core.askServer });
+  const settings = () => core.documents.latest().settings;
+  const reportOutputs = createReportOutputs({ ...platform, workbench, settings, askServer: core.askServer });
   const intakeDesk = createIntakeDesk({ ...platform, workbench, unsaved });
   const attachments = createAttachments({ ...platform, workbench });
   const resultPhotos = createResultPhotos({ ...platform, workbench });
   const recordSheets = createRecordSheets({ workbench, unsaved, paper: core.subject(createAppPaper) });
-  const workspaceArchives = createWorkspaceArchives({ ...platform, workbench, askServer: core.askServer });
+  const workspaceArchives = createWorkspaceArchives({
+    ...platform,
+    workbench,
+    askServer: core.askServer,
+    expectUnheardRecords: sync.recount,
+  });
   const isPending = () => planEditors.isPending() || runEditors.isPending();
   const isOnline = () => core.session.getState().transportOnline;
-  const targetScans = createTargetScans({ workbench, isPending, isOnline, alert: core.alert });
+  const { fetchServerSnapshot } = ownerRestore;
+  const targetScans = createTargetScans({
+    workbench,
+    isPending,
+    isOnline,
+    fetchServerSnapshot,
+    alert: core.alert,
+  });
   const stops = [
     workbench.subscribe(planEditors.follow),
     workbench.subscribe(runEditors.follow),
@@ -56,23 +79,22 @@ function openBench(core: Core, ownerUserId: string) {
     workbench.subscribe(recordSheets.follow),
     workbench.subscribe(targetScans.follow),
     targetScans.close,
+    aiAudits.close,
     tellApp(core, workbench),
     keepHere(core, () => workbench.getState().readback !== null || isPending()),
-    // A workspace gets its ids as soon as there is one, and a server that can be asked.
-    workbench.subscribe(({ snapshot, phase }, before) => {
-      if (snapshot.profiles !== before.snapshot.profiles || phase !== before.phase) void scopes.reconcile();
-    }),
-    connection.subscribe(({ loadDevelopmentRequest }, before) => {
-      if (loadDevelopmentRequest !== before.loadDevelopmentRequest) void scopes.reconcile();
-    }),
+    ownerRestore.close,
+    sync.close,
   ];
   void workbench.open();
   return {
     workbench,
-    scopes,
+    ownerRestore,
+    sync,
+    communityTemplates,
     planEditors,
     runEditors,
     stages,
+    aiAudits,
     acceptedLoads,
     targetPrints,
     reportOutputs,
@@ -108,3 +130,11 @@ export function createLoadDevelopment(core: Core) {
   connection.subscribe(follow);
   return store;
 }
+
+/** The app's first screen comes first. */
+const START_AFTER_MS = 5000;
+
+/** What still waits for the server, or there for this phone, is on its way also when nobody looks at the workbench. */
+export const createLoadDevelopmentStart = ({ subject, platform: { timers } }: Core) => ({
+  watch: () => timers.after(START_AFTER_MS, () => void subject(createLoadDevelopment)),
+});

@@ -57,7 +57,7 @@ test('without a connection the owner stays, and the service waits for the server
   core.session.happened({ type: 'serverLost' });
   await vi.waitUntil(() => development.getState().connectedDevelopmentReason.startsWith('Offline: '));
   expect(isConnected()).toBe(false);
-  core.session.happened({ type: 'serverHeard' });
+  development.reconnect();
   await vi.waitUntil(isConnected);
   expect([...owners]).toEqual([ownerUserId]);
 });

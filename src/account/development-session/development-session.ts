@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Core } from '../../core/core';
 import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
+import type { Fetcher } from '../../shared/request-timeout';
 import { normalizeConfiguredApiUrl } from '../../shared/server-address';
 import { storageTrace, storageTraceAsync, storageTraceId } from '../../shared/trace';
 import { loadDevelopmentOwnerKey } from '../credentials';
@@ -34,7 +35,7 @@ const NOBODY: DevelopmentConnection = {
   developmentServiceStatus: NOT_CHECKED,
 };
 
-const ESTABLISHING = 'Establishing the canonical Load Development session…';
+export const ESTABLISHING = 'Establishing the canonical Load Development session…';
 const OFFLINE =
   'Offline: local Load Development remains available; connected sync and AI require reconnection.';
 
@@ -76,6 +77,16 @@ export function createDevelopmentSession(core: Core) {
     if (isLatest()) setState({ developmentServiceStatus });
   }
 
+  /** A lost connection is lost for the whole app, but the service may be another server's: the account's own is asked. */
+  const fetcher: Fetcher = async (address, init) => {
+    try {
+      return await http(address, init);
+    } catch (error) {
+      if (account.getState().transportOnline) core.request('/me').catch(() => {});
+      throw error;
+    }
+  };
+
   function drop(): void {
     cancelExpiry();
     remainingMs = () => 0;
@@ -91,7 +102,7 @@ export function createDevelopmentSession(core: Core) {
       retryNow();
     });
     setState({
-      loadDevelopmentRequest: createLoadDevelopmentRequest(session, http),
+      loadDevelopmentRequest: createLoadDevelopmentRequest(session, fetcher),
       connectedDevelopmentReason: '',
     });
     void checkService();
@@ -154,8 +165,11 @@ export function createDevelopmentSession(core: Core) {
     getInitialState,
     subscribe,
 
-    /** Tries again at once, also when the tries of its own have ended. */
-    reconnect: () => retryNow(),
+    /** Tries again at once, also when the tries of its own have ended, or the whole app has lost the server. */
+    reconnect(): void {
+      if (account.getState().transportOnline) retryNow();
+      else core.request('/me').catch(() => {});
+    },
 
     /** Follows the account and the connection; gives the function that stops it. */
     watch(): () => void {

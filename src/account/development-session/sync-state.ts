@@ -10,19 +10,33 @@ export interface DevelopmentSync {
 
 const UNKNOWN: DevelopmentSync = { state: 'checking', detail: '' };
 
-/** Whether the server has all load-development records, as the workbench says. It knows once it has been opened. */
-export function createDevelopmentSyncState({ session }: Core) {
+/** Whether the server has all load-development records, as the workbench says. */
+export function createDevelopmentSyncState({ session, platform: { timers } }: Core) {
   const { setState, ...store } = createStore<DevelopmentSync>(() => UNKNOWN);
-  session.onAccountChange(() => setState(UNKNOWN, true));
+  let cancel = () => {};
+
+  function tell(sync: DevelopmentSync): void {
+    const now = store.getState();
+    if (sync.state !== now.state || sync.detail !== now.detail) setState(sync, true);
+  }
+
+  session.onAccountChange(() => {
+    cancel();
+    tell(UNKNOWN);
+  });
   return {
     ...store,
     report(state: DevelopmentSyncPhase, detail = ''): void {
-      const now = store.getState();
-      if (state !== now.state || detail !== now.detail) setState({ state, detail }, true);
+      cancel();
+      tell({ state, detail });
+    },
+
+    /** Says it after so long, unless there is something else to say by then: what is over at once is nothing to read about. */
+    reportAfter(ms: number, state: DevelopmentSyncPhase, detail = ''): void {
+      cancel();
+      cancel = timers.after(ms, () => tell({ state, detail }));
     },
   };
 }
 
-/** Something is known to be wanting: until then the app's sign speaks of the cabinet alone. */
-export const needsAttention = ({ state }: DevelopmentSync): boolean =>
-  state === 'queued' || state === 'error' || state === 'conflict';
+export type DevelopmentSyncState = ReturnType<typeof createDevelopmentSyncState>;

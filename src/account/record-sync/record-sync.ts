@@ -8,9 +8,10 @@ import { ownerNames } from '../../document/owner-addresses';
 import { accountLocalDataKey } from '../../document/storage/document-storage';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
-import { pause, type SlicePorts } from '../../shared/in-slices';
+import type { SlicePorts } from '../../shared/in-slices';
 import { preferStored } from '../../shared/prefer-stored';
 import type { ServerRequest } from '../../shared/server-request';
+import { nextTurn } from '../../shared/timers';
 import type { Outcome } from '../account-settings';
 import { type BetaStateEnvelope, isStateConflict, isTurnedDown, recordTag } from './envelope';
 import { keptApart } from './kept-apart';
@@ -112,7 +113,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     do {
       current = documents.latest();
       joined = applyRestoredCabinetState(current, received.state, contextOf(own));
-      await pause(ports);
+      await nextTurn(ports.timers);
       requireCurrent(own);
     } while (documents.latest() !== current);
 
@@ -189,7 +190,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
 
   /** Writes the newest document over the record that the server last sent. */
   async function write(own: Period): Promise<void> {
-    await pause(ports);
+    await nextTurn(ports.timers);
     requireCurrent(own);
     const base = own.server.baseline();
     if (!base) throw new Error('The server baseline is unavailable. Upload was not attempted.');

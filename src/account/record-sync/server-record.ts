@@ -1,8 +1,9 @@
 import type { LocalData } from '../../document/local-data';
-import { inSlices, pause, type SlicePorts } from '../../shared/in-slices';
+import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { prepareLongJson, readLongJson, writeLongJson } from '../../shared/long-json';
 import type { RequestOptions, ServerRequest } from '../../shared/server-request';
 import { isRecord } from '../../shared/stored-values';
+import { nextTurn } from '../../shared/timers';
 import {
   type BetaStateEnvelope,
   buildConditionalStateWrite,
@@ -36,7 +37,7 @@ export function openServerRecord(ports: ServerRecordPorts) {
   let baseline: BetaStateEnvelope | null = null;
 
   async function slowly<Result>(work: Generator<void, Result>): Promise<Result> {
-    await pause(ports);
+    await nextTurn(ports.timers);
     const result = await inSlices(work, ports, () => {
       requireCurrent();
       return true;

@@ -7,8 +7,8 @@ import { loggedAt } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { Hand } from './testing/hand';
 import { HOUR, household, MINUTE, type Owned } from './testing/household';
-import { FAIR, OFFLINE } from './testing/network';
 import { deleteForGood } from './testing/record-edits';
+import { FAIR, OFFLINE } from './testing/weather';
 import type { World } from './testing/world';
 
 const withLedger = (lists: Partial<CalibrationLedger>) => (document: LocalData) => ({

@@ -18,13 +18,13 @@ interface Connection {
   requests: { address: string; token: string | null }[];
 }
 
-/** The app without its screens, signed in to a new server that it owns. */
+/** The app without its screens, signed in to a new server that it owns, or to that of another phone of the owner. */
 export async function connectedApp(
   options: Partial<LocalServerOptions> = {},
   ownPlatform: (http: Platform['http']) => Partial<Platform> = () => ({}),
+  { server, ask }: Pick<ReturnType<typeof startServer>, 'server' | 'ask'> = startServer(options),
 ) {
   const folder = mkdtempSync(join(tmpdir(), 'tallowvane-connected-'));
-  const { server, ask } = startServer(options);
   const connection: Connection = { isLost: false, replies: {}, requests: [] };
   const http: Platform['http'] = async (address, request) => {
     if (connection.isLost) throw new TypeError('Network request failed');
@@ -52,5 +52,5 @@ export async function connectedApp(
   const account = core.subject(createAccount);
   account.signInForm.setState({ serverAddress: PRODUCTION_API_URL, ...OWNER });
   await account.signIn();
-  return { ...device, core, account, connection, ask, restart: start };
+  return { ...device, core, account, connection, server, ask, restart: start };
 }

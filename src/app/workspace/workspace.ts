@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { createAccount } from '../../account/account';
 import { createCabinetActions } from '../../cabinet/actions';
 import { privateFileDeletion } from '../../cabinet/private-files';
-import { reviewProposal } from '../../cabinet/proposal-decision';
+import { approvalProblem, reviewProposal } from '../../cabinet/proposal-decision';
 import type { ProposalRecord } from '../../cabinet/proposal-types';
 import type { Core } from '../../core/core';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
@@ -71,12 +71,12 @@ export function createWorkspace(core: Core) {
       }
     },
 
-    reviewProposal: (proposal: ProposalRecord, approve: boolean) =>
-      reviewProposal(
-        { documents, request, isOnline: () => session.getState().transportOnline },
-        proposal,
-        approve,
-      ),
+    async reviewProposal(proposal: ProposalRecord, approve: boolean): Promise<void> {
+      const problem = approve && approvalProblem(proposal, documents.latest());
+      if (problem) alert('Proposal not approved', problem);
+      const isOnline = () => session.getState().transportOnline;
+      if (!problem) await reviewProposal({ documents, request, isOnline }, proposal, approve);
+    },
 
     openWorkbench(address: string): void {
       platform.links

@@ -1,7 +1,8 @@
 import { isRecord } from '../../shared/stored-values';
+import { isReferenceMet } from '../kinds/find-records';
 import type { Find } from '../kinds/kind';
 import { COLLECTIONS, kindOf } from '../kinds/kinds';
-import { columnValue, keyColumn, type NamedReference, referencesOf, valueAt } from '../kinds/record-members';
+import { columnValue, keyColumn, referencesOf } from '../kinds/record-members';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
 
 /** Fails unless the records are one whole workspace of the account, in which everything refers to what is there. */
@@ -54,7 +55,8 @@ class Archived {
       const { fits } = kindOf(name);
       return records.every(
         (record) =>
-          references.every((reference) => this.isThere(record, reference)) && (!fits || fits(record, find)),
+          references.every((reference) => isReferenceMet(record, reference, find)) &&
+          (!fits || fits(record, find)),
       );
     };
     try {
@@ -62,16 +64,6 @@ class Archived {
     } catch {
       return false;
     }
-  }
-
-  private isThere(record: object, { path, to, common, isOptional }: NamedReference): boolean {
-    if (isOptional && (record as Record<string, unknown>)[path] === null) return true;
-    const target = this.find(to, valueAt(record, path));
-    // A plan is its own plan.
-    const named = { planId: valueAt(record, 'id'), ...record };
-    return (
-      target !== undefined && common.every((member) => valueAt(target, member) === valueAt(named, member))
-    );
   }
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { type ServerRequest, ServerRequestError } from '../../shared/server-request';
+import type { LoadDevelopmentRequest } from '../../account/development-session/request';
+import { ServerRequestError } from '../../shared/server-request';
 import type { Stored } from '../../shared/stored-values';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
 import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
@@ -150,7 +151,7 @@ test('an audit that takes long is looked for again, and not asked for twice', as
   const sent: string[] = [];
   let isDone = false;
   let isGone = false;
-  const api: ServerRequest = async (path, options) => {
+  const api: LoadDevelopmentRequest = async (path, options) => {
     sent.push(`${options?.method ?? 'GET'} ${path.split('/').at(-1)}`);
     if (path.endsWith('diagnostics')) {
       const capabilities = { aiAudit: { available: true } };

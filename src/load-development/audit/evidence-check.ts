@@ -38,9 +38,10 @@ export function canonicalEvidenceIds({ id: runId, results }: DevelopmentRun): st
   ]);
 }
 
-function evidenceIds({ analysis, runs }: AuditSubject): ReadonlySet<string> {
+/** Whether something is a part of what was analysed, or of its evidence. */
+function knowsEvidence({ analysis, runs }: AuditSubject): (id: string) => boolean {
   const { candidates, pointAnalyses } = analysis;
-  return new Set([
+  const own = new Set([
     analysis.id,
     analysis.analysisFingerprint,
     ...analysis.selectedRunIds,
@@ -54,9 +55,15 @@ function evidenceIds({ analysis, runs }: AuditSubject): ReadonlySet<string> {
         testPointId,
         ...shots.map((shot) => shot.id),
       ]),
-      ...canonicalEvidenceIds(run),
     ]),
   ]);
+  // A phone takes long to work these out, and few audits name them.
+  let canonical: ReadonlySet<string> | undefined;
+  return (id) => {
+    if (own.has(id)) return true;
+    canonical ??= new Set(runs.flatMap(canonicalEvidenceIds));
+    return canonical.has(id);
+  };
 }
 
 /** One that the server calls outdated by now is kept, and says so. */
@@ -86,9 +93,9 @@ export function validateCanonicalDevelopmentAiAuditProjection(
   if (!STATUSES.includes(audit.status)) {
     throw new Error('Canonical AI audit adapter returned an unsupported retained status.');
   }
-  const known = evidenceIds(subject);
+  const isKnown = knowsEvidence(subject);
   const isGrounded = audit.claims.every(
-    ({ evidenceRefs }) => evidenceRefs.length > 0 && evidenceRefs.every((id) => known.has(id)),
+    ({ evidenceRefs }) => evidenceRefs.length > 0 && evidenceRefs.every(isKnown),
   );
   if (!isGrounded) {
     throw new Error('Canonical AI audit projection contains a missing or cross-scope evidence reference.');

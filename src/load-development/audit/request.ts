@@ -1,4 +1,5 @@
-import { type ServerRequest, ServerRequestError } from '../../shared/server-request';
+import type { LoadDevelopmentRequest } from '../../account/development-session/request';
+import { ServerRequestError } from '../../shared/server-request';
 import { textOf } from '../../shared/stored-values';
 import type { Timers } from '../../shared/timers';
 import { isServerUuid } from '../../shared/uuid';
@@ -24,7 +25,7 @@ const sentenceOr = (value: unknown, otherwise: string): string =>
   (typeof value === 'string' && value.trim()) || otherwise;
 
 export async function canonicalDevelopmentAIAuditAvailability(
-  api: ServerRequest,
+  api: LoadDevelopmentRequest,
 ): Promise<AiAuditAvailability> {
   const reply = await api('/v1/load-development/diagnostics');
   const label = 'Load-development diagnostics';
@@ -45,7 +46,7 @@ export async function canonicalDevelopmentAIAuditAvailability(
 export type UnfinishedAudits = Map<string, string>;
 
 export interface DevelopmentAiAuditJobInput extends AuditSubject {
-  api: ServerRequest;
+  api: LoadDevelopmentRequest;
   timers: Timers;
   unfinished: UnfinishedAudits;
   /** By default that of the profile. */
@@ -89,7 +90,7 @@ export async function canonicalDevelopmentAiAuditJobAdapter(
     const reply = await api(`${workspace}/analyses/${analysis.id}/ai-audits`, {
       method: 'POST',
       headers: { 'Idempotency-Key': createDevelopmentId('ai_audit_request') },
-      body: JSON.stringify({
+      body: {
         mode: 'data_audit_plus_suggestions',
         question:
           'Audit the selected deterministic load-development evidence, limitations, exclusion sensitivity, and candidate interpretation. Suggest only user-reviewed next-step drafts.',
@@ -101,7 +102,7 @@ export async function canonicalDevelopmentAiAuditJobAdapter(
         scopeConfirmed: true,
         privacyConfirmed: true,
         previousAuditRunId: null,
-      }),
+      },
     });
     const members = ['auditRunId', 'manifestId', 'jobId', 'status', 'inputHash', 'duplicate'];
     const { auditRunId, status, inputHash } = exactly(members, reply, 'AI audit receipt');

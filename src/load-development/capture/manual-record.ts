@@ -67,9 +67,8 @@ export function validateManualResultRecord(record: ManualResultRecord, run: Deve
     areTexts(title, notes, shootingDate) &&
     (superseded === null || areTexts(superseded));
   if (!isRecord) throw new Error('Manual record metadata is invalid.');
-  if (shootingDate && !isCalendarDay(shootingDate)) {
-    throw new Error('Use a valid shooting date in YYYY-MM-DD format, or leave it blank.');
-  }
+  const dateProblem = shootingDateProblem(shootingDate);
+  if (dateProblem) throw new Error(dateProblem);
   if (!Array.isArray(rows) || rows.length !== run.results.length) {
     throw new Error('The manual record must retain every point in this exact run.');
   }
@@ -95,6 +94,11 @@ function rowProblem(row: ManualResultRow): string | undefined {
   if (!isUnit) return 'Choose a supported recorded unit.';
   return shotCountProblem(shotCount) ?? groupSizeProblem(groupSize);
 }
+
+export const shootingDateProblem = (typed: string): string | undefined =>
+  !typed || isCalendarDay(typed)
+    ? undefined
+    : 'Use a valid shooting date in YYYY-MM-DD format, or leave it blank.';
 
 export const shotCountProblem = (typed: string): string | undefined =>
   /^\d*$/.test(typed.trim()) ? undefined : 'Recorded shot count must be a whole number, or blank.';

@@ -1,3 +1,4 @@
+import { meanOf } from '../model/analysis/numeric-summary';
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
 import type { RunScope } from '../model/records/record-scopes';
 import { isOfRun, scopeOfRun } from '../model/records/run-scope';
@@ -95,9 +96,6 @@ export function createDevelopmentTargetPhotoEvidence(
     review: confirmForAnalysis ? 'confirmed_for_analysis' : 'record_only',
   });
 }
-
-const meanOf = (values: readonly number[]): number =>
-  values.reduce((sum, value) => sum + value, 0) / values.length;
 
 /** What the impacts say of their group; nothing where there are too few of them. */
 function measuredGroup(impacts: readonly ConfirmedImpact[]) {

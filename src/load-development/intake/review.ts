@@ -63,10 +63,12 @@ export const captureReference = (intake: ControlledIntake, row: IntakeRow): stri
   `${intake.id}:${row.id}`;
 
 /** What the run holds is never changed: such a row is closed. */
-export const isInRun = (run: DevelopmentRun, intake: ControlledIntake, row: IntakeRow): boolean =>
-  run.results.some(({ captures }) =>
-    captures.some(({ sourceReference }) => sourceReference === captureReference(intake, row)),
+export function isInRun({ results }: DevelopmentRun, intake: ControlledIntake, row: IntakeRow): boolean {
+  const reference = captureReference(intake, row);
+  return results.some(({ captures }) =>
+    captures.some(({ sourceReference }) => sourceReference === reference),
   );
+}
 
 /** What can't be the speed of a bullet among these, as a sentence; undefined when all can. */
 export function strangeVelocities(velocitiesFps: readonly number[]): string | undefined {

@@ -1,6 +1,5 @@
 import type { FormField } from '../../ui/form/fields';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import { semanticOf } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
   type Edit,
@@ -14,7 +13,7 @@ import {
   RECIPE_QUANTITIES,
   RECIPE_TEXTS,
 } from './inputs';
-import { enterPoint, enterPointText, MOST_SHOTS, pointControls, pointKey } from './points';
+import { enterPoint, enterPointText, MOST_SHOTS, mustBeNumber, pointControls, pointKey } from './points';
 import { enterProgression, type ProgressionField, progressionOf } from './progression';
 import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
 import { changeStep, findStep } from './steps';
@@ -186,18 +185,14 @@ const pointText = (stepId: string, pointId: string, member: 'label' | 'notes', l
   );
 
 /** `place` counts from 1: the fields of a hundred points must not sound alike. */
-export function pointFields(
-  { id: stepId, variable }: Pick<DevelopmentStep, 'id' | 'variable'>,
-  pointId: string,
-  place: number,
-) {
+export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, pointId: string, place: number) {
   const named = (label: string) => ({ fullName: `Point ${place}, ${label}` });
-  const isNumber = semanticOf(variable) !== 'custom';
+  const { id: stepId } = step;
   return {
     label: { ...pointText(stepId, pointId, 'label', 'Printed label'), ...named('printed label') },
     value: pointInput(stepId, pointId, 'value', 'Value', {
       ...named('value'),
-      ...(isNumber && { keyboard: 'decimal', unapplied: NO_NUMBER }),
+      ...(mustBeNumber(step) && { keyboard: 'decimal', unapplied: NO_NUMBER }),
     }),
     unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
     shots: pointInput(stepId, pointId, 'shots', 'Shots', {

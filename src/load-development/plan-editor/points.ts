@@ -30,13 +30,14 @@ const changePoint = (stepId: string, pointId: string, change: Partial<Developmen
 
 export const pointKey = (pointId: string, field: keyof PointControls): string => `point.${pointId}.${field}`;
 
-function readShots(text: string): number | null {
+export function readShots(text: string): number | null {
   const shots = readTypedNumber(text);
   return shots !== null && Number.isInteger(shots) && shots >= 1 && shots <= MOST_SHOTS ? shots : null;
 }
 
 /** A charge, a length or a temperature must be an exact number; the name of a primer need not. */
-const mustBeNumber = ({ variable }: DevelopmentStep): boolean => semanticOf(variable) !== 'custom';
+export const mustBeNumber = ({ variable }: Pick<DevelopmentStep, 'variable'>): boolean =>
+  semanticOf(variable) !== 'custom';
 
 export const enterPoint =
   (stepId: string, pointId: string, field: keyof PointControls, text: string): Edit =>

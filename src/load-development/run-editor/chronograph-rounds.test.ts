@@ -8,7 +8,13 @@ import { ACCOUNT } from '../store/testing/account';
 import { openPlannedStore } from '../store/testing/open-store';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
-import { type RoundChoices, reviewedSession, sessionOfRun, shareOut } from './chronograph-rounds';
+import {
+  countedRounds,
+  type RoundChoices,
+  reviewedSession,
+  sessionOfRun,
+  shareOut,
+} from './chronograph-rounds';
 
 const importData = parseLabradarEntries([
   reportFile(Array.from({ length: 12 }, (_, i) => [i === 1 ? null : 2701 + i])),
@@ -26,7 +32,8 @@ async function openRuns() {
   const shared = (choices: RoundChoices = {}, typed = '') => {
     const { run, snapshot } = workbench.place();
     const session = sessionOfRun(run!, importData, snapshot.evidence);
-    const rounds = shareOut(run!, session, snapshot, choices, { [run!.results[0]!.id]: typed });
+    const counted = countedRounds(run!, session, snapshot);
+    const rounds = shareOut(run!, session, counted, choices, { [run!.results[0]!.id]: typed });
     const places = rounds.map(({ testPointId, isCounted }) => {
       const place = run!.results.findIndex((result) => result.testPointId === testPointId) + 1;
       return isCounted ? `(${place})` : `${place}`;

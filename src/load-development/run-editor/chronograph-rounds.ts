@@ -47,11 +47,13 @@ export function sessionOfRun(
 }
 
 /** The rounds that are shots by now, each with its test point in this run; null in another one. */
-function countedRounds(
+type CountedRounds = ReadonlyMap<string | null, string | null>;
+
+export function countedRounds(
   run: DevelopmentRun,
   { sourceSetSha256 }: DevelopmentChronographImport,
   { evidence, runs }: { evidence: readonly EvidenceEnvelope[]; runs: readonly DevelopmentRun[] },
-): ReadonlyMap<string | null, string | null> {
+): CountedRounds {
   const sessions = evidence.map(sessionIn).filter((session) => session?.sourceSetSha256 === sourceSetSha256);
   const ids = new Set<string | null | undefined>(sessions.map((session) => session?.id));
   return new Map(
@@ -72,12 +74,11 @@ function countedRounds(
 export function shareOut(
   run: DevelopmentRun,
   session: DevelopmentChronographImport,
-  known: { evidence: readonly EvidenceEnvelope[]; runs: readonly DevelopmentRun[] },
+  counted: CountedRounds,
   choices: RoundChoices,
   typed: RunDraft['velocities'],
 ): SharedRound[] {
   const { results, intendedSampleCountsByTestPoint: intended } = run;
-  const counted = countedRounds(run, session, known);
   const lacking = results.map(({ id, testPointId, shots }) => {
     const measured = shots.filter(({ velocityFps }) => velocityFps !== null).length;
     return (intended[testPointId] ?? 0) - measured - typedVelocities(typed[id]).length;

@@ -1,7 +1,7 @@
 import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
 import { developmentQuantityLabel } from '../model/values/quantity';
 import type { RunContent } from './draft';
-import { typedVelocities, velocityStatistics } from './velocities';
+import { typedVelocities, type VelocityUnit, velocityStatistics } from './velocities';
 
 /** What was changed at a test point, as it stands on the box of rounds. */
 export function pointLabel(result: DevelopmentPointResult): string {
@@ -41,12 +41,13 @@ export function pointSummary(
   typed: string,
   groupSize: string,
   excludedShots: ReadonlySet<string>,
+  units?: VelocityUnit,
 ): string {
   const counted = shots.filter(({ id }) => !excludedShots.has(id));
   const velocities = [...counted.flatMap(({ velocityFps }) => velocityFps ?? []), ...typedVelocities(typed)];
   const excluded = shots.length - counted.length;
   const parts = [
-    velocities.length > 0 && velocityStatistics(velocities),
+    velocities.length > 0 && velocityStatistics(velocities, units),
     excluded > 0 && `${excluded} excluded`,
     groupSize && `${groupSize} mm`,
   ];

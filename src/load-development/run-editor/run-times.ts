@@ -1,4 +1,4 @@
-import { localDateOnly } from '../../shared/times';
+import { localDateOnly, twoDigits } from '../../shared/times';
 
 const DAY_FIRST = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(.*)$/;
 const TYPED = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[\sT,]+(\d{1,2}):(\d{2}))?$/;
@@ -32,6 +32,5 @@ export function shownRunTime(stored: string | null): string {
   if (!stored || !STORED.test(stored) || Number.isNaN(time.getTime())) return stored ?? '';
   const [day = ''] = time.toISOString().split(MIDNIGHT);
   if (STORED.test(day) && day.length === 10) return day;
-  const twoDigits = (value: number) => String(value).padStart(2, '0');
   return `${localDateOnly(time)} ${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
 }

@@ -101,9 +101,8 @@ export const isStored = ({ savedAt, firstAddedId }: Press, run: DevelopmentRun):
 
 const filtered = <Value>(
   members: Readonly<Record<string, Value>>,
-  keep: (value: Value, key: string) => boolean,
-): Record<string, Value> =>
-  Object.fromEntries(Object.entries(members).filter(([key, value]) => keep(value, key)));
+  keep: (value: Value) => boolean,
+): Record<string, Value> => Object.fromEntries(Object.entries(members).filter(([, value]) => keep(value)));
 
 /** What is left to save: what was typed since the press, and what reads as no value. */
 export function draftSince({ draft: pressed }: Press, draft: RunDraft, saved: DevelopmentRun): RunDraft {

@@ -50,6 +50,10 @@ test('statistics are rounded to what can be read', () => {
   expect(velocityStatistics([])).toBe('N 0 · AVG - · SD - · ES -');
   expect(velocityStatistics([812.1])).toBe('N 1 · AVG 812.1 · SD - · ES 0');
   expect(velocityStatistics([812, 812, 813])).toBe('N 3 · AVG 812.33 · SD 0.58 · ES 1');
+  const metric = { velocityUnit: 'mps' };
+  expect(velocityStatistics([], metric)).toBe('N 0 · AVG - · SD - · ES -');
+  expect(velocityStatistics([2700], metric)).toBe('N 1 · AVG 2700 · SD - · ES 0 (823\u00a0m/s)');
+  expect(velocityStatistics([2700, 2710], metric)).toMatch(/ES 10 \(824.5.·.2.2.·.3.m\/s\)$/);
 });
 
 test.each([

@@ -1,7 +1,9 @@
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { doubtOf } from '../../records/plausible';
 import { numberOrNull } from '../../shared/stored-values';
+import { measuredVelocityBeside } from '../../shared/units';
 import { developmentNumericSummary, roundDevelopmentMetric } from '../model/analysis/numeric-summary';
+import type { DevelopmentNumericSummary } from '../model/records/outcome-types';
 
 /** The one reading of a written list of velocities, in its order. What is no number is passed over. */
 export const parseVelocityList = (text: string | null | undefined): number[] =>
@@ -54,7 +56,22 @@ export function velocitiesLeft(text: string, saved: string): string {
 
 const shown = (value: number | null): string => String(roundDevelopmentMetric(value, 2) ?? '-');
 
-export function velocityStatistics(values: readonly (number | null)[]): string {
-  const { n, mean, sampleStandardDeviation, extremeSpread } = developmentNumericSummary(values);
-  return `N ${n} · AVG ${shown(mean)} · SD ${shown(sampleStandardDeviation)} · ES ${shown(extremeSpread)}`;
+export type VelocityUnit = Parameters<typeof measuredVelocityBeside>[1];
+
+const ON_ONE_LINE = '\u00a0·\u00a0';
+
+/** Mean, SD and ES once more, for who chose another unit than fps. */
+export function statisticsBeside(summary: DevelopmentNumericSummary, units: VelocityUnit): string {
+  const { mean, sampleStandardDeviation: deviation, extremeSpread } = summary;
+  const spread = deviation === null || extremeSpread === null ? [] : [deviation, extremeSpread];
+  return measuredVelocityBeside(mean === null ? [] : [mean, ...spread], units, ON_ONE_LINE);
+}
+
+export function velocityStatistics(
+  values: readonly (number | null)[],
+  units: VelocityUnit = { velocityUnit: 'fps' },
+): string {
+  const summary = developmentNumericSummary(values);
+  const { n, mean, sampleStandardDeviation, extremeSpread } = summary;
+  return `N ${n} · AVG ${shown(mean)} · SD ${shown(sampleStandardDeviation)} · ES ${shown(extremeSpread)}${statisticsBeside(summary, units)}`;
 }

@@ -1,7 +1,7 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createDevelopmentSession } from '../../account/development-session/development-session';
-import { useSubject } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
 import { FormPage } from '../../ui/form/FormPage';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdErrorDisclosure } from '../../ui/strong/LdErrorDisclosure';
@@ -9,15 +9,19 @@ import { textStyles } from '../../ui/styles/text';
 import { outdoorColors } from '../../ui/theme';
 import { createLoadDevelopment } from '../load-development';
 import { BenchContext, useWorkbench, useWorkbenchState } from './bench-context';
+import { ChosenUnits } from './chosen-units';
 import { WorkbenchPage } from './WorkbenchPage';
 
 export function LoadDevelopmentTab() {
   const bench = useStore(useSubject(createLoadDevelopment));
+  const settings = useDocument((document) => document.settings);
   const reason = useStore(useSubject(createDevelopmentSession), (state) => state.connectedDevelopmentReason);
   if (bench) {
     return (
       <BenchContext key={bench.workbench.ownerUserId} value={bench}>
-        <Workbench />
+        <ChosenUnits value={settings}>
+          <Workbench />
+        </ChosenUnits>
       </BenchContext>
     );
   }

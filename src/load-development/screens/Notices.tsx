@@ -1,16 +1,13 @@
 import { Text, View } from 'react-native';
-import { useStore } from 'zustand';
-import { createDevelopmentSession } from '../../account/development-session/development-session';
-import { useSubject } from '../../core/core-context';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
 import { isDevelopmentPlanHidden } from '../model/plans/visibility';
 import { usePlace, useWorkbench, useWorkbenchState } from './bench-context';
+import { SyncNotices } from './sync/SyncNotices';
 
 const HIDDEN_PLAN =
   'THIS PLAN IS HIDDEN FROM THE NORMAL WORKSPACE LIST. You are viewing its original retained record; its status, revisions, runs, results, photos, linked targets and QR routes are unchanged.';
-const LOCAL_ONLY = 'CONNECTED SYNC UNAVAILABLE — LOCAL WORKBENCH ACTIVE';
 
 /** What the owner must know wherever they are, and how the last save ended. */
 export function Notices() {
@@ -19,15 +16,11 @@ export function Notices() {
   const problem = useWorkbenchState((state) => state.problem);
   const readback = useWorkbenchState((state) => state.readback);
   const routeProblem = useWorkbenchState((state) => state.routeProblem);
-  const isConnected = useStore(
-    useSubject(createDevelopmentSession),
-    (state) => state.loadDevelopmentRequest !== null,
-  );
   return (
     <>
       {plan && isDevelopmentPlanHidden(plan) && <LdNotice warning>{HIDDEN_PLAN}</LdNotice>}
       {readback && <ReadbackNeeded {...readback} />}
-      {!isConnected && <LdNotice warning>{LOCAL_ONLY}</LdNotice>}
+      <SyncNotices />
       {routeProblem && (
         <View style={{ gap: 8 }}>
           <LdNotice warning>{routeProblem.message}</LdNotice>

@@ -6,6 +6,7 @@ import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { isOpen, type Place, type PlaceKind } from '../workbench/place';
 import { ABOVE, type LoadDevelopmentView } from '../workbench/route/route';
 import { AnalysisPage } from './analysis/AnalysisPage';
+import { AiAuditPage } from './audit/AiAuditPage';
 import { useBench, usePlace } from './bench-context';
 import { Notices } from './Notices';
 import { NextDecisionPage } from './outcome/NextDecisionPage';
@@ -40,6 +41,7 @@ const PAGES: Readonly<Partial<Record<LoadDevelopmentView, Page>>> = {
   run: page('run', LoadDevelopmentRunEditor),
   analysis: page('step', AnalysisPage),
   next_decision: page('step', NextDecisionPage),
+  audit: page('analysis', AiAuditPage),
   exports: page('plan', LoadDevelopmentExportCentre),
   offline_targets: page('step', OfflinePlanTargetCentre),
 };

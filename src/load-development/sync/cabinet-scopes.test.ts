@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { openDevelopmentService } from '../../../local-server/load-development/testing';
 import { startServerWithOwner } from '../../../local-server/testing';
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
-import { ServerRequestError } from '../../shared/server-request';
 import { memorySecureStore } from '../../testing/test-platform';
 import { createRifleProjectileProfile } from '../model/plans/workspace';
 import { projectile, rifle } from '../model/testing/plan-fixture';
@@ -18,15 +18,7 @@ async function phone(
   server: Awaited<ReturnType<typeof startServerWithOwner>>,
   calibre: string | null = '6.5 mm',
 ) {
-  const { ask, owner } = server;
-  const { body: session } = await ask('GET /auth/load-development-session', undefined, owner);
-  const api: LoadDevelopmentRequest = async (path, { method = 'GET', body, headers } = {}) => {
-    const allowed = { ...headers, Authorization: `Bearer ${session.accessToken}` };
-    const reply = await ask(`${method} ${path.replace('/v1', '')}`, body as object, allowed);
-    if (reply.status >= 400) throw new ServerRequestError(reply.status, reply.body, 'Refused');
-    return reply.body;
-  };
-  const accountId = session.ownerUserId;
+  const { api, ownerUserId: accountId } = await openDevelopmentService(server, server.owner);
   const repository = await createLoadDevelopmentRepository(emptyDatabase(), accountId);
   const profile = createRifleProjectileProfile({ accountId, rifle: { ...rifle, calibre }, projectile });
   await repository.saveProfile(profile);

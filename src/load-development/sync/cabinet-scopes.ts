@@ -71,14 +71,44 @@ export async function bootstrapLoadDevelopmentCabinetScope({
   return reply;
 }
 
+type ScopeKeeper = Pick<SQLiteLoadDevelopmentRepository, 'reconcileProfileCanonicalScope'>;
+
+/** Makes one workspace known to the service, and keeps the ids that it gives it, once and for all. */
+export async function introduceWorkspace(
+  api: LoadDevelopmentRequest,
+  profile: RifleProjectileProfile,
+  repository: ScopeKeeper,
+): Promise<CabinetBootstrapReply> {
+  const reply = await bootstrapLoadDevelopmentCabinetScope({
+    api,
+    idempotencyKey: profile.workspaceId,
+    cabinet: createLoadDevelopmentCabinetBootstrapBody(profile),
+  });
+  if (reply.scope.ownerUserId !== profile.accountId) {
+    throw new Error("Cabinet bootstrap returned another account's scope.");
+  }
+  const { rifle, projectile } = profile;
+  if (reply.clientRifleKey !== rifle.id || reply.clientProjectileKey !== projectile.key) {
+    throw new Error('Cabinet bootstrap returned a different local rifle/projectile identity.');
+  }
+  const { projectileDefinitionVersionId, rifleSetupVersionId, rifleConfigurationEpochId } = reply;
+  await repository.reconcileProfileCanonicalScope(profile, {
+    ...reply.scope,
+    projectileDefinitionVersionId,
+    rifleSetupVersionId,
+    rifleConfigurationEpochId,
+  });
+  return reply;
+}
+
 export interface ScopeReconciliation {
   api: LoadDevelopmentRequest;
   device: LoadDevelopmentDeviceRegistration;
   profiles: readonly RifleProjectileProfile[];
-  repository: Pick<SQLiteLoadDevelopmentRepository, 'reconcileProfileCanonicalScope'>;
+  repository: ScopeKeeper;
 }
 
-/** Makes the workspaces known to the service, and keeps the ids that it gives them, once and for all. */
+/** The same for several workspaces; the first one that the service refuses ends it. */
 export async function reconcileLoadDevelopmentScopes({
   api,
   device,
@@ -89,27 +119,6 @@ export async function reconcileLoadDevelopmentScopes({
   if (isDiameterUnknown) await requireNullableProjectileDiameterCapability(api);
   await registerLoadDevelopmentDevice({ api, device });
   const replies = new Map<string, CabinetBootstrapReply>();
-  for (const profile of profiles) {
-    const reply = await bootstrapLoadDevelopmentCabinetScope({
-      api,
-      idempotencyKey: profile.workspaceId,
-      cabinet: createLoadDevelopmentCabinetBootstrapBody(profile),
-    });
-    if (reply.scope.ownerUserId !== profile.accountId) {
-      throw new Error("Cabinet bootstrap returned another account's scope.");
-    }
-    const { rifle, projectile } = profile;
-    if (reply.clientRifleKey !== rifle.id || reply.clientProjectileKey !== projectile.key) {
-      throw new Error('Cabinet bootstrap returned a different local rifle/projectile identity.');
-    }
-    const { projectileDefinitionVersionId, rifleSetupVersionId, rifleConfigurationEpochId } = reply;
-    await repository.reconcileProfileCanonicalScope(profile, {
-      ...reply.scope,
-      projectileDefinitionVersionId,
-      rifleSetupVersionId,
-      rifleConfigurationEpochId,
-    });
-    replies.set(profile.id, reply);
-  }
+  for (const profile of profiles) replies.set(profile.id, await introduceWorkspace(api, profile, repository));
   return replies;
 }

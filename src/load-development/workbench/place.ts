@@ -66,6 +66,11 @@ export function placeAt(route: LoadDevelopmentRoute, snapshot: LoadDevelopmentSn
   };
 }
 
+export const runsOfRevision = (
+  { runs }: Pick<LoadDevelopmentSnapshot, 'runs'>,
+  revision: DevelopmentRevision,
+): DevelopmentRun[] => runs.filter(({ revisionId }) => revisionId === revision.id);
+
 /** Whether results or exclusions have changed since the analysis that lies open. */
 export const isAnalysisStale = ({ analysis, revision, snapshot }: Place): boolean =>
   analysis !== null &&
@@ -73,7 +78,7 @@ export const isAnalysisStale = ({ analysis, revision, snapshot }: Place): boolea
   developmentAnalysisIsStale({
     analysis,
     revision,
-    runs: snapshot.runs.filter(({ revisionId }) => revisionId === revision.id),
+    runs: runsOfRevision(snapshot, revision),
     dispositions: snapshot.dispositions,
   });
 
@@ -92,6 +97,10 @@ const KINDS = {
   step: {
     needs: ['profile', 'plan', 'revision', 'branch', 'step'],
     refusal: 'This step is no longer part of the open revision. Open the plan again.',
+  },
+  analysis: {
+    needs: ['profile', 'plan', 'revision', 'branch', 'step', 'analysis'],
+    refusal: 'This step has no analysis yet. Generate one first.',
   },
 } as const satisfies Record<string, { needs: readonly (keyof Place)[]; refusal: string }>;
 

@@ -1,7 +1,5 @@
-import { createDevelopmentSyncState } from '../../account/development-session/sync-state';
 import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
-import { latestRun } from '../../shared/latest-run';
 import type { Workbench } from './workbench';
 
 /** A save that is over sooner is nothing to read about. */
@@ -51,45 +49,9 @@ export const keepHere = ({ navigation, alert }: Core, isUnsettled: () => boolean
     return false;
   });
 
-/** Says whether the server may lack any of the records. */
-function tellSyncState(core: Core, workbench: Workbench): () => void {
-  const { session } = core;
-  const { report } = core.subject(createDevelopmentSyncState);
-  const looks = latestRun();
-
-  async function look(): Promise<void> {
-    const { isLatest } = looks.begin();
-    if (workbench.getState().phase !== 'open') return;
-    if (!session.getState().transportOnline) {
-      report('offline', 'Changes are retained on this device.');
-      return;
-    }
-    const waiting = await workbench
-      .repository()
-      .listOutstandingOutbox(1)
-      .catch(() => null);
-    if (!isLatest() || !waiting) return;
-    if (waiting.length > 0) report('queued', 'Local changes are waiting for verification.');
-    else report('synchronized');
-  }
-
-  const stops = [
-    workbench.subscribe(({ snapshot, phase }, before) => {
-      if (snapshot !== before.snapshot || phase !== before.phase) void look();
-    }),
-    session.subscribe(({ transportOnline }, before) => {
-      if (transportOnline !== before.transportOnline) void look();
-    }),
-    looks.cancel,
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
-}
-
 /** What the rest of the app hears of the workbench, until the function that this gives is called. */
 export function tellApp(core: Core, workbench: Workbench): () => void {
-  const stops = [tellBusy, tellProblems, tellSyncState].map((tell) => tell(core, workbench));
+  const stops = [tellBusy, tellProblems].map((tell) => tell(core, workbench));
   return () => {
     for (const stop of stops) stop();
   };

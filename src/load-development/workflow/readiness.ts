@@ -112,7 +112,7 @@ const LINKED: Road = {
   targets: 'targets',
   expected: 'test-linked targets',
   made: 'a new planned run',
-  button: 'CREATE PLANNED RUN + TARGETS',
+  button: 'CREATE LINKED RUN + QR TARGETS',
   offer: 'create one planned run and target pack',
 };
 

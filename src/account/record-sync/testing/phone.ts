@@ -12,7 +12,8 @@ import { createServerRequest } from '../../../shared/server-request';
 import type { Timers } from '../../../shared/timers';
 import { startAutomaticSync } from '../automatic-sync';
 import { createRecordSync } from '../record-sync';
-import { FAIR, type Network, type Weather } from './network';
+import type { Network } from './network';
+import { FAIR, type Weather } from './weather';
 import type { World } from './world';
 
 /** Long enough for an edit to fall between two slices of a sync. */

@@ -47,8 +47,11 @@ export const block = (html: string, heightMm: number): Part<string> => ({
 /** No piece of a text has more; so many fit on any page. */
 const MOST_LINES = 40;
 
+/** So many letters fit on any page. */
+const MOST_LETTERS = 2500;
+
 /** A text in pieces that each fit on a page: so many letters, of which a line break takes those of a line. */
-export function pieces(text: string, letters: number): string[] {
+export function pieces(text: string, letters = MOST_LETTERS): string[] {
   const found = [''];
   let room = letters;
   for (const letter of text) {

@@ -55,7 +55,6 @@ function planParts(model: DevelopmentReportModel): Part[] {
 const STEP_LINE_MM = 8;
 /** Leaves room for the step's number and kind. */
 const STEP_NAME = { sizePt: 12, widthMm: BODY_MM.width - 70 };
-const MOST_INSTRUCTIONS = 2500;
 /** Its titles are small enough for a single line. */
 const HEADER_MM = 5;
 /** Room to write in. */
@@ -116,7 +115,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
   const parts: Part[] = [
     responsibility(model),
     block(stepLine, 0),
-    ...pieces(instructionsOf(step), MOST_INSTRUCTIONS).map((text) =>
+    ...pieces(instructionsOf(step)).map((text) =>
       block(element('p', { class: 'instructions' }, escapeHtml(text)), textMm(text, BODY_MM.width) + 1.5),
     ),
     form,

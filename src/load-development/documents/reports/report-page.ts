@@ -166,11 +166,9 @@ export interface ListItem {
   note?: string;
 }
 
-const MOST_LETTERS_IN_ITEM = 2500;
-
 /** What is too long for a page goes on as a further item. */
 const inPieces = ({ lead, text, note }: ListItem): ListItem[] =>
-  pieces(text, MOST_LETTERS_IN_ITEM).map((piece, i, all) => ({
+  pieces(text).map((piece, i, all) => ({
     lead: i === 0 ? lead : undefined,
     text: piece,
     note: i === all.length - 1 ? note : undefined,

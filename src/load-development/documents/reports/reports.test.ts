@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { createDefaultSettings } from '../../../document/settings';
 import { A4_LANDSCAPE_POINTS } from '../../../paper/a4-landscape';
 import { startPress } from '../../../paper/testing/press';
 import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
@@ -23,14 +24,15 @@ const titlesOf = (html: string) => pagesOf(html).map((page) => /<h1>(.*?)<\/h1>/
 
 const full = fullRevision();
 const planHtml = createDevelopmentPlanHtml(createDevelopmentReportModel({ ...full, reportKind: 'plan' }));
-const resultsHtml = createDevelopmentResultsHtml(
-  createDevelopmentReportModel({ ...full, reportKind: 'results' }),
-);
+const results = createDevelopmentReportModel({ ...full, reportKind: 'results' });
+const resultsHtml = createDevelopmentResultsHtml(results);
+const UNITS = { ...createDefaultSettings(), distanceUnit: 'yd', velocityUnit: 'mps' } as const;
 
 describe('however much there is', () => {
   test.each([
     ['plan', planHtml],
     ['results', resultsHtml],
+    ['results in chosen units', createDevelopmentResultsHtml(results, UNITS)],
   ])('the %s fits its pages', async (_, html) => {
     expect(await press.cutOff(html)).toEqual([]);
     const { widthPoints, heightPoints } = A4_LANDSCAPE_POINTS;

@@ -1,5 +1,8 @@
+import type { DocumentSettings } from '../../../document/local-data';
+import { createDefaultSettings } from '../../../document/settings';
 import { element, escapeHtml } from '../../../paper/markup';
 import { pagesThatFit } from '../../../paper/printed-table';
+import { measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
 import type {
   DevelopmentAiAudit,
   DevelopmentAnalysis,
@@ -24,22 +27,27 @@ import {
 } from './report-page';
 import { BODY_MM } from './report-style';
 
-/** What the runs of a revision showed. Without an analysis nothing is interpreted. */
-export const createDevelopmentResultsHtml = (model: DevelopmentReportModel): string =>
+const STORED_UNITS = createDefaultSettings();
+
+/** What the runs of a revision showed, with the chosen units beside the stored ones. Without an analysis nothing is interpreted. */
+export const createDevelopmentResultsHtml = (
+  model: DevelopmentReportModel,
+  units: DocumentSettings = STORED_UNITS,
+): string =>
   reportDocument(model, [
-    ...titled('RESULTS SUMMARY', flowing(summaryParts(model), BODY_MM.height)),
-    ...historyPages(model),
-    ...(model.analysis ? analysisPages(model.analysis) : []),
+    ...titled('RESULTS SUMMARY', flowing(summaryParts(model, units), BODY_MM.height)),
+    ...historyPages(model, units),
+    ...(model.analysis ? analysisPages(model.analysis, units) : []),
     ...(model.aiAudit
-      ? titled('OPTIONAL AI AUDIT', flowing(auditParts(model, model.aiAudit), BODY_MM.height))
+      ? titled('OPTIONAL AI AUDIT', flowing(auditParts(model, model.aiAudit, units), BODY_MM.height))
       : []),
   ]);
 
-function summaryParts(model: DevelopmentReportModel): Part[] {
+function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
   const { runs, analysis } = model;
   const runLines = runs.map(({ label, status, shotAt, distanceM }) => ({
     lead: label,
-    text: `· ${status} · ${shotAt || 'date not entered'} · ${shown(distanceM)} m`,
+    text: `· ${status} · ${shotAt || 'date not entered'} · ${withChosenUnits(`${shown(distanceM)} m`, units)}`,
   }));
   return [
     recipe(model),
@@ -48,16 +56,16 @@ function summaryParts(model: DevelopmentReportModel): Part[] {
       box: 'box',
       none: 'No run results entered. The plan remains valid and may be resumed later.',
     }),
-    analysis ? candidates(analysis) : paragraph('No frozen deterministic analysis selected.'),
+    analysis ? candidates(analysis, units) : paragraph('No frozen deterministic analysis selected.'),
     responsibility(model),
   ];
 }
 
-const candidates = (analysis: DevelopmentAnalysis): Part =>
+const candidates = (analysis: DevelopmentAnalysis, units: DocumentSettings): Part =>
   listPart(
     analysis.candidates.map(({ title, finding, evidenceLevel, exclusionSensitive }) => ({
       lead: title,
-      text: finding,
+      text: withChosenUnits(finding, units),
       note: `${evidenceLevel} · confirmation required${exclusionSensitive ? ' · EXCLUSION SENSITIVE' : ''}`,
     })),
     {
@@ -73,7 +81,13 @@ const paragraph = (text: string): Part =>
 
 const pair = (a: number | null, b: number | null): string => `${shown(a)} / ${shown(b)}`;
 
-const HISTORY: readonly TextColumn<CaptureRow>[] = [
+/** What stands alone in its column is in fps, and doesn't say so. */
+function velocities(values: readonly (number | null)[], units: DocumentSettings): string {
+  const measured = values.filter((fps) => fps !== null);
+  return values.map(shown).join(' / ') + measuredVelocityBeside(measured, units, ' / ');
+}
+
+const historyColumns = (units: DocumentSettings): readonly TextColumn<CaptureRow>[] => [
   { header: 'Run', text: ({ run }) => run.label },
   { header: 'Point', text: ({ result }) => result.testPointLabel },
   { header: '#', share: 0.4, text: ({ position }) => position },
@@ -83,8 +97,15 @@ const HISTORY: readonly TextColumn<CaptureRow>[] = [
   { header: 'Group mm / MOA', text: ({ capture }) => pair(capture.groupSizeMm, capture.groupSizeMoa) },
   { header: 'Mean radius', share: 0.8, text: ({ capture }) => shown(capture.meanRadiusMm) },
   { header: 'Centroid X / Y', text: ({ capture }) => pair(capture.centroidXmm, capture.centroidYmm) },
-  { header: 'Summary V', share: 0.8, text: ({ capture }) => shown(capture.summaryAverageVelocityFps) },
-  { header: 'ES / SD', text: ({ capture }) => pair(capture.summaryEsFps, capture.summarySdFps) },
+  {
+    header: 'Summary V',
+    share: 0.8,
+    text: ({ capture }) => velocities([capture.summaryAverageVelocityFps], units),
+  },
+  {
+    header: 'ES / SD',
+    text: ({ capture }) => velocities([capture.summaryEsFps, capture.summarySdFps], units),
+  },
   {
     header: 'Effective current fields',
     share: 2.2,
@@ -110,28 +131,35 @@ const table = <Row>(columns: readonly TextColumn<Row>[], rows: readonly Row[], n
   tablePart(columns, rows, { widthMm: BODY_MM.width, none });
 
 /** Every capture, also those that gave way to a later one. */
-export function captureHistoryPages({ runs }: Pick<DevelopmentReportModel, 'runs'>): string[] {
+export function captureHistoryPages(
+  { runs }: Pick<DevelopmentReportModel, 'runs'>,
+  units: DocumentSettings = STORED_UNITS,
+): string[] {
   const rows = runs.flatMap((run) => run.results.flatMap((result) => captureRows({ run, result })));
   if (rows.length === 0) return [];
   const ledger = note(LEDGER);
-  const { items, heightMm, aroundMm, html } = table(HISTORY, rows, '');
+  const { items, heightMm, aroundMm, html } = table(historyColumns(units), rows, '');
   const room = { heightMm: BODY_MM.height - aroundMm - NOTE_MM, mostItems: CAPTURES_A_PAGE };
   return pagesThatFit(items, heightMm, room).map((page) => html(page) + ledger.html(ledger.items));
 }
 
 const NOTE_MM = 9;
 
-const historyPages = (model: DevelopmentReportModel): ReportPage[] =>
-  captureHistoryPages(model).map((body, i, { length }) => ({
+const historyPages = (model: DevelopmentReportModel, units: DocumentSettings): ReportPage[] =>
+  captureHistoryPages(model, units).map((body, i, { length }) => ({
     title: `APPEND-ONLY SUMMARY HISTORY ${i + 1} / ${length}`,
     body,
   }));
 
 const average = ({ n, mean }: DevelopmentNumericSummary): string => `${n} / ${shown(mean)}`;
-const spread = ({ sampleStandardDeviation, extremeSpread }: DevelopmentNumericSummary): string =>
-  pair(sampleStandardDeviation, extremeSpread);
+const averageVelocity = ({ n, mean }: DevelopmentNumericSummary, units: DocumentSettings): string =>
+  `${n} / ${velocities([mean], units)}`;
+const spread = (
+  { sampleStandardDeviation, extremeSpread }: DevelopmentNumericSummary,
+  units: DocumentSettings,
+): string => velocities([sampleStandardDeviation, extremeSpread], units);
 
-const POINTS: readonly TextColumn<DevelopmentPointAnalysis>[] = [
+const pointColumns = (units: DocumentSettings): readonly TextColumn<DevelopmentPointAnalysis>[] => [
   { header: 'Point', text: ({ label }) => label },
   {
     header: 'Value',
@@ -144,10 +172,13 @@ const POINTS: readonly TextColumn<DevelopmentPointAnalysis>[] = [
     header: 'Current/curated group n / mean mm',
     text: ({ curatedGroupSizeMm }) => average(curatedGroupSizeMm),
   },
-  { header: 'Raw velocity n / avg', text: ({ rawVelocity }) => average(rawVelocity) },
-  { header: 'Raw SD / ES', text: ({ rawVelocity }) => spread(rawVelocity) },
-  { header: 'Curated velocity n / avg', text: ({ curatedVelocity }) => average(curatedVelocity) },
-  { header: 'Curated SD / ES', text: ({ curatedVelocity }) => spread(curatedVelocity) },
+  { header: 'Raw velocity n / avg', text: ({ rawVelocity }) => averageVelocity(rawVelocity, units) },
+  { header: 'Raw SD / ES', text: ({ rawVelocity }) => spread(rawVelocity, units) },
+  {
+    header: 'Curated velocity n / avg',
+    text: ({ curatedVelocity }) => averageVelocity(curatedVelocity, units),
+  },
+  { header: 'Curated SD / ES', text: ({ curatedVelocity }) => spread(curatedVelocity, units) },
   {
     header: 'Excluded V / impact',
     text: ({ excludedVelocityCount, excludedImpactCount }) =>
@@ -158,12 +189,15 @@ const POINTS: readonly TextColumn<DevelopmentPointAnalysis>[] = [
 const FORMULAS =
   'Velocity SD is sample SD (n−1) from raw shot velocities; ES is maximum minus minimum and is always shown with n. Summary metrics use the latest/effective capture once, so corrected versions never inflate n. The separate history table retains every superseded capture. Curated applies explicit user dispositions; TallowVane never automatically removes a flyer or statistical outlier.';
 
-const analysisPages = ({ pointAnalyses, warnings }: DevelopmentAnalysis): ReportPage[] => [
+const analysisPages = (
+  { pointAnalyses, warnings }: DevelopmentAnalysis,
+  units: DocumentSettings,
+): ReportPage[] => [
   ...titled(
     'RAW + CURATED RESULTS',
     flowing(
       [
-        table(POINTS, pointAnalyses, 'No results entered.'),
+        table(pointColumns(units), pointAnalyses, 'No results entered.'),
         note(FORMULAS, 'FORMULAS AND PROVENANCE'),
         listPart(
           warnings.map((text) => ({ text })),
@@ -177,18 +211,23 @@ const analysisPages = ({ pointAnalyses, warnings }: DevelopmentAnalysis): Report
   { title: 'GROUP-SIZE OVERVIEW', body: graph(pointAnalyses, 'group') },
 ];
 
-function auditParts(model: DevelopmentReportModel, audit: DevelopmentAiAudit): Part[] {
+function auditParts(
+  model: DevelopmentReportModel,
+  audit: DevelopmentAiAudit,
+  units: DocumentSettings,
+): Part[] {
+  const told = (text: string) => withChosenUnits(text, units);
   const { title, summary, claims, suggestions, limitations } = audit;
   return [
     block('<p class="badge">OPTIONAL AI INTERPRETATION · READ ONLY</p>', 4),
-    ...pieces(title, MOST_LETTERS).map((text) =>
+    ...pieces(title).map((text) =>
       block(element('p', { class: 'audit-title' }, escapeHtml(text)), textMm(text, BODY_MM.width, 10) + 1),
     ),
-    ...pieces(summary, MOST_LETTERS).map(paragraph),
+    ...pieces(told(summary)).map(paragraph),
     listPart(
       claims.map(({ severity, text, evidenceRefs }) => ({
         lead: severity.toUpperCase(),
-        text,
+        text: told(text),
         note: `Evidence: ${evidenceRefs.join(', ')}`,
       })),
       { title: 'GROUNDED CLAIMS', columns: 2, none: 'No claims.' },
@@ -196,7 +235,7 @@ function auditParts(model: DevelopmentReportModel, audit: DevelopmentAiAudit): P
     listPart(
       suggestions.map(({ title: lead, rationale, action }) => ({
         lead,
-        text: rationale,
+        text: told(rationale),
         note: `Action: ${action}`,
       })),
       { title: 'SUGGESTED USER-REVIEWED DRAFTS', columns: 2, none: 'No suggestions.' },
@@ -208,5 +247,3 @@ function auditParts(model: DevelopmentReportModel, audit: DevelopmentAiAudit): P
     responsibility(model),
   ];
 }
-
-const MOST_LETTERS = 2500;

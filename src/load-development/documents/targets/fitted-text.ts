@@ -1,8 +1,7 @@
 import { element, escapeHtml } from '../../../paper/markup';
 import type { Point } from '../../../paper/shapes';
-import { type Lettering, lineWidthMm } from '../../../paper/text-lines';
+import { type Lettering, lineWidthMm, MM_PER_POINT } from '../../../paper/text-lines';
 
-const MM_PER_POINT = 25.4 / 72;
 /** Below this nobody reads it. */
 const SMALLEST_PT = 4;
 

@@ -1,4 +1,4 @@
-import { isAnalysisStale } from '../../workbench/place';
+import { isAnalysisStale, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
@@ -13,7 +13,6 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const { revision, step, analysis, snapshot } = place;
-  const runs = snapshot.runs.filter(({ revisionId }) => revisionId === revision.id);
   const isStale = isAnalysisStale(place);
   return (
     <>
@@ -25,10 +24,11 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         onBack={() => goTo(planRoute(revision))}
         onDecision={(...choice) => analysis && void telling(bench.recordDecision(analysis, ...choice))}
         onGenerate={(runIds) => void telling(bench.generateAnalysis(runIds))}
+        onOpenAudit={() => goTo({ ...place.route, view: 'audit' })}
         onOpenExports={() => goTo(exportsRoute(revision, step.id))}
         onOpenNextDecision={() => stages.open('NEXT_DECISION')}
         revision={revision}
-        runs={runs}
+        runs={runsOfRevision(snapshot, revision)}
         stepId={step.id}
       />
       {analysis && !isStale && <AcceptedLoadPanel place={place} />}

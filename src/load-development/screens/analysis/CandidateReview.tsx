@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
@@ -9,6 +10,7 @@ import type {
   DevelopmentAnalysis,
   DevelopmentCandidate,
 } from '../../model/records/outcome-types';
+import { useChosenUnits } from '../chosen-units';
 
 const NO_CANDIDATE = 'No candidate pattern was detected with the available evidence.';
 
@@ -62,6 +64,7 @@ interface CandidateCardProps {
 
 function CandidateCard({ candidate, disabled, onDecide }: CandidateCardProps) {
   const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
+  const units = useChosenUnits();
   const status = [
     inWords(evidenceLevel),
     'CONFIRMATION REQUIRED',
@@ -70,7 +73,7 @@ function CandidateCard({ candidate, disabled, onDecide }: CandidateCardProps) {
   return (
     <LdCard>
       <Text style={common.subheading}>{title}</Text>
-      <Text style={common.text}>{finding}</Text>
+      <Text style={common.text}>{withChosenUnits(finding, units)}</Text>
       <Text style={exclusionSensitive ? common.warning : common.muted}>{status.join(' · ')}</Text>
       <LdButton
         disabled={disabled}

@@ -1,5 +1,6 @@
 import { Text } from 'react-native';
 import { compareText } from '../../../shared/text-order';
+import { localTimeText } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -22,7 +23,7 @@ export function DecisionHistory({ analysis, decisions }: DecisionHistoryProps) {
           <Text style={common.text}>
             {candidateId ? titleOf(candidateId, analysis) : 'No candidate selected'}
           </Text>
-          <Text style={common.muted}>{note ? `${createdAt} · ${note}` : createdAt}</Text>
+          <Text style={common.muted}>{[localTimeText(createdAt), note].filter(Boolean).join(' · ')}</Text>
         </LdCard>
       ))}
       {decisions.length === 0 && <LdEmpty>{NO_DECISION}</LdEmpty>}

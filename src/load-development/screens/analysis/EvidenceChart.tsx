@@ -1,4 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
+import type { DocumentSettings } from '../../../document/local-data';
+import { measuredVelocityText } from '../../../shared/units';
 import { chartColors } from '../../../ui/chart-colors';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -9,14 +11,19 @@ import type {
   DevelopmentNumericSummary,
   DevelopmentPointAnalysis,
 } from '../../model/records/outcome-types';
+import { useChosenUnits } from '../chosen-units';
 
 type Measured = 'curatedVelocity' | 'curatedGroupSizeMm' | 'curatedImpactYmm' | 'curatedCentroidYmm';
 
-const CHARTS: readonly [measure: Measured, title: string, unit: string, color: string][] = [
-  ['curatedVelocity', 'VELOCITY', 'fps', chartColors.seriesBlue],
-  ['curatedGroupSizeMm', 'GROUP SIZE', 'mm', chartColors.seriesTeal],
-  ['curatedImpactYmm', 'HEIGHT OF IMPACTS', 'mm', chartColors.seriesCopper],
-  ['curatedCentroidYmm', 'HEIGHT OF GROUPS', 'mm', chartColors.seriesCopper],
+type Tell = (value: number, units: DocumentSettings) => string;
+
+const inMm: Tell = (value) => `${roundDevelopmentMetric(value, 1)}\u00a0mm`;
+
+const CHARTS: readonly [measure: Measured, title: string, tell: Tell, color: string][] = [
+  ['curatedVelocity', 'VELOCITY', measuredVelocityText, chartColors.seriesBlue],
+  ['curatedGroupSizeMm', 'GROUP SIZE', inMm, chartColors.seriesTeal],
+  ['curatedImpactYmm', 'HEIGHT OF IMPACTS', inMm, chartColors.seriesCopper],
+  ['curatedCentroidYmm', 'HEIGHT OF GROUPS', inMm, chartColors.seriesCopper],
 ];
 
 /** More labels than that don't fit under one another's columns. */
@@ -33,10 +40,10 @@ export function EvidenceChart({
   const candidateIds = new Set(candidates.flatMap(({ testPointIds }) => testPointIds));
   return (
     <LdSection title="Along the ladder">
-      {measured.map(([measure, title, unit, color]) => (
+      {measured.map(([measure, title, tell, color]) => (
         <View key={measure} style={styles.chart}>
-          <Text style={common.accent}>{`${title} · ${unit}`}</Text>
-          <Chart candidateIds={candidateIds} color={color} measure={measure} points={points} />
+          <Text style={common.accent}>{title}</Text>
+          <Chart candidateIds={candidateIds} color={color} measure={measure} points={points} tell={tell} />
         </View>
       ))}
       <Text style={common.muted}>
@@ -51,11 +58,13 @@ export function EvidenceChart({
 interface ChartProps {
   points: readonly DevelopmentPointAnalysis[];
   measure: Measured;
+  tell: Tell;
   color: string;
   candidateIds: ReadonlySet<string>;
 }
 
-function Chart({ points, measure, color, candidateIds }: ChartProps) {
+function Chart({ points, measure, tell, color, candidateIds }: ChartProps) {
+  const units = useChosenUnits();
   const ends = points.flatMap((point) => [point[measure].minimum ?? [], point[measure].maximum ?? []].flat());
   const [least, most] = [Math.min(...ends), Math.max(...ends)];
   const span = most - least || 1;
@@ -64,13 +73,13 @@ function Chart({ points, measure, color, candidateIds }: ChartProps) {
   return (
     <View style={styles.plot}>
       <View style={styles.scale}>
-        <Text style={common.muted}>{roundDevelopmentMetric(most, 1)}</Text>
-        <Text style={common.muted}>{roundDevelopmentMetric(least, 1)}</Text>
+        <Text style={common.muted}>{tell(most, units)}</Text>
+        <Text style={common.muted}>{tell(least, units)}</Text>
       </View>
       <View style={styles.columns}>
         {points.map((point, i) => (
           <View
-            accessibilityLabel={spoken(point, point[measure])}
+            accessibilityLabel={spoken(point, point[measure], (mean) => tell(mean, units))}
             accessible
             key={point.testPointId}
             style={styles.column}
@@ -88,8 +97,11 @@ function Chart({ points, measure, color, candidateIds }: ChartProps) {
   );
 }
 
-const spoken = ({ label }: DevelopmentPointAnalysis, { mean, n }: DevelopmentNumericSummary): string =>
-  n === 0 ? `${label}: not measured` : `${label}: mean ${roundDevelopmentMetric(mean, 1)} of ${n}`;
+const spoken = (
+  { label }: DevelopmentPointAnalysis,
+  { mean, n }: DevelopmentNumericSummary,
+  tell: (mean: number) => string,
+): string => (mean === null ? `${label}: not measured` : `${label}: mean ${tell(mean)} of ${n}`);
 
 interface ColumnProps {
   summary: DevelopmentNumericSummary;
@@ -143,5 +155,5 @@ const styles = StyleSheet.create({
     position: 'absolute',
     width: DOT,
   },
-  label: { ...common.muted, fontSize: 10, textAlign: 'center' },
+  label: { ...common.muted, fontSize: 11, textAlign: 'center' },
 });

@@ -1,6 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { expect, test, vi } from 'vitest';
+import { localTimeText } from '../../../shared/times';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
 import { ladder } from '../../model/testing/plan-fixture';
@@ -80,8 +81,8 @@ test('shows what was found, what it rests on, and what was decided', () => {
     'REPEATED PATTERN · CONFIRMATION REQUIRED · EXCLUSION SENSITIVE',
     '• Curated results contain user exclusions.',
     'REJECTEDgone',
-    'REJECTEDSmallest recorded group average: 41 gr2026-08-21T10:00:00.000Z · Too windy',
-    'NO CANDIDATE SELECTEDNo candidate selected2026-08-20T10:00:00.000Z',
+    `REJECTEDSmallest recorded group average: 41 gr${localTimeText('2026-08-21T10:00:00Z')} · Too windy`,
+    `NO CANDIDATE SELECTEDNo candidate selected${localTimeText('2026-08-20T10:00:00Z')}`,
     '2 runs · 2 groups · excluded velocity 0 · excluded impact 0',
     '2705.5 fps · N 2 · SD 7.78 · ES 11',
     '12.35 mm curated / 11.67 mm raw',

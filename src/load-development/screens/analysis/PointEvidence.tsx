@@ -4,11 +4,14 @@ import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
+import { statisticsBeside } from '../../run-editor/velocities';
+import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { styles } from './styles';
 
 /** Every test point with its bars, drawn to the greatest of them all. */
 export function PointEvidence({ points }: { points: readonly DevelopmentPointAnalysis[] }) {
+  const units = useChosenUnits();
   const greatest = (member: 'curatedVelocity' | 'curatedGroupSizeMm') =>
     Math.max(1, ...points.map((point) => point[member].mean ?? 0));
   const velocityScale = greatest('curatedVelocity');
@@ -31,7 +34,7 @@ export function PointEvidence({ points }: { points: readonly DevelopmentPointAna
                 color={chartColors.seriesBlue}
                 label="VELOCITY"
                 share={(velocity.mean ?? 0) / velocityScale}
-                text={`${shown(velocity.mean)} fps · N ${velocity.n} · SD ${shown(velocity.sampleStandardDeviation)} · ES ${shown(velocity.extremeSpread)}`}
+                text={`${shown(velocity.mean)} fps · N ${velocity.n} · SD ${shown(velocity.sampleStandardDeviation)} · ES ${shown(velocity.extremeSpread)}${statisticsBeside(velocity, units)}`}
               />
               <Measure
                 color={chartColors.seriesTeal}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { View } from 'react-native';
 import { toast } from '../../../platform/toast';
 import { FormPage } from '../../../ui/form/FormPage';
@@ -55,10 +55,15 @@ const report: DevelopmentAiAudit = {
   error: null,
 };
 
-const SITUATIONS: Record<string, { audits: DevelopmentAiAudit[]; online?: boolean; available?: boolean }> = {
+const SITUATIONS: Record<
+  string,
+  { audits: DevelopmentAiAudit[] } & Partial<ComponentProps<typeof LoadDevelopmentAiAuditView>>
+> = {
   'Never asked': { audits: [] },
   'A report': { audits: [report] },
   'Evidence changed': { audits: [{ ...report, analysisFingerprint: 'older' }] },
+  'Under way': { audits: [], doing: 'Waiting for the server’s report' },
+  Failed: { audits: [], failure: 'No report was kept. The server is being repaired.' },
   'No reception': { audits: [report], online: false },
   'No service': { audits: [], available: false },
 };

@@ -1,9 +1,12 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { localTimeText, nowIso } from '../../../shared/times';
-import { inWords } from '../../../shared/words';
+import { withChosenUnits } from '../../../shared/units';
+import { inWords, spaced } from '../../../shared/words';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
+import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { developmentAiAuditIsStale } from '../../audit/evidence-check';
@@ -13,6 +16,7 @@ import type {
   DevelopmentAnalysis,
 } from '../../model/records/outcome-types';
 import { newest } from '../../model/values/newest';
+import { useChosenUnits } from '../chosen-units';
 
 const WHAT_IT_IS =
   'The AI receives a frozen, hashed copy of the selected deterministic analysis. It cannot determine pressure or safety, edit evidence, discard shots, select a final load, or write to this workspace.';
@@ -31,6 +35,8 @@ const ONLY_DRAFTS =
 
 interface LoadDevelopmentAiAuditViewProps {
   analysis: DevelopmentAnalysis;
+  /** What was measured has changed since. */
+  analysisStale?: boolean;
   audits: readonly DevelopmentAiAudit[];
   online: boolean;
   /** Whether another one can be asked for now. */
@@ -38,6 +44,10 @@ interface LoadDevelopmentAiAuditViewProps {
   unavailableReason?: string;
   privacySummary?: string;
   disabled?: boolean;
+  /** What is being done for an audit that was asked for. */
+  doing?: string | null;
+  /** Why nothing came of the last one. */
+  failure?: string;
   onBack: () => void;
   onGenerate: (consentConfirmedAt: string) => void;
   onUseSuggestion?: (suggestion: DevelopmentAiAuditSuggestion) => void;
@@ -46,18 +56,22 @@ interface LoadDevelopmentAiAuditViewProps {
 /** What the server's AI makes of an analysis, for an owner who asked for it. */
 export function LoadDevelopmentAiAuditView({
   analysis,
+  analysisStale = false,
   audits,
   online,
   available,
   unavailableReason = NOT_CONFIGURED,
   privacySummary = WHAT_IS_SHARED,
   disabled = false,
+  doing = null,
+  failure = '',
   onBack,
   onGenerate,
   onUseSuggestion,
 }: LoadDevelopmentAiAuditViewProps) {
   const [isConsented, setIsConsented] = useState(false);
   const latest = newest(audits.filter(({ analysisRunId }) => analysisRunId === analysis.id));
+  const newOne = latest ? 'GENERATE A NEW AUDIT OF THIS ANALYSIS' : 'GENERATE OPTIONAL AI AUDIT';
   const obstacle = available ? (online ? '' : OFFLINE) : unavailableReason;
   return (
     <>
@@ -72,9 +86,10 @@ export function LoadDevelopmentAiAuditView({
           selected={isConsented}
         />
         {obstacle !== '' && <Text style={common.warning}>{obstacle}</Text>}
+        <LdOutcome doing={doing} hasFailed text={failure} />
         <LdButton
-          disabled={disabled || obstacle !== '' || !isConsented}
-          label={latest ? 'GENERATE A NEW AUDIT OF THIS ANALYSIS' : 'GENERATE OPTIONAL AI AUDIT'}
+          disabled={disabled || doing !== null || obstacle !== '' || !isConsented}
+          label={failure ? 'RETRY' : newOne}
           onPress={() => onGenerate(nowIso())}
           primary
         />
@@ -83,7 +98,7 @@ export function LoadDevelopmentAiAuditView({
         <Report
           audit={latest}
           disabled={disabled}
-          isStale={developmentAiAuditIsStale(latest, analysis)}
+          isStale={analysisStale || developmentAiAuditIsStale(latest, analysis)}
           onUseSuggestion={onUseSuggestion}
         />
       ) : (
@@ -100,11 +115,12 @@ interface ReportProps extends Pick<LoadDevelopmentAiAuditViewProps, 'disabled' |
 
 function Report({ audit, isStale, disabled = false, onUseSuggestion }: ReportProps) {
   const { status, title, summary, modelLabel, completedAt, claims, suggestions, limitations } = audit;
+  const units = useChosenUnits();
   return (
     <>
       <LdSection eyebrow={`${status.toUpperCase()}${isStale ? ' · STALE' : ''}`} title={title}>
         {isStale && <LdNotice warning>{STALE}</LdNotice>}
-        <Text style={common.text}>{summary}</Text>
+        <Text style={common.text}>{withChosenUnits(summary, units)}</Text>
         <Text
           style={common.muted}
         >{`Model label: ${modelLabel} · completed ${completedAt ? localTimeText(completedAt) : '-'}`}</Text>
@@ -112,8 +128,10 @@ function Report({ audit, isStale, disabled = false, onUseSuggestion }: ReportPro
       <LdSection eyebrow="EVERY CLAIM REQUIRES IN-SCOPE EVIDENCE" title="Grounded observations">
         {claims.map(({ id, text, severity, evidenceRefs }) => (
           <LdCard key={id}>
-            <Text style={severity === 'important' ? common.warning : common.text}>{text}</Text>
-            <Text style={common.muted}>{`Evidence: ${evidenceRefs.join(', ')}`}</Text>
+            <Text style={severity === 'important' ? common.warning : common.text}>
+              {withChosenUnits(text, units)}
+            </Text>
+            <QuietLine onStrong texts={[`Evidence: ${evidenceRefs.join(', ')}`]} />
           </LdCard>
         ))}
       </LdSection>
@@ -121,7 +139,7 @@ function Report({ audit, isStale, disabled = false, onUseSuggestion }: ReportPro
         {suggestions.map((suggestion) => (
           <LdCard key={suggestion.id}>
             <Text style={common.subheading}>{suggestion.title}</Text>
-            <Text style={common.text}>{suggestion.rationale}</Text>
+            <Text style={common.text}>{withChosenUnits(suggestion.rationale, units)}</Text>
             <Text style={common.muted}>{inWords(suggestion.action)}</Text>
             {onUseSuggestion && suggestion.action !== 'no_action' && (
               <LdButton
@@ -138,7 +156,7 @@ function Report({ audit, isStale, disabled = false, onUseSuggestion }: ReportPro
       <LdSection title="Limitations">
         <View style={{ gap: 4 }}>
           {limitations.map((limitation) => (
-            <Text key={limitation} style={common.warning}>{`• ${limitation}`}</Text>
+            <Text key={limitation} style={common.warning}>{`• ${spaced(limitation)}`}</Text>
           ))}
         </View>
       </LdSection>

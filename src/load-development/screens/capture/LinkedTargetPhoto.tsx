@@ -1,5 +1,6 @@
-import { useMemo, useState } from 'react';
-import { Text } from 'react-native';
+import { useMemo, useRef, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useFormPage } from '../../../ui/form/FormPage';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -34,41 +35,44 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
   const isLocked = useIsLocked();
   const [code, setCode] = useState('');
   const [isScanning, setScanning] = useState(false);
+  const page = useFormPage();
+  const form = useRef<View>(null);
   const bindings = useMemo(() => resultsTargetPhotoBindingsForRun(artifacts, run), [artifacts, run]);
   const ofPoint = bindings.filter(({ assignment }) => assignment.testPointId === result.testPointId);
   const binding = ofPoint.find(({ printInstance }) => printInstance.qrPayload === code.trim()) ?? ofPoint[0];
   const target = validateResultsTargetPhotoBinding(run, result, binding);
   const qr = validateResultsTargetPhotoQr(binding, code);
   if (!binding || !target.ready) return <Text style={common.warning}>{target.message}</Text>;
+
+  function read(text: string) {
+    setCode(text);
+    setScanning(false);
+    if (form.current) page?.reveal(form.current);
+  }
+
   return (
     <>
       <Text style={common.muted}>{EXPLANATION}</Text>
       <Text style={common.muted}>{LINKED}</Text>
-      <LdButton disabled={isLocked} label="SCAN TARGET QR" onPress={() => setScanning(true)} />
-      <LdInput
-        disabled={isLocked}
-        label="Scan or paste printed target QR"
-        onChangeText={setCode}
-        value={code}
-      />
-      <Text style={qr.ready ? common.accent : common.warning}>
-        {qr.ready ? 'QR VERIFIED BY USER INPUT' : qr.message}
-      </Text>
-      <PhotoButtons
-        attach={(source) => resultPhotos.attachLinked(source, run, binding)}
-        disabled={isLocked || !qr.ready}
-        failure="The target photo could not be retained."
-        name="target photo"
-      />
-      {isScanning && (
-        <TargetQrScanner
-          onClose={() => setScanning(false)}
-          onScan={(text) => {
-            setCode(text);
-            setScanning(false);
-          }}
+      <View ref={form} style={{ gap: 12 }}>
+        <LdButton disabled={isLocked} label="SCAN TARGET QR" onPress={() => setScanning(true)} />
+        <LdInput
+          disabled={isLocked}
+          label="Scan or paste printed target QR"
+          onChangeText={setCode}
+          value={code}
         />
-      )}
+        <Text style={qr.ready ? common.accent : common.warning}>
+          {qr.ready ? 'QR VERIFIED BY USER INPUT' : qr.message}
+        </Text>
+        <PhotoButtons
+          attach={(source) => resultPhotos.attachLinked(source, run, binding)}
+          disabled={isLocked || !qr.ready}
+          failure="The target photo could not be retained."
+          name="target photo"
+        />
+      </View>
+      {isScanning && <TargetQrScanner onClose={() => setScanning(false)} onScan={read} />}
     </>
   );
 }

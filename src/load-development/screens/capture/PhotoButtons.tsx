@@ -47,7 +47,7 @@ export function PhotoButtons({ name, disabled, failure, attach }: PhotoButtonsPr
           />
         ))}
       </View>
-      <LdOutcome doing={outcome.doing} hasFailed={outcome.hasFailed} text={outcome.text} />
+      <LdOutcome {...outcome} />
     </>
   );
 }

@@ -7,7 +7,6 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { isCalendarDay } from '../../capture/calendar-day';
 import {
   groupSizeProblem,
   MANUAL_MEASUREMENT_UNITS,
@@ -15,9 +14,11 @@ import {
   type ManualResultRecord,
   type ManualResultRow,
   manualResultHistory,
+  type SavedManualRecord,
+  shootingDateProblem,
   shotCountProblem,
 } from '../../capture/manual-record';
-import type { DevelopmentPointResult } from '../../model/records/run-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { pointLabel } from '../../run-editor/points';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
@@ -26,7 +27,6 @@ import { SheetHistory } from './SheetHistory';
 
 const AS_ENTERED =
   'Optional as-entered record sheet. Blank means not recorded; zero stays zero. Velocity data is optional. This sheet does not calculate statistics or update the existing run measurements.';
-const NO_DAY = 'Use a valid shooting date in YYYY-MM-DD format, or leave it blank.';
 const UNCONFIRMED = 'The record could not be confirmed.';
 const NO_CONVERSION = 'Recorded group unit — changing this label does not convert the entered value.';
 
@@ -40,18 +40,22 @@ export function RecordSheet({ place: { run, snapshot } }: { place: Places['run']
   const saved = history.length > 0 ? `${history.length} saved` : 'Nothing recorded yet';
   return (
     <Fold summary={isDirty ? `${saved} · unsaved text` : saved} title="MANUAL RECORDS & COMMENTS">
-      <OpenSheet place={{ run, snapshot }} />
+      <OpenSheet latest={history[0]} run={run} />
       <SheetHistory history={history} />
     </Fold>
   );
 }
 
-function OpenSheet({ place: { run, snapshot } }: { place: Pick<Places['run'], 'run' | 'snapshot'> }) {
+interface OpenSheetProps {
+  run: DevelopmentRun;
+  latest: SavedManualRecord | undefined;
+}
+
+function OpenSheet({ run, latest }: OpenSheetProps) {
   const { recordSheets } = useBench();
   const isLocked = useIsLocked();
   const outcome = useOutcome(UNCONFIRMED);
   const draft = useStore(recordSheets, (state) => state.draft);
-  const [latest] = manualResultHistory(snapshot.evidence, run);
   const record = draft ?? recordSheets.savedRecord(run);
   const isOff = isLocked || outcome.doing !== null;
 
@@ -77,7 +81,7 @@ function OpenSheet({ place: { run, snapshot } }: { place: Pick<Places['run'], 'r
       <LdInput {...line('title')} label="Record title" />
       <LdInput
         {...line('shootingDate')}
-        error={record.shootingDate && !isCalendarDay(record.shootingDate) ? NO_DAY : undefined}
+        error={shootingDateProblem(record.shootingDate)}
         label="Shooting date (optional YYYY-MM-DD)"
       />
       <LdInput {...line('notes')} label="Overall comments" multiline />
@@ -113,7 +117,7 @@ function OpenSheet({ place: { run, snapshot } }: { place: Pick<Places['run'], 'r
           onPress={() => latest && void outcome.run('Working', () => recordSheets.exportCsv(run, latest))}
         />
       </View>
-      <LdOutcome doing={outcome.doing} hasFailed={outcome.hasFailed} text={outcome.text} />
+      <LdOutcome {...outcome} />
     </>
   );
 }

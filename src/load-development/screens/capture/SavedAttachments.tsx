@@ -50,7 +50,7 @@ function SavedAttachment({ attachment }: { attachment: EvidenceEnvelope }) {
           onPress={() => void outcome.run('Opening the original', () => open(original))}
         />
       )}
-      <LdOutcome doing={outcome.doing} hasFailed={outcome.hasFailed} text={outcome.text} />
+      <LdOutcome {...outcome} />
     </LdCard>
   );
 }

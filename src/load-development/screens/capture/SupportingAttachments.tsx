@@ -148,7 +148,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
           onPress={discard}
         />
       )}
-      <LdOutcome doing={outcome.doing} hasFailed={outcome.hasFailed} text={outcome.text} />
+      <LdOutcome {...outcome} />
     </>
   );
 }

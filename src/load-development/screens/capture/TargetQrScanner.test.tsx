@@ -14,12 +14,12 @@ function openScanner(codeScanner: Partial<CodeScanner>, phone: Partial<Platform>
   const scanner = { ...device.platform.codeScanner, ...codeScanner };
   const platform = { ...device.platform, ...phone, codeScanner: scanner };
   const read: string[] = [];
-  render(
+  const { unmount: close } = render(
     <CoreContext value={createCore(platform)}>
       <TargetQrScanner onClose={() => read.push('closed')} onScan={(text) => read.push(text)} />
     </CoreContext>,
   );
-  return { ...device, read };
+  return { ...device, read, close };
 }
 
 async function press(name: string) {
@@ -57,13 +57,25 @@ test('the camera starts once it is allowed, and the first code counts', async ()
   expect(read).toEqual([' LD1|A ', 'closed']);
 });
 
+const photo = { uri: 'file:///picked.jpg', width: 9, height: 9, fileName: null, mediaType: null };
+const photos = { pick: async () => photo, recover: async () => false, show: async () => null };
+
 test('without a live camera a photo is read, and one without a code says so', async () => {
   const codes = [null, 'LD1|A'];
-  const photo = { uri: 'file:///picked.jpg', width: 9, height: 9, fileName: null, mediaType: null };
-  const photos = { pick: async () => photo, recover: async () => false, show: async () => null };
   const { read } = openScanner({ readPhoto: async () => codes.shift()! }, { photos });
   await press('CHOOSE A PHOTO');
   await screen.findByText(/^No QR code was found/);
   await press('PHOTOGRAPH THE QR');
   await expect.poll(() => read).toEqual(['LD1|A']);
+});
+
+test('a code that is found after the scan was cancelled leads nowhere', async () => {
+  let find: ((code: string) => void) | undefined;
+  const readPhoto = () => new Promise<string>((resolve) => (find = resolve));
+  const { read, close } = openScanner({ readPhoto }, { photos });
+  await press('CHOOSE A PHOTO');
+  await expect.poll(() => find).toBeDefined();
+  close();
+  await act(async () => find!('LD1|A'));
+  expect(read).toEqual([]);
 });

@@ -23,12 +23,19 @@ const INSTRUCTION = 'Scan the QR on the physical target. Its exact run and test 
 /** Reads the code of one printed target: with the camera, or from a photo where there is no live one. */
 export function TargetQrScanner({ onScan, onClose, instruction = INSTRUCTION }: TargetQrScannerProps) {
   const { Live } = useCore().platform.codeScanner;
-  const isRead = useRef(false);
+  const isDone = useRef(false);
+  // A photo may still be read after the owner has cancelled.
+  useEffect(
+    () => () => {
+      isDone.current = true;
+    },
+    [],
+  );
 
   /** The camera goes on seeing the code, and perhaps others beside it. */
   function readFirst(text: string) {
-    if (isRead.current) return;
-    isRead.current = true;
+    if (isDone.current) return;
+    isDone.current = true;
     onScan(text);
   }
 
@@ -100,7 +107,7 @@ function CameraScan({ Live, onCode }: CameraScanProps) {
         </View>
       )}
       {problem !== '' && (
-        <View accessibilityRole="alert">
+        <View accessibilityRole="alert" aria-live="assertive">
           <LdNotice warning>{problem}</LdNotice>
         </View>
       )}

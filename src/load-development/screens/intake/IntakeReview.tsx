@@ -8,6 +8,7 @@ import { Form, type FormTextsAccess, useFormState, useStoredForm } from '../../.
 import { useFormPage } from '../../../ui/form/FormPage';
 import { fieldProblem, judgeField } from '../../../ui/form/fields';
 import { shownText } from '../../../ui/form/typed-texts';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
@@ -32,7 +33,9 @@ interface IntakeReviewProps {
 const FORM = 'intake';
 
 const sourceNote = ({ sourceFileName, sourceSha256, parser }: ControlledIntake): string =>
-  `SOURCE: ${sourceFileName} · SHA-256 ${sourceSha256 ?? 'unavailable'}. Parser: ${parser.detectedFormat}. Raw values stay unchanged when you correct a proposal.`;
+  `SOURCE: ${sourceFileName} · SHA-256 ${sourceSha256 ?? 'unavailable'}. Parser: ${parser.detectedFormat}.`;
+
+const RAW_STAYS = 'Raw values stay unchanged when you correct a proposal.';
 
 const noticeOf = ({ sourceRowNumber, reason, raw }: QuarantineItem): string =>
   `QUARANTINED${sourceRowNumber ? ` ROW ${sourceRowNumber}` : ''}: ${reason} Raw: ${raw}`;
@@ -115,7 +118,8 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       form={form}
     >
       <View style={{ gap: 11 }}>
-        <LdNotice warning>{sourceNote(intake)}</LdNotice>
+        <LdNotice>{RAW_STAYS}</LdNotice>
+        <QuietLine onStrong texts={[sourceNote(intake)]} />
         {openId === null && photo}
         {quarantine.length > 0 && (
           <Fold

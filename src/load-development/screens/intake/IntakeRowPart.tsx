@@ -8,7 +8,9 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { IntakeRow } from '../../intake/controlled-intake';
 import { intakeFields } from '../../intake/fields';
 import { velocityStatistics } from '../../run-editor/velocities';
+import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
+import { MeasuredInput } from '../MeasuredInput';
 import { ListedPart } from '../runs/ListedPart';
 
 const CLOSED =
@@ -38,6 +40,7 @@ interface IntakeRowPartProps {
 export function IntakeRowPart(props: IntakeRowPartProps) {
   const { row, label, place, isInRun, isKnown, children, isOpen, onToggle, onApprove, onReject } = props;
   const { readOnly } = useFormState();
+  const units = useChosenUnits();
   const { id, review, confidence, proposed, warnings } = row;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the fields look their row up by its id.
   const [sizeMm, sizeMoa, velocities, notes] = useMemo(() => intakeFields(row, place), [id, place]);
@@ -46,7 +49,7 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
     groupSizeMm === null && groupSizeMoa === null && velocitiesFps.length + proposed.notes.length === 0;
   const certainty = confidence === null ? '-' : `${roundTo(confidence * 100, 0)}%`;
   const state = isInRun ? 'IN THE RUN' : `Review: ${review.toUpperCase()} · confidence ${certainty}`;
-  const shots = velocitiesFps.length > 0 ? velocityStatistics(velocitiesFps) : '';
+  const shots = velocitiesFps.length > 0 ? velocityStatistics(velocitiesFps, units) : '';
   return (
     <ListedPart
       isOpen={isOpen}
@@ -64,7 +67,7 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
             </Text>
           ))}
           {children}
-          <FormInput field={velocities!} />
+          <MeasuredInput field={velocities!} />
           <FieldPairs fields={[sizeMm!, sizeMoa!]} />
           <FormInput field={notes!} />
           <View style={common.row}>

@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { compareText } from '../../../shared/text-order';
 import { localTimeText } from '../../../shared/times';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -22,7 +23,7 @@ export function SavedIntakes({ place: { run, snapshot }, openId, isOff }: SavedI
   const saved = new Map(
     snapshot.evidence
       .filter(({ runId }) => runId === run.id)
-      .sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1))
+      .sort((a, b) => compareText(a.createdAt, b.createdAt))
       .flatMap((evidence) => {
         const intake = intakeIn(evidence);
         return intake ? [[intake.id, { intake, at: evidence.createdAt }] as const] : [];

@@ -1,8 +1,7 @@
-import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
-import { useFormPage } from '../../../ui/form/FormPage';
 import { LdEmpty, LdSection } from '../../../ui/strong/panels';
 import type { Places } from '../../workbench/place';
+import { useBroughtIntoView } from '../use-brought-into-view';
 import { AcceptedLoadForm } from './AcceptedLoadForm';
 import { AcceptedLoadReceipt } from './AcceptedLoadReceipt';
 import { latestSelection } from './accepted-load-form';
@@ -18,14 +17,7 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   const accepted = acceptedLoads.find(({ provenance }) => provenance.decisionId === decision?.id);
 
   // What a choice leads to stands below it, often out of sight.
-  const page = useFormPage();
-  const view = useRef<View>(null);
-  const shown = decision ? `${decision.id} ${accepted?.loadId ?? ''}` : '';
-  const seen = useRef(shown);
-  useEffect(() => {
-    if (shown && shown !== seen.current && view.current) page?.scrollTo(view.current);
-    seen.current = shown;
-  }, [shown, page]);
+  const view = useBroughtIntoView(decision ? `${decision.id} ${accepted?.loadId ?? ''}` : '');
 
   if (!analysis || !decision) {
     return (

@@ -3,6 +3,8 @@ import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import type { LoadProfile } from '../../../records/record-types';
+import { withChosenUnits } from '../../../shared/units';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -12,6 +14,7 @@ import type { AcceptedLoad, DevelopmentAnalysis } from '../../model/records/outc
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import { useBench } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
 
 interface AcceptedLoadReceiptProps {
   load: AcceptedLoad;
@@ -24,16 +27,20 @@ export function AcceptedLoadReceipt({ load, profile, analysis }: AcceptedLoadRec
   const { acceptedLoads } = useBench();
   const inCabinet = useDocument(({ loads }) => cabinetLoadOf(load, loads));
   const { recipe, provenance, loadId, loadVersionId } = load;
+  const units = useChosenUnits();
   const recipeLine = `${developmentQuantityLabel(recipe.powderCharge)} · ${recipe.powder.label}`;
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
       <LdNotice>{recipeLine}</LdNotice>
-      <Text style={common.text}>{`Saved once as load ${loadId} · version ${loadVersionId}.`}</Text>
+      <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />
       {provenance.userInterpretation !== '' && (
         <Text style={common.text}>{provenance.userInterpretation}</Text>
       )}
       {inCabinet ? (
-        <InCabinet load={inCabinet} measured={velocityAt(provenance.testPointId, analysis)} />
+        <InCabinet
+          load={inCabinet}
+          measured={withChosenUnits(velocityAt(provenance.testPointId, analysis), units)}
+        />
       ) : (
         // Another phone, or a full one, may have kept it from the cabinet.
         <LdButton
@@ -46,7 +53,7 @@ export function AcceptedLoadReceipt({ load, profile, analysis }: AcceptedLoadRec
   );
 }
 
-function velocityAt(testPointId: string, { pointAnalyses }: DevelopmentAnalysis): string {
+function velocityAt(testPointId: string | null, { pointAnalyses }: DevelopmentAnalysis): string {
   const velocity = pointAnalyses.find((point) => point.testPointId === testPointId)?.curatedVelocity;
   return velocity?.n ? `${roundDevelopmentMetric(velocity.mean, 1)} fps over ${velocity.n} shots` : '';
 }

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useDraft } from '../../../core/core-context';
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
+import { withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
@@ -14,6 +15,7 @@ import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
 import type { PlaceProps } from '../place-props';
 import { useTelling } from '../use-telling';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
@@ -39,11 +41,16 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
   const isStale = isAnalysisStale(place);
   return (
     <>
-      <LdButton
-        compact
-        label="← ANALYSIS"
-        onPress={() => goTo({ ...analysisRoute(revision, step.id), ...(run && { runId: run.id }) })}
-      />
+      <View style={[common.row, { justifyContent: 'space-between' }]}>
+        <LdButton
+          compact
+          label="← ANALYSIS"
+          onPress={() => goTo({ ...analysisRoute(revision, step.id), ...(run && { runId: run.id }) })}
+        />
+        {place.analysis && (
+          <LdButton compact label="AI AUDIT" onPress={() => goTo({ ...place.route, view: 'audit' })} />
+        )}
+      </View>
       <LdSection eyebrow="STAGE 6 · OWNER CHOICE" title="Next decision">
         <LdNotice>{ROUTING}</LdNotice>
         {!run && <LdNotice warning>{NO_RUN}</LdNotice>}
@@ -78,6 +85,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
 function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isOff: boolean }) {
   const { do: bench } = useWorkbench();
   const telling = useTelling();
+  const units = useChosenUnits();
   const [selectedId, select] = useState('');
   const selected = analysis?.candidates.find(({ id }) => id === selectedId);
   return (
@@ -95,7 +103,7 @@ function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isO
       ))}
       {selected && (
         <LdCard>
-          <Text style={common.text}>{selected.finding}</Text>
+          <Text style={common.text}>{withChosenUnits(selected.finding, units)}</Text>
           <Text style={common.muted}>{`${inWords(selected.evidenceLevel)} · CONFIRMATION REQUIRED`}</Text>
         </LdCard>
       )}
@@ -140,7 +148,7 @@ function Notes({ place: { snapshot }, run }: { place: Places['step']; run: Devel
       {notes.map(({ id, createdAt, payload }) => (
         <LdCard key={id}>
           <Text style={common.text}>{textOf(payload.note) || 'Recorded analysis note'}</Text>
-          <Text style={common.muted}>{`${localTimeText(createdAt)} · run ${run.id}`}</Text>
+          <Text style={common.muted}>{`${localTimeText(createdAt)} · ${run.label}`}</Text>
         </LdCard>
       ))}
       {notes.length === 0 && <LdEmpty>{NO_NOTES}</LdEmpty>}

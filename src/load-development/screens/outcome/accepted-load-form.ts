@@ -12,6 +12,7 @@ import type {
   DevelopmentDecision,
 } from '../../model/records/outcome-types';
 import type { DevelopmentRevision, RifleProjectileProfile } from '../../model/records/plan-types';
+import { newest } from '../../model/values/newest';
 import { createCanonicalDevelopmentQuantity, type DevelopmentQuantity } from '../../model/values/quantity';
 
 /** What the owner selected, and all that it hangs on. */
@@ -92,15 +93,12 @@ export const latestSelection = (
   analysis: DevelopmentAnalysis,
   decisions: readonly DevelopmentDecision[],
 ): DevelopmentDecision | null =>
-  decisions
-    .filter(
+  newest(
+    decisions.filter(
       ({ decision, candidateId, analysisRunId }) =>
         decision === 'selected_for_confirmation' && candidateId && analysisRunId === analysis.id,
-    )
-    .reduce<DevelopmentDecision | null>(
-      (latest, each) => (latest && latest.createdAt >= each.createdAt ? latest : each),
-      null,
-    );
+    ),
+  );
 
 export const testedValues = ({ analysis, revision, decision }: Selection): SelectedRecipeValues =>
   selectedAcceptedRecipeValues(analysis, revision, decision.candidateId);

@@ -6,22 +6,26 @@ import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { contentOf } from '../../plan-editor/editing-state';
 import { BRANCH, TEMPLATE } from '../../plan-editor/fields';
-import { useIsLocked, useWorkbench } from '../bench-context';
+import { useBench, useIsLocked } from '../bench-context';
 import { useIsPlanPending, usePlanContent, usePlanEditor } from './plan-context';
 
 const branchNote = (name: string) => `The plan goes on in “${name.trim()}” now.`;
 const templateNote = (name: string) => `“${name.trim()}” is in your template library.`;
+const DRAFT_NOTE =
+  'A draft without your names, values and notes is in your template library. Submit it there to share it.';
 
 /** Another direction for the plan, or its structure for other plans. */
 export function BranchSection() {
-  const { do: bench } = useWorkbench();
+  const { workbench, planEditors } = useBench();
+  const { do: bench } = workbench;
   const { getState, isReadOnly } = usePlanEditor();
   const isPending = useIsPlanPending();
   const isOff = useIsLocked() || isReadOnly();
   const branchLabel = usePlanContent((content) => content.branchLabel);
   const templateName = usePlanContent((content) => content.templateName);
+  const hasSteps = usePlanContent((content) => content.steps.length > 0);
 
-  /** The branch and the template that were made here last: nothing else on the page tells of them. */
+  /** The branch or the template that was made here last: nothing else on the page tells of it. */
   const [made, setMade] = useState({ branch: '', template: '' });
 
   async function branch() {
@@ -31,10 +35,17 @@ export function BranchSection() {
     setMade({ branch: isMade ? branchLabel : '', template: '' });
   }
 
-  async function saveTemplate() {
-    const isMade = await bench.saveAsTemplate(templateName, getState().content.steps);
-    setMade({ branch: '', template: isMade ? templateName : '' });
+  async function saveTemplate(publish: boolean) {
+    const isMade = await bench.saveAsTemplate(templateName, publish, getState().content.steps);
+    const note = publish ? DRAFT_NOTE : templateNote(templateName);
+    setMade({ branch: '', template: isMade ? note : '' });
   }
+
+  const openLibrary = () =>
+    planEditors.leaveFor({
+      view: 'templates',
+      rifleProjectileProfileId: workbench.place().profile?.id,
+    });
 
   return (
     <LdSection eyebrow="CHANGE DIRECTION WITHOUT LOSING HISTORY" title="Branch or reuse this workflow">
@@ -49,9 +60,19 @@ export function BranchSection() {
       <LdButton
         disabled={isOff || templateName.trim() === ''}
         label="SAVE TO MY TEMPLATES"
-        onPress={() => void saveTemplate()}
+        onPress={() => void saveTemplate(false)}
       />
-      {made.template && <LdNotice>{templateNote(made.template)}</LdNotice>}
+      <LdButton
+        disabled={isOff || templateName.trim() === '' || !hasSteps}
+        label="PUBLISH TEMPLATE DRAFT"
+        onPress={() => void saveTemplate(true)}
+      />
+      {made.template && (
+        <>
+          <LdNotice>{made.template}</LdNotice>
+          <LdButton label="TEMPLATE LIBRARY" onPress={() => void openLibrary()} />
+        </>
+      )}
       <Text style={common.muted}>
         Templates retain the workflow structure, point count, units and shot counts. Powder charges, seating
         values, component lots and recipe details are removed.

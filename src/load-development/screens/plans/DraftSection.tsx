@@ -14,7 +14,7 @@ const ONLY_READ =
   'Changes to this revision were begun on this phone, and it is only for reading now. They are shown here as you left them, and are in no revision.';
 
 const unappliedNote = (count: number) =>
-  `${count} retained input field(s) are incomplete or have not been applied. They remain in the offline draft and cannot be discarded by COMMIT.`;
+  `${count} retained input field(s) are incomplete or have not been applied. They remain in the offline draft and cannot be discarded by SAVE PLAN & CONTINUE.`;
 
 /** What was changed and is no revision yet: kept on this phone, until it is saved or given up. */
 export function DraftSection() {

@@ -21,6 +21,7 @@ import { RunsByStep } from './RunsByStep';
 import { SavedReceipt } from './SavedReceipt';
 import { ServerConnection } from './ServerConnection';
 import { StepsSection } from './StepsSection';
+import { SuggestionSection } from './SuggestionSection';
 
 interface PlanFormProps extends PlaceProps<'plan'> {
   editor: PlanEditor;
@@ -68,6 +69,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           {otherDrafts > 0 && <LdNotice warning>{otherDraftsNote(otherDrafts)}</LdNotice>}
           <SavedReceipt place={place} />
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}
+          <SuggestionSection planId={plan.id} />
           <ServerConnection profile={profile} />
           <RevisionHistory place={place} />
           <PlanSection plan={plan} revision={revision} />

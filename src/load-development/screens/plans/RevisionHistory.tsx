@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { compareText } from '../../../shared/text-order';
 import { localTimeText } from '../../../shared/times';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
@@ -17,6 +18,9 @@ const READ_ONLY =
 const CURRENT =
   'The current revision is the only editable base. Every older revision and all evidence linked to it remain unchanged.';
 
+const historicalNote = ({ revisionNumber }: DevelopmentRevision) =>
+  `READ ONLY · Historical revision ${revisionNumber}`;
+
 /** Enough of a fingerprint to tell two revisions apart. */
 const SHOWN_DIGITS = 16;
 
@@ -29,7 +33,7 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
   const isOff = useIsLocked() || isPending;
   const revisions = snapshot.revisions
     .filter(({ planId }) => planId === plan.id)
-    .sort((a, b) => b.revisionNumber - a.revisionNumber || (a.createdAt < b.createdAt ? 1 : -1));
+    .sort((a, b) => b.revisionNumber - a.revisionNumber || compareText(b.createdAt, a.createdAt));
   const current = revisions.find(({ id }) => id === plan.activeRevisionId);
   const isHistorical = revision.id !== plan.activeRevisionId;
   const branchOf = ({ branchId }: DevelopmentRevision) =>
@@ -50,9 +54,7 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
 
   return (
     <>
-      {isHistorical && (
-        <Text style={common.warning}>{`READ ONLY · Historical revision ${revision.revisionNumber}`}</Text>
-      )}
+      {isHistorical && <LdNotice warning>{historicalNote(revision)}</LdNotice>}
       {isHistorical && current && (
         <LdButton
           disabled={isOff}

@@ -5,27 +5,13 @@ import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import type { DevelopmentStep, DevelopmentStrategy } from '../../model/records/plan-types';
+import { DEVELOPMENT_STRATEGIES, type DevelopmentStep } from '../../model/records/plan-types';
 import { ruleField } from '../../plan-editor/fields';
 import { chooseStrategy, ruleInputsOf } from '../../plan-editor/rule-inputs';
 import { changeStep } from '../../plan-editor/steps';
 import { FieldPairs } from '../FieldPairs';
 import { PlanFold } from './PlanFold';
 import { usePlanEditor } from './plan-context';
-
-const STRATEGIES: readonly DevelopmentStrategy[] = [
-  'manual_only',
-  'velocity_adjacent_window',
-  'seating_adjacent_window',
-  'group_precision_threshold',
-  'ocw_centroid_window',
-  'audette_vertical_window',
-  'function_pass_threshold',
-  'categorical_comparison',
-  'temperature_trend',
-  'confirmation_repeatability',
-  'matrix_cell_threshold',
-];
 
 const MANUAL = 'No automatic candidate will be proposed for this step.';
 
@@ -48,7 +34,7 @@ export function RulePanel({ step: { id, analysisRule }, isOff }: { step: Develop
         caption="STRATEGY"
         disabled={isOff}
         onChoose={(chosen) => edit(chooseStrategy(id, chosen))}
-        options={STRATEGIES}
+        options={DEVELOPMENT_STRATEGIES}
         value={strategy}
       />
       {strategy === 'manual_only' ? (

@@ -36,12 +36,11 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
   const { do: bench, ownerUserId: verifiedAccountId } = useWorkbench();
   const { planEditors } = useBench();
   const { isReadOnly } = usePlanEditor();
-  const unsaved = usePlanContent(editBlocker);
+  const unsaved = usePlanContent((content) => (isReadOnly() ? '' : editBlocker(content)));
   const isLocked = useIsLocked();
   const { revision, snapshot, acknowledgement: safetyAcknowledgement } = place;
   const blockerOf = ({ id }: DevelopmentStep) =>
-    (!isReadOnly() && unsaved) ||
-    ammunitionCreationBlocker({ ...place, safetyAcknowledgement, verifiedAccountId }, id);
+    unsaved || ammunitionCreationBlocker({ ...place, safetyAcknowledgement, verifiedAccountId }, id);
   const blocker = revision.steps.map(blockerOf).find(Boolean);
   return (
     <LdSection eyebrow="RUN, REPEAT, OR ANALYSE" title="Executions by step">
@@ -57,12 +56,12 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
               onPress={() => void bench.createRun(step.id)}
             />
             <LdButton
-              disabled={isLocked || (!isReadOnly() && unsaved !== '')}
+              disabled={isLocked || unsaved !== ''}
               label="ANALYSE RUNS"
               onPress={() => planEditors.leaveFor(analysisRoute(revision, step.id))}
             />
           </View>
-          <StepTargets editBlocker={isReadOnly() ? '' : unsaved} place={place} step={step} />
+          <StepTargets editBlocker={unsaved} place={place} step={step} />
           {snapshot.runs
             .filter((run) => run.revisionId === revision.id && run.stepId === step.id)
             .map((run) => (
@@ -74,13 +73,13 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
                 <View style={common.row}>
                   <LdButton
                     compact
-                    disabled={!isReadOnly() && unsaved !== ''}
+                    disabled={unsaved !== ''}
                     label="OPEN"
                     onPress={() => planEditors.leaveFor(runRoute(run))}
                   />
                   <LdButton
                     compact
-                    disabled={!isReadOnly() && unsaved !== ''}
+                    disabled={unsaved !== ''}
                     label="TARGETS"
                     onPress={() => planEditors.leaveFor(targetsRoute(run))}
                   />

@@ -1,12 +1,11 @@
-import { useEffect, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useFormPage } from '../../../ui/form/FormPage';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { useBench, useIsLocked } from '../bench-context';
 import type { PlaceProps } from '../place-props';
+import { useBroughtIntoView } from '../use-brought-into-view';
 import { useIsPlanPending, usePlanEditor } from './plan-context';
 
 /** After a save: what can be loaded of it now, and what is still missing. */
@@ -16,17 +15,8 @@ export function SavedReceipt({ place }: PlaceProps<'plan'>) {
   const isPending = useIsPlanPending();
   const isLocked = useIsLocked();
   const receipt = useStore(planEditors, (state) => state.receipt);
-  const page = useFormPage();
-  const view = useRef<View>(null);
-
   const savedAt = receipt?.revisionId === revision.id ? receipt.savedAt : '';
-  const seen = useRef(savedAt);
-  useEffect(() => {
-    if (savedAt === seen.current) return;
-    seen.current = savedAt;
-    // Whoever types on stays where they are.
-    if (savedAt && !isPending && view.current) page?.scrollTo(view.current);
-  }, [savedAt, isPending, page]);
+  const view = useBroughtIntoView(savedAt, { isHeld: isPending });
   if (!savedAt) return null;
 
   const choices = stages.choicesFor('AMMUNITION', place);

@@ -8,8 +8,8 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import type { DevelopmentStep, DevelopmentStepKind, FiringOrder } from '../../model/records/plan-types';
-import type { DevelopmentVariable } from '../../model/values/quantity';
+import { type DevelopmentStep, FIRING_ORDERS, STEP_KINDS } from '../../model/records/plan-types';
+import { DEVELOPMENT_VARIABLES } from '../../model/values/quantity';
 import { stepFields } from '../../plan-editor/fields';
 import { changeStep, chooseVariable, holdsEntries, moveStep, removeStep } from '../../plan-editor/steps';
 import { LadderStrip } from './LadderStrip';
@@ -19,32 +19,6 @@ import { usePlanEditor } from './plan-context';
 import { RulePanel } from './RulePanel';
 import { TestPoints } from './TestPoints';
 
-const KINDS: readonly DevelopmentStepKind[] = [
-  'charge_groups',
-  'audette_ladder',
-  'ocw',
-  'velocity_ladder',
-  'seating_depth',
-  'component_comparison',
-  'temperature',
-  'magazine_function',
-  'confirmation',
-  'matrix',
-  'large_sample',
-  'custom',
-];
-const VARIABLES: readonly DevelopmentVariable[] = [
-  'powder_charge_grains',
-  'coal_mm',
-  'cbto_mm',
-  'jump_thousandths_in',
-  'primer',
-  'powder',
-  'brass',
-  'temperature_c',
-  'custom',
-];
-const ORDERS: readonly FiringOrder[] = ['ascending', 'descending', 'round_robin', 'randomized', 'custom'];
 const EXPECTATIONS = [
   ['targetExpected', 'TARGET'],
   ['chronographExpected', 'CHRONOGRAPH'],
@@ -109,14 +83,14 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
           caption="METHOD"
           disabled={isOff}
           onChoose={(kind) => edit(changeStep(id, () => ({ kind })))}
-          options={KINDS}
+          options={STEP_KINDS}
           value={step.kind}
         />
         <LdChoices
           caption="VARIABLE BEING CHANGED"
           disabled={isOff}
           onChoose={(chosen) => edit(chooseVariable(id, chosen))}
-          options={VARIABLES}
+          options={DEVELOPMENT_VARIABLES}
           value={variable}
         />
         {variable === 'custom' && <FormInput field={fields.customVariable} />}
@@ -124,7 +98,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
           caption="FIRING ORDER"
           disabled={isOff}
           onChoose={(firingOrder) => edit(changeStep(id, () => ({ firingOrder })))}
-          options={ORDERS}
+          options={FIRING_ORDERS}
           value={step.firingOrder}
         />
         <View style={common.row}>

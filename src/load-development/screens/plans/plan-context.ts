@@ -1,6 +1,5 @@
 import { createContext, use } from 'react';
 import { useStore } from 'zustand';
-import { isPending } from '../../plan-editor/editing-state';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 
@@ -18,7 +17,6 @@ export const usePlanContent = <Value>(select: (content: PlanEditorState) => Valu
 
 /** Whether changes wait to become a revision; on one that is only read they hold up nothing. */
 export function useIsPlanPending(): boolean {
-  const { isReadOnly } = usePlanEditor();
-  const isChanged = usePlanContent(isPending);
-  return isChanged && !isReadOnly();
+  const editor = usePlanEditor();
+  return useStore(editor, editor.isPending);
 }

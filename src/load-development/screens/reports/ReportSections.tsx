@@ -6,8 +6,8 @@ import type { DocumentExport } from '../../../paper/ways-out';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { developmentResultsExportAvailability } from '../../documents/reports/availability';
-import { type ReportOutputs, runsOfOpenRevision } from '../../workbench/desks/report-outputs';
-import { isAnalysisStale, type Places } from '../../workbench/place';
+import type { ReportOutputs } from '../../workbench/desks/report-outputs';
+import { isAnalysisStale, type Places, runsOfRevision } from '../../workbench/place';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
@@ -71,7 +71,9 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
   const [pressed, setPressed] = useState('');
   const { acknowledgement: safetyAcknowledgement, analysis } = place;
   const planBlocker = revisionBlocker({ ...place, safetyAcknowledgement });
-  const { reason: resultsBlocker } = developmentResultsExportAvailability(runsOfOpenRevision(place));
+  const { reason: resultsBlocker } = developmentResultsExportAvailability(
+    runsOfRevision(place.snapshot, place.revision),
+  );
   const isStale = isAnalysisStale(place);
 
   /** What came of a press is read where it was made. */

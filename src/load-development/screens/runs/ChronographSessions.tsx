@@ -5,30 +5,36 @@ import { isCompleteLabradarImport } from '../../../chronograph/labradar/parse-la
 import { useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import type { DocumentSettings } from '../../../document/local-data';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import { membersOf } from '../../../shared/stored-values';
 import { compareText } from '../../../shared/text-order';
+import { measuredVelocityText } from '../../../shared/units';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import {
+  countedRounds,
   type RoundChoices,
   reviewedSession,
-  type SharedRound,
   sessionOfRun,
   shareOut,
 } from '../../run-editor/chronograph-rounds';
 import { pointLabel } from '../../run-editor/points';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { useRunContent } from './run-context';
 
 const ORDER =
   'Each test point gets the rounds that it still lacks, in the order they were fired. Press a round to move it or to leave it out: those after it follow.';
 const NONE = 'NOT OF THIS RUN';
+
+const velocityText = (fps: number | null, units: DocumentSettings): string =>
+  fps === null ? 'no velocity' : measuredVelocityText(fps, units);
 
 interface SavedSession {
   session: ChronographSession;
@@ -48,6 +54,7 @@ const withRounds = (sessions: readonly ChronographSession[]): SavedSession[] =>
 /** What a chronograph measured needn't be typed: its rounds are shared out to the test points. */
 export function ChronographSessions({ place }: { place: Places['run'] }) {
   const sessions = useDocument(({ chronographSessions }) => chronographSessions);
+  const units = useChosenUnits();
   const saved = useMemo(() => withRounds(sessions), [sessions]);
   if (saved.length === 0) return null;
   return (
@@ -56,7 +63,7 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
         {({ session, importData }) => (
           <Fold
             key={session.id}
-            summary={`${importData.shots.length} rounds · mean ${session.meanFps ?? '-'} fps`}
+            summary={`${importData.shots.length} rounds · mean ${velocityText(session.meanFps ?? null, units)}`}
             title={session.fileName || 'LabRadar session'}
           >
             <RoundSharing importData={importData} place={place} />
@@ -67,13 +74,11 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
   );
 }
 
-const velocityOf = ({ velocityFps }: SharedRound): string =>
-  velocityFps === null ? 'no velocity' : `${velocityFps}`;
-
 function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & { place: Places['run'] }) {
   const { run, snapshot } = place;
   const { do: bench } = useWorkbench();
   const isLocked = useIsLocked();
+  const units = useChosenUnits();
   const unsaved = useSubject(createUnsavedForms);
   const formName = `development-rounds.v1 ${run.id} ${importData.parserManifest.sourceSetSha256}`;
   const [choices, setChoices] = useState(() => membersOf(unsaved.read(formName)) as RoundChoices);
@@ -82,10 +87,11 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
     () => sessionOfRun(run, importData, snapshot.evidence),
     [run, importData, snapshot.evidence],
   );
+  const counted = useMemo(() => countedRounds(run, session, snapshot), [run, session, snapshot]);
   const typed = useRunContent(({ draft }) => draft.velocities);
   const rounds = useMemo(
-    () => shareOut(run, session, snapshot, choices, typed),
-    [run, session, snapshot, choices, typed],
+    () => shareOut(run, session, counted, choices, typed),
+    [run, session, counted, choices, typed],
   );
   const waiting = rounds.filter(({ isCounted }) => !isCounted);
   const toAdd = waiting.filter(
@@ -128,7 +134,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
                   <LdChip
                     disabled={isLocked}
                     key={round.id}
-                    label={velocityOf(round)}
+                    label={velocityText(round.velocityFps, units)}
                     onPress={() => choose(round === chosen ? '' : round.id)}
                     selected={round === chosen}
                   />
@@ -136,7 +142,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
               </View>
               {chosen && (
                 <LdChoices
-                  caption={`${velocityOf(chosen)} FPS BELONGS TO`}
+                  caption={`${velocityText(chosen.velocityFps, units).toUpperCase()} BELONGS TO`}
                   disabled={isLocked}
                   labelOf={(pointId) => labelOf(place, pointId)}
                   onChoose={(pointId) => move(chosen.id, pointId)}

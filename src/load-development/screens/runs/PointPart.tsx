@@ -1,5 +1,7 @@
 import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
+import { measuredVelocityBeside } from '../../../shared/units';
+import { spaced } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -9,6 +11,7 @@ import { ofRun, shotsField, velocitiesField, velocitiesKey } from '../../run-edi
 import { pointLabel, pointSummary } from '../../run-editor/points';
 import { pointFields } from '../../run-editor/run-fields';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
+import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
 import { Fold } from '../Fold';
 import { FunctionCycles } from './FunctionCycles';
@@ -32,12 +35,13 @@ interface PointPartProps {
 export const PointPart = memo(function PointPart(props: PointPartProps) {
   const { result, place, excludedShots, isOpen, onOpen } = props;
   const { id } = result;
+  const units = useChosenUnits();
   const size = useMemo(() => ofRun(pointFields(id, place).groupSize), [id, place]);
   const typed = useRunContent(({ draft }) => draft.velocities[id] ?? '');
   const groupSize = useRunContent((content) => (size.trouble(content) ? '' : size.load(content)));
   const summary = useMemo(
-    () => pointSummary(result, typed, groupSize, excludedShots),
-    [result, typed, groupSize, excludedShots],
+    () => pointSummary(result, typed, groupSize, excludedShots, units),
+    [result, typed, groupSize, excludedShots, units],
   );
   return (
     <ListedPart
@@ -55,6 +59,7 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId, onOpen }
   const { id, shots } = result;
   const { guide } = useFormState();
   const save = useSaveButton(useRunEditor());
+  const units = useChosenUnits();
   const fields = useMemo(() => {
     const { groupSize, group, device, notes } = pointFields(id, place);
     return {
@@ -68,8 +73,9 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId, onOpen }
   const recorded = shots.flatMap(({ id: shotId, velocityFps, velocitySource, source }) =>
     velocityFps === null
       ? []
-      : `${velocityFps} (${velocitySource || source}${excludedShots.has(shotId) ? ', excluded' : ''})`,
+      : `${velocityFps} (${spaced(velocitySource || source)}${excludedShots.has(shotId) ? ', excluded' : ''})`,
   );
+  const velocities = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
 
   /** With the keyboard up: the next shot may be on the display already. */
   function goOn() {
@@ -81,7 +87,9 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId, onOpen }
   return (
     <>
       {recorded.length > 0 && (
-        <Text style={common.muted}>{`RECORDED RAW VELOCITIES: ${recorded.join(', ')}`}</Text>
+        <Text
+          style={common.muted}
+        >{`RECORDED RAW VELOCITIES: ${recorded.join(', ')}${measuredVelocityBeside(velocities, units)}`}</Text>
       )}
       <VelocityInput field={fields.velocities} />
       <FieldPairs fields={fields.counts} />

@@ -1,17 +1,16 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
-import { readTypedNumber } from '../../../ui/form/typed-number';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { MOST_SHOTS, readShots } from '../../plan-editor/points';
 import { hasResults } from '../../run-editor/points';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useRunEditor } from './run-context';
 
-const MOST_SHOTS = 200;
 const MORE_SHOTS = 5;
 
 /** The same test once more, or with more shots. */
@@ -23,8 +22,7 @@ export function RepeatSection({ run }: { run: DevelopmentRun }) {
   const isOff = useIsLocked() || isPending;
   const { results, intendedSampleCountsByTestPoint: intended } = run;
   const [text, setText] = useState(() => String(Math.max(0, ...Object.values(intended)) + MORE_SHOTS));
-  const count = readTypedNumber(text);
-  const isCount = count !== null && Number.isInteger(count) && count >= 1 && count <= MOST_SHOTS;
+  const count = readShots(text);
   const isAnother = results.some(({ testPointId }) => intended[testPointId] !== count);
   return (
     <LdSection title="Shoot it again">
@@ -36,7 +34,7 @@ export function RepeatSection({ run }: { run: DevelopmentRun }) {
       />
       <LdInput
         disabled={isOff}
-        error={isCount ? undefined : `Enter a whole number from 1 to ${MOST_SHOTS}.`}
+        error={count === null ? `Enter a whole number from 1 to ${MOST_SHOTS}.` : undefined}
         label="Additional sample shots / point"
         note={isAnother ? undefined : 'This run has as many already: repeat the exact test instead.'}
         numeric
@@ -44,7 +42,7 @@ export function RepeatSection({ run }: { run: DevelopmentRun }) {
         value={text}
       />
       <LdButton
-        disabled={isOff || !isCount || !isAnother}
+        disabled={isOff || count === null || !isAnother}
         label="ADD AN INDEPENDENT SAMPLE"
         onPress={() => void bench.addSample(count!)}
       />

@@ -1,7 +1,6 @@
-import { memo, useEffect, useRef } from 'react';
+import { memo } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { useFormPage } from '../../../ui/form/FormPage';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -14,6 +13,7 @@ import { RecordSheet } from '../capture/RecordSheet';
 import { SupportingAttachments } from '../capture/SupportingAttachments';
 import { TargetPhotos } from '../capture/TargetPhotos';
 import { TargetsMissing } from '../targets/TargetsMissing';
+import { useBroughtIntoView } from '../use-brought-into-view';
 import { AmmunitionView } from './AmmunitionView';
 import { RepeatSection } from './RepeatSection';
 import { ResultsView } from './ResultsView';
@@ -35,13 +35,7 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
   const section = useStore(stages, (state) => state.section);
 
   // On a small phone the stages fill the screen: whoever chose a view sees it.
-  const page = useFormPage();
-  const view = useRef<View>(null);
-  const shown = useRef(section);
-  useEffect(() => {
-    if (section !== shown.current && view.current) page?.scrollTo(view.current);
-    shown.current = section;
-  }, [section, page]);
+  const view = useBroughtIntoView(section);
   return (
     <View style={{ gap: 14 }}>
       <Overtaken />

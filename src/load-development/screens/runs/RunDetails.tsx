@@ -1,3 +1,4 @@
+import { withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdNotice } from '../../../ui/strong/panels';
@@ -6,6 +7,7 @@ import type { DevelopmentRun } from '../../model/records/run-types';
 import { ofRun } from '../../run-editor/fields';
 import { RUN_DETAILS } from '../../run-editor/run-fields';
 import { shownRunTime } from '../../run-editor/run-times';
+import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
 import { Fold } from '../Fold';
 import { useRunContent } from './run-context';
@@ -21,13 +23,14 @@ const NOTES = ofRun(RUN_DETAILS.notes);
 
 /** When, where and by whom: asked once, and out of the way while somebody shoots. */
 export function RunDetails({ run, step }: { run: DevelopmentRun; step: DevelopmentStep }) {
+  const units = useChosenUnits();
   const label = useRunContent(LABEL.load);
   const { status, shotAt, distanceM, repeatNumber } = run;
   const conditions = [
     `RUN ${repeatNumber} · ${step.name.toUpperCase()}`,
     inWords(status),
     shownRunTime(shotAt),
-    distanceM && `${distanceM} m`,
+    distanceM && withChosenUnits(`${distanceM} m`, units),
   ];
   return (
     <Fold

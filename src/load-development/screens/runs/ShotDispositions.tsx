@@ -1,5 +1,7 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { withChosenUnits } from '../../../shared/units';
+import { spaced } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
@@ -21,6 +23,7 @@ import type { DevelopmentPointResult, DevelopmentShot } from '../../model/record
 import { pointLabel } from '../../run-editor/points';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 
 const REASONS: readonly DispositionReason[] = [
@@ -134,6 +137,7 @@ interface ShotLineProps {
 }
 
 function ShotLine({ shot, exclusions, decide, isOff }: ShotLineProps) {
+  const units = useChosenUnits();
   const { id, shotNumber, velocityFps, impactXmm, source } = shot;
   const measured = { velocity: velocityFps, impact: impactXmm };
   const states = exclusions.map((exclusion) => (exclusion ? 'EXCLUDED' : 'INCLUDED'));
@@ -142,9 +146,11 @@ function ShotLine({ shot, exclusions, decide, isOff }: ShotLineProps) {
     <View style={styles.shot}>
       <View style={styles.copy}>
         <Text style={common.text}>
-          {`Shot ${shotNumber} · ${velocityFps === null ? 'no velocity' : `${velocityFps} fps`}`}
+          {`Shot ${shotNumber} · ${velocityFps === null ? 'no velocity' : withChosenUnits(`${velocityFps} fps`, units)}`}
         </Text>
-        <Text style={common.muted}>{`Velocity ${states[0]} · Impact ${states[1]} · source ${source}`}</Text>
+        <Text
+          style={common.muted}
+        >{`Velocity ${states[0]} · Impact ${states[1]} · source ${spaced(source)}`}</Text>
         {wide && (
           <Text style={common.warning}>{`Left out with ${WHOLE[wide.targetType]?.toLowerCase()}.`}</Text>
         )}

@@ -11,6 +11,7 @@ import {
   velocityListTrouble,
   velocityStatistics,
 } from '../../run-editor/velocities';
+import { useChosenUnits } from '../chosen-units';
 import { useRunContent, useRunEditor } from './run-context';
 
 /** Takes what a chronograph shows, one after the other: the number keys have no blank, so "next" sets it. */
@@ -18,6 +19,7 @@ export function VelocityInput({ field }: { field: EditorField }) {
   const { edit } = useRunEditor();
   const { readOnly } = useFormState();
   const text = useRunContent(field.load);
+  const units = useChosenUnits();
   const [isTyping, setIsTyping] = useState(false);
   const { view, control } = useFormPlace(field.key, text);
   return (
@@ -40,7 +42,7 @@ export function VelocityInput({ field }: { field: EditorField }) {
         value={text}
       />
       <Text aria-live="polite" style={common.accent}>
-        {`Parsed ${velocityStatistics(typedVelocities(text))}`}
+        {`Parsed ${velocityStatistics(typedVelocities(text), units)}`}
       </Text>
     </View>
   );

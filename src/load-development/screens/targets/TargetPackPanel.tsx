@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { Text } from 'react-native';
 import { useOutcome } from '../../../core/use-outcome';
 import type { OutputButton } from '../../../paper/output-button';
+import { localTimeText } from '../../../shared/times';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdNotice } from '../../../ui/strong/panels';
@@ -111,9 +113,13 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
         />
       ))}
       <LdNotice>{LINKED}</LdNotice>
-      <Text style={common.accent}>
-        {`NEXT PACK LINEAGE: ${last ? `reprint of ${last.printBatchId}` : 'first print for this run'}`}
-      </Text>
+      {last && <Text style={common.accent}>{`LAST PRINTED ${localTimeText(last.createdAt)}`}</Text>}
+      <QuietLine
+        onStrong
+        texts={[
+          `NEXT PACK LINEAGE: ${last ? `reprint of ${last.printBatchId}` : 'first print for this run'}`,
+        ]}
+      />
       <DocumentOutputs
         buttons={buttonsOf(targetPrints, last !== null)}
         disabled={disabled || outcome.doing !== null || blocker !== ''}

@@ -42,6 +42,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: 12,
   },
   pair: { gap: 2, paddingBottom: 8 },
-  label: { ...strong(9, 0.8), color: colors.accentOnStrong },
+  label: { ...strong(11, 0.8), color: colors.accentOnStrong },
   text: { ...body(12, 17), color: colors.textOnStrong },
 });

@@ -109,7 +109,7 @@ const styles = StyleSheet.create({
   next: { borderColor: colors.accent, borderWidth: 2 },
   current: { backgroundColor: colors.action },
   label: { ...strong(12, 0, '800'), color: colors.text },
-  status: { ...strong(10, 0, '600'), color: colors.textMuted },
+  status: { ...strong(11, 0, '600'), color: colors.textMuted },
   doneText: { color: colors.successText },
   currentText: { color: colors.primaryText },
   blocker: { ...strong(12, 0, '700'), color: colors.warningText, lineHeight: 17 },

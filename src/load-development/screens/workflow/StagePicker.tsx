@@ -1,8 +1,9 @@
 import { ScrollView, Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Empty } from '../../../ui/Empty';
 import { Sheet } from '../../../ui/Sheet';
 import { LdButton } from '../../../ui/strong/LdButton';
-import { LdCard, LdEmpty } from '../../../ui/strong/panels';
+import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { textStyles } from '../../../ui/styles/text';
 import type { Places } from '../../workbench/place';
@@ -53,7 +54,7 @@ export function StagePicker({ place }: { place: Places['plan'] }) {
             />
           </LdCard>
         ))}
-        {choices.length === 0 && <LdEmpty>{NOTHING}</LdEmpty>}
+        {choices.length === 0 && <Empty text={NOTHING} />}
       </ScrollView>
       <View style={common.row}>
         <LdButton label="CLOSE" onPress={stages.closeChoices} />

@@ -7,7 +7,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import type { RunSection } from '../../workbench/desks/stages';
 import type { Places } from '../../workbench/place';
-import type { LoadDevelopmentView } from '../../workbench/route/route';
+import { type LoadDevelopmentView, workspaceRoute } from '../../workbench/route/route';
 import type { WorkflowStageId } from '../../workflow/stages';
 import { useBench, useIsLocked } from '../bench-context';
 import { HIDE, SHOW } from '../workspaces/plan-questions';
@@ -37,6 +37,11 @@ export function WorkflowHeader({ place }: { place: Places['plan'] }) {
   const stage = stageShown(route.view, section);
   const isHidden = isDevelopmentPlanHidden(plan);
 
+  /** What is put away leaves the table, too. */
+  async function hide() {
+    if (await workbench.do.hidePlan(plan)) workbench.goTo(workspaceRoute(plan.rifleProjectileProfileId));
+  }
+
   function changeVisibility() {
     if (isPending()) {
       alert(
@@ -46,7 +51,7 @@ export function WorkflowHeader({ place }: { place: Places['plan'] }) {
       return;
     }
     if (isHidden) ask(platform.dialogs, SHOW, () => void workbench.do.showPlan(plan));
-    else ask(platform.dialogs, HIDE, () => void workbench.do.hidePlan(plan));
+    else ask(platform.dialogs, HIDE, () => void hide());
   }
 
   return (

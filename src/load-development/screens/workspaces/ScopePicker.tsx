@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { useDocumentWhile } from '../../../core/use-document-while';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
@@ -9,9 +10,11 @@ import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { projectileName } from '../../model/plans/workspace';
 import { developmentProjectiles, developmentRifles, withWorkspaces } from '../../workbench/desks/choices';
+import { areRecordsToCome } from '../../workbench/desks/owner-restore';
 import { RestoreArchive } from '../archive/RestoreArchive';
-import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
+import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { Fold } from '../Fold';
+import { OwnerRestore } from './OwnerRestore';
 
 const ONE_PAIR =
   'Each workspace belongs to one exact rifle and projectile. IDs and scope checks stay attached to every saved plan, run, target, and result.';
@@ -23,7 +26,9 @@ const NO_PROJECTILE =
 export function ScopePicker() {
   const { do: bench } = useWorkbench();
   const { navigation } = useCore();
-  const isLocked = useIsLocked();
+  // What the owner has developed already may be on its way.
+  const isFetching = useStore(useBench().ownerRestore, areRecordsToCome);
+  const isLocked = useIsLocked() || isFetching;
   const profiles = useWorkbenchState(({ snapshot }) => snapshot.profiles);
   const document = useDocumentWhile(usePaneShown());
   const { rifles, projectiles } = useMemo(
@@ -48,6 +53,7 @@ export function ScopePicker() {
   return (
     <>
       <LdSection eyebrow="WORKSPACE SCOPE" title="Choose rifle and projectile">
+        <OwnerRestore />
         <LdNotice warning>{ONE_PAIR}</LdNotice>
         <Text style={common.subheading}>1. RIFLE</Text>
         {rifles.length === 0 ? (
@@ -106,9 +112,11 @@ export function ScopePicker() {
           primary
         />
       </LdSection>
-      <Fold summary="From a .quenload.zip file of this account" title="BRING IN A WORKSPACE">
-        <RestoreArchive profile={null} />
-      </Fold>
+      {!isFetching && (
+        <Fold summary="From a .quenload.zip file of this account" title="BRING IN A WORKSPACE">
+          <RestoreArchive profile={null} />
+        </Fold>
+      )}
     </>
   );
 }

@@ -1,34 +1,51 @@
+import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
-import { LdCard, LdSection } from '../../../ui/strong/panels';
+import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { WorkflowTemplate } from '../../model/records/plan-types';
 import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../../templates/built-in';
 import { workspaceRoute } from '../../workbench/route/route';
-import { useWorkbench } from '../bench-context';
+import { useBench } from '../bench-context';
+import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';
+import { CommunityTemplates } from './CommunityTemplates';
+import { type TemplateActions, useTemplateActions } from './use-template-actions';
 
 /** The ways of developing a load that plans can begin with. */
 export function TemplateLibrary({ place: { profile, snapshot } }: PlaceProps<'workspace'>) {
-  const { goTo } = useWorkbench();
+  const { workbench } = useBench();
+  const actions = useTemplateActions();
   return (
     <>
-      <LdButton compact label="← WORKSPACE" onPress={() => goTo(workspaceRoute(profile.id))} />
+      <LdButton compact label="← WORKSPACE" onPress={() => workbench.goTo(workspaceRoute(profile.id))} />
       <LdSection eyebrow="BUILT-IN + MY TEMPLATES" title="Reusable workflows">
         <Text style={common.text}>
           Templates contain experiment structure only. Powder charges, seating values, component lots, private
           labels, instructions, notes, and results are removed before a publication draft is created.
         </Text>
-        {[...BUILT_IN_DEVELOPMENT_TEMPLATES, ...snapshot.templates].map((template) => (
-          <TemplateCard key={template.id} template={template} />
+        {snapshot.templates.map((template) => (
+          <TemplateCard key={template.id} template={template}>
+            <Publication actions={actions} template={template} />
+          </TemplateCard>
         ))}
+        <Fold
+          startsOpen={snapshot.templates.length === 0}
+          summary="Come with the app"
+          title={`BUILT-IN · ${BUILT_IN_DEVELOPMENT_TEMPLATES.length}`}
+        >
+          {BUILT_IN_DEVELOPMENT_TEMPLATES.map((template) => (
+            <TemplateCard key={template.id} template={template} />
+          ))}
+        </Fold>
       </LdSection>
+      <CommunityTemplates actions={actions} />
     </>
   );
 }
 
-function TemplateCard({ template }: { template: WorkflowTemplate }) {
+function TemplateCard({ template, children }: { template: WorkflowTemplate; children?: ReactNode }) {
   const { name, visibility, revision, steps, publicationStatus, description } = template;
   return (
     <LdCard>
@@ -42,6 +59,57 @@ function TemplateCard({ template }: { template: WorkflowTemplate }) {
           {`• ${step.name} · ${step.testPoints.length} points`}
         </Text>
       ))}
+      {children}
     </LdCard>
+  );
+}
+
+const PREVIEW =
+  'Preview is recipe-free and attested. Submission requires connected normalized sync and enters server moderation; the app never marks it published.';
+
+/** The way of an own template to the community, and back. */
+function Publication({ template, actions }: { template: WorkflowTemplate; actions: TemplateActions }) {
+  const { communityTemplates } = useBench();
+  const { id, visibility, publicationStatus, publicationId } = template;
+  const isDraft = publicationStatus === 'draft_pending_moderation';
+  const isOut = publicationStatus === 'pending_moderation' || publicationStatus === 'published';
+  if (visibility !== 'personal') return null;
+  return (
+    <>
+      {actions.outcomeAt(id)}
+      {isDraft && (
+        <>
+          <LdNotice warning>{PREVIEW}</LdNotice>
+          <LdButton
+            disabled={actions.isOff}
+            label="SUBMIT RECIPE-FREE DRAFT FOR MODERATION"
+            onPress={() =>
+              actions.start(
+                id,
+                'Submit publication',
+                () => communityTemplates.publish(template),
+                'Submitted. It waits for the moderators.',
+              )
+            }
+            primary
+          />
+        </>
+      )}
+      {isOut && publicationId && (
+        <LdButton
+          danger
+          disabled={actions.isOff}
+          label="WITHDRAW PUBLICATION"
+          onPress={() =>
+            actions.start(
+              id,
+              'Withdraw publication',
+              () => communityTemplates.withdraw(template),
+              'Withdrawn. It stays among your own templates.',
+            )
+          }
+        />
+      )}
+    </>
   );
 }

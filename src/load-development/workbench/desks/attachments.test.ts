@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { sha256Bytes } from '../../../shared/sha256';
 import { memoryFiles } from '../../../testing/memory-files';
+import type { EvidenceEnvelope } from '../../model/records/evidence-types';
 import { phoneWithRun } from '../testing/phone-with-run';
 import { createAttachments } from './attachments';
 
@@ -15,6 +16,10 @@ async function openRun() {
     workbench,
     files,
     sha256: async (bytes) => sha256Bytes(bytes),
+    async redrawPhoto(uri) {
+      await files.writeBytes(`${uri}.jpg`, Uint8Array.of(0xff, 0xd8, 0xff));
+      return `${uri}.jpg`;
+    },
     sharing: { available: async () => false, file: async () => {}, text: async () => 'cancelled' },
     documentPicker: {
       pick: async () =>
@@ -53,6 +58,16 @@ test('files are kept one by one: a wrong one is named, and the same one isn’t 
   expect(await files.readText(original!)).toBe('%PDF-1');
   await files.delete(original!);
   expect(await attachments.originalOf(saved()[0]!)).toBeNull();
+});
+
+test('a picture that is too large for the server is kept as a smaller one, and a document is refused', async () => {
+  const { files, choose, saved } = await openRun();
+  const tooMuch = ' '.repeat(8 * 1024 * 1024);
+  const answer = await choose(['scan.png', `PNG${tooMuch}`], ['log.pdf', `%PDF-${tooMuch}`]);
+  expect(answer?.text).toMatch(/^1 saved; 1 not saved: log\.pdf: Cached file must be/);
+  const [{ payload }] = saved() as [EvidenceEnvelope];
+  expect(payload).toMatchObject({ mimeType: 'image/jpeg', sourceFileName: 'scan.png.jpg', byteSize: 3 });
+  expect([...files.contents.keys()]).toEqual([payload.durableOriginalUri]);
 });
 
 test('a save that failed is tried again with the very same record', async () => {

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { FitPhotoPorts } from '../../../core/fit-photo';
 import { dropPickedCopy, keepContent, type PickedFilePorts, readPickedFile } from '../../../core/picked-file';
 import type { DocumentPicker, PickedDocument } from '../../../platform/document-picker';
 import type { Sharing } from '../../../platform/sharing';
@@ -18,12 +19,13 @@ import type { EvidenceEnvelope } from '../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
+import { fitDocument } from './server-size';
 
 const WRONG_SIZE = 'Cached file must be between 1 byte and 8 MiB for connected sync.';
 const LIMIT = { bytes: SUPPORTING_ATTACHMENT_MAX_BYTES, refusal: WRONG_SIZE };
 const RECORD_ONLY = 'record-only; server sync is separate and no analysis or QR verification occurred.';
 
-export interface AttachmentPorts extends PickedFilePorts {
+export interface AttachmentPorts extends PickedFilePorts, FitPhotoPorts {
   workbench: Workbench;
   documentPicker: DocumentPicker;
   sharing: Sharing;
@@ -60,24 +62,32 @@ export function createAttachments(ports: AttachmentPorts) {
     }
   }
 
+  async function read(picked: PickedDocument) {
+    const { uri, size } = picked;
+    if (!supportingAttachmentMime(picked.mediaType, picked.name)) {
+      throw new Error('Only PDF or image files are accepted.');
+    }
+    if (size !== null && size !== (await files.info(uri)).size) {
+      throw new Error('Picker file size does not match the readable cached copy.');
+    }
+    const { name, mediaType } = await fitDocument(ports, picked);
+    const mimeType = supportingAttachmentMime(mediaType, name)!;
+    const content = await readPickedFile({ files, sha256 }, uri, LIMIT);
+    if (content.bytes.length === 0) throw new Error(WRONG_SIZE);
+    if (!mimeMatchesSupportingAttachmentBytes(mimeType, content.bytes)) {
+      throw new Error('File bytes do not match its PDF/image type.');
+    }
+    return { name, mimeType, content };
+  }
+
   /** Null for a file that is kept already. */
   async function kept(
-    { uri, name, mediaType, size }: PickedDocument,
+    picked: PickedDocument,
     run: DevelopmentRun,
     draft: AttachmentDraft,
     evidence: readonly EvidenceEnvelope[],
   ): Promise<EvidenceEnvelope | null> {
-    const mimeType = supportingAttachmentMime(mediaType, name);
-    if (!mimeType) throw new Error('Only PDF or image files are accepted.');
-    const content = await readPickedFile({ files, sha256 }, uri, LIMIT);
-    const { length } = content.bytes;
-    if (length === 0) throw new Error(WRONG_SIZE);
-    if (size !== null && size !== length) {
-      throw new Error('Picker file size does not match the readable cached copy.');
-    }
-    if (!mimeMatchesSupportingAttachmentBytes(mimeType, content.bytes)) {
-      throw new Error('File bytes do not match its PDF/image type.');
-    }
+    const { name, mimeType, content } = await read(picked);
     const { testPointIds } = draft;
     const wanted = { evidence, run, sourceSha256: content.sha256, testPointIds };
     if (retainedSupportingAttachmentDuplicate(wanted)) return null;
@@ -85,9 +95,9 @@ export function createAttachments(ports: AttachmentPorts) {
       folder: `load-development-supporting-attachments/${safeFileName(run.accountId)}`,
       name: `${makeId('supporting')}.${fileEnding(name, 'bin')}`,
     });
-    const original = { sourceUri: uri, durableOriginalUri, sourceSha256: content.sha256 };
+    const original = { sourceUri: picked.uri, durableOriginalUri, sourceSha256: content.sha256 };
     try {
-      const file = { ...original, sourceFileName: name, mimeType, byteSize: length };
+      const file = { ...original, sourceFileName: name, mimeType, byteSize: content.bytes.length };
       return createSupportingAttachmentEnvelope({ run, draft, ...file });
     } catch (error) {
       await files.delete(durableOriginalUri).catch(() => {});

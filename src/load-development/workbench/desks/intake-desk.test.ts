@@ -35,6 +35,7 @@ async function createPhone() {
       dialogs: { show: (request) => void shown.push(request) },
       files,
       sha256: async (bytes) => sha256Bytes(bytes),
+      redrawPhoto: () => Promise.reject(new Error('This is no photo.')),
     });
     workbench.subscribe(desk.follow);
     desk.follow();

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { isConfirmed, type Question } from '../../../core/asking';
+import type { FitPhotoPorts } from '../../../core/fit-photo';
 import { dropPickedCopy, keepContent, type PickedFilePorts, readPickedFile } from '../../../core/picked-file';
 import type { UnsavedForms } from '../../../core/unsaved-forms';
 import type { Dialogs } from '../../../platform/dialogs';
@@ -24,6 +25,7 @@ import { newest } from '../../model/values/newest';
 import { requirePlace } from '../place';
 import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
+import { fitDocument, ONLY_HERE } from './server-size';
 
 export interface IntakeDeskState {
   /** The run that the intake is for. */
@@ -49,8 +51,6 @@ const LIMIT = {
   refusal: 'Controlled load-development intake is limited to 25 MB per source file.',
 };
 const FOLDER = 'quenlark-load-development-sources';
-const ONLY_HERE =
-  ' This file is larger than the 8 MiB that the server takes: it stays on this phone and in the archives that you share.';
 
 const REPLACE: Question = {
   title: 'Put the open record away?',
@@ -70,7 +70,7 @@ export function intakeIn({ kind, payload }: EvidenceEnvelope): ControlledIntake 
 export const rowsToApply = (intake: ControlledIntake, run: DevelopmentRun): IntakeRow[] =>
   intake.rows.filter((row) => isAccepted(row) && !isInRun(run, intake, row));
 
-export interface IntakeDeskPorts extends Pick<PickedFilePorts, 'sha256'> {
+export interface IntakeDeskPorts extends PickedFilePorts, FitPhotoPorts {
   workbench: Workbench;
   /** Keeps the review when the app ends before it is applied. */
   unsaved: UnsavedForms;
@@ -164,8 +164,9 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       const [picked] = (await documentPicker.pick({ mediaTypes: MEDIA_TYPES })) ?? [];
       if (!picked) return '';
       try {
-        const isLarge = (await files.info(picked.uri)).size > SUPPORTING_ATTACHMENT_MAX_BYTES;
-        if (!(await open(await read(picked, run)))) return '';
+        const file = await fitDocument(ports, picked);
+        const isLarge = (await files.info(file.uri)).size > SUPPORTING_ATTACHMENT_MAX_BYTES;
+        if (!(await open(await read(file, run)))) return '';
         return `Open controlled intake completed.${isLarge ? ONLY_HERE : ''}`;
       } catch (error) {
         await dropPickedCopy({ files }, picked.uri);

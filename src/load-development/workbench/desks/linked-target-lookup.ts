@@ -52,20 +52,20 @@ const bears = ({ manifest }: DevelopmentArtifact, code: string): boolean =>
 
 /** Finds the one target that bears the code, among all that the account has printed. */
 export function resolveLinkedTargetQrNavigation(
-  { artifacts, runs, ...others }: LoadDevelopmentSnapshot,
+  snapshot: LoadDevelopmentSnapshot,
   accountId: string,
   payload: string,
 ): LinkedTargetQrResolution {
   const code = payload.trim();
   if (!code) return { status: 'invalid', message: 'Scan a non-empty linked target QR.' };
   // A pack's digest takes the phone long, and years of shooting leave thousands: only those with the code are checked.
-  const runIds = new Set(artifacts.filter((file) => bears(file, code)).map(({ runId }) => runId));
-  const found = runs
-    .filter((run) => run.accountId === accountId && runIds.has(run.id))
+  const printed = snapshot.artifacts.filter((file) => bears(file, code));
+  const found = snapshot.runs
+    .filter((run) => run.accountId === accountId && printed.some(({ runId }) => runId === run.id))
     .flatMap((run): Resolved[] => {
-      const route = planOf(run, { artifacts, runs, ...others }, accountId);
+      const route = planOf(run, snapshot, accountId);
       if (!route) return [];
-      return linkedTargetBindingsForRun(artifacts, run)
+      return linkedTargetBindingsForRun(printed, run)
         .filter(({ printInstance }) => printInstance.qrPayload === code)
         .map((binding) => ({ status: 'resolved', binding, route }));
     });

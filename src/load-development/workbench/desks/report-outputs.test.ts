@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createDefaultSettings } from '../../../document/settings';
 import { printingPhone } from '../../../paper/testing/printing-phone';
 import { sha256Bytes } from '../../../shared/sha256';
 import { memorySecureStore } from '../../../testing/test-platform';
@@ -21,7 +22,7 @@ async function openResults() {
   const phone = printingPhone();
   const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
   const sha256 = async (bytes: Uint8Array) => sha256Bytes(bytes);
-  const outputs = createReportOutputs({ ...phone, workbench, sha256 });
+  const outputs = createReportOutputs({ ...phone, workbench, settings: createDefaultSettings, sha256 });
   await workbench.open();
   workbench.goTo(runRoute(run));
   const artifacts = () => workbench.getState().snapshot.artifacts;

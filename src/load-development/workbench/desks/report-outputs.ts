@@ -1,3 +1,4 @@
+import type { DocumentSettings } from '../../../document/local-data';
 import { A4_LANDSCAPE_POINTS } from '../../../paper/a4-landscape';
 import { createWaysOut, type KeptDocument, type WaysOutPorts } from '../../../paper/ways-out';
 import type { Platform } from '../../../platform/platform';
@@ -13,25 +14,21 @@ import { createDevelopmentResultsXlsx } from '../../documents/reports/results-wo
 import type { RevisionRecords } from '../../documents/reports/revision-records';
 import { assertRevisionExecutable } from '../../model/plans/executable';
 import type { DevelopmentAiAudit } from '../../model/records/outcome-types';
-import type { DevelopmentRun } from '../../model/records/run-types';
 import { createDevelopmentId } from '../../model/values/ids';
 import { newest } from '../../model/values/newest';
 import type { RetainedDocument } from '../operations/artifacts';
-import { isAnalysisStale, type Places } from '../place';
+import { isAnalysisStale, type Places, runsOfRevision } from '../place';
 import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
 import { retainedFile } from './retained-file';
 
 type Place = Places['plan'];
 
-export const runsOfOpenRevision = ({ revision, snapshot }: Place): DevelopmentRun[] =>
-  snapshot.runs.filter(({ revisionId }) => revisionId === revision.id);
-
 /** What the documents of the open revision are made of. Nothing is interpreted by an analysis that has been overtaken. */
 function recordsAt(place: Place): RevisionRecords & { aiAudit: DevelopmentAiAudit | null } {
   const { profile, plan, revision, snapshot } = place;
   const analysis = isAnalysisStale(place) ? null : place.analysis;
-  const runs = runsOfOpenRevision(place);
+  const runs = runsOfRevision(snapshot, revision);
   const runIds = new Set(runs.map(({ id }) => id));
   return {
     profile,
@@ -59,10 +56,11 @@ const TABLES = { views: 'raw_and_curated', nullPolicy: 'empty_not_zero' };
 
 interface ReportOutputPorts extends WaysOutPorts, Pick<Platform, 'sha256'> {
   workbench: Workbench;
+  settings: () => DocumentSettings;
 }
 
 /** Plans and results as files. Each has a folder of its own: what was recorded before stays as it was. */
-export function createReportOutputs({ workbench, ...ports }: ReportOutputPorts) {
+export function createReportOutputs({ workbench, settings, ...ports }: ReportOutputPorts) {
   const { files } = ports;
   const waysOut = createWaysOut(ports, 'report');
   const ownFolder = () => `${files.documents}load-development-reports/${createDevelopmentId('report')}/`;
@@ -73,7 +71,7 @@ export function createReportOutputs({ workbench, ...ports }: ReportOutputPorts) 
       html:
         report.reportKind === 'plan'
           ? createDevelopmentPlanHtml(report)
-          : createDevelopmentResultsHtml(report),
+          : createDevelopmentResultsHtml(report, settings()),
       fileName: reportFileName(report.reportKind, report, 'pdf'),
       folder,
     });

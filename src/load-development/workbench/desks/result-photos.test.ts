@@ -9,24 +9,36 @@ import { scopeOfRun } from '../../model/records/run-scope';
 import { phoneWithRun } from '../testing/phone-with-run';
 import { createResultPhotos } from './result-photos';
 
-test('photos of targets with a code and without are kept beside the run, and change nothing in it', async () => {
+async function openRun() {
   const { run, start } = await phoneWithRun();
   const workbench = await start();
-  const { profile, revision } = workbench.place();
   const files = memoryFiles();
   const uri = `${files.cache}photo`;
-  let isTaken = true;
+  /** Null: the owner takes none. */
+  const camera = { photo: 'photo' as string | null, redrawn: null as string | null, width: 1 };
   const photos = createResultPhotos({
     workbench,
     files,
     sha256: async (bytes) => sha256Bytes(bytes),
     photos: {
       async pick() {
-        await files.writeText(uri, 'photo');
-        return isTaken ? { uri, width: 1, height: 1, fileName: 'IMG 1.JPEG', mediaType: null } : null;
+        if (camera.photo === null) return null;
+        await files.writeText(uri, camera.photo);
+        return { uri, width: camera.width, height: 1, fileName: 'IMG 1.PNG', mediaType: null };
       },
     },
+    async redrawPhoto() {
+      if (camera.redrawn === null) throw new Error('This photo can’t be read.');
+      await files.writeText(`${uri}.jpg`, camera.redrawn);
+      return `${uri}.jpg`;
+    },
   });
+  return { run, workbench, files, camera, photos };
+}
+
+test('photos of targets with a code and without are kept beside the run, and change nothing in it', async () => {
+  const { run, workbench, files, camera, photos } = await openRun();
+  const { profile, revision } = workbench.place();
   const pack = createDevelopmentTargetPack({ profile: profile!, revision: revision!, run, density: 4 });
   const printed = {
     ...scopeOfRun(run),
@@ -39,7 +51,7 @@ test('photos of targets with a code and without are kept beside the run, and cha
 
   expect(await photos.attachLinked('camera', run, binding!)).toContain('saved on this device');
   expect(await photos.attach('library', run, run.results[1]!)).toContain('Manual photo saved');
-  isTaken = false;
+  camera.photo = null;
   expect(await photos.attach('library', run, run.results[1]!)).toBe('');
   const { snapshot, run: after } = workbench.place();
   const labels = savedTargetPhotos(snapshot.evidence, run).map(({ label }) => label);
@@ -49,6 +61,33 @@ test('photos of targets with a code and without are kept beside the run, and cha
   ]);
   expect(after?.results).toEqual(run.results);
   expect(
-    [...files.contents.keys()].filter((name) => /^file:\/\/\/documents\/.*\.jpg$/.test(name)),
+    [...files.contents.keys()].filter((name) => /^file:\/\/\/documents\/.*\.png$/.test(name)),
   ).toHaveLength(2);
+});
+
+test('a photo that is too large for the server is kept smaller, or else as it is, and none that can’t be seen', async () => {
+  const { run, workbench, files, camera, photos } = await openRun();
+  const attach = async () => {
+    const said = await photos.attach('camera', run, run.results[0]!);
+    const { payload } = workbench.getState().snapshot.evidence.at(-1)!;
+    const kept = await files.readBytes(String(payload.durableOriginalUri));
+    expect(payload.sourceSha256).toBe(sha256Bytes(kept));
+    return { said, bytes: kept.length, uri: payload.durableOriginalUri };
+  };
+  camera.photo = 'x'.repeat(8 * 1024 * 1024 + 1);
+  expect(await attach()).toEqual({
+    said: expect.stringContaining('it stays on this phone'),
+    bytes: camera.photo.length,
+    uri: expect.stringMatching(/\.png$/),
+  });
+  camera.redrawn = 'smaller';
+  expect(await attach()).toEqual({
+    said: expect.stringMatching(/entered into analysis\.$/),
+    bytes: 7,
+    uri: expect.stringMatching(/\.jpg$/),
+  });
+  const before = [...files.contents.keys()];
+  camera.width = 0;
+  await expect(attach()).rejects.toThrow('This photo can’t be opened.');
+  expect([...files.contents.keys()]).toEqual(before);
 });

@@ -1,4 +1,5 @@
-import { keepPickedFile, type PickedFilePorts } from '../../../core/picked-file';
+import { type FitPhotoPorts, fitPhoto } from '../../../core/fit-photo';
+import { dropPickedCopy, keepPickedFile, type PickedFilePorts } from '../../../core/picked-file';
 import type { PhotoSource, Photos } from '../../../platform/photos';
 import { fileEnding } from '../../../shared/file-name';
 import { makeId } from '../../../shared/ids';
@@ -12,12 +13,19 @@ import type { EvidenceEnvelope } from '../../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
+import { ONLY_HERE } from './server-size';
 
-/** Holes stay sharp, and the photo stays small enough for the server. */
-const QUALITY = 0.8;
-const LIMIT = {
-  bytes: SUPPORTING_ATTACHMENT_MAX_BYTES,
-  refusal: 'This photo is larger than the 8 MiB that the server takes. Take it at a lower resolution.',
+const MANUAL = {
+  folder: 'load-development-manual-photos',
+  name: 'manual-target-photo',
+  saved:
+    'Manual photo saved on this device as record-only evidence; server sync is separate. It was not entered into analysis.',
+};
+const LINKED = {
+  folder: 'load-development-target-photos',
+  name: 'development-target-photo',
+  saved:
+    'Photo saved on this device as record-only evidence; server sync is separate. No shot analysis was applied. Manual and chronograph values remain available.',
 };
 
 /** A photo that is kept already, as evidence names it. */
@@ -28,23 +36,29 @@ interface KeptPhoto {
   capturedAt: string;
 }
 
-interface PhotoPorts extends PickedFilePorts {
+interface PhotoPorts extends PickedFilePorts, FitPhotoPorts {
   workbench: Workbench;
   photos: Pick<Photos, 'pick'>;
 }
 
 /** Keeps photos of shot targets. None of them is measured by itself. */
 export function createResultPhotos({ workbench, photos, ...ports }: PhotoPorts) {
-  /** False when the owner changed their mind. */
+  /** Gives what there is to say of it; nothing when the owner changed their mind. */
   async function keep(
     source: PhotoSource,
-    { folder, name }: { folder: string; name: string },
+    { folder, name, saved }: { folder: string; name: string; saved: string },
     evidenceOf: (photo: KeptPhoto) => EvidenceEnvelope,
-  ): Promise<boolean> {
-    const photo = await photos.pick(source, QUALITY);
-    if (!photo) return false;
-    const place = { folder, name: `${makeId(name)}.${fileEnding(photo.fileName || photo.uri, 'jpg')}` };
-    const { uri, sha256 } = await keepPickedFile(ports, photo.uri, place, LIMIT);
+  ): Promise<string> {
+    const photo = await photos.pick(source);
+    if (!photo) return '';
+    if (photo.width === 0) {
+      await dropPickedCopy(ports, photo.uri);
+      throw new Error('This photo can’t be opened. Choose a JPEG or PNG picture.');
+    }
+    const isRedrawn = await fitPhoto(ports, photo.uri, SUPPORTING_ATTACHMENT_MAX_BYTES);
+    const ending = isRedrawn ? 'jpg' : fileEnding(photo.fileName || photo.uri, 'jpg');
+    const place = { folder, name: `${makeId(name)}.${ending}` };
+    const { uri, sha256, byteLength } = await keepPickedFile(ports, photo.uri, place);
     const evidence = evidenceOf({
       sourceUri: photo.uri,
       durableOriginalUri: uri,
@@ -52,29 +66,17 @@ export function createResultPhotos({ workbench, photos, ...ports }: PhotoPorts) 
       capturedAt: nowIso(),
     });
     await requireDone(workbench, workbench.do.recordEvidence(evidence));
-    return true;
+    return byteLength > SUPPORTING_ATTACHMENT_MAX_BYTES ? saved + ONLY_HERE : saved;
   }
 
   return {
-    /** Of a target without a code, for the test point that its owner chose. Says what came of it. */
-    async attach(source: PhotoSource, run: DevelopmentRun, result: DevelopmentPointResult): Promise<string> {
-      const place = { folder: 'load-development-manual-photos', name: 'manual-target-photo' };
-      const isKept = await keep(source, place, (photo) =>
-        createResultsManualTargetPhotoEnvelope({ run, result, ...photo }),
-      );
-      return isKept
-        ? 'Manual photo saved on this device as record-only evidence; server sync is separate. It was not entered into analysis.'
-        : '';
-    },
+    /** Of a target without a code, for the test point that its owner chose. */
+    attach: (source: PhotoSource, run: DevelopmentRun, result: DevelopmentPointResult): Promise<string> =>
+      keep(source, MANUAL, (photo) => createResultsManualTargetPhotoEnvelope({ run, result, ...photo })),
 
     /** Of a target whose code was read. */
-    async attachLinked(
-      source: PhotoSource,
-      run: DevelopmentRun,
-      binding: LinkedTargetBinding,
-    ): Promise<string> {
-      const place = { folder: 'load-development-target-photos', name: 'development-target-photo' };
-      const isKept = await keep(source, place, (photo) => {
+    attachLinked: (source: PhotoSource, run: DevelopmentRun, binding: LinkedTargetBinding): Promise<string> =>
+      keep(source, LINKED, (photo) => {
         const record = createDevelopmentTargetPhotoEvidence({
           run,
           ...binding,
@@ -92,10 +94,6 @@ export function createResultPhotos({ workbench, photos, ...ports }: PhotoPorts) 
           sourceFingerprint: record.sourceSha256,
           createdAt: record.importedAt,
         });
-      });
-      return isKept
-        ? 'Photo saved on this device as record-only evidence; server sync is separate. No shot analysis was applied. Manual and chronograph values remain available.'
-        : '';
-    },
+      }),
   };
 }

@@ -5,6 +5,7 @@ import { spaced } from '../../../shared/words';
 import { assertCurrentAnalysisForCandidateDecision } from '../../model/analysis/currency';
 import { holdsResults } from '../../model/analysis/run-evidence';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { batchesOfRun } from '../../model/runs/reload-batches';
 import { mobileWorkflowFacts } from '../../workflow/facts';
 import { revisionBlocker } from '../../workflow/readiness';
 import { type WorkflowStageChoice, workflowStageChoices } from '../../workflow/stage-choices';
@@ -131,7 +132,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
   function follow(): void {
     const { run, snapshot } = workbench.place();
     if (!run || run.id === getState().runId) return;
-    const batches = snapshot.developmentBatches.filter(({ runId }) => runId === run.id);
+    const batches = batchesOfRun(snapshot.developmentBatches, run);
     const isLoaded =
       batches.length > 0 && batches.every(({ actualRoundsLoaded }) => actualRoundsLoaded !== null);
     setState({ runId: run.id, section: isLoaded || holdsResults(run) ? 'results' : 'ammunition' });

@@ -38,10 +38,17 @@ export class OutdatedReviewError extends Error {}
 interface ArchivePorts extends WaysOutPorts, Pick<Platform, 'sha256'> {
   workbench: Workbench;
   documentPicker: DocumentPicker;
+  /** Remembers that the phone is about to hold records that the server may never have heard of. */
+  expectUnheardRecords(): Promise<void>;
 }
 
 /** One file that holds a workspace: made here, and brought in again on a phone of the same account. */
-export function createWorkspaceArchives({ workbench, documentPicker, ...ports }: ArchivePorts) {
+export function createWorkspaceArchives({
+  workbench,
+  documentPicker,
+  expectUnheardRecords,
+  ...ports
+}: ArchivePorts) {
   const { files, sha256: digest } = ports;
   const waysOut = createWaysOut(ports, 'archive');
 
@@ -170,6 +177,7 @@ export function createWorkspaceArchives({ workbench, documentPicker, ...ports }:
           'Local records or retained files changed after archive review. Validate the archive again.',
         );
       }
+      await expectUnheardRecords();
       const restoring = workbench.restoreArchive(archive, plan, prepareDevelopmentPortableRestoreBinaries);
       await requireDone(workbench, restoring);
     },

@@ -1,10 +1,15 @@
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
-import type { DecisionChoice, DevelopmentAnalysis } from '../../model/records/outcome-types';
+import type {
+  DecisionChoice,
+  DevelopmentAiAudit,
+  DevelopmentAnalysis,
+} from '../../model/records/outcome-types';
 import { at, kept } from '../operation';
 
 const inStep = at('step');
 const inPlan = at('plan');
+const inAccount = at('account');
 
 export const ANALYSIS_OPERATIONS = {
   generateAnalysis: inStep(
@@ -34,4 +39,8 @@ export const ANALYSIS_OPERATIONS = {
       keep: kept('decisions', createDevelopmentDecision({ analysis, candidateId, decision, note })),
     }),
   ),
+  /** The owner may have gone elsewhere while the server was at it. */
+  keepAiAudit: inAccount('Generate AI audit', (_, audit: DevelopmentAiAudit) => ({
+    keep: kept('audits', audit),
+  })),
 };

@@ -7,9 +7,9 @@ import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { createDevelopmentId } from '../../model/values/ids';
 import { OFFLINE_TARGET_SET } from '../../workflow/facts';
-import { createPlannedTargetsTransition } from '../desks/planned-targets';
 import { at, kept } from '../operation';
 import { assertCurrentRevision } from '../place';
+import { createPlannedTargetsTransition } from './planned-targets';
 
 const inAccount = at('account');
 const inPlan = at('plan');

@@ -99,9 +99,9 @@ export const PLAN_OPERATIONS = {
   ),
   saveAsTemplate: inPlan(
     'Save workflow template',
-    ({ ownerUserId, plan }, name: string, steps: readonly DevelopmentStep[]) => {
+    ({ ownerUserId, plan }, name: string, publish: boolean, steps: readonly DevelopmentStep[]) => {
       const description = `Reusable workflow from ${plan.title}`;
-      const entry = { accountId: ownerUserId, name, description, objective: plan.objective, steps };
+      const entry = { accountId: ownerUserId, name, description, objective: plan.objective, steps, publish };
       return { keep: kept('templates', createPersonalWorkflowTemplate(entry)) };
     },
   ),

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { openBarePhone } from '../../../local-server/load-development/testing';
+import { startServerWithOwner } from '../../../local-server/testing';
+import { systemTimers } from '../../shared/timers';
+import { syncedPhone } from '../sync/testing/synced-phone';
+import { fetchCanonicalAndroidRestore } from './owner-workspace';
+import { developedPhone } from './testing/developed-phone';
+
+test('a new phone gets everything back from the server, and has nothing to tell it', async () => {
+  const server = await startServerWithOwner();
+  const first = await developedPhone(server);
+  const second = await syncedPhone(server);
+  const progress: number[] = [];
+  const { snapshot, receipts, warnings } = await fetchCanonicalAndroidRestore({
+    ...second,
+    timers: systemTimers,
+    onRead: (read, all) => progress.push(read / all),
+  });
+  expect(warnings).toEqual([]);
+  expect([progress.at(-1), progress]).toEqual([1, [...progress].sort((a, b) => a - b)]);
+  await second.repository.restoreCanonicalOwnerSnapshotAtomic(snapshot, receipts);
+  expect(await second.repository.loadSnapshot()).toEqual(await first.repository.loadSnapshot());
+
+  for (const phone of [second, first]) {
+    expect(await phone.sync()).toMatchObject({ delivered: 0, waiting: [], workspaceProblems: {} });
+    expect(phone.putAside).toEqual([]);
+  }
+  expect(await second.repository.loadSnapshot()).toEqual(await first.repository.loadSnapshot());
+});
+
+test('a workspace that no phone has told of by itself can be synchronised all the same', async () => {
+  const server = await startServerWithOwner();
+  const { scope } = await openBarePhone(server, server.owner);
+  const phone = await syncedPhone(server);
+  const { snapshot, receipts } = await fetchCanonicalAndroidRestore({ ...phone, timers: systemTimers });
+  await phone.repository.restoreCanonicalOwnerSnapshotAtomic(snapshot, receipts);
+  const { workspaceProblems, scopes } = await phone.sync();
+  expect(workspaceProblems).toEqual({});
+  expect([...scopes.values()].map((receipt) => receipt.scope)).toEqual([scope]);
+});

@@ -1,0 +1,75 @@
+import type { LoadDevelopmentRequest } from '../../account/development-session/request';
+import { inTurns, type Steps } from '../../shared/in-turns';
+import type { Timers } from '../../shared/timers';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import type { CanonicalProjectionReceipt } from '../store/sync/receipts';
+import { restoreAudits } from './ai-audits';
+import { type MaterializedCabinet, materializeCabinet } from './materialize-cabinet';
+import { ownerWorkspacesIn } from './reply-format';
+import { wholeSnapshot, workspacesToRestore } from './whole-snapshot';
+
+/** All that the server keeps of an owner's load development, as a phone holds it. */
+export interface OwnerRestore {
+  snapshot: LoadDevelopmentSnapshot;
+  receipts: readonly CanonicalProjectionReceipt[];
+  /** What stays on the server, and why. */
+  warnings: readonly string[];
+}
+
+/** Hears how many entries of the server's history were read, of how many. */
+export type OnRead = (read: number, all: number) => void;
+
+/** The workspaces of the server's reply, each rebuilt for itself. */
+export function* prepareCanonicalAndroidSnapshot(
+  reply: unknown,
+  ownerUserId: string,
+  onRead: OnRead = () => {},
+): Steps<MaterializedCabinet[]> {
+  const workspaces = yield* ownerWorkspacesIn(reply, ownerUserId);
+  const all = workspaces.reduce((count, { commands }) => count + commands.length, 0);
+  const materialized: MaterializedCabinet[] = [];
+  let end = 0;
+  for (const workspace of workspaces) {
+    let read = end;
+    end += workspace.commands.length;
+    const steps = materializeCabinet(workspace);
+    for (let step = steps.next(); ; step = steps.next()) {
+      if (step.done) {
+        materialized.push(step.value);
+        break;
+      }
+      // An entry a step; what follows from all of them comes on top.
+      read = Math.min(read + 1, end);
+      onRead(read, all);
+      yield;
+    }
+  }
+  return materialized;
+}
+
+interface Source {
+  api: LoadDevelopmentRequest;
+  ownerUserId: string;
+  timers: Timers;
+  onRead?: OnRead;
+}
+
+/** Fetches everything anew, and stores nothing. */
+export async function fetchCanonicalAndroidRestore({
+  api,
+  ownerUserId,
+  timers,
+  onRead,
+}: Source): Promise<OwnerRestore> {
+  const reply = await api('/v1/load-development/workspace?schemaVersion=3');
+  const all = await inTurns(prepareCanonicalAndroidSnapshot(reply, ownerUserId, onRead), timers);
+  const warnings: string[] = [];
+  const restored = workspacesToRestore(all, warnings);
+  for (const workspace of restored) await restoreAudits(workspace, api);
+  const snapshot = await inTurns(wholeSnapshot(restored, all, warnings), timers);
+  return {
+    snapshot,
+    receipts: restored.flatMap(({ receipts }) => receipts),
+    warnings: [...new Set([...restored.flatMap(({ cabinet }) => cabinet.warnings), ...warnings])],
+  };
+}

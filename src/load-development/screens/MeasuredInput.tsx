@@ -1,0 +1,26 @@
+import { useMemo } from 'react';
+import { withChosenUnits } from '../../shared/units';
+import { FormInput } from '../../ui/form/FormInput';
+import type { FormField } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import { parseVelocityList } from '../run-editor/velocities';
+import { useChosenUnits } from './chosen-units';
+
+/** As labels name what is typed: "Distance (m)", "Velocities fps". */
+const TYPED_IN = /[\s(](m|fps|MOA|°C|fps\/°C)\)?$/;
+
+/** A field that is always filled in with one unit: who chose another reads the value in theirs beneath. */
+export function MeasuredInput({ field }: { field: FormField }) {
+  const units = useChosenUnits();
+  const shown = useMemo(() => {
+    const unit = TYPED_IN.exec(field.label)?.[1];
+    if (!unit) return field;
+    const inChosenUnit = (typed: string) => {
+      const told = `${readTypedNumber(typed) ?? parseVelocityList(typed).join(', ')} ${unit}`;
+      // What joined the text stands in brackets.
+      return withChosenUnits(told, units).slice(told.length + 2, -1) || undefined;
+    };
+    return { ...field, note: (typed: string) => field.note?.(typed) ?? inChosenUnit(typed) };
+  }, [field, units]);
+  return <FormInput field={shown} />;
+}

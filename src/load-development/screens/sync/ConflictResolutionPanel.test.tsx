@@ -1,0 +1,58 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { describeLoadDevelopmentConflictDifferences } from '../../store/sync/conflict-differences';
+import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
+import { ConflictResolutionPanel } from './ConflictResolutionPanel';
+
+const localPayload = { label: 'Run 1', notes: 'Gusty' };
+const remotePayload = { label: 'Run 1', notes: 'Calm' };
+const conflict = {
+  conflictId: 'c'.repeat(64),
+  accountId: 'owner',
+  entityType: 'test_run',
+  entityId: 'run-1',
+  localFingerprint: 'a'.repeat(64),
+  remoteFingerprint: 'b'.repeat(64),
+  localPayload,
+  remotePayload,
+  differences: describeLoadDevelopmentConflictDifferences(localPayload, remotePayload),
+  pendingCommandIds: ['one'],
+};
+
+const button = (name: string) => screen.getByRole('button', { name });
+const press = (name: string) => act(async () => void fireEvent.click(button(name)));
+
+test('one choice is sent at a time, and one that could not be saved can be made again', async () => {
+  const sent: LoadDevelopmentConflictResolutionRequest[] = [];
+  let end = (_failure?: Error) => {};
+  const onResolve = (request: LoadDevelopmentConflictResolutionRequest) => {
+    sent.push(request);
+    return new Promise<void>((resolve, reject) => {
+      end = (failure) => (failure ? reject(failure) : resolve());
+    });
+  };
+  render(<ConflictResolutionPanel conflict={conflict} onResolve={onResolve} />);
+  await press('REVIEW DIFFERENCES · 1 FIELD');
+  screen.getByText('PHONE · Gusty');
+  screen.getByText('SERVER · Calm');
+  screen.getByText('1 pending phone change will be replaced only for this record.');
+
+  fireEvent.click(button('KEEP PHONE COPY'));
+  await press('USE SERVER COPY');
+  await screen.findByText('Saving your choice…');
+  await press('Close conflict review without choosing a copy');
+  await act(async () => end(new Error('The local record changed.')));
+  expect(screen.getByRole('alert').textContent).toBe('The local record changed.');
+
+  await press('USE SERVER COPY');
+  const { localFingerprint, remoteFingerprint, conflictId, accountId, entityType, entityId } = conflict;
+  const named = { conflictId, accountId, entityType, entityId };
+  const shown = { expectedLocalFingerprint: localFingerprint, expectedRemoteFingerprint: remoteFingerprint };
+  expect(sent).toEqual([
+    { ...named, ...shown, choice: 'keep_local' },
+    { ...named, ...shown, choice: 'accept_remote' },
+  ]);
+  await act(async () => end());
+  await press('Close conflict review without choosing a copy');
+  expect(screen.queryByText('PHONE · Gusty')).toBeNull();
+});

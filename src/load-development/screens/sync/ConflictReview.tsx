@@ -1,0 +1,130 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Button, buttonStyles } from '../../../ui/Button';
+import { FullPage } from '../../../ui/FullPage';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdCard, LdNotice } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { outdoorColors as colors } from '../../../ui/theme';
+import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
+import type { DifferenceInWords } from '../../store/sync/conflict-words';
+import { conflictKind, conflictName, type ShownConflict } from './conflict-choice';
+
+const FEW = 6;
+const ONE_RECORD =
+  'The phone and server copies differ. Nothing was merged automatically. This choice affects only this record.';
+
+const pendingNote = (count: number): string =>
+  count === 0
+    ? 'No phone changes are waiting to upload; keeping the phone copy will create one recovery upload.'
+    : `${count} pending phone change${count === 1 ? '' : 's'} will be replaced only for this record.`;
+
+interface ConflictReviewProps {
+  conflict: ShownConflict;
+  differences: readonly DifferenceInWords[];
+  /** Why the last choice wasn't saved. */
+  failure: string;
+  isOff: boolean;
+  isSaving: boolean;
+  onChoose: (choice: LoadDevelopmentConflictResolutionRequest['choice']) => void;
+  onClose: () => void;
+}
+
+/** Both versions side by side, with the choice always within reach of the thumb. */
+export function ConflictReview(props: ConflictReviewProps) {
+  const { conflict, differences, failure, isOff, isSaving, onChoose, onClose } = props;
+  const [showsAll, setShowsAll] = useState(false);
+  return (
+    <FullPage label="Review sync conflict" onBack={onClose}>
+      <View style={styles.head}>
+        <Text accessibilityRole="header" style={common.subheading}>
+          Review sync conflict
+        </Text>
+        <LdButton
+          accessibilityLabel="Close conflict review without choosing a copy"
+          compact
+          disabled={isSaving}
+          label="CLOSE — KEEP UNRESOLVED"
+          onPress={onClose}
+        />
+      </View>
+      <ScrollView contentContainerStyle={styles.body}>
+        <Text accessibilityRole="header" style={common.subheading}>
+          {`Choose which ${conflictKind(conflict)} to keep`}
+        </Text>
+        <Text style={common.text}>{conflictName(conflict)}</Text>
+        <Text style={common.muted}>{ONE_RECORD}</Text>
+        {(showsAll ? differences : differences.slice(0, FEW)).map(({ path, label, phone, server }) => (
+          <LdCard key={path}>
+            <Text style={common.accent}>{label}</Text>
+            <Text style={[common.text, styles.phone]}>{`PHONE · ${phone}`}</Text>
+            <Text style={[common.text, styles.server]}>{`SERVER · ${server}`}</Text>
+          </LdCard>
+        ))}
+        {differences.length > FEW && (
+          <LdButton
+            compact
+            label={showsAll ? 'SHOW FEWER CHANGED FIELDS' : `SHOW ALL CHANGED FIELDS · ${differences.length}`}
+            onPress={() => setShowsAll(!showsAll)}
+          />
+        )}
+        <Text style={common.warning}>{pendingNote(conflict.pendingCommandIds.length)}</Text>
+        <TechnicalDetails {...conflict} />
+      </ScrollView>
+      <View style={styles.foot}>
+        {failure !== '' && (
+          <View accessibilityRole="alert">
+            <LdNotice warning>{failure}</LdNotice>
+          </View>
+        )}
+        <View aria-live="polite">{isSaving && <Text style={common.muted}>Saving your choice…</Text>}</View>
+        <View style={buttonStyles.buttonRow}>
+          <Button
+            disabled={isOff}
+            label="KEEP PHONE COPY"
+            onPress={() => onChoose('keep_local')}
+            onStrong
+            style={buttonStyles.buttonGrow}
+            variant="success"
+          />
+          <Button
+            disabled={isOff}
+            label="USE SERVER COPY"
+            onPress={() => onChoose('accept_remote')}
+            onStrong
+            style={buttonStyles.buttonGrow}
+            variant="secondary"
+          />
+        </View>
+      </View>
+    </FullPage>
+  );
+}
+
+function TechnicalDetails({ localFingerprint, remoteFingerprint, conflictId }: ShownConflict) {
+  const [isShown, setShown] = useState(false);
+  const lines = [`PHONE ${localFingerprint}`, `SERVER ${remoteFingerprint}`, `CONFLICT ${conflictId}`];
+  return (
+    <>
+      <LdButton
+        compact
+        label={isShown ? 'HIDE TECHNICAL DETAILS' : 'SHOW TECHNICAL DETAILS'}
+        onPress={() => setShown(!isShown)}
+      />
+      {isShown &&
+        lines.map((line) => (
+          <Text key={line} selectable style={common.muted}>
+            {line}
+          </Text>
+        ))}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { gap: 10, padding: 14 },
+  body: { gap: 12, padding: 14, paddingTop: 0 },
+  phone: { color: colors.successOnStrong },
+  server: { color: colors.warningOnStrong },
+  foot: { borderTopColor: colors.borderOnStrong, borderTopWidth: 1, gap: 8, padding: 14 },
+});

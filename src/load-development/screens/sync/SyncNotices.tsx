@@ -1,0 +1,56 @@
+import { useState } from 'react';
+import { useStore } from 'zustand';
+import {
+  createDevelopmentSession,
+  ESTABLISHING,
+} from '../../../account/development-session/development-session';
+import { useSubject } from '../../../core/core-context';
+import { LdNotice } from '../../../ui/strong/panels';
+import { isOpen } from '../../workbench/place';
+import { useBench, useIsLocked, usePlace } from '../bench-context';
+import { ConflictResolutionPanel } from './ConflictResolutionPanel';
+import { OutOfStep } from './OutOfStep';
+
+const LOCAL_ONLY = 'CONNECTED SYNC UNAVAILABLE — LOCAL WORKBENCH ACTIVE';
+
+/** How phone and server get on, as far as the owner should know or can do something about it. */
+export function SyncNotices() {
+  const { sync } = useBench();
+  const place = usePlace();
+  const isLocked = useIsLocked();
+  const isBusy = useStore(sync, (state) => state.isBusy);
+  const conflict = useUndisturbed(useStore(sync, (state) => state.conflict));
+  const isConnected = useUndisturbed(
+    useStore(
+      useSubject(createDevelopmentSession),
+      ({ loadDevelopmentRequest, connectedDevelopmentReason }) =>
+        loadDevelopmentRequest !== null || connectedDevelopmentReason === ESTABLISHING,
+    ),
+  );
+  return (
+    <>
+      {!isConnected && <LdNotice warning>{LOCAL_ONLY}</LdNotice>}
+      {conflict && (
+        <ConflictResolutionPanel
+          busy={isLocked || isBusy}
+          conflict={conflict}
+          onResolve={sync.resolve}
+          onRetry={sync.retry}
+        />
+      )}
+      {!isOpen('plan', place) && <OutOfStep />}
+    </>
+  );
+}
+
+/**
+ * What comes and goes by itself moves the page, and the field that a finger is just reaching for: it waits until nothing is
+ * left to be saved.
+ */
+function useUndisturbed<Value>(value: Value): Value {
+  const { isPending } = useBench();
+  const [shown, setShown] = useState(value);
+  if (value === shown || isPending()) return shown;
+  setShown(value);
+  return value;
+}

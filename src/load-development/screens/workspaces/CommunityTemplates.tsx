@@ -1,0 +1,128 @@
+import { useEffect, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { inWords } from '../../../shared/words';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChoices } from '../../../ui/strong/LdChoices';
+import { LdInput } from '../../../ui/strong/LdInput';
+import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { type CommunityWorkflowTemplateRecord, REPORT_REASONS } from '../../sync/community-templates';
+import { RECONNECT } from '../../workbench/desks/community-templates';
+import { useBench } from '../bench-context';
+import type { TemplateActions } from './use-template-actions';
+
+const NONE = 'No approved standard/community templates were returned.';
+const REPORTS = 'reports';
+
+/** What other shooters have shared. */
+export function CommunityTemplates({ actions }: { actions: TemplateActions }) {
+  const { communityTemplates } = useBench();
+  const { offered, problem } = useStore(communityTemplates);
+  const { isConnected, outcomeAt } = actions;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another connection may lead to other templates.
+  useEffect(() => void communityTemplates.browse(), [communityTemplates, isConnected]);
+  const shown = offered?.filter(
+    ({ publicationId, templateKind }) => publicationId || templateKind === 'standard',
+  );
+  return (
+    <LdSection eyebrow="CONNECTED · MODERATED · RECIPE-FREE" title="Community repository">
+      {!isConnected && <LdNotice>{RECONNECT}</LdNotice>}
+      {problem !== '' && (
+        <>
+          <LdNotice warning>{problem}</LdNotice>
+          <LdButton label="RETRY" onPress={() => void communityTemplates.browse()} />
+        </>
+      )}
+      {outcomeAt(REPORTS)}
+      {shown?.map((record) => (
+        <CommunityTemplate actions={actions} key={record.templateVersionId} record={record} />
+      ))}
+      {shown?.length === 0 && <LdEmpty>{NONE}</LdEmpty>}
+    </LdSection>
+  );
+}
+
+interface CommunityTemplateProps {
+  record: CommunityWorkflowTemplateRecord;
+  actions: TemplateActions;
+}
+
+function CommunityTemplate({ record, actions }: CommunityTemplateProps) {
+  const { communityTemplates } = useBench();
+  const { publicationId, publicAlias, name, templateKind, versionNumber, description } = record;
+  const [isReporting, setReporting] = useState(false);
+  const title = publicAlias || name;
+  return (
+    <LdCard>
+      <Text style={common.subheading}>{title}</Text>
+      <Text style={common.muted}>{`${templateKind.toUpperCase()} · version ${versionNumber}`}</Text>
+      <Text style={common.text}>{description || 'Reusable recipe-free workflow structure.'}</Text>
+      {publicationId && (
+        <>
+          {actions.outcomeAt(publicationId)}
+          <View style={common.row}>
+            <LdButton
+              disabled={actions.isOff}
+              label="INSTALL PERSONAL COPY"
+              onPress={() =>
+                actions.start(
+                  publicationId,
+                  'Install template',
+                  () => communityTemplates.install(record),
+                  `“${title}” is among your templates.`,
+                )
+              }
+              primary
+            />
+            <LdButton
+              danger
+              disabled={actions.isOff}
+              expanded={isReporting}
+              label="REPORT"
+              onPress={() => setReporting(!isReporting)}
+            />
+          </View>
+          {isReporting && <Report actions={actions} publicationId={publicationId} />}
+        </>
+      )}
+    </LdCard>
+  );
+}
+
+/** A report can take a template from everybody: it is sent by a press of its own. */
+function Report({ publicationId, actions }: { publicationId: string; actions: TemplateActions }) {
+  const { communityTemplates } = useBench();
+  const [reason, setReason] = useState<(typeof REPORT_REASONS)[number]>(REPORT_REASONS[0]);
+  const [detail, setDetail] = useState('');
+  return (
+    <>
+      <LdChoices
+        disabled={actions.isOff}
+        labelOf={(code) => `REPORT: ${inWords(code)}`}
+        onChoose={setReason}
+        options={REPORT_REASONS}
+        value={reason}
+      />
+      <LdInput
+        disabled={actions.isOff}
+        label="Optional report detail"
+        onChangeText={setDetail}
+        value={detail}
+      />
+      <LdButton
+        danger
+        disabled={actions.isOff}
+        label="SEND REPORT"
+        onPress={() =>
+          actions.start(
+            REPORTS,
+            'Report template',
+            () => communityTemplates.report(publicationId, reason, detail),
+            'Reported to the moderators.',
+          )
+        }
+      />
+    </>
+  );
+}

@@ -1,0 +1,284 @@
+import type { LoadDevelopmentRequest } from '../../account/development-session/request';
+import type { Files } from '../../platform/files';
+import { errorText } from '../../shared/error-text';
+import { safeFileName } from '../../shared/file-name';
+import { type Rules, requireRules } from '../../shared/rules';
+import { ServerRequestError } from '../../shared/server-request';
+import { membersOf, textOf } from '../../shared/stored-values';
+import { isServerUuid } from '../../shared/uuid';
+import { FILED, kindOf } from '../kinds/kinds';
+import { type FileOfRecord, fileOf } from '../kinds/record-files';
+import { valueAt } from '../kinds/record-members';
+import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
+import { isContentHash, type LoadDevelopmentMediaTransfer } from '../store/queue/media-transfers';
+import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
+
+// Photos and files travel beside the records that name them, one at a time. Which file is the right one, its hash says.
+
+export const LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES = 8_388_608;
+
+export interface AttachmentSyncCounts {
+  uploaded: number;
+  downloaded: number;
+  /** Files that couldn't be moved this time. */
+  missing: number;
+  tooLarge: number;
+  /** Files that are still owed. */
+  pending: number;
+}
+
+export interface AttachmentPorts {
+  repository: SQLiteLoadDevelopmentRepository;
+  api: LoadDevelopmentRequest;
+  files: Files;
+  sha256(bytes: Uint8Array): Promise<string>;
+}
+
+const contentPath = (
+  profileId: string,
+  { recordType, recordId }: Pick<FileOfRecord, 'recordType' | 'recordId'>,
+) => `/v1/load-development/profiles/${profileId}/media/${recordType}/${encodeURIComponent(recordId)}/content`;
+
+/** Sends one file; gives whether the server has it now, or "too large" when it takes no such file. */
+async function upload(
+  transfer: LoadDevelopmentMediaTransfer,
+  profileId: string | undefined,
+  { repository, api, files, sha256 }: AttachmentPorts,
+): Promise<'uploaded' | 'too_large'> {
+  const { recordType, recordId, mimeType, localUri, accountId } = transfer;
+  const contentHash = transfer.contentHash.toLowerCase();
+  if (!profileId) throw new Error('Attachment has no reconciled canonical profile.');
+  const { size } = await files.info(localUri);
+  if (size > LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES) return 'too_large';
+  const bytes = await files.readBytes(localUri);
+  if (bytes.length !== size || (await sha256(bytes)) !== contentHash) {
+    throw new Error('The retained attachment no longer matches its immutable SHA-256.');
+  }
+  const contentBase64 = await files.readBase64(localUri);
+  await api(contentPath(profileId, transfer), {
+    method: 'POST',
+    body: { contentHash, mimeType, byteSize: bytes.length, contentBase64 },
+    headers: { 'Idempotency-Key': recordId },
+  });
+  await repository.saveMediaLocation({ accountId, recordType, recordId, contentHash, localUri });
+  return 'uploaded';
+}
+
+/** Sends the files that wait. One that isn't on this phone may be on the server: that is looked at afterwards. */
+export async function synchronizePendingLoadDevelopmentAttachments({
+  canonicalProfileIdByLocalId,
+  ...ports
+}: AttachmentPorts & {
+  canonicalProfileIdByLocalId: ReadonlyMap<string, string>;
+}): Promise<AttachmentSyncCounts> {
+  const { repository, files } = ports;
+  const counts = { uploaded: 0, missing: 0, tooLarge: 0 };
+  for (const transfer of await repository.listPendingMediaTransfers()) {
+    const { recordType, recordId, profileId, localUri } = transfer;
+    const mark = (state: LoadDevelopmentMediaTransfer['state'], error?: string) =>
+      repository.markMediaTransfer(recordType, recordId, state, error);
+    if (!(await files.info(localUri)).exists) {
+      await mark('pending', 'The retained local attachment file is missing.');
+      continue;
+    }
+    try {
+      const state = await upload(transfer, canonicalProfileIdByLocalId.get(profileId), ports);
+      if (state === 'uploaded') {
+        await mark(state);
+        counts.uploaded += 1;
+      } else {
+        await mark(state, 'Attachment exceeds the 8 MiB connected-sync limit.');
+        counts.tooLarge += 1;
+      }
+    } catch (error) {
+      await mark('pending', errorText(error, 'The attachment could not be sent.'));
+      counts.missing += 1;
+    }
+  }
+  return { ...counts, downloaded: 0, pending: counts.missing + counts.tooLarge };
+}
+
+/** A file that the records name, wherever it lies. */
+export interface LoadDevelopmentMediaCandidate {
+  localProfileId: string;
+  canonicalProfileId: string;
+  recordType: FileOfRecord['recordType'];
+  recordId: string;
+  contentHash: string;
+  mimeType: string;
+  fileName: string;
+  /** Only the server has ever had it, if there is one at all. */
+  isElsewhere: boolean;
+}
+
+function candidateOf<Name extends Collection>(
+  name: Name,
+  item: RecordIn<Name>,
+  canonicalProfileIds: ReadonlyMap<string, string>,
+): LoadDevelopmentMediaCandidate[] {
+  const { file } = kindOf(name);
+  const named = fileOf(name, item);
+  const canonicalProfileId = named && canonicalProfileIds.get(named.profileId);
+  if (!file || !canonicalProfileId || !isContentHash(named.contentHash)) return [];
+  const isElsewhere = file.isElsewhere !== null && valueAt(item, file.isElsewhere) !== null;
+  if (!named.localUri && !isElsewhere) return [];
+  const { recordType, recordId, contentHash, mimeType } = named;
+  const fileName = textOf(valueAt(item, file.fileName ?? 'payload.sourceFileName')) || `${recordId}.bin`;
+  return [
+    {
+      localProfileId: named.profileId,
+      canonicalProfileId,
+      recordType,
+      recordId,
+      contentHash,
+      mimeType,
+      fileName,
+      isElsewhere,
+    },
+  ];
+}
+
+export function canonicalLoadDevelopmentMediaCandidates(
+  snapshot: LoadDevelopmentSnapshot,
+): LoadDevelopmentMediaCandidate[] {
+  const canonicalProfileIds = new Map(
+    snapshot.profiles.flatMap(({ id, canonicalScope }) =>
+      canonicalScope ? [[id, canonicalScope.rifleProjectileProfileId] as const] : [],
+    ),
+  );
+  return FILED.flatMap((name) =>
+    snapshot[name].flatMap((item) => candidateOf(name, item, canonicalProfileIds)),
+  );
+}
+
+/** Files that were compared with their hash since the app began. They are the app's own, so nobody changes them. */
+const checked = new WeakMap<SQLiteLoadDevelopmentRepository, Set<string>>();
+
+/** Whether the phone has the file, and it is the right one. */
+async function isHere(
+  { recordType, recordId, contentHash }: LoadDevelopmentMediaCandidate,
+  { repository, files, sha256 }: AttachmentPorts,
+): Promise<boolean> {
+  const uri = await repository.findMediaLocation(recordType, recordId, contentHash);
+  if (!uri) return false;
+  try {
+    const { exists, size } = await files.info(uri);
+    if (!exists || size > LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES) return false;
+    const known = checked.get(repository) ?? new Set();
+    checked.set(repository, known);
+    if (!known.has(uri) && (await sha256(await files.readBytes(uri))) !== contentHash.toLowerCase())
+      return false;
+    known.add(uri);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+interface DownloadedFile {
+  profileId: unknown;
+  recordType: unknown;
+  recordId: unknown;
+  contentHash: unknown;
+  byteSize: unknown;
+  contentBase64: unknown;
+}
+
+const REPLY: Rules<{ reply: Partial<DownloadedFile>; wanted: LoadDevelopmentMediaCandidate }> = [
+  [
+    'Connected attachment response crossed its immutable record identity.',
+    ({ reply, wanted }) =>
+      reply.profileId === wanted.canonicalProfileId &&
+      reply.recordType === wanted.recordType &&
+      reply.recordId === wanted.recordId &&
+      reply.contentHash === wanted.contentHash.toLowerCase(),
+  ],
+  [
+    'Connected attachment response exceeds the 8 MiB limit.',
+    ({ reply: { byteSize, contentBase64 } }) =>
+      Number.isInteger(byteSize) &&
+      (byteSize as number) >= 1 &&
+      (byteSize as number) <= LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES &&
+      typeof contentBase64 === 'string' &&
+      contentBase64.length === 4 * Math.ceil((byteSize as number) / 3),
+  ],
+];
+
+const restoredName = ({
+  recordType,
+  recordId,
+  contentHash,
+  fileName,
+}: LoadDevelopmentMediaCandidate): string =>
+  `${recordType}-${safeFileName(recordId, 160)}-${contentHash.slice(0, 16)}-${safeFileName(fileName, 100, 'attachment.bin')}`;
+
+/** Brings one file from the server, under a name that is its own. Half a file never stands there. */
+async function download(
+  wanted: LoadDevelopmentMediaCandidate,
+  folder: string,
+  { api, files, sha256 }: AttachmentPorts,
+): Promise<string> {
+  const contentHash = wanted.contentHash.toLowerCase();
+  const reply = membersOf(await api(contentPath(wanted.canonicalProfileId, wanted)));
+  requireRules(REPLY, { reply, wanted });
+  const uri = folder + restoredName(wanted);
+  const arriving = `${uri}.part`;
+  try {
+    await files.writeBase64(arriving, reply.contentBase64 as string);
+    const bytes = await files.readBytes(arriving);
+    if (bytes.length !== reply.byteSize || (await sha256(bytes)) !== contentHash) {
+      throw new Error('Connected attachment response failed its size or SHA-256 check.');
+    }
+    if (!(await files.info(uri)).exists) await files.move(arriving, uri);
+    else if ((await sha256(await files.readBytes(uri))) !== contentHash) {
+      throw new Error('Connected media destination contains different bytes.');
+    }
+  } finally {
+    await files.delete(arriving);
+  }
+  return uri;
+}
+
+/** Whether the server has said that there is no such file, of a record that never came with one. */
+const isNowhere = (error: unknown, { isElsewhere }: LoadDevelopmentMediaCandidate): boolean =>
+  isElsewhere && error instanceof ServerRequestError && error.status === 404;
+
+/** Brings the files that the phone's records name and that it doesn't have. */
+export async function restoreCanonicalLoadDevelopmentAttachments({
+  accountId,
+  snapshot,
+  skipRecordKeys,
+  ...ports
+}: AttachmentPorts & {
+  accountId: string;
+  snapshot: LoadDevelopmentSnapshot;
+  /** Records whose own file is still to go to the server, as "evidence:" or "artifact:" and their id. */
+  skipRecordKeys?: ReadonlySet<string>;
+}): Promise<AttachmentSyncCounts> {
+  const { repository, files } = ports;
+  if (!isServerUuid(accountId.toLowerCase())) {
+    throw new Error('Connected attachment restore requires the verified account UUID.');
+  }
+  const records = [...snapshot.profiles, ...snapshot.evidence, ...snapshot.artifacts];
+  if (records.some((record) => record.accountId !== accountId)) {
+    throw new Error('Connected attachment restore cannot cross an account boundary.');
+  }
+  const folder = `${files.documents}quenlark-connected-media/${accountId.toLowerCase()}/`;
+  await files.makeFolder(folder);
+  let downloaded = 0;
+  let missing = snapshot.artifacts.filter(({ uri, sha256 }) => uri.trim() && !isContentHash(sha256)).length;
+  for (const wanted of canonicalLoadDevelopmentMediaCandidates(snapshot)) {
+    const { recordType, recordId, contentHash } = wanted;
+    if (skipRecordKeys?.has(`${recordType}:${recordId}`) || (await isHere(wanted, ports))) continue;
+    try {
+      const localUri = await download(wanted, folder, ports);
+      await repository.saveMediaLocation({ accountId, recordType, recordId, contentHash, localUri });
+      // What the server has needs no sending.
+      await repository.markMediaTransfer(recordType, recordId, 'uploaded');
+      downloaded += 1;
+    } catch (error) {
+      if (!isNowhere(error, wanted)) missing += 1;
+    }
+  }
+  return { uploaded: 0, downloaded, missing, tooLarge: 0, pending: missing };
+}

@@ -1,0 +1,86 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { OWNER, startServer, startServerWithOwner } from '../../../../local-server/testing';
+import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import { createRifleProjectileProfile } from '../../model/plans/workspace';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { updateDevelopmentRun } from '../../model/runs/runs';
+import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
+import { isLoadDevelopmentSyncConflictError } from '../../store/sync/conflict-error';
+import { createReadyBundle } from '../../store/testing/ready-plan';
+import { type SyncedPhone, syncedPhone } from '../testing/synced-phone';
+
+/** Two phones in step over one run, and a way to put the server back to this moment. */
+async function openPair() {
+  const folder = mkdtempSync(join(tmpdir(), 'tallowvane-server-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const [dataFolder, backup] = [join(folder, 'data'), join(folder, 'backup')];
+  const server = await startServerWithOwner({ dataFolder });
+  const phones = [await syncedPhone(server), await syncedPhone(server)] as const;
+  const [{ repository, ownerUserId }] = phones;
+  const profile = createRifleProjectileProfile({ accountId: ownerUserId, rifle, projectile });
+  await repository.saveProfile(profile);
+  const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile });
+  await repository.saveSafetyAcknowledgement(acknowledgement);
+  const bundle = createReadyBundle(profile, acknowledgement);
+  await repository.savePlanBundle(bundle);
+  await repository.saveRun(createRun({ ...bundle, acknowledgement }));
+  for (const phone of phones) await phone.sync();
+  cpSync(dataFolder, backup, { recursive: true });
+
+  return {
+    phones,
+    async putBack() {
+      await server.stop();
+      const restored = startServer({ dataFolder: backup });
+      const owner = await restored.signIn('POST /auth/login', OWNER);
+      const [first, second] = phones.map(({ database, secureStore }) =>
+        syncedPhone({ ...server, ...restored, owner }, database, secureStore),
+      );
+      return [await first!, await second!] as const;
+    },
+  };
+}
+
+const runOf = async ({ repository }: SyncedPhone) => (await repository.loadSnapshot()).runs[0]!;
+
+const edit = async (phone: SyncedPhone, members: Partial<DevelopmentRun>) =>
+  phone.repository.saveRun(updateDevelopmentRun(await runOf(phone), members));
+
+test('a server that was put back from a backup hears again what it has lost', async () => {
+  const { phones, putBack } = await openPair();
+  await edit(phones[0], { notes: 'Gusts' });
+  await phones[0].sync();
+  const [first, second] = await putBack();
+  await second.sync();
+  await first.sync();
+  await second.sync();
+  expect((await runOf(second)).notes).toBe('Gusts');
+  expect(await second.repository.loadSnapshot()).toEqual(await first.repository.loadSnapshot());
+  expect(await first.sync()).toMatchObject({ delivered: 0, waiting: [] });
+});
+
+test('what it has lost doesn’t give way to what another phone made of the older state', async () => {
+  const { phones, putBack } = await openPair();
+  await edit(phones[0], { notes: 'Gusts' });
+  await phones[0].sync();
+  const [first, second] = await putBack();
+  // Five versions, and one question.
+  for (let save = 1; save <= 5; save += 1) await edit(second, { wind: `${save} m/s` });
+  await second.sync();
+  const error = await first.sync().catch((failure: unknown) => failure);
+  if (!isLoadDevelopmentSyncConflictError(error)) throw error;
+  const { conflict } = error;
+  expect(conflict).toMatchObject({ localPayload: { notes: 'Gusts' }, remotePayload: { wind: '5 m/s' } });
+  await first.repository.resolveSyncConflict({
+    ...conflict,
+    expectedLocalFingerprint: conflict.localFingerprint,
+    expectedRemoteFingerprint: conflict.remoteFingerprint,
+    choice: 'keep_local',
+  });
+  await first.sync();
+  await second.sync();
+  expect(await runOf(second)).toEqual(await runOf(first));
+});

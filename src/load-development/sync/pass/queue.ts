@@ -1,0 +1,136 @@
+import { errorText } from '../../../shared/error-text';
+import type { Steps } from '../../../shared/in-turns';
+import { membersOf, textOf } from '../../../shared/stored-values';
+import type { SyncCommand } from '../../commands/envelope';
+import { tellRecord, UnknownWorkspaceError } from '../../commands/graph';
+import { adaptLoadDevelopmentOutboxRecord, objectPayload } from '../../commands/projections';
+import type { CommandWorld } from '../../commands/telling';
+import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
+import type { Collection } from '../../model/records/snapshot';
+import type { LoadDevelopmentOutboxRecord } from '../../store/queue/outbox';
+import { byteLength, MOST_COMMIT_BYTES } from './protocol';
+
+/** A command on its way. */
+export interface QueuedCommand {
+  command: SyncCommand;
+  /** The queued change that the server's receipt for it settles. */
+  settles: string | null;
+  bytes: number;
+}
+
+const COLLECTION_OF: ReadonlyMap<string, Collection> = new Map(
+  COLLECTIONS.map((name) => [RECORD_KINDS[name].command.entityType, name]),
+);
+
+/** The workspace that a queued record belongs to. */
+function profileIdOf(record: LoadDevelopmentOutboxRecord, { snapshot, find }: CommandWorld): string {
+  const { entityType, entityId } = record;
+  if (entityType === 'profile') return entityId;
+  const payload = membersOf(objectPayload(record));
+  if (typeof payload.rifleProjectileProfileId === 'string') return payload.rifleProjectileProfileId;
+  const plan = find('plans', entityType === 'plan' ? entityId : textOf(payload.planId));
+  if (plan) return plan.rifleProjectileProfileId;
+  // A template belongs to the whole account. All phones file it under the same workspace.
+  const ids = snapshot.profiles.map(({ id }) => id).sort();
+  if (ids[0] && (entityType === 'template' || ids.length === 1)) return ids[0];
+  throw new Error(
+    `Cannot determine the exact cabinet for retained ${entityType} ${entityId}; the record is not sent.`,
+  );
+}
+
+/** Room for what a commit says beside its commands. */
+const ENVELOPE_BYTES = 10_000;
+
+function queued(command: SyncCommand, settles: string | null = null): QueuedCommand {
+  const bytes = byteLength(JSON.stringify(command));
+  if (bytes <= MOST_COMMIT_BYTES - ENVELOPE_BYTES) return { command, settles, bytes };
+  throw new Error('This metadata change exceeds the atomic sync size limit; local data is retained.');
+}
+
+const ACCEPTED_LOAD = 'accepted_load';
+
+/** One queued change as the server hears of it: first what it means, then the record itself as it was saved. */
+function* commandsOf(
+  record: LoadDevelopmentOutboxRecord,
+  world: CommandWorld,
+  isTold: boolean,
+): Steps<QueuedCommand[]> {
+  const place = world.placeOf(profileIdOf(record, world));
+  const { entityType, entityId } = record;
+  const isAcceptedLoad = entityType === ACCEPTED_LOAD;
+  const projection = isAcceptedLoad
+    ? null
+    : queued(
+        adaptLoadDevelopmentOutboxRecord(record, {
+          deviceId: place.deviceId,
+          resolveScope: () => place.receipt.scope,
+        }),
+        record.id,
+      );
+  yield;
+  const name = COLLECTION_OF.get(entityType);
+  const stored = name && !isTold ? world.find(name, entityId) : undefined;
+  const meaning = name && stored ? yield* tellRecord(name, stored, world) : [];
+  const told = meaning.map((command) => queued(command));
+  if (projection) return [...told, projection];
+  // An accepted load has no record of its own on the server: its command carries it.
+  const last = told.at(-1);
+  if (!last) throw new Error('An accepted-load save is missing its dependency command.');
+  return [...told.slice(0, -1), { ...last, settles: record.id }];
+}
+
+export interface BuiltQueue {
+  commands: QueuedCommand[];
+  /** Why changes stay on the phone. */
+  waiting: string[];
+}
+
+/** Everything that the queued changes tell the server, each thing once. One that can't go holds up no other. */
+export function* buildQueue(
+  outbox: readonly LoadDevelopmentOutboxRecord[],
+  world: CommandWorld,
+): Steps<BuiltQueue> {
+  const told = new Set<string>();
+  const sent = new Set<string>();
+  const built: BuiltQueue = { commands: [], waiting: [] };
+  for (const record of outbox) {
+    const thing = `${record.entityType}:${record.entityId}`;
+    try {
+      const commands = yield* commandsOf(record, world, told.has(thing));
+      told.add(thing);
+      for (const queuedCommand of commands) {
+        const { commandId } = queuedCommand.command;
+        if (sent.has(commandId) && !queuedCommand.settles) continue;
+        sent.add(commandId);
+        built.commands.push(queuedCommand);
+      }
+    } catch (error) {
+      // What keeps the workspace from the server is told of the workspace.
+      if (!(error instanceof UnknownWorkspaceError))
+        built.waiting.push(errorText(error, 'A change could not be sent.'));
+    }
+    yield;
+  }
+  return built;
+}
+
+const MOST_COMMANDS = 500;
+
+/** Cuts the queue into commits: each for one workspace, none larger than the server takes. */
+export function commitsOf(commands: readonly QueuedCommand[]): QueuedCommand[][] {
+  const workspaces = new Map<string, { commits: QueuedCommand[][]; room: number }>();
+  for (const queuedCommand of commands) {
+    const { workspaceId } = queuedCommand.command.scope;
+    const workspace = workspaces.get(workspaceId) ?? { commits: [], room: 0 };
+    workspaces.set(workspaceId, workspace);
+    const last = workspace.commits.at(-1);
+    if (last && last.length < MOST_COMMANDS && queuedCommand.bytes <= workspace.room) {
+      last.push(queuedCommand);
+    } else {
+      workspace.commits.push([queuedCommand]);
+      workspace.room = MOST_COMMIT_BYTES - ENVELOPE_BYTES;
+    }
+    workspace.room -= queuedCommand.bytes;
+  }
+  return [...workspaces.keys()].sort().flatMap((id) => workspaces.get(id)!.commits);
+}

@@ -1,0 +1,62 @@
+import type { LoadDevelopmentRequest } from '../../../account/development-session/request';
+import { ServerRequestError } from '../../../shared/server-request';
+import { membersOf } from '../../../shared/stored-values';
+import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
+import type { SQLiteLoadDevelopmentRepository } from '../../store/repository';
+import type { LoadDevelopmentSyncTransaction } from '../../store/sync/sync-journal';
+import { type AtomicSyncReceipt, type AtomicSyncRequest, validateAtomicSyncReceipt } from './protocol';
+
+/** The server took nothing of a commit, mostly because another phone was faster. It can be made anew. */
+export class ProvenRollbackError extends Error {}
+
+/** Whether the refusal itself says that nothing of this very commit was kept. */
+const isProof = (error: unknown, transactionId: string): error is ServerRequestError => {
+  if (!(error instanceof ServerRequestError) || error.status < 400) return false;
+  const details = membersOf(error.details);
+  return details.atomicOutcome === 'rolled_back' && details.transactionId === transactionId;
+};
+
+function retainedRequest({ accountId, transactionId, requestBodyJson }: LoadDevelopmentSyncTransaction) {
+  const request: AtomicSyncRequest = JSON.parse(requestBodyJson);
+  const isWhole =
+    request.transactionId === transactionId &&
+    request.commands.length > 0 &&
+    request.commands.every(
+      ({ actorUserId, scope }) => actorUserId === accountId && scope.ownerUserId === accountId,
+    );
+  if (!isWhole) throw new Error('Retained sync transaction identity failed validation.');
+  return request;
+}
+
+/**
+ * Sends a commit that the phone has written down, always as it was written down. It counts once the server's receipt has
+ * been read; until then nobody knows, and the next pass sends it again.
+ */
+export async function transmit(
+  transaction: LoadDevelopmentSyncTransaction,
+  { api, repository }: { api: LoadDevelopmentRequest; repository: SQLiteLoadDevelopmentRepository },
+): Promise<AtomicSyncReceipt> {
+  const { transactionId, outboxIds } = transaction;
+  if (transaction.accountId !== repository.accountId) {
+    throw new Error('A pending sync transaction crossed its account boundary.');
+  }
+  const request = retainedRequest(transaction);
+  let reply: unknown;
+  try {
+    reply = await api('/v1/load-development/sync/commit', {
+      method: 'POST',
+      body: request,
+      headers: { 'Idempotency-Key': transactionId },
+    });
+  } catch (error) {
+    if (!isProof(error, transactionId)) throw error;
+    const { status, code, details, message } = error;
+    const receiptJson = canonicalDevelopmentJson({ status, code, details });
+    await repository.rejectSyncTransaction({ transactionId, outboxIds, receiptJson });
+    throw new ProvenRollbackError(message, { cause: error });
+  }
+  const receipt = validateAtomicSyncReceipt(reply, request);
+  const receiptJson = canonicalDevelopmentJson(reply);
+  await repository.confirmSyncTransaction({ transactionId, outboxIds, receiptJson });
+  return receipt;
+}

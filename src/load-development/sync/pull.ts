@@ -1,0 +1,143 @@
+import type { LoadDevelopmentRequest } from '../../account/development-session/request';
+import { errorText } from '../../shared/error-text';
+import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
+import { assertPulledAudit } from '../audit/pulled-audit';
+import { record } from '../commands/field-checks';
+import { PROJECTION, SERVER_ENTITY_TYPES } from '../commands/projections';
+import { findIn } from '../kinds/find-records';
+import { audits } from '../kinds/outcome-kinds';
+import type { AcceptedLoad } from '../model/records/outcome-types';
+import { isDevelopmentUuid } from '../model/values/ids';
+import { LoadDevelopmentCommitOutcomeUnknownError } from '../store/plan-commits/commit-identity';
+import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
+import { isLoadDevelopmentSyncConflictError } from '../store/sync/conflict-error';
+import { PULLED } from '../store/tables/handle';
+
+/** One line of the server's history. Only commands tell a phone something: the rest are the server's own records. */
+export interface PulledChange {
+  entity_type: string;
+  payload: unknown;
+}
+
+export type ChangeHandler = (changes: readonly PulledChange[]) => Promise<void>;
+
+const MOST_CHANGES = 500;
+const USUAL_CHANGES = 200;
+
+const wholeFrom = (least: number, value: number | null | undefined): number =>
+  Math.max(least, Math.trunc(value || 0));
+
+/** Reads one page of what has changed on the server, and gives where the next one begins once this one was handled. */
+export async function pullLoadDevelopmentChanges({
+  api,
+  cursor,
+  limit,
+  onChanges,
+}: {
+  api: LoadDevelopmentRequest;
+  cursor: number;
+  limit?: number;
+  onChanges: ChangeHandler;
+}): Promise<{ nextCursor: number; hasMore: boolean; changeCount: number }> {
+  const from = wholeFrom(0, cursor);
+  const most = Math.min(MOST_CHANGES, wholeFrom(1, limit || USUAL_CHANGES));
+  const reply = await api(`/v1/load-development/sync/pull?cursor=${from}&limit=${most}`);
+  if (!isRecord(reply)) throw new Error('Canonical sync pull returned an invalid response.');
+  const { changes, nextCursor, hasMore } = reply;
+  if (!Array.isArray(changes) || !Number.isInteger(nextCursor) || typeof hasMore !== 'boolean') {
+    throw new Error('Canonical sync pull response is incomplete.');
+  }
+  await onChanges(changes);
+  return { nextCursor: nextCursor as number, hasMore, changeCount: changes.length };
+}
+
+/** What a page brought. */
+export interface AppliedChanges {
+  applied: number;
+  ignoredNormalized: number;
+  /** Why records can't be taken over, one sentence each: they stay on the server. */
+  putAside: readonly string[];
+}
+
+/** The command of a line that holds one; fails for another account's, whatever it says. */
+function commandOf({ payload }: PulledChange, accountId: string): Stored {
+  const { command } = record(payload, 'Pulled Load Development command payload');
+  const envelope = record(command, 'Pulled Load Development event');
+  if (record(envelope.scope, 'Pulled Load Development scope').ownerUserId !== accountId) {
+    throw new Error('Pulled Load Development event crossed the authenticated owner scope.');
+  }
+  return envelope;
+}
+
+async function applyCommand(repository: SQLiteLoadDevelopmentRepository, command: Stored): Promise<boolean> {
+  const canonicalCommandId = textOf(command.commandId).trim().toLowerCase();
+  if (!isDevelopmentUuid(canonicalCommandId)) {
+    throw new Error('Pulled Load Development command envelope has an invalid command ID.');
+  }
+  if (command.type === 'accept_load_from_decision') {
+    const { recordSnapshot } = record(record(command.payload, 'Pulled accepted load').recipe, 'Its recipe');
+    // Loads that were accepted elsewhere have no record that a phone made.
+    if (!isRecord(recordSnapshot)) return false;
+    await repository.saveAcceptedLoad(recordSnapshot as unknown as AcceptedLoad, PULLED);
+    return true;
+  }
+  if (command.type !== PROJECTION) return false;
+  const { entityType, snapshot } = record(command.payload, 'Pulled Load Development projection');
+  const type = textOf(entityType);
+  if (!SERVER_ENTITY_TYPES.has(type)) {
+    throw new Error(`Pulled Load Development projection type ${type || '(missing)'} is unsupported.`);
+  }
+  if (!isRecord(snapshot)) {
+    throw new Error('Pulled Load Development projection omitted its exact local snapshot.');
+  }
+  if (type === audits.pulledAs) {
+    assertPulledAudit(snapshot, repository.accountId, findIn(await repository.loadSnapshot()));
+  }
+  await repository.applyRemoteProjection(type, snapshot, { canonicalCommandId });
+  return true;
+}
+
+/**
+ * Takes over what other phones have entered. One record that can't be, such as one of a newer app, is put aside and named:
+ * it must not keep the owner from all that follows. What had to come after another record of the page gets a second try.
+ */
+export async function applyPulledLoadDevelopmentChanges({
+  repository,
+  changes,
+}: {
+  repository: SQLiteLoadDevelopmentRepository;
+  changes: readonly PulledChange[];
+}): Promise<AppliedChanges> {
+  const commands = listOf(changes)
+    .filter((change): change is PulledChange => membersIsCommand(change))
+    .map((change) => commandOf(change, repository.accountId));
+  const contested: Stored[] = [];
+  let applied = 0;
+  let waiting = commands;
+  let putAside: string[] = [];
+  for (let round = 0; round < 2 && waiting.length > 0; round += 1) {
+    const refused: Stored[] = [];
+    putAside = [];
+    for (const command of waiting) {
+      try {
+        if (await applyCommand(repository, command)) applied += 1;
+      } catch (error) {
+        // Nothing may be read past an interrupted save.
+        if (error instanceof LoadDevelopmentCommitOutcomeUnknownError) throw error;
+        if (isLoadDevelopmentSyncConflictError(error)) {
+          contested.push(command);
+        } else {
+          refused.push(command);
+          putAside.push(errorText(error, 'A record of the server could not be read.'));
+        }
+      }
+    }
+    waiting = refused;
+  }
+  // The owner is asked about the newest version of a record. Where that settled the matter, this finds nothing to ask.
+  for (const command of contested.reverse()) await applyCommand(repository, command);
+  return { applied, ignoredNormalized: changes.length - applied - putAside.length, putAside };
+}
+
+const membersIsCommand = (change: unknown): boolean =>
+  isRecord(change) && change.entity_type === 'load_development_command';

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { passResult } from './sync-words';
+
+const moved = { uploaded: 1, downloaded: 0, missing: 0, tooLarge: 0, pending: 0 };
+const SUMMARY = '1 uploaded · 0 downloaded · 0 missing · 0 over 8 MiB';
+
+test.each([
+  ['all is there', 0, moved, false, true, SUMMARY],
+  [
+    'a file is larger than the server takes',
+    0,
+    { ...moved, tooLarge: 1, pending: 1 },
+    false,
+    true,
+    '1 over 8',
+  ],
+  ['a file is owed', 0, { ...moved, pending: 1 }, false, false, '0 record commands and 1 attachment still'],
+  ['a change waits', 1, moved, false, false, '1 record command and 0 attachments still need attention. 1 up'],
+  ['something can’t be read here', 0, moved, true, false, 'kept back, and why. 1 uploaded'],
+])('%s', (_, commands, attachments, isKeptBack, isInStep, detail) => {
+  expect(passResult(commands, attachments, isKeptBack)).toEqual({
+    isInStep,
+    detail: expect.stringContaining(detail),
+  });
+});
