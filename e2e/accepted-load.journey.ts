@@ -34,6 +34,13 @@ test('a ladder that was shot twice ends as a load that the solution calculates w
   await page.getByText('REPEATED PATTERN').first().waitFor();
   await photograph(page, 'development-analysis');
 
+  await press(page, 'OPEN OPTIONAL AI AUDIT');
+  await press(page, 'REVIEW AND CONFIRM DATA SHARING');
+  await press(page, 'GENERATE OPTIONAL AI AUDIT');
+  await page.getByText(/^Average group size: lowest 8.25 mm at Point 3/).waitFor();
+  await photograph(page, 'development-ai-audit');
+  await press(page, '← ANALYSIS');
+
   await stage(page, '6. Next decision');
   await press(page, 'SMALLEST RECORDED GROUP AVERAGE: POINT 3');
   await press(page, 'ACCEPT SELECTED POINT');

@@ -1,7 +1,17 @@
-import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { exampleRifle } from '../src/ballistics/firing-solution-examples';
-import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  newPhone,
+  openApp,
+  openTab,
+  photograph,
+  pickFiles,
+  press,
+  receiveFile,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 import { RECORD, writePlan } from './written-plan';
 
 test('a workspace leaves one phone as a file, and comes whole into another one', async () => {
@@ -12,16 +22,18 @@ test('a workspace leaves one phone as a file, and comes whole into another one',
   await writePlan(first, 4);
   await press(first, 'EXPORTS');
   const shared = async (button: string, answer: string) => {
-    const download = first.waitForEvent('download');
-    await press(first, button);
+    const { bytes } = await receiveFile(first, button);
     await first.getByText(answer).waitFor();
-    return (await download).path();
+    return bytes;
   };
   await shared('SHARE PLAN PDF', 'Share plan PDF completed.');
-  const path = await shared('SHARE PORTABLE .QUENLOAD.ZIP', 'Share portable archive completed.');
+  const archive = await shared('SHARE PORTABLE .QUENLOAD.ZIP', 'Share portable archive completed.');
   await photograph(first, 'archive-shared');
 
-  const second = await openApp(address, await newPhone());
+  const phone = await newPhone();
+  // The server gives no workspace out: this phone has nothing but the file.
+  await phone.route(/\/load-development\//, (route) => route.abort());
+  const second = await openApp(address, phone);
   await signIn(second);
   await openTab(second, 'LOAD DEVELOPMENT');
   // Somebody who began there, too, before the file came.
@@ -30,12 +42,12 @@ test('a workspace leaves one phone as a file, and comes whole into another one',
   await press(second, 'START THIS WORKSPACE');
   await press(second, 'CHANGE SCOPE');
   await press(second, 'Show BRING IN A WORKSPACE');
-  const pick = async (buffer: Buffer) => {
-    const chooser = second.waitForEvent('filechooser');
-    await press(second, 'VALIDATE / DRY-RUN RESTORE');
-    await (await chooser).setFiles({ name: 'ladder.quenload.zip', mimeType: 'application/zip', buffer });
-  };
-  const archive = await readFile(path);
+  const pick = (buffer: Buffer) =>
+    pickFiles(second, 'VALIDATE / DRY-RUN RESTORE', {
+      name: 'ladder.quenload.zip',
+      mimeType: 'application/zip',
+      buffer,
+    });
   await pick(archive.subarray(0, -300));
   await second.getByText(/could not be reopened/).waitFor();
   await pick(archive);

@@ -2,15 +2,22 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { root } from '../scripts/tools.mjs';
-import { openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  openApp,
+  openTab,
+  photograph,
+  pickFiles,
+  press,
+  receiveFile,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 
 const LABRADAR = 'IMPORT LEGACY REPORT/TRACK ZIP / CSV';
 
-async function pick(page: Page, button: string, sample: string): Promise<void> {
-  const chooser = page.waitForEvent('filechooser');
-  await press(page, button);
-  await (await chooser).setFiles(join(root, 'samples', sample));
-}
+const pick = (page: Page, button: string, sample: string) =>
+  pickFiles(page, button, join(root, 'samples', sample));
 
 test('a file from the range becomes the velocity that the load is calculated with', async () => {
   const { address } = await startServer();
@@ -35,9 +42,7 @@ test('a file from the range becomes the velocity that the load is calculated wit
 
   await page.getByRole('button', { name: /OPEN FULL REPORT/ }).click();
   await photograph(page, 'chronograph-report', 3200);
-  const download = page.waitForEvent('download');
-  await press(page, 'SHARE REAL XLSX');
-  expect((await download).suggestedFilename()).toMatch(/^tallowvane-labradar-chrono-.*\.xlsx$/);
+  expect((await receiveFile(page, 'SHARE REAL XLSX')).name).toMatch(/^tallowvane-labradar-chrono-.*\.xlsx$/);
 
   // Its page in MY WORKSPACE shows the same sessions.
   await openTab(page, 'MY WORKSPACE');

@@ -1,5 +1,6 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, type FileChooser, type Page } from 'playwright-core';
 import { afterAll, onTestFinished } from 'vitest';
 import { createLocalServer, type LocalServerOptions } from '../local-server/server';
 import { findChromium, root } from '../scripts/tools.mjs';
@@ -48,7 +49,32 @@ export async function openApp(address: string, phone?: BrowserContext): Promise<
   return page;
 }
 
-export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+/** Nobody types before the page is drawn; by then the cursor is in the field that the app leads on to. */
+export async function press(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true }).click();
+  await page.evaluate(
+    () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+  );
+}
+
+/** Gives these files to a button that asks for them. */
+export async function pickFiles(
+  page: Page,
+  button: string,
+  files: Parameters<FileChooser['setFiles']>[0],
+): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await press(page, button);
+  await (await chooser).setFiles(files);
+}
+
+/** The file that comes out of the app at a press. */
+export async function receiveFile(page: Page, button: string): Promise<{ name: string; bytes: Buffer }> {
+  const download = page.waitForEvent('download');
+  await press(page, button);
+  const file = await download;
+  return { name: file.suggestedFilename(), bytes: readFileSync(await file.path()) };
+}
 
 /** Makes the owner's account with a record that was made on another phone; a later sign-in brings it. */
 export async function storeRecord(address: string, record: object): Promise<void> {
@@ -79,6 +105,10 @@ export async function openTab(page: Page, tab: string): Promise<void> {
   await page.getByLabel('Open app menu').click();
   await page.getByRole('tab', { name: tab, exact: true }).click();
 }
+
+/** The app looks for news then, without leaving the page that is open. */
+export const comeToFront = (page: Page) =>
+  page.evaluate(() => ['pagehide', 'pageshow'].forEach((name) => void dispatchEvent(new Event(name))));
 
 const FADE_MS = 350;
 const PHONE = { width: 412, height: 915 };

@@ -39,6 +39,10 @@ test('a plan is begun, put away, brought back, and lies open after the app’s e
   await openTab(page, 'LOAD DEVELOPMENT');
   await page.getByText('2. OCW candidate confirmation').first().waitFor();
   expect(await page.getByRole('button', { name: 'RETRY', exact: true }).count()).toBe(0);
+
+  await press(page, 'HIDE PLAN');
+  await page.getByRole('button', { name: 'HIDE PLAN' }).last().click();
+  await page.getByRole('button', { name: 'SHOW HIDDEN PLANS · 1' }).waitFor();
 });
 
 test('a ladder outlives the app’s end, is refused while nobody should fire it, and is carried into a run', async () => {

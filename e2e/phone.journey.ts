@@ -104,10 +104,10 @@ test('a photo is there although Android ended the app behind the camera', async 
   expect(phone.cameraUse.opened).toBe(0);
 });
 
-test('a plan gets its targets, and the code on one of them leads back to it', async () => {
+test('a plan gets its targets and the photo of one, and the code on another leads back to it', async () => {
   const { address } = await startServer();
   await storeRecord(address, RECORD);
-  const phone = startPhone();
+  const phone = startPhone({ photoBytes: 9 * 1024 * 1024 });
   await signIn(phone, address);
   await openTab(phone, 'LOAD DEVELOPMENT');
   await writeFirstPlan(phone, 3);
@@ -117,6 +117,16 @@ test('a plan gets its targets, and the code on one of them leads back to it', as
 
   const sheet = readFileSync(new URL(phone.printed[0]!), 'utf8');
   const [, code = ''] = /qr-payload="([^"]+)"/.exec(sheet) ?? [];
+
+  await phone.press(/^4. Results/);
+  await phone.press('Show results and evidence');
+  await phone.press('Show OPTIONAL MANUAL PHOTO');
+  await phone.press(/^(?!Show).* - run 1$/);
+  await phone.press('41 gr');
+  await phone.press('Take manual target photo');
+  // A photo that is too large for the server would be told of here.
+  await phone.see(/^Manual photo saved on this device.* entered into analysis\.$/);
+
   await openTab(phone, 'SOLUTION');
   await phone.press('Open app menu');
   await phone.press('Scan a retained Load Development target QR');

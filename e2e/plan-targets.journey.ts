@@ -1,8 +1,18 @@
-import { readFileSync } from 'node:fs';
 import type { BrowserContext, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { readPdfPages } from '../src/paper/testing/pdf-pages';
-import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  newPhone,
+  openApp,
+  openTab,
+  photograph,
+  pickFiles,
+  press,
+  receiveFile,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 import { RECORD, writePlan } from './written-plan';
 
 /** The last corner of a printed page, as somebody holds it into the light: with one target's code on it. */
@@ -24,10 +34,8 @@ async function photographCorner(phone: BrowserContext, html: string) {
 }
 
 async function shared(page: Page, button: string) {
-  const download = page.waitForEvent('download');
-  await press(page, button);
-  const file = await download;
-  return { name: file.suggestedFilename(), pages: readPdfPages(readFileSync(await file.path())) };
+  const { name, bytes } = await receiveFile(page, button);
+  return { name, pages: readPdfPages(bytes) };
 }
 
 test('nine charges get their targets, first without a run and then with codes', async () => {
@@ -68,9 +76,7 @@ test('nine charges get their targets, first without a run and then with codes', 
   await photograph(page, 'scanner');
   // Whoever finds an old sheet on the range has no reception.
   await phone.setOffline(true);
-  const chooser = page.waitForEvent('filechooser');
-  await press(page, 'CHOOSE A PHOTO');
-  await (await chooser).setFiles(photo);
+  await pickFiles(page, 'CHOOSE A PHOTO', photo);
   await page.getByText(/^Opened the original retained plan revision/).waitFor();
   await photograph(page, 'target-scanned');
   await press(page, 'OK');

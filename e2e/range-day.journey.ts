@@ -112,7 +112,7 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   const clicksBefore = await fire(phone, 500);
   await enterResult(phone, 500, clicksBefore);
   await press(phone, 'COMPLETE RANGE DAY');
-  await press(phone, 'EVALUATE RECORDED BLIND RESULT');
+  await decide(phone, 'EVALUATE RECORDED BLIND RESULT');
   await phone.getByText('Blind validation passed').waitFor();
   await press(phone, 'OK');
   await decide(phone, 'REVIEW EVIDENCE + CHANGES');

@@ -1,28 +1,32 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { root } from '../scripts/tools.mjs';
-import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  newPhone,
+  openApp,
+  openTab,
+  photograph,
+  pickFiles,
+  press,
+  receiveFile,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 import { RECORD, writePlan } from './written-plan';
 
-interface Picked {
-  name: string;
-  mimeType: string;
-  buffer: Buffer;
-}
-
-const sample = (name: string, called = name, mimeType = ''): Picked => ({
+const sample = (name: string, called = name, mimeType = '') => ({
   name: called,
   mimeType,
   buffer: readFileSync(join(root, 'samples', name)),
 });
 
-async function pick(page: Page, button: string, ...files: Picked[]): Promise<void> {
-  const chooser = page.waitForEvent('filechooser');
-  await press(page, button);
-  await (await chooser).setFiles(files);
-}
+/** The same picture in more bytes than the server takes. */
+const tooLarge = (photo: ReturnType<typeof sample>) => ({
+  ...photo,
+  buffer: Buffer.concat([photo.buffer, Buffer.alloc(8 * 1024 * 1024)]),
+});
 
 test('whoever comes home from the range brings a file, a photo and a sheet to the run', async () => {
   const { address } = await startServer();
@@ -33,10 +37,8 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   await writePlan(page, 1);
   await press(page, 'CREATE LINKED RUN + QR TARGETS');
   const printing = page.waitForRequest(/\/local\/print$/);
-  const printed = page.waitForEvent('download');
-  await press(page, 'SHARE TARGET PDF');
+  await receiveFile(page, 'SHARE TARGET PDF');
   const [, code = ''] = /qr-payload="([^"]+)"/.exec((await printing).postDataJSON().html) ?? [];
-  await printed;
   await page.getByRole('button', { name: /^4. Results/ }).click();
   await page.getByLabel('Show results and evidence').click();
   await phone.setOffline(true);
@@ -46,13 +48,12 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   await press(page, 'SAVE MANUAL RECORD');
   await page.getByText(/^Manual record saved on this device/).waitFor();
   await photograph(page, 'range-sheet');
-  const download = page.waitForEvent('download');
-  await press(page, 'EXPORT SAVED CSV');
-  expect(readFileSync(await (await download).path(), 'utf8')).toContain('"Wind from the left"');
+  const { bytes } = await receiveFile(page, 'EXPORT SAVED CSV');
+  expect(bytes.toString()).toContain('"Wind from the left"');
 
   await press(page, 'Show OPTIONAL TARGET PHOTO');
   await page.getByLabel('Scan or paste printed target QR').fill(code);
-  await pick(
+  await pickFiles(
     page,
     'Choose target photo to save on this device',
     sample('reloading-form.jpg', 'IMG 1.JPEG', 'image/jpeg'),
@@ -61,17 +62,18 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   await press(page, 'Show OPTIONAL MANUAL PHOTO');
   await page.getByRole('button', { name: /^(?!Show).* - run 1$/ }).click();
   await press(page, '41 gr');
-  await pick(
+  await pickFiles(
     page,
     'Choose manual target photo to save on this device',
-    sample('reloading-form.jpg', 'target.jpg', 'image/jpeg'),
+    tooLarge(sample('reloading-form.jpg', 'target.jpg', 'image/jpeg')),
   );
+  await page.getByText(/^Manual photo saved on this device.* entered into analysis\.$/).waitFor();
   await page.getByRole('button', { name: /^Open saved photo .* unlinked/ }).click();
   await photograph(page, 'range-photo-whole');
   await press(page, 'CLOSE PHOTO');
 
   await press(page, 'Show SUPPORTING ATTACHMENTS · RECORDKEEPING ONLY');
-  await pick(
+  await pickFiles(
     page,
     'Choose supporting PDF or image attachments',
     sample('reloading-form.jpg', 'log.jpg', 'image/jpeg'),
@@ -79,14 +81,14 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   await page.getByText(/^1 saved\./).waitFor();
 
   await press(page, 'EXPORT / INTAKE');
-  await pick(page, 'CHOOSE COMPLETED RANGE RECORD', sample('shotview-session.csv', 'session.csv'));
+  await pickFiles(page, 'CHOOSE COMPLETED RANGE RECORD', sample('shotview-session.csv', 'session.csv'));
   await page.getByLabel('Row 1, Group size mm').fill('12.5');
   await photograph(page, 'range-file');
   await press(page, 'APPROVE / KEEP CORRECTION');
   await press(page, 'APPLY REVIEWED ROWS TO RUN');
   await page.getByText(/^Applied 1 reviewed row\./).waitFor();
 
-  await pick(page, 'CHOOSE COMPLETED RANGE RECORD', sample('reloading-form.jpg', 'target.jpg'));
+  await pickFiles(page, 'CHOOSE COMPLETED RANGE RECORD', sample('reloading-form.jpg', 'target.jpg'));
   await press(page, '41 gr');
   await press(page, 'ADD MANUAL RESULT ROW');
   await page.locator('[aria-label="Row 1, Velocities fps"]:focus').waitFor();

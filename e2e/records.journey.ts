@@ -1,6 +1,17 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { newPhone, OWNER, openApp, openTab, photograph, press, signIn, startServer } from './harness';
+import {
+  newPhone,
+  OWNER,
+  openApp,
+  openTab,
+  photograph,
+  pickFiles,
+  press,
+  receiveFile,
+  signIn,
+  startServer,
+} from './harness';
 
 /** Searches the open catalogue and takes the item with this name. */
 async function pick(page: Page, words: string, item: string) {
@@ -55,9 +66,7 @@ test('a profile leaves one account as a file and gives another the same clicks',
   await buildFirstSetup(sender);
   const clicks = await calculate(sender);
   await openTab(sender, 'SETTINGS');
-  const download = sender.waitForEvent('download');
-  await press(sender, 'EXPORT ACTIVE PROFILE');
-  const file = await (await download).path();
+  const { name, bytes: buffer } = await receiveFile(sender, 'EXPORT ACTIVE PROFILE');
 
   const friend = { email: 'friend@example.com', password: 'another long phrase' };
   const receiver = await openApp(address, await newPhone());
@@ -65,9 +74,7 @@ test('a profile leaves one account as a file and gives another the same clicks',
   await receiver.getByLabel('Invitation code').fill(await inviteTo(friend.email, sender));
   await signIn(receiver, friend);
   await openTab(receiver, 'SETTINGS');
-  const chooser = receiver.waitForEvent('filechooser');
-  await press(receiver, 'IMPORT PROFILE COPY');
-  await (await chooser).setFiles(file);
+  await pickFiles(receiver, 'IMPORT PROFILE COPY', { name, mimeType: 'application/json', buffer });
   await press(receiver, 'IMPORT COPY');
   await press(receiver, 'OK');
   expect(await calculate(receiver)).toBe(clicks);

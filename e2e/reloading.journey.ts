@@ -2,7 +2,17 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { root } from '../scripts/tools.mjs';
-import { openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  openApp,
+  openTab,
+  photograph,
+  pickFiles,
+  press,
+  receiveFile,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 
 const rifle = { id: 'rifle', name: 'Long range', caliber: '6.5 Creedmoor', zeroDistanceM: 100 };
 const load = {
@@ -16,12 +26,6 @@ const load = {
 async function openReloading(page: Page): Promise<void> {
   await openTab(page, 'MY WORKSPACE');
   await page.getByRole('tab', { name: 'Show Reloading' }).click();
-}
-
-async function downloadedBy(page: Page, button: string): Promise<string> {
-  const download = page.waitForEvent('download');
-  await press(page, button);
-  return (await download).suggestedFilename();
 }
 
 const valueOfRound = (page: Page, label: string, round: number) =>
@@ -38,7 +42,7 @@ test('from a form of one’s own and a photographed sheet to averages, a report 
   await page.getByLabel('Label', { exact: true }).fill('Neck wall');
   await page.getByLabel('Unit (optional)').fill('mm');
   await press(page, 'ADD MEASUREMENT');
-  expect(await downloadedBy(page, 'SHARE PDF')).toBe(
+  expect((await receiveFile(page, 'SHARE PDF')).name).toBe(
     'tallowvane-individual-rounds-quenlark-individual-rounds-v1-r2.pdf',
   );
   await press(page, 'ENTER IN APP — INDIVIDUAL ROUNDS');
@@ -58,14 +62,14 @@ test('from a form of one’s own and a photographed sheet to averages, a report 
   expect(await valueOfRound(page, 'Neck wall (mm)', 1).inputValue()).toBe('0.31');
   await photograph(page, 'reloading-entry', 2400);
   await press(page, 'SAVE BATCH OFFLINE');
-  expect(await downloadedBy(page, 'SHARE COMPLETE XLSX')).toMatch(/^TallowVane-.*-reloading-report\.xlsx$/);
-  expect(await downloadedBy(page, 'SHARE PDF')).toMatch(/^tallowvane-reload-report-.*\.pdf$/);
+  expect((await receiveFile(page, 'SHARE COMPLETE XLSX')).name).toMatch(
+    /^TallowVane-.*-reloading-report\.xlsx$/,
+  );
+  expect((await receiveFile(page, 'SHARE PDF')).name).toMatch(/^tallowvane-reload-report-.*\.pdf$/);
   await press(page, 'CLOSE SAVED BATCH');
 
   // The sheet was printed from the form before: its code tells.
-  const chooser = page.waitForEvent('filechooser');
-  await press(page, 'CHOOSE');
-  await (await chooser).setFiles(join(root, 'samples/reloading-form.jpg'));
+  await pickFiles(page, 'CHOOSE', join(root, 'samples/reloading-form.jpg'));
   await press(page, 'IMPORT INTO ONE BATCH FOR REVIEW');
   await page.getByText('Verify one complete batch').waitFor();
   const weight = page.getByLabel('Value to use for Finished round weight, round 2');

@@ -1,17 +1,16 @@
-import { readFileSync } from 'node:fs';
-import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { readPdfPages } from '../src/paper/testing/pdf-pages';
-import { newPhone, openApp, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  newPhone,
+  openApp,
+  photograph,
+  press,
+  receiveFile,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 import { RECORD, writePlan } from './written-plan';
-
-async function received(page: Page, button: string) {
-  // The server starts a browser of its own for the first PDF file.
-  const download = page.waitForEvent('download', { timeout: 30_000 });
-  await press(page, button);
-  const file = await download;
-  return { name: file.suggestedFilename(), bytes: readFileSync(await file.path()) };
-}
 
 test('a plan goes to the range on paper, and comes back as a report, a table and a workbook', async () => {
   const { address } = await startServer();
@@ -20,7 +19,7 @@ test('a plan goes to the range on paper, and comes back as a report, a table and
   await signIn(page);
   await writePlan(page, 9);
   await press(page, 'EXPORTS');
-  const form = await received(page, 'SHARE PLAN PDF');
+  const form = await receiveFile(page, 'SHARE PLAN PDF');
   expect(form.name).toBe('tallowvane-load-development-plan-summer-ladder-r2.pdf');
   expect(readPdfPages(form.bytes)).toHaveLength(2);
   await page.getByText('Share plan PDF completed.').waitFor();
@@ -35,14 +34,14 @@ test('a plan goes to the range on paper, and comes back as a report, a table and
   await press(page, 'SAVE RUN CHANGES');
   await page.getByText(/^Run saved on this phone/).waitFor();
   await press(page, 'EXPORT / INTAKE');
-  const table = await received(page, 'SAVE RAW + CURATED CSV');
+  const table = await receiveFile(page, 'SAVE RAW + CURATED CSV');
   expect(table.name).toBe('tallowvane-load-development-results-summer-ladder-r2.csv');
   expect(table.bytes.toString()).toContain(',shot_observation,');
   expect(table.bytes.toString()).toContain(',2,2712.5,,,manual,');
   await page.getByText(/^The retained file was exported/).waitFor();
   await photograph(page, 'results-exports');
-  const workbook = await received(page, 'SHARE COMPLETE XLSX');
+  const workbook = await receiveFile(page, 'SHARE COMPLETE XLSX');
   expect(workbook.name).toMatch(/\.xlsx$/);
   await page.getByText('Share results XLSX completed.').waitFor();
-  expect(readPdfPages((await received(page, 'SHARE RESULTS PDF')).bytes)).toHaveLength(1);
+  expect(readPdfPages((await receiveFile(page, 'SHARE RESULTS PDF')).bytes)).toHaveLength(1);
 });

@@ -1,7 +1,17 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { root } from '../scripts/tools.mjs';
-import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  newPhone,
+  openApp,
+  openTab,
+  photograph,
+  pickFiles,
+  press,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 import { RECORD, writePlan } from './written-plan';
 
 test('a run is loaded, confirmed, shot, measured and entered by hand, analysed, and repeated', async () => {
@@ -11,9 +21,8 @@ test('a run is loaded, confirmed, shot, measured and entered by hand, analysed, 
   const page = await openApp(address, await newPhone({ width: 360, height: 640 }));
   await signIn(page);
   await openTab(page, 'IMPORT');
-  const chooser = page.waitForEvent('filechooser');
-  await press(page, 'IMPORT LEGACY REPORT/TRACK ZIP / CSV');
-  await (await chooser).setFiles(join(root, 'samples', 'labradar-series.zip'));
+  const series = join(root, 'samples', 'labradar-series.zip');
+  await pickFiles(page, 'IMPORT LEGACY REPORT/TRACK ZIP / CSV', series);
   await press(page, 'SAVE SESSION — RECORD ONLY');
   await press(page, 'OK');
 
@@ -32,7 +41,7 @@ test('a run is loaded, confirmed, shot, measured and entered by hand, analysed, 
   // The first round was fired to warm the barrel.
   await press(page, 'Show ROUNDS FROM THE CHRONOGRAPH');
   await press(page, 'Show labradar-series.zip');
-  await press(page, '2705');
+  await press(page, '2705 fps');
   await press(page, 'NOT OF THIS RUN');
   await photograph(page, 'run-rounds');
   await press(page, 'ADD 9 ROUNDS TO THIS RUN');

@@ -1,6 +1,16 @@
 import type { BrowserContext, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  comeToFront,
+  newPhone,
+  openApp,
+  openTab,
+  photograph,
+  press,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 
 const RECORD = {
   reloadingEquipment: [
@@ -65,10 +75,6 @@ async function syncNow(page: Page) {
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   await openTab(page, 'MY WORKSPACE');
 }
-
-/** The app looks for news then, without leaving the page that is open. */
-const comeToFront = (page: Page) =>
-  page.evaluate(() => ['pagehide', 'pageshow'].forEach((name) => void dispatchEvent(new Event(name))));
 
 const isListed = (page: Page, name: string) =>
   page

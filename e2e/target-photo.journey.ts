@@ -1,7 +1,17 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../src/ballistics/firing-solution-examples';
-import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  newPhone,
+  openApp,
+  openTab,
+  photograph,
+  pickFiles,
+  press,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 import { photographSheet } from './sheet-camera';
 
 type Point = readonly [x: number, y: number];
@@ -102,9 +112,7 @@ test('a shot that was fired as calculated is measured from the photo of its shee
     tilted: 18,
     aside: 10,
   });
-  const chooser = page.waitForEvent('filechooser');
-  await press(page, 'CHOOSE PHOTO');
-  await (await chooser).setFiles(photo.file);
+  await pickFiles(page, 'CHOOSE PHOTO', photo.file);
   await page.getByLabel('QR payload (paste if available)').fill(photo.code!);
   await press(page, 'RESOLVE QR');
 

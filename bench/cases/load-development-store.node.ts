@@ -1,4 +1,5 @@
 import { createRun } from '../../src/load-development/model/testing/plan-fixture';
+import { createDevelopmentId } from '../../src/load-development/model/values/ids';
 import { createLoadDevelopmentRepository } from '../../src/load-development/store/repository';
 import { fullAccount, withShots } from '../../src/load-development/store/testing/full-account';
 import { createReadyBundle } from '../../src/load-development/store/testing/ready-plan';
@@ -24,6 +25,20 @@ let filled: ReturnType<typeof fillStore> | null = null;
 function fullStore() {
   filled ??= fillStore();
   return filled;
+}
+
+/** As another phone sends them: 300 saves of one run, each with a shot more, up to 50. */
+async function pullSaves() {
+  const { repository, ...plan } = await fullStore();
+  const run = withShots(createRun(plan), 50);
+  for (let save = 0; save < 300; save += 1) {
+    const shots = Math.min(50, 1 + Math.floor(save / 5));
+    const results = run.results.map((result) => ({ ...result, shots: result.shots.slice(0, shots) }));
+    const version = { ...run, results, notes: `Save ${save}` };
+    await repository.applyRemoteProjection('test_run', version, {
+      canonicalCommandId: createDevelopmentId('outbox'),
+    });
+  }
 }
 
 export const cases: BenchCase[] = [
@@ -66,6 +81,16 @@ export const cases: BenchCase[] = [
     async run() {
       const { repository, profile, acknowledgement } = await fullStore();
       await repository.savePlanBundle(createReadyBundle(profile, acknowledgement));
+    },
+  },
+  { name: '300 saves of a run with 50 shots pulled there', run: pullSaves },
+  {
+    name: 'all of it queued again for a server that has lost it',
+    async run() {
+      const { account } = await fullStore();
+      const other = await createLoadDevelopmentRepository(nodeDatabases('').open(':memory:'), ACCOUNT);
+      await other.restoreCanonicalOwnerSnapshotAtomic(account);
+      await other.queueUnheardRecords(new Set());
     },
   },
 ];

@@ -1,6 +1,7 @@
 import { createReadyPlan, createRun } from '../../src/load-development/model/testing/plan-fixture';
 import { canonicalDevelopmentJson } from '../../src/load-development/model/values/fingerprint';
 import { rawObservations } from '../../src/load-development/store/saves/save-run';
+import { completeVersion, saySame } from '../../src/load-development/store/sync/server-versions';
 import {
   NOTHING_HELD,
   newsSince,
@@ -34,11 +35,18 @@ function read(known = NOTHING_HELD, newRows = rows) {
 const held = read();
 const changedRun = [{ ...rows[0]!, place: 100_000 }];
 
+/** The run as another phone has it, with a shot more. */
+const other = withShots(run, 68);
+
 export const cases: BenchCase[] = [
   { name: '300 runs and 20,100 shots made of their rows', run: () => read() },
   { name: 'the same after one run has changed', run: () => read(held, changedRun) },
   {
     name: 'texts and fingerprints of a run with 67 new shots',
     run: () => [canonicalDevelopmentJson(run), ...rawObservations(run).map(canonicalDevelopmentJson)],
+  },
+  {
+    name: 'two versions of a run with 67 shots met',
+    run: () => saySame('runs', completeVersion('runs', run, other), completeVersion('runs', other, run)),
   },
 ];

@@ -24,15 +24,18 @@ export interface CameraOptions {
   manifest: Manifest;
   /** Android has ended the app behind the camera, which has a photo for it. */
   photoWaits: boolean;
+  /** How much a photo holds at least. */
+  photoBytes: number;
 }
 
 /** The phone's camera; `opened` counts how often it was. */
-export function camera(cache: string, { error }: Engine, { apiLevel, manifest, photoWaits }: CameraOptions) {
+export function camera(cache: string, { error }: Engine, options: CameraOptions) {
+  const { apiLevel, manifest, photoWaits, photoBytes } = options;
   const use = { opened: 0 };
   let isWaiting = photoWaits;
   function photo() {
     const fileName = `${randomUUID()}.jpeg`;
-    const uri = made(join(cache, 'ImagePicker'), fileName, 'a photo');
+    const uri = made(join(cache, 'ImagePicker'), fileName, 'a photo'.padEnd(photoBytes));
     return {
       canceled: false,
       assets: [{ uri, fileName, width: 1200, height: 1600, mimeType: 'image/jpeg' }],
@@ -54,6 +57,19 @@ export function camera(cache: string, { error }: Engine, { apiLevel, manifest, p
     },
   };
   return { use, module };
+}
+
+/** Draws photos anew, and each gets small. */
+function redrawer(cache: string) {
+  const drawn = {
+    width: 6120,
+    height: 8160,
+    saveAsync: async () => ({
+      uri: made(join(cache, 'ImageManipulator'), `${randomUUID()}.jpg`, 'a smaller photo'),
+    }),
+  };
+  const photo = { resize() {}, renderAsync: async () => Object.assign(new SharedObject(), drawn) };
+  return { manipulate: () => Object.assign(new SharedObject(), photo) };
 }
 
 /** The phone's voice; `said` is all that was heard of it. It ends with the app's window, and never comes back. */
@@ -124,6 +140,7 @@ export function smallModules(cache: string) {
     },
     ExpoCamera: { getCameraPermissionsAsync: grant, requestCameraPermissionsAsync: grant },
     ExpoDocumentPicker: {},
+    ExpoImageManipulator: redrawer(cache),
     ExpoLocation: {},
     ExpoSharing: {},
     ExpoAsset: {

@@ -22,9 +22,10 @@ interface CallableModules {
 /** Android 9 asks the most of an app. */
 const OLDEST_API_LEVEL = 28;
 
+const manifest = readManifest();
+
 /** Opens the app's real Android bundle over native modules that behave as the phone's do. */
-export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false } = {}) {
-  const manifest = readManifest();
+export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photoBytes = 0 } = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'tallowvane-phone-'));
   const [documents, cache] = [join(folder, 'files'), join(folder, 'cache')];
   for (const place of [documents, cache]) mkdirSync(place);
@@ -44,6 +45,7 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false } = {}
     apiLevel,
     manifest,
     photoWaits,
+    photoBytes,
   });
   const paper = printer(cache, engine);
   const expoModules = {
