@@ -16,7 +16,7 @@ import type { PortableZipArchive } from './portable-archive';
 import { parseDevelopmentPortableZipArchive } from './read-archive';
 import { createDevelopmentPortableRestorePlan } from './restore-plan';
 import { developmentPortableBinaryReferences, safeArchiveName } from './retained-files';
-import { createDevelopmentPortableZipArchive, type RetainedFileError } from './write-archive';
+import { createDevelopmentPortableZipArchive, type RetainedFilesError } from './write-archive';
 
 const file = (uri: string) => new TextEncoder().encode(`The bytes at ${uri}`);
 const digest = async (bytes: Uint8Array) => sha256Bytes(bytes);
@@ -96,18 +96,22 @@ test.each<[string, (archive: PortableZipArchive) => Promise<unknown>, string]>([
   await expect(open(await write())).rejects.toThrow(sentence);
 });
 
-test('a lost file is named, and left out only when the owner says so', async () => {
-  const [lost, ...others] = developmentPortableBinaryReferences(workspace);
-  const readBytes = async ({ uri }: { uri: string }) => {
-    if (uri === lost!.uri) throw new Error('No such file.');
-    return file(uri);
+test('lost files are named all at once, and left out only when the owner says so', async () => {
+  const [changed] = artifacts;
+  const snapshot = { ...workspace, artifacts: [changed!, { ...changed!, id: 'lost' }] };
+  const readBytes = async ({ uri, recordId }: { uri: string; recordId: string }) => {
+    if (recordId === 'lost') throw new Error('No such file.');
+    return file(recordId === changed!.id ? 'elsewhere' : uri);
   };
-  const failure = (await write({ readBytes }).catch((error) => error)) as RetainedFileError;
-  expect(failure.message).toContain(lost!.fileName);
-  const { bytes } = await write({ readBytes, without: new Set([failure.recordKey]) });
+  const failure = (await write({ snapshot, readBytes }).catch((error) => error)) as RetainedFilesError;
+  expect(failure.message.split('\n').sort()).toEqual([
+    `${changed!.fileName}: this file can’t be read.`,
+    `${changed!.fileName}: this file is no longer the one that its record describes.`,
+  ]);
+  const { bytes } = await write({ snapshot, readBytes, without: new Set(failure.recordKeys) });
   const { manifest } = await read(bytes);
-  expect(manifest.missingFiles).toEqual([failure.recordKey]);
-  expect(manifest.entries).toHaveLength(others.length);
+  expect(manifest.missingFiles).toEqual(failure.recordKeys);
+  expect(manifest.entries.map(({ recordType }) => recordType)).toEqual(['evidence']);
 });
 
 test('names are safe on every phone', () => {

@@ -25,15 +25,23 @@ import {
 } from './retained-files';
 import { archivedWorkspace } from './workspace-records';
 
-/** A file that is gone, or isn't what its record says. The archive can be made without it, if the owner wants that. */
-export class RetainedFileError extends Error {
-  constructor(
-    readonly recordKey: string,
-    readonly fileName: string,
-    reason: string,
-    cause?: unknown,
-  ) {
-    super(`${fileName}: ${reason}`, { cause });
+interface LostFile {
+  recordKey: string;
+  fileName: string;
+  reason: string;
+}
+
+const MOST_NAMED = 5;
+
+/** Files that are gone, or aren't what their records say. An archive can be made without them, if the owner wants that. */
+export class RetainedFilesError extends Error {
+  readonly recordKeys: readonly string[];
+
+  constructor(lost: readonly LostFile[]) {
+    const named = lost.slice(0, MOST_NAMED).map(({ fileName, reason }) => `${fileName}: ${reason}`);
+    const further = lost.length - named.length;
+    super([...named, ...(further > 0 ? [`And ${further} more.`] : [])].join('\n'));
+    this.recordKeys = lost.map(({ recordKey }) => recordKey);
   }
 }
 
@@ -67,31 +75,7 @@ export async function createDevelopmentPortableZipArchive({
   const [missing, present] = [true, false].map((isMissing) =>
     references.filter((reference) => without.has(recordKeyOf(reference)) === isMissing),
   );
-  const entries: PortableBinaryEntry[] = [];
-  const files: PackedFile[] = [];
-  const folders = new Set<string>();
-  let total = 0;
-  for (const reference of present!) {
-    const bytes = await readBytes(reference).catch((cause) => {
-      throw new RetainedFileError(
-        recordKeyOf(reference),
-        reference.fileName,
-        'this file can’t be read.',
-        cause,
-      );
-    });
-    total += bytes.length;
-    if (total > MOST_UNPACKED_BYTES) {
-      throw new Error('The files of this workspace are larger than an archive can hold (100 MB).');
-    }
-    const entry = entryOf(reference, bytes, await digest(bytes));
-    entries.push(entry);
-    for (const folder of foldersOf(entry.path)) {
-      if (!folders.has(folder)) files.push(packFile(folder, ''));
-      folders.add(folder);
-    }
-    files.push(packFile(entry.path, bytes));
-  }
+  const { entries, files } = await packed(present!, { readBytes, digest });
 
   const time = isoTime(exportedAt);
   const snapshotBytes = new TextEncoder().encode(snapshotText);
@@ -122,18 +106,52 @@ export async function createDevelopmentPortableZipArchive({
   return { bytes, manifest, snapshot };
 }
 
-function entryOf(
-  { uri: _, declaredSha256, ...named }: PortableBinaryReference,
-  bytes: Uint8Array,
-  sha256: string,
-): PortableBinaryEntry {
-  const refuse = (reason: string) => new RetainedFileError(recordKeyOf(named), named.fileName, reason);
-  if (bytes.length > MOST_FILE_BYTES) throw refuse('this file is larger than an archive takes (25 MB).');
+type Reading = Pick<ArchiveRequest, 'readBytes' | 'digest'>;
+
+/** The files as they lie in the archive, with their folders. Fails when some can't, and names all of those. */
+async function packed(references: readonly PortableBinaryReference[], reading: Reading) {
+  const entries: PortableBinaryEntry[] = [];
+  const files: PackedFile[] = [];
+  const folders = new Set<string>();
+  const lost: LostFile[] = [];
+  let total = 0;
+  for (const reference of references) {
+    const file = await packable(reference, reading);
+    if (typeof file === 'string') {
+      lost.push({ recordKey: recordKeyOf(reference), fileName: reference.fileName, reason: file });
+    } else if (lost.length === 0) {
+      const { entry, bytes } = file;
+      total += bytes.length;
+      if (total > MOST_UNPACKED_BYTES) {
+        throw new Error('The files of this workspace are larger than an archive can hold (100 MB).');
+      }
+      entries.push(entry);
+      for (const folder of foldersOf(entry.path)) {
+        if (!folders.has(folder)) files.push(packFile(folder, ''));
+        folders.add(folder);
+      }
+      files.push(packFile(entry.path, bytes));
+    }
+  }
+  if (lost.length > 0) throw new RetainedFilesError(lost);
+  return { entries, files };
+}
+
+/** A file with its line in the manifest; the reason when it can't go into an archive. */
+async function packable(
+  reference: PortableBinaryReference,
+  { readBytes, digest }: Reading,
+): Promise<{ entry: PortableBinaryEntry; bytes: Uint8Array } | string> {
+  const { uri: _, declaredSha256, ...named } = reference;
+  const bytes = await readBytes(reference).catch(() => null);
+  if (!bytes) return 'this file can’t be read.';
+  if (bytes.length > MOST_FILE_BYTES) return 'this file is larger than an archive takes (25 MB).';
+  const sha256 = await digest(bytes);
   if (declaredSha256 && bareSha256(declaredSha256) !== sha256) {
-    throw refuse('this file is no longer the one that its record describes.');
+    return 'this file is no longer the one that its record describes.';
   }
   const path = `${named.recordType}/${safeArchiveName(named.recordId)}/${named.fileName}`;
-  return { ...named, path, byteLength: bytes.length, sha256 };
+  return { entry: { ...named, path, byteLength: bytes.length, sha256 }, bytes };
 }
 
 /** "evidence/", "evidence/1/". */

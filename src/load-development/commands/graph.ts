@@ -5,7 +5,7 @@ import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/rec
 import { developmentFingerprint } from '../model/values/fingerprint';
 import type { CabinetBootstrapReply, SyncCommand } from './envelope';
 import { PLAN_TELLINGS } from './plans/tellings';
-import { createCanonicalRevisionIdentityResolver } from './revision-identities';
+import { createCanonicalRevisionIdentityResolver, withWholePlans } from './revision-identities';
 import { RUN_TELLINGS } from './runs/tellings';
 import type { CommandWorld, Telling } from './telling';
 
@@ -25,7 +25,8 @@ export function createCommandWorld(
   { snapshot, receipts, deviceId }: GraphInput,
   heardRuns: ReadonlyMap<string, DevelopmentRun> = new Map(),
 ): CommandWorld {
-  const identities = createCanonicalRevisionIdentityResolver(snapshot);
+  // What concerns one plan holds up no other.
+  const identities = createCanonicalRevisionIdentityResolver(withWholePlans(snapshot));
   return {
     snapshot,
     find: findIn(snapshot),

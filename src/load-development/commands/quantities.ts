@@ -22,7 +22,7 @@ export interface CanonicalQuantity {
   basis: SeatingBasis | null;
 }
 
-const PLAIN_DECIMAL = /^-?(?:0|[1-9]\d*)(?:\.\d+)?$/;
+export const PLAIN_DECIMAL = /^-?(?:0|[1-9]\d*)(?:\.\d+)?$/;
 
 /** Fails for a number with an exponent or another ornament: the server takes plain digits only. */
 export function canonicalQuantity(

@@ -6,6 +6,7 @@ import {
   createLocalIds,
   derivedIdentity,
   type RevisionPart,
+  withWholePlans,
 } from './revision-identities';
 
 const plans = [
@@ -92,6 +93,21 @@ test.each([
   ],
 ])('refuses a history that contradicts itself: %#', (history, message) => {
   expect(() => resolverOf(...history)).toThrow(message);
+});
+
+test('a plan that lacks a revision holds up no other', () => {
+  const whole = revision('1', null, { planId: 'earlier' });
+  const revisions = [
+    whole,
+    revision('2', 'unread'),
+    revision('3', null),
+    revision('4', null, { planId: 'gone' }),
+  ];
+  const { resolve } = createCanonicalRevisionIdentityResolver(withWholePlans({ plans, revisions }));
+  expect(resolve('point', '1', 'a')).toBe('a');
+  for (const id of ['2', '3', '4']) {
+    expect(() => resolve('point', id, 'a')).toThrow('referenced history outside the complete snapshot.');
+  }
 });
 
 test('no part gets an id that another one has', () => {

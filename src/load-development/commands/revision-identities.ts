@@ -24,6 +24,18 @@ export type RevisionHistory = {
 export const derivedIdentity = (part: RevisionPart, revisionId: string, localId: string): string =>
   stableDevelopmentUuid(`canonical-revision-entity|${part}|${revisionId}|${localId}`);
 
+/** What is left without the plans that lack a revision, which this phone can't read or hasn't taken over. */
+export function withWholePlans({ plans, revisions }: RevisionHistory): RevisionHistory {
+  const known = new Set([...plans, ...revisions].map(({ id }) => id));
+  const isMissing = (id: string | null) => id !== null && !known.has(id);
+  const incomplete = new Set(
+    revisions
+      .filter(({ planId, parentRevisionId }) => isMissing(planId) || isMissing(parentRevisionId))
+      .map(({ planId }) => planId),
+  );
+  return { plans, revisions: revisions.filter(({ planId }) => !incomplete.has(planId)) };
+}
+
 const byText = (a: string, b: string): number => (a < b ? -1 : Number(a > b));
 
 function revisionsByPlan({ plans, revisions }: RevisionHistory): DevelopmentRevision[][] {
@@ -110,6 +122,7 @@ export function createCanonicalRevisionIdentityResolver(history: RevisionHistory
 
   return {
     resolve(part, revisionId, localId) {
+      placeOf(revisionId);
       const owner = owners.get(`${part}|${localId}`);
       if (!owner || owner.first === revisionId) return localId;
       const key = `${part}|${revisionId}|${localId}`;

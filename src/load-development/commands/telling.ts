@@ -15,6 +15,10 @@ export interface CommandWorld {
   heardRun(runId: string): DevelopmentRun | null;
 }
 
+/** A template belongs to the whole account. All phones file it under the same workspace. */
+export const templateWorkspaceId = ({ profiles }: LoadDevelopmentSnapshot): string | undefined =>
+  profiles.map(({ id }) => id).sort()[0];
+
 /** All that the server is told of a record beside the record itself, what comes first standing first. */
 export type Telling<Name extends Collection> = (
   record: RecordIn<Name>,

@@ -7,7 +7,9 @@ import { batchAllocations, developmentBatches, runs } from './run-kinds';
 
 /**
  * Every kind of record, by its list in the snapshot. Saving, tables, archives, synchronisation, file transfers and restores
- * read what they need from here, so a new kind is one description. Parents stand before their children: records written in this order find theirs. */
+ * read what they need from here, so a new kind is one description. Parents stand before their children: records written in
+ * this order find theirs.
+ */
 export const RECORD_KINDS: { readonly [Name in Collection]: RecordKind<RecordIn<Name>> } = {
   profiles,
   plans,

@@ -42,8 +42,11 @@ export const profiles: RecordKind<RifleProjectileProfile> = {
     meeting: {
       ownerChooses: {
         moved: 'A conflicted rifle/projectile workspace cannot be reassigned during resolution.',
-        // Two phones can open the same workspace before they meet.
-        said: ({ createdAt, updatedAt, ...said }) => said,
+        // Two phones can open the same workspace before they meet, and the server knows no version of the catalogue.
+        said: ({ createdAt, updatedAt, projectile: { catalogVersion, ...projectile }, ...said }) => ({
+          ...said,
+          projectile,
+        }),
         complete: (chosen, { canonicalScope }) =>
           chosen.canonicalScope || !canonicalScope ? chosen : { ...chosen, canonicalScope },
       },

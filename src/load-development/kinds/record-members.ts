@@ -32,6 +32,15 @@ export const columnValue = <Name extends Collection>(
   column: string,
 ): SqlValue => valueAt(record, kindOf(name).columns[column] ?? '');
 
+/** Whether the record says all that its row repeats of it. */
+export function fillsRow(name: Collection, record: object): boolean {
+  const { columns, nullable = [] } = RECORD_KINDS[name];
+  return Object.entries<string | null>(columns).every(([column, path]) => {
+    const value = path === null ? '' : valueAt(record, path);
+    return value === null ? nullable.includes(column) : ['string', 'number'].includes(typeof value);
+  });
+}
+
 export const keyOf = <Name extends Collection>(name: Name, record: RecordIn<Name>): string =>
   String(columnValue(name, record, keyColumn(name)));
 

@@ -3,8 +3,9 @@ import { atOnce } from '../../shared/in-turns';
 import { ServerRequestError } from '../../shared/server-request';
 import { knownProfile, serverId } from '../commands/testing/history';
 import { developmentFingerprint } from '../model/values/fingerprint';
-import { restoreAudits } from './ai-audits';
+import { fetchAuditReports, restoreAudits } from './ai-audits';
 import { wholePlan } from './derived/testing/whole-plan';
+import { restoreCanonicalAndroidSnapshot } from './older-paths';
 import { prepareCanonicalAndroidSnapshot } from './owner-workspace';
 import { cabinetOf, OWNER, replyOf, scope, sentWhole } from './testing/owner-reply';
 
@@ -71,13 +72,13 @@ const reportOf = (id: string) => ({
   artifacts: [],
 });
 
+const replyWith = (references: object[]) =>
+  replyOf(cabinetOf(sentWhole({ profiles: [knownProfile], ...records }), { aiAuditRefs: references }));
+
 async function restored(references: object[], api: (id: string) => unknown) {
-  const reply = replyOf(
-    cabinetOf(sentWhole({ profiles: [knownProfile], ...records }), { aiAuditRefs: references }),
-  );
-  const [workspace] = atOnce(prepareCanonicalAndroidSnapshot(reply, OWNER));
+  const [workspace] = atOnce(prepareCanonicalAndroidSnapshot(replyWith(references), OWNER));
   const ask = vi.fn(async (path: string) => api(path.split('/').at(-1)!));
-  await restoreAudits(workspace!, ask);
+  restoreAudits(workspace!, await fetchAuditReports([workspace!], ask));
   const { audits, warnings } = workspace!.cabinet;
   return { audits: [...audits.values()], warnings, ask };
 }
@@ -120,4 +121,15 @@ test('without a connection there is no half restore', async () => {
     throw new TypeError('Network request failed');
   };
   await expect(restored([referenceOf('complete', 'complete')], lost)).rejects.toThrow('Network request');
+});
+
+test('a reply that was kept is read with the reports beside it, and not without them', () => {
+  const kept = { response: replyWith([referenceOf('complete', 'complete')]), ownerUserId: OWNER };
+  const id = serverId('complete');
+  const { audits } = restoreCanonicalAndroidSnapshot({
+    ...kept,
+    completedAuditDetails: { [id]: reportOf(id) },
+  });
+  expect(audits).toMatchObject([{ id, status: 'complete' }]);
+  expect(() => restoreCanonicalAndroidSnapshot(kept)).toThrow(`Completed canonical AI audit ${id} was not`);
 });

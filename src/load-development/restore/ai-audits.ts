@@ -110,44 +110,65 @@ function auditWithReport(
   throw new Error('Canonical AI audit detail no longer matches its owner-snapshot reference.');
 }
 
-/** Fails when the server was asked for a report and has one that can't be had now. */
+/** What the server said when it was asked for the reports, by the audits' ids. */
+export type AuditReports = ReadonlyMap<string, PromiseSettledResult<unknown>>;
+
+/** Fails when the server has a report that can't be had now. */
 function restoredAudit(
   audit: ListedAudit,
-  report: PromiseSettledResult<unknown>,
+  report: PromiseSettledResult<unknown> | undefined,
   cabinet: ReplayedCabinet,
 ): DevelopmentAiAudit {
-  if (report.status === 'fulfilled' && report.value) return auditWithReport(audit, report.value, cabinet);
-  if (report.status === 'rejected' && report.reason.status !== 404) throw report.reason;
+  if (report?.status === 'fulfilled') return auditWithReport(audit, report.value, cabinet);
+  if (report && report.reason.status !== 404) throw report.reason;
   return auditWithoutReport(audit, cabinet);
 }
+
+/** The audits that no phone sent. */
+const unsentAudits = ({ workspace, projections }: MaterializedCabinet): AiAuditReference[] =>
+  workspace.aiAuditRefs.filter(({ id }) => !projections.has(`ai_audit_run|${id}`));
+
+/** Those that have a report, by where it is. */
+export const reportPaths = (workspaces: readonly MaterializedCabinet[]): ReadonlyMap<string, string> =>
+  new Map(
+    workspaces.flatMap((each) =>
+      unsentAudits(each)
+        .filter(({ state }) => state === 'complete')
+        .map(({ id }) => {
+          const { rifleProjectileProfileId } = each.workspace.scope;
+          return [id, `/v1/load-development/profiles/${rifleProjectileProfileId}/ai-audits/${id}`] as const;
+        }),
+    ),
+  );
 
 /** More at once would wait for one another, and run out of their time. */
 const REQUESTS_AT_ONCE = 5;
 
-/** Adds the audits that no phone sent. What the server says of one must not keep the owner from all else. */
-export async function restoreAudits(
-  { workspace, cabinet, projections }: MaterializedCabinet,
+export async function fetchAuditReports(
+  workspaces: readonly MaterializedCabinet[],
   api: LoadDevelopmentRequest,
-): Promise<void> {
-  const { scope, aiAuditRefs } = workspace;
-  const listed: ListedAudit[] = [];
-  for (const reference of aiAuditRefs) {
-    if (projections.has(`ai_audit_run|${reference.id}`)) continue;
-    orLeaveOut(cabinet, 'An AI audit', () => listed.push(listedAudit(reference, cabinet)));
-  }
-  const reportOf = async ({ reference: { id, state } }: ListedAudit) =>
-    state === 'complete' &&
-    api(`/v1/load-development/profiles/${scope.rifleProjectileProfileId}/ai-audits/${id}`);
-  for (let start = 0; start < listed.length; start += REQUESTS_AT_ONCE) {
-    const some = listed.slice(start, start + REQUESTS_AT_ONCE);
-    const reports = await Promise.allSettled(some.map(reportOf));
-    for (const [i, audit] of some.entries()) {
-      const report = reports[i]!;
+): Promise<AuditReports> {
+  const reports = new Map<string, PromiseSettledResult<unknown>>();
+  const wanted = [...reportPaths(workspaces)];
+  for (let start = 0; start < wanted.length; start += REQUESTS_AT_ONCE) {
+    const some = wanted.slice(start, start + REQUESTS_AT_ONCE);
+    const settled = await Promise.allSettled(some.map(([, path]) => api(path)));
+    for (const [i, report] of settled.entries()) {
       // Without a connection it is better to begin anew.
       if (report.status === 'rejected' && !(report.reason instanceof ServerRequestError)) throw report.reason;
-      orLeaveOut(cabinet, 'An AI audit', () =>
-        cabinet.audits.set(audit.reference.id, restoredAudit(audit, report, cabinet)),
-      );
+      reports.set(some[i]![0], report);
     }
+  }
+  return reports;
+}
+
+/** Adds the audits that no phone sent. What the server says of one must not keep the owner from all else. */
+export function restoreAudits(materialized: MaterializedCabinet, reports: AuditReports): void {
+  const { cabinet } = materialized;
+  for (const reference of unsentAudits(materialized)) {
+    orLeaveOut(cabinet, 'An AI audit', () => {
+      const audit = restoredAudit(listedAudit(reference, cabinet), reports.get(reference.id), cabinet);
+      cabinet.audits.set(reference.id, audit);
+    });
   }
 }

@@ -61,6 +61,19 @@ test('of several versions the last one counts, and of what phones join both', ()
   expect(receipts).toHaveLength(3);
 });
 
+test('a run from before there were summaries and function checks has none of them', () => {
+  const results = run.results.map(({ captures, functionObservations, ...result }) => result);
+  const { cabinet } = materialized([
+    ...toldOf(records),
+    ...sentWhole({ runs: [{ ...run, results } as never] }),
+  ]);
+  const empty = { captures: [], functionObservations: [] };
+  expect(cabinet.runs.get(run.id)).toEqual({
+    ...run,
+    results: results.map((each) => ({ ...each, ...empty })),
+  });
+});
+
 test('a deleted record is gone, and so is what can’t stand without it', () => {
   const deleted = resent(sentWhole({ branches: records.branches })[0]!, { operation: 'deleted' });
   const { cabinet } = materialized([...toldOf(records), deleted]);
@@ -74,6 +87,7 @@ test.each<[members: Stored, reason: string]>([
   [{ entityId: serverId('another') }, 'does not match its command envelope.'],
   [{ snapshot: { ...plan, rifleProjectileProfileId: 'another' } }, 'profile scope.'],
   [{ snapshot: { ...plan, schemaVersion: 2 } }, 'is not an Android schema-v1 record.'],
+  [{ snapshot: { ...plan, createdAt: undefined } }, 'Plan is incomplete.'],
 ])('a plan that was sent with %j gives way to what the rest of the history says', (members, reason) => {
   const { cabinet } = materialized([...toldOf(records), resent(named('Sent'), members)]);
   expect(cabinet.plans.get(plan!.id)?.title).toBe(plan!.title);
@@ -87,8 +101,11 @@ test('a record of another account ends it all', () => {
 
 test('a workspace that no phone sent has the id by which its records call it', () => {
   const id = serverId('as an earlier release named it');
-  const own = [{ ...plan!, rifleProjectileProfileId: id }];
-  const { cabinet } = materialized([...toldOf(records), ...sentWhole({ plans: own })]);
+  const inOwn = <Item>(item: Item) => ({ ...item, rifleProjectileProfileId: id });
+  const own = [inOwn(plan!)];
+  const stray = { ...plan!, id: serverId('stray'), rifleProjectileProfileId: serverId('somewhere else') };
+  const sent = sentWhole({ plans: [stray, ...own], branches: records.branches?.map(inOwn) });
+  const { cabinet } = materialized([...toldOf(records), ...sent]);
   expect(cabinet.profile).toMatchObject({ id, rifle: knownProfile.rifle });
   expect([...cabinet.plans.values()]).toEqual(own);
   expect([...cabinet.runs.values()].map((each) => each.rifleProjectileProfileId)).toEqual([id]);

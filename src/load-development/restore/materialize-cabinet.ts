@@ -1,3 +1,4 @@
+import { grouped } from '../../shared/grouped';
 import type { Steps } from '../../shared/in-turns';
 import { membersOf } from '../../shared/stored-values';
 import { isServerUuid } from '../../shared/uuid';
@@ -25,21 +26,22 @@ import {
   takeOver,
 } from './sent-records';
 
-/** What phones call a workspace of which none ever told: its records name it. */
+/** What phones call a workspace of which none ever told: most of its records name it. */
 function idInRecords(sent: readonly SentRecord[], { acceptedLoads }: OwnerWorkspaceCabinet): string | null {
   const records = [
     ...sent.map(({ snapshot }) => snapshot),
     ...acceptedLoads.map(({ recipe }) => membersOf(membersOf(recipe).recordSnapshot)),
   ];
-  for (const { rifleProjectileProfileId: id } of records) if (isServerUuid(id)) return id;
-  return null;
+  const ids = records.map(({ rifleProjectileProfileId }) => rifleProjectileProfileId).filter(isServerUuid);
+  const [named] = [...grouped(ids, (id) => id)].sort(([, a], [, b]) => b.length - a.length);
+  return named?.[0] ?? null;
 }
 
 function profileOf(workspace: OwnerWorkspaceCabinet, sent: readonly SentRecord[]): RifleProjectileProfile {
   let exact: RifleProjectileProfile | null = null;
   orLeaveOut(workspace, 'A workspace, as a phone sent it,', () => {
     const told = sent.filter(({ entityType }) => entityType === profiles.pulledAs);
-    for (const version of told) assertContent(version);
+    for (const version of told) assertContent('profiles', version);
     exact = exactProfileFrom(workspace, told);
   });
   return exact ?? descriptorProfile(workspace, idInRecords(sent, workspace));
@@ -51,6 +53,30 @@ function checkRevisions({ plans, branches, revisions, warnings }: ReplayedCabine
     if (plans.has(planId) && branches.get(branchId)?.planId === planId) continue;
     revisions.delete(id);
     warnings.push('A plan revision stays on the server: its plan or its branch is missing there.');
+  }
+}
+
+/**
+ * A server that was set up anew hears of everything again, from one phone after the other. So an entry can stand before what
+ * it speaks of, and is read once more behind all others.
+ */
+function* replayAll(commands: OwnerWorkspaceCabinet['commands'], cabinet: ReplayedCabinet): Steps<void> {
+  const early: (() => void)[] = [];
+  for (const { type, payload, occurredAt } of commands) {
+    if (type === PROJECTION) continue;
+    const command = commandsByType.get(type);
+    const replay = () => command?.replay(payload, cabinet, occurredAt);
+    if (!command) cabinet.ignored.add(type);
+    try {
+      replay();
+    } catch {
+      early.push(replay);
+    }
+    yield;
+  }
+  for (const replay of early) {
+    orLeaveOut(cabinet, 'An entry', replay);
+    yield;
   }
 }
 
@@ -71,13 +97,7 @@ export function* materializeCabinet(workspace: OwnerWorkspaceCabinet): Steps<Mat
   const { scope, commands, warnings } = workspace;
   const sent = yield* sentRecordsIn(workspace);
   const cabinet = { ...emptyCabinet(scope, profileOf(workspace, sent)), warnings };
-  for (const { type, payload, occurredAt } of commands) {
-    if (type === PROJECTION) continue;
-    const command = commandsByType.get(type);
-    if (command) orLeaveOut(cabinet, 'An entry', () => command.replay(payload, cabinet, occurredAt));
-    else cabinet.ignored.add(type);
-    yield;
-  }
+  yield* replayAll(commands, cabinet);
   const projections = yield* takeOver(sent, cabinet);
   if (cabinet.acknowledgements.size > 0) {
     // What was accepted on a phone came with its own record.

@@ -1,9 +1,9 @@
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { inTurns, type Steps } from '../../shared/in-turns';
-import type { Timers } from '../../shared/timers';
+import { systemTimers, type Timers } from '../../shared/timers';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import type { CanonicalProjectionReceipt } from '../store/sync/receipts';
-import { restoreAudits } from './ai-audits';
+import { type AuditReports, fetchAuditReports, restoreAudits } from './ai-audits';
 import { type MaterializedCabinet, materializeCabinet } from './materialize-cabinet';
 import { ownerWorkspacesIn } from './reply-format';
 import { wholeSnapshot, workspacesToRestore } from './whole-snapshot';
@@ -47,10 +47,37 @@ export function* prepareCanonicalAndroidSnapshot(
   return materialized;
 }
 
+/** What a phone takes over of them. */
+export function* ownerRestoreOf(
+  workspaces: readonly MaterializedCabinet[],
+  reports: AuditReports,
+): Steps<OwnerRestore> {
+  const warnings: string[] = [];
+  const restored = workspacesToRestore(workspaces, warnings);
+  for (const workspace of restored) restoreAudits(workspace, reports);
+  const snapshot = yield* wholeSnapshot(restored, workspaces, warnings);
+  return {
+    snapshot,
+    receipts: receiptsOf(restored, snapshot),
+    warnings: [...new Set([...restored.flatMap(({ cabinet }) => cabinet.warnings), ...warnings])],
+  };
+}
+
+/** What was left out isn't known to the phone, and comes with the next synchronisation if it can. */
+function receiptsOf(
+  restored: readonly MaterializedCabinet[],
+  { profiles, plans, runs }: LoadDevelopmentSnapshot,
+): CanonicalProjectionReceipt[] {
+  const held = new Set([...profiles, ...plans, ...runs].map(({ id }) => id));
+  return restored.flatMap(({ receipts }) => receipts.filter(({ entityId }) => held.has(entityId)));
+}
+
+export const OWNER_WORKSPACE = '/v1/load-development/workspace?schemaVersion=3';
+
 interface Source {
   api: LoadDevelopmentRequest;
   ownerUserId: string;
-  timers: Timers;
+  timers?: Timers;
   onRead?: OnRead;
 }
 
@@ -58,18 +85,10 @@ interface Source {
 export async function fetchCanonicalAndroidRestore({
   api,
   ownerUserId,
-  timers,
+  timers = systemTimers,
   onRead,
 }: Source): Promise<OwnerRestore> {
-  const reply = await api('/v1/load-development/workspace?schemaVersion=3');
-  const all = await inTurns(prepareCanonicalAndroidSnapshot(reply, ownerUserId, onRead), timers);
-  const warnings: string[] = [];
-  const restored = workspacesToRestore(all, warnings);
-  for (const workspace of restored) await restoreAudits(workspace, api);
-  const snapshot = await inTurns(wholeSnapshot(restored, all, warnings), timers);
-  return {
-    snapshot,
-    receipts: restored.flatMap(({ receipts }) => receipts),
-    warnings: [...new Set([...restored.flatMap(({ cabinet }) => cabinet.warnings), ...warnings])],
-  };
+  const reply = await api(OWNER_WORKSPACE);
+  const workspaces = await inTurns(prepareCanonicalAndroidSnapshot(reply, ownerUserId, onRead), timers);
+  return inTurns(ownerRestoreOf(workspaces, await fetchAuditReports(workspaces, api)), timers);
 }

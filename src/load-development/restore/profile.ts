@@ -1,5 +1,4 @@
 import { roundTo } from '../../shared/numbers';
-import type { Stored } from '../../shared/stored-values';
 import type { CommandScope } from '../commands/envelope';
 import { record, text, uuid } from '../commands/field-checks';
 import type { EntityProjection } from '../commands/projections';
@@ -84,7 +83,8 @@ function projectedProfile(
   const rifle = record(snapshot.rifle, 'Projected Android rifle');
   const projectile = record(snapshot.projectile, 'Projected Android projectile');
   if (canonicalScope === undefined) throw new Error(NOT_SHAPED);
-  const sentScope = canonicalScope && record(canonicalScope, 'Projected Android canonical scope');
+  const sentScope =
+    canonicalScope === null ? null : record(canonicalScope, 'Projected Android canonical scope');
   if (uuid(id, 'Projected Android profile ID') !== entityId) {
     throw new Error('Projected Android profile ID does not match its command envelope.');
   }
@@ -100,7 +100,7 @@ function projectedProfile(
   }
   // The server may have gone on to another version of the rifle or the projectile since.
   const isSame = ([member, label]: (typeof SCOPE_LABELS)[number]) =>
-    uuid((sentScope as Stored)[member], label) === scope[member];
+    uuid(sentScope?.[member], label) === scope[member];
   if (sentScope && !SCOPE_LABELS.every(isSame)) throw new Error(CROSSED);
   const profile = snapshot as unknown as RifleProjectileProfile;
   return { ...profile, canonicalScope: profile.canonicalScope ?? canonicalScopeOf(workspace) };

@@ -94,13 +94,6 @@ test.each<[path: string, value: unknown, refusal: string]>([
   ['snapshot.cabinets.0.workspace.ownerUserId', STRANGER, 'descriptors crossed their exact'],
   ['snapshot.cabinets.0.commands', {}, 'Canonical cabinet commands are malformed.'],
   ['snapshot.cabinets.0.artifactRefs', undefined, 'Cabinet 1 artifact references are malformed.'],
-  ['snapshot.cabinets.0.commands.0.baseVersion', undefined, 'base version must be a whole number.'],
-  [
-    'snapshot.cabinets.0.commands.0.occurredAt',
-    '2026-03-01 10:00',
-    'must be an ISO date/time with an offset.',
-  ],
-  ['snapshot.cabinets.0.commands.0.payload', 'text', `${command.commandId} payload must be an object.`],
   [
     'snapshot.cabinets.0.commands.0.actorUserId',
     STRANGER,
@@ -110,11 +103,6 @@ test.each<[path: string, value: unknown, refusal: string]>([
     'snapshot.cabinets.0.commands.0.scope.workspaceId',
     STRANGER,
     'history crossed the authenticated cabinet scope.',
-  ],
-  [
-    'snapshot.cabinets.0.commands.1',
-    { ...command, commandId: command.commandId.toUpperCase() },
-    'Canonical owner snapshot contains a duplicate command ID.',
   ],
 ])('refuses a reply whose %s is %j', (path, value, refusal) => {
   expect(() => read(replyWith(path, value))).toThrow(refusal);
@@ -130,6 +118,19 @@ test('earlier forms of the reply have less in them', () => {
   expect(() => read(first)).toThrow(
     'Cabinet 1 contains unsupported fields: artifactRefs, aiAuditRefs, acceptedLoads.',
   );
+});
+
+test.each<[members: object, reason: string]>([
+  [{ baseVersion: undefined }, 'base version must be a whole number.'],
+  [{ occurredAt: '2026-03-01 10:00' }, 'must be an ISO date/time with an offset.'],
+  [{ payload: 'text' }, 'payload must be an object.'],
+  [{ commandId: command.commandId.toUpperCase() }, 'contains a duplicate command ID.'],
+])('leaves out an entry with %j, and reads on', (members, reason) => {
+  const wrong = { ...command, commandId: serverId('wrong'), ...members };
+  const last = { ...command, commandId: serverId('last') };
+  const [workspace] = read(replyOf(cabinetOf([command, wrong, last] as never)));
+  expect(workspace!.commands.map(({ commandId }) => commandId)).toEqual([command.commandId, last.commandId]);
+  expect(workspace!.warnings).toEqual([expect.stringContaining(reason)]);
 });
 
 test('something listed beside the history that isn’t right stays on the server alone', () => {

@@ -5,7 +5,7 @@ import type { CommandScope, SyncCommand } from '../commands/envelope';
 import { iso, isoOrNull, record, text, uuid, uuidOrNull } from '../commands/field-checks';
 import { NAME_LENGTH, NOTES_LENGTH, TEXT_LENGTH } from '../model/values/field-rules';
 import type { ArtifactReference } from './derived/artifacts';
-import { orLeaveOut } from './derived/leave-out';
+import { ForeignDataError, orLeaveOut } from './derived/leave-out';
 import {
   type Around,
   fromOne,
@@ -22,7 +22,8 @@ import {
 import type { DescribedWorkspace } from './profile';
 
 // All that the server keeps of an owner's load development comes in one reply. One that isn't made like this is refused
-// whole: it is another account's, or no such reply. Only what is listed beside the history can be left out one by one.
+// whole: it is another account's, or no such reply. Entries of the history, and what is listed beside it, are left out one
+// by one.
 
 /** One workspace with its whole history. */
 export interface OwnerWorkspaceCabinet extends DescribedWorkspace {
@@ -211,24 +212,27 @@ const readCabinet = recordOf<Reply>([
   ['acceptedLoads', ' accepted loads', (value, label) => (value === undefined ? [] : list(value, label))],
 ]);
 
-const OTHER_HISTORY = 'Canonical command history crossed the authenticated cabinet scope.';
+function ofHistory<Value>(value: Value, expected: unknown): Value {
+  if (isSameContent(value, expected)) return value;
+  throw new ForeignDataError('Canonical command history crossed the authenticated cabinet scope.');
+}
 
 const readCommand = recordOf<Reply>([
   ['commandId', 'Canonical command ID', once('Canonical owner snapshot contains a duplicate command ID.')],
   [
     'scope',
     '',
-    (value, _, { checked, above }) => {
-      const { scope } = above;
-      // Nearly always it is the same to the letter.
-      const isSame =
-        isSameContent(value, scope) ||
-        isSameContent(parseScope(value, `Canonical command ${checked.commandId} scope`, {}), scope);
-      if (isSame) return scope;
-      throw new Error(OTHER_HISTORY);
-    },
+    // Nearly always it is the same to the letter.
+    (value, _, { checked, above: { scope } }) =>
+      isSameContent(value, scope)
+        ? scope
+        : ofHistory(parseScope(value, `Canonical command ${checked.commandId} scope`, {}), scope),
   ],
-  ['actorUserId', 'Canonical command actor', inScope('ownerUserId', OTHER_HISTORY)],
+  [
+    'actorUserId',
+    'Canonical command actor',
+    (value, label, { ownerUserId }) => ofHistory(uuid(value, label), ownerUserId),
+  ],
   ['baseVersion', 'Canonical command base version', orNull(fromZero)],
   ['idempotencyKey', 'Canonical command idempotency key', textUpTo(200)],
   ['deviceId', 'Canonical command device ID', uuid],
@@ -307,12 +311,14 @@ type Read = (value: unknown, name: string, given: Reply & Partial<Around>) => St
 function* cabinetOf(sent: unknown, name: string, reply: Reply): Steps<OwnerWorkspaceCabinet> {
   const checked = (reply.schemaVersion === 1 ? readFirstCabinet : readCabinet)(sent, name, reply);
   const around = { ...reply, checked };
-  const commands = [];
+  const warnings: string[] = [];
+  const commands: Stored[] = [];
   for (const [i, command] of (checked.commands as unknown[]).entries()) {
-    commands.push(readCommand(command, `Canonical command ${i + 1}`, around));
+    orLeaveOut({ warnings }, 'An entry', () =>
+      commands.push(readCommand(command, `Canonical command ${i + 1}`, around)),
+    );
     yield;
   }
-  const warnings: string[] = [];
   const listed = (what: string, member: string, noun: string, read: Read) => {
     const sound: Stored[] = [];
     for (const [i, item] of listOf(checked[member]).entries()) {

@@ -1,11 +1,17 @@
 import { expect, test, vi } from 'vitest';
+import { createDevelopmentSession } from '../../account/development-session/development-session';
+import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { sha256Bytes } from '../../shared/sha256';
 import { COLLECTIONS } from '../kinds/kinds';
+import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { canonicalLoadDevelopmentMediaCandidates } from '../sync/attachments';
 import { differencesOf } from '../sync/testing/expectations';
 import { requirePlace } from '../workbench/place';
 import { PATIENTLY } from '../workbench/testing/opened-bench';
+import { fetchCanonicalAndroidRestore } from './owner-workspace';
 import { type OwnerPhone, ownerPhone } from './testing/owner-phone';
+import type { cabinetOf, replyOf } from './testing/owner-reply';
 import { conclude, keepFiles, openWorkspace, planMore, shoot, writePlan } from './testing/used-phone';
 
 const IN_STEP = { state: 'synchronized', conflict: null, notices: [], workspaceProblems: {} };
@@ -46,9 +52,8 @@ test('a phone that was used for everything is followed by a new one that has all
   );
   expect(ownerRestore.getState()).toMatchObject({ phase: 'ended', leftOut: [] });
   expect(differencesOf(recordsOf(first), recordsOf(second))).toEqual([]);
-  for (const { recordType, recordId, contentHash } of canonicalLoadDevelopmentMediaCandidates(
-    recordsOf(first),
-  )) {
+  const named = canonicalLoadDevelopmentMediaCandidates(recordsOf(first));
+  for (const { recordType, recordId, contentHash } of named) {
     const uri = await workbench.repository().findMediaLocation(recordType, recordId, contentHash);
     expect(sha256Bytes(await files.readBytes(uri!))).toBe(contentHash);
   }
@@ -60,4 +65,33 @@ test('a phone that was used for everything is followed by a new one that has all
     expect(asked.filter((address) => /\/sync\/commit|\/media\//.test(address))).toEqual([]);
   }
   expect(differencesOf(recordsOf(first), recordsOf(second))).toEqual([]);
+});
+
+test('runs that no phone sent whole show the same in an analysis', async () => {
+  const phone = await ownerPhone();
+  await openWorkspace(phone);
+  await writePlan(phone);
+  await shoot(phone);
+  await phone.synchronise();
+  const { loadDevelopmentRequest } = phone.core.subject(createDevelopmentSession).getState();
+  const api: LoadDevelopmentRequest = async (path) => {
+    const reply = (await loadDevelopmentRequest!(path)) as ReturnType<typeof replyOf>;
+    const cabinets = (reply.snapshot.cabinets as ReturnType<typeof cabinetOf>[]).map((cabinet) => ({
+      ...cabinet,
+      commands: cabinet.commands.filter(({ payload }) => payload.entityType !== 'test_run'),
+    }));
+    return { snapshot: { ...reply.snapshot, cabinets } };
+  };
+  const { ownerUserId } = phone.workbench;
+  const { snapshot, warnings } = await fetchCanonicalAndroidRestore({ api, ownerUserId });
+  expect(warnings).toEqual([]);
+  expect(snapshot.runs).toHaveLength(4);
+  const { revision, step } = requirePlace('step', phone.workbench.place());
+  const analysed = ({ runs, dispositions }: LoadDevelopmentSnapshot) => {
+    const alike = runs.filter(
+      ({ stepId, executionKind }) => stepId === step.id && executionKind !== 'additional_sample',
+    );
+    return runDevelopmentAnalysis({ revision, stepId: step.id, runs: alike, dispositions }).pointAnalyses;
+  };
+  expect(analysed(snapshot)).toEqual(analysed(recordsOf(phone)));
 });

@@ -5,7 +5,7 @@ import { iso, record, uuid, uuidOrNull } from '../commands/field-checks';
 import { type EntityProjection, PROJECTION } from '../commands/projections';
 import type { ReplayedCabinet } from '../commands/replayed-cabinet';
 import { COLLECTIONS, kindOf, RECORD_KINDS } from '../kinds/kinds';
-import { keyOf } from '../kinds/record-members';
+import { fillsRow, keyOf } from '../kinds/record-members';
 import type { Collection, RecordIn } from '../model/records/snapshot';
 import { developmentFingerprint } from '../model/values/fingerprint';
 import type { CanonicalProjectionReceipt } from '../store/sync/receipts';
@@ -61,8 +61,12 @@ export function* sentRecordsIn({ commands, scope, warnings }: OwnerWorkspaceCabi
   return sent;
 }
 
-/** Fails when the record isn't the one that the phone sent. Hashing takes a phone long: only what is used is looked at. */
-export function assertContent({ snapshot, snapshotHash }: SentRecord): void {
+/**
+ * Fails when the record isn't the one that the phone sent, or can't be stored. Hashing takes a phone long: only what is used
+ * is looked at.
+ */
+export function assertContent(name: Collection, { snapshot, snapshotHash }: SentRecord): void {
+  if (!fillsRow(name, snapshot)) throw new Error(`${RECORD_KINDS[name].label} is incomplete.`);
   if (developmentFingerprint(snapshot) !== snapshotHash) throw new Error(OTHER_CONTENT);
 }
 
@@ -83,7 +87,7 @@ function recordFrom<Name extends Collection>(
   const { snapshot, entityType, entityId } = sent;
   const label = `Projected ${entityType}`;
   const { schemaVersion, accountId, rifleProjectileProfileId } = snapshot;
-  const { isShared } = kindOf(name);
+  const { isShared, repair } = kindOf(name);
   if (schemaVersion !== 1) throw new Error(`${label} is not an Android schema-v1 record.`);
   if (accountId !== scope.ownerUserId || (!isShared && rifleProjectileProfileId !== profile.id)) {
     throw new Error(`${label} crossed its Android account or rifle/projectile profile scope.`);
@@ -94,8 +98,8 @@ function recordFrom<Name extends Collection>(
   }
   const missing = LISTS[name]?.find((member) => !Array.isArray(snapshot[member]));
   if (missing) throw new Error(`${label}.${missing} is not Android-shaped.`);
-  assertContent(sent);
-  return record;
+  assertContent(name, sent);
+  return repair?.(record) ?? record;
 }
 
 /**

@@ -1,5 +1,5 @@
 import { writeCommand } from '../server-command';
-import { telling } from '../telling';
+import { telling, templateWorkspaceId } from '../telling';
 import { createPlan } from './plan-commands';
 import { acknowledgeSafetyNotice, createPlanRevision } from './revision-commands';
 import { createWorkflowTemplateVersion } from './template-commands';
@@ -39,8 +39,7 @@ const revisions = telling<'revisions'>(function* (revision, world) {
 const templates = telling<'templates'>(function* (template, { snapshot, placeOf }) {
   const { accountId, visibility, serverManaged } = template;
   if (!accountId || visibility !== 'personal' || serverManaged) return;
-  // It belongs to the whole account. All phones file it under the same workspace.
-  const [profileId] = snapshot.profiles.map(({ id }) => id).sort();
+  const profileId = templateWorkspaceId(snapshot);
   const place = profileId ? placeOf(profileId) : null;
   if (place?.receipt.scope.ownerUserId !== accountId) {
     throw new Error('Personal workflow templates need one reconciled owner scope before normalized sync.');

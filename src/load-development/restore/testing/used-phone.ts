@@ -6,7 +6,7 @@ import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { charge, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { reviewedSession, sessionOfRun, shareOut } from '../../run-editor/chronograph-rounds';
-import { appendCycle, unsavable } from '../../run-editor/draft';
+import { appendCycle } from '../../run-editor/draft';
 import { cycleFields, type EditorField, ofRun, velocitiesField } from '../../run-editor/fields';
 import { pointFields, RUN_DETAILS } from '../../run-editor/run-fields';
 import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../../templates/built-in';
@@ -65,8 +65,8 @@ async function enter(phone: OwnerPhone, texts: readonly (readonly [EditorField, 
   const editor = phone.runEditors.getState().editor!;
   for (const [field, text] of texts) editor.edit(field.edit(text));
   await editor.save();
-  const { problem, content } = editor.getState();
-  const trouble = [problem, ...unsavable(content)].filter(Boolean);
+  const { problem, left } = editor.getState();
+  const trouble = [problem, ...left.map(({ name }) => name)].filter(Boolean);
   if (trouble.length > 0) throw new Error(trouble.join(' '));
 }
 
