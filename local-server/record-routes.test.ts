@@ -1,3 +1,4 @@
+import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { recordTag } from '../src/account/record-sync/envelope';
 import { startServerWithOwner } from './testing';
@@ -52,6 +53,16 @@ test('a phone that holds the record already is not sent it again', async () => {
   const tag = recordTag({ ...receipt, state });
   expect(await look(tag)).toMatchObject({ status: 304, body: null });
   expect((await look(tag.replace('2 ', '1 '))).body.state).toEqual(state);
+});
+
+test('a long record is packed for whoever can unpack it', async () => {
+  const { ask, owner, server } = await startServerWithOwner();
+  const state = { rifles: [], loads: [], notes: 'Steady wind from the left. '.repeat(10_000) };
+  await ask('PUT /beta/state', { state }, { ...owner, 'If-Match': 'W/"1"' });
+  const headers = { ...owner, 'Accept-Encoding': 'gzip' };
+  const packed = await (await server.request('/api/v1/beta/state', { headers })).arrayBuffer();
+  expect(packed.byteLength).toBeLessThan(10_000);
+  expect(JSON.parse(gunzipSync(packed).toString()).state).toEqual(state);
 });
 
 test('tells the phone when its record has grown too large', async () => {

@@ -3,6 +3,7 @@ import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
+import { compress } from 'hono/compress';
 import { cors } from 'hono/cors';
 import { nodeDatabases } from '../src/platform/database.node';
 import { signedInOnly } from './accounts/access';
@@ -128,6 +129,8 @@ export function createLocalServer({
   api.use(cors({ origin: allowedOrigins, exposeHeaders: ['Page-Count'] }));
   api.use(ownPagesOnly(allowedOrigins));
   api.use(misbehave);
+  // A record of years is a tenth of its length then, on the way to a phone at the range.
+  api.use(compress());
   for (const routes of publicRoutes) api.route('/', routes(parts));
   api.use(signedInOnly(parts.sessions));
   api.use(limitedBodies());

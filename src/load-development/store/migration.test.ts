@@ -5,9 +5,13 @@ import { referencesOf } from '../kinds/record-members';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import { createRun } from '../model/testing/plan-fixture';
 import { migrateLoadDevelopmentDatabase } from './migration';
+import { createLoadDevelopmentRepository } from './repository';
 import { restoreRecords } from './restore/restore-records';
+import { storeConnection } from './tables/handle';
+import { LOAD_DEVELOPMENT_SCHEMA_SQL, recordTable } from './tables/schema';
+import { ACCOUNT } from './testing/account';
 import { emptyDatabase, openPlannedStore } from './testing/open-store';
-import { artifactOf, FILE_HASH, photoOf } from './testing/whole-workspace';
+import { artifactOf, FILE_HASH, photoOf, wholeWorkspace } from './testing/whole-workspace';
 
 const versionOf = (database: DatabaseConnection) =>
   database.first("SELECT version FROM ld_schema_meta WHERE name = 'load_development'")?.version;
@@ -38,6 +42,21 @@ test("leaves a newer app's database untouched", async () => {
     'Load-development database version 14 is newer than this app supports.',
   );
   expect(database.all('SELECT name FROM sqlite_schema')).toEqual([{ name: 'ld_schema_meta' }]);
+});
+
+test("an earlier release's table also takes another phone's revision of the same number", async () => {
+  const database = emptyDatabase();
+  const unique = ', UNIQUE (plan_id, branch_id, revision_number))';
+  database.exec(recordTable('revisions').replace(/\)$/, unique));
+  database.exec(LOAD_DEVELOPMENT_SCHEMA_SQL);
+  const whole = wholeWorkspace();
+  await storeConnection(database, ACCOUNT).exclusive((transaction) => restoreRecords(transaction, whole, ''));
+  const repository = await createLoadDevelopmentRepository(database, ACCOUNT);
+  const [revision] = whole.revisions;
+  const theirs = { ...revision!, id: 'theirs', createdAt: '2099-01-01T00:00:00.000Z' };
+  await repository.saveRevision(theirs, { enqueueOutbox: false });
+  expect((await repository.loadSnapshot()).revisions).toEqual([revision, theirs]);
+  expect(() => database.exec('DELETE FROM ld_revisions')).toThrow('FOREIGN KEY');
 });
 
 test.each([
@@ -74,6 +93,7 @@ test('completes older runs, and one that nobody can read keeps no other from ope
   await migrateLoadDevelopmentDatabase(database.later);
   expect(stored()).toBe(complete);
   expect((await repository.loadSnapshot()).runs).toEqual([older]);
+  await expect(repository.saveRun(broken)).rejects.toThrow('Development run cannot be read: what this phone');
 });
 
 test('queues the files of restored records, but none that came from the server', async () => {

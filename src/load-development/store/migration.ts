@@ -1,9 +1,10 @@
 import type { LaterDatabase, LaterStatements } from '../../platform/database-connection';
 import { isRecord } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
+import { RECORD_KINDS } from '../kinds/kinds';
 import { canonicalDevelopmentJson } from '../model/values/fingerprint';
 import { BACK_FILLS } from './queue/media-transfers';
-import { LOAD_DEVELOPMENT_DATABASE_VERSION, LOAD_DEVELOPMENT_SCHEMA_SQL } from './tables/schema';
+import { LOAD_DEVELOPMENT_DATABASE_VERSION, LOAD_DEVELOPMENT_SCHEMA_SQL, recordTable } from './tables/schema';
 
 const SCHEMA_NAME = 'load_development';
 /** Before this version, commands only said that a record had changed. */
@@ -20,6 +21,7 @@ export async function migrateLoadDevelopmentDatabase(
     if (version !== null && version > LOAD_DEVELOPMENT_DATABASE_VERSION) {
       throw new Error(`Load-development database version ${version} is newer than this app supports.`);
     }
+    await freeRevisionNumbers(transaction);
     await transaction.exec(LOAD_DEVELOPMENT_SCHEMA_SQL);
     await tendNewRows(transaction, migratedAt);
     if (version !== null && version < NAMED_COMMANDS_VERSION)
@@ -47,6 +49,20 @@ const noteVersion = (transaction: LaterStatements, name: string, version: number
     version,
     time,
   ]);
+
+/** Earlier releases took only one revision of each number: not what another phone made of the same plan. */
+async function freeRevisionNumbers(transaction: LaterStatements): Promise<void> {
+  const sql = "SELECT 1 FROM sqlite_schema WHERE name = 'ld_revisions' AND sql LIKE '%UNIQUE%'";
+  if (!(await transaction.first(sql))) return;
+  const columns = [...Object.keys(RECORD_KINDS.revisions.columns), 'payload_json'].join(', ');
+  // Rows of other tables refer to revisions: that is looked at once all of this is done.
+  await transaction.exec(`PRAGMA defer_foreign_keys = ON;
+    CREATE TABLE ld_earlier_revisions AS SELECT ${columns} FROM ld_revisions ORDER BY rowid;
+    DROP TABLE ld_revisions;
+    ${recordTable('revisions')};
+    INSERT INTO ld_revisions (${columns}) SELECT ${columns} FROM ld_earlier_revisions ORDER BY rowid;
+    DROP TABLE ld_earlier_revisions`);
+}
 
 type Tend = (transaction: LaterStatements, lastSeen: number) => Promise<unknown>;
 

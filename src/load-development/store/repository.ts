@@ -248,8 +248,11 @@ export class SQLiteLoadDevelopmentRepository {
     );
   }
 
-  /** Queues what the server's whole history lacks, or only what this phone once sent of it. */
-  async queueUnheardRecords(heard: ReadonlySet<string>, options?: { onlyOwn?: boolean }): Promise<void> {
+  /** Queues what the server's whole history lacks, or only what may have changed of it. */
+  async queueUnheardRecords(
+    heard: ReadonlySet<string>,
+    options?: { onlyChangeable?: boolean },
+  ): Promise<void> {
     // Each transaction reads on from here.
     await this.loadSnapshot();
     const queueSome = async (transaction: StoreHandle) =>

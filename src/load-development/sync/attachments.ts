@@ -32,6 +32,8 @@ export interface AttachmentPorts {
   api: LoadDevelopmentRequest;
   files: Files;
   sha256(bytes: Uint8Array): Promise<string>;
+  /** Asked after each file that was moved: whether the others come later, because something else has to go first. */
+  isInterrupted?(): boolean;
 }
 
 const contentPath = (
@@ -74,6 +76,7 @@ export async function synchronizePendingLoadDevelopmentAttachments({
   const { repository, files } = ports;
   const counts = { uploaded: 0, missing: 0, tooLarge: 0 };
   for (const transfer of await repository.listPendingMediaTransfers()) {
+    if (counts.uploaded > 0 && ports.isInterrupted?.()) break;
     const { recordType, recordId, profileId, localUri } = transfer;
     const mark = (state: LoadDevelopmentMediaTransfer['state'], error?: string) =>
       repository.markMediaTransfer(recordType, recordId, state, error);
@@ -268,6 +271,7 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
   let downloaded = 0;
   let missing = snapshot.artifacts.filter(({ uri, sha256 }) => uri.trim() && !isContentHash(sha256)).length;
   for (const wanted of canonicalLoadDevelopmentMediaCandidates(snapshot)) {
+    if (downloaded > 0 && ports.isInterrupted?.()) break;
     const { recordType, recordId, contentHash } = wanted;
     if (skipRecordKeys?.has(`${recordType}:${recordId}`) || (await isHere(wanted, ports))) continue;
     try {

@@ -1,33 +1,15 @@
+import { type CanonicalQuantity, canonicalQuantity, PLAIN_DECIMAL } from '../commands/quantities';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { isoTime } from '../model/values/creation';
 import { developmentFingerprint } from '../model/values/fingerprint';
-
-/** A measure as the load-development service keeps it. */
-export interface CanonicalQuantity {
-  canonicalValue: string;
-  canonicalUnit: string;
-  enteredValue: string;
-  enteredUnit: string;
-  displayPrecision: number;
-  basis: null;
-}
-
-const ORDINARY_DECIMAL = /^(?:0|[1-9]\d*)(?:\.\d+)?$/;
 
 function measured(value: number, unit: string, name: string): CanonicalQuantity {
   if (!(Number.isFinite(value) && value > 0)) {
     throw new Error(`${name} is required before canonical cabinet bootstrap.`);
   }
   const text = String(value);
-  if (!ORDINARY_DECIMAL.test(text)) throw new Error(`${name} must be an ordinary positive decimal.`);
-  return {
-    canonicalValue: text,
-    canonicalUnit: unit,
-    enteredValue: text,
-    enteredUnit: unit,
-    displayPrecision: text.split('.')[1]?.length ?? 0,
-    basis: null,
-  };
+  if (!PLAIN_DECIMAL.test(text)) throw new Error(`${name} must be an ordinary positive decimal.`);
+  return canonicalQuantity(text, unit);
 }
 
 /** What the service must know of a workspace's rifle and projectile before it takes any record of it. */

@@ -1,7 +1,7 @@
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { requireIso } from '../../shared/record-integrity';
 import { isRecord, type Stored, textOf } from '../../shared/stored-values';
-import { nowIso } from '../../shared/times';
+import { nowAfter } from '../../shared/times';
 import {
   DEVELOPMENT_OBJECTIVES,
   type DevelopmentStep,
@@ -121,7 +121,7 @@ export async function publishPersonalWorkflowTemplate({
     serverTemplateVersionId,
     publicationId,
     publicationStatus: 'pending_moderation',
-    updatedAt: nowIso(),
+    updatedAt: nowAfter(template.updatedAt),
   };
 }
 
@@ -142,7 +142,7 @@ export async function withdrawCommunityWorkflowTemplate({
   if (reply.moderation_state !== 'withdrawn') {
     throw new Error('Template repository did not confirm withdrawal.');
   }
-  return { ...template, publicationStatus: 'withdrawn', updatedAt: nowIso() };
+  return { ...template, publicationStatus: 'withdrawn', updatedAt: nowAfter(template.updatedAt) };
 }
 
 export const REPORT_REASONS = ['recipe_data', 'unsafe_content', 'copyright', 'spam', 'other'] as const;
@@ -210,6 +210,6 @@ export async function installCommunityWorkflowTemplate({
     serverTemplateVersionId: id(reply.templateVersionId, 'Installed template version ID'),
     serverManaged: true,
     sanitizationWarnings: ['Installed from a moderated recipe-free community publication.'],
-    updatedAt: nowIso(),
+    updatedAt: nowAfter(copy.updatedAt),
   };
 }

@@ -14,6 +14,8 @@ export interface SyncAttempt {
   assertCurrent(): void;
   /** Does something that may take as long as it needs, such as moving files: the time limit stands still. */
   untimed<Result>(work: () => Promise<Result>): Promise<Result>;
+  /** Whether another attempt begins as soon as this one ends. */
+  isFollowed(): boolean;
 }
 
 export type SyncWork = (attempt: SyncAttempt) => Promise<void>;
@@ -82,6 +84,7 @@ export function createProjectionSyncLifecycle({
           if (isCurrent) startTimer();
         }
       },
+      isFollowed: () => waiting !== null,
     };
 
     storageTrace('sync.effect.start', { attemptId });

@@ -1,6 +1,6 @@
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { errorText } from '../../shared/error-text';
-import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { assertPulledAudit } from '../audit/pulled-audit';
 import { record } from '../commands/field-checks';
 import { PROJECTION, SERVER_ENTITY_TYPES } from '../commands/projections';
@@ -57,6 +57,8 @@ export interface AppliedChanges {
   ignoredNormalized: number;
   /** Why records can't be taken over, one sentence each: they stay on the server. */
   putAside: readonly string[];
+  /** The changes that hold them, to be tried again with the next page: what they need may come later. */
+  refused: readonly PulledChange[];
 }
 
 /** The command of a line that holds one; fails for another account's, whatever it says. */
@@ -82,7 +84,7 @@ async function applyCommand(repository: SQLiteLoadDevelopmentRepository, command
     return true;
   }
   if (command.type !== PROJECTION) return false;
-  const { entityType, snapshot } = record(command.payload, 'Pulled Load Development projection');
+  const { entityType, snapshot, operation } = record(command.payload, 'Pulled Load Development projection');
   const type = textOf(entityType);
   if (!SERVER_ENTITY_TYPES.has(type)) {
     throw new Error(`Pulled Load Development projection type ${type || '(missing)'} is unsupported.`);
@@ -93,13 +95,58 @@ async function applyCommand(repository: SQLiteLoadDevelopmentRepository, command
   if (type === audits.pulledAs) {
     assertPulledAudit(snapshot, repository.accountId, findIn(await repository.loadSnapshot()));
   }
-  await repository.applyRemoteProjection(type, snapshot, { canonicalCommandId });
+  const isFirstTold = operation === 'created';
+  await repository.applyRemoteProjection(type, snapshot, { canonicalCommandId, isFirstTold });
   return true;
+}
+
+interface Entry {
+  change: PulledChange;
+  command: Stored;
+}
+
+/** The record that a command holds. */
+function recordNameOf({ command }: Entry): string {
+  const { entityType, entityId } = membersOf(command.payload);
+  return `${textOf(entityType)}:${textOf(entityId)}`;
+}
+
+/**
+ * One try with each. Gives those that were refused, with the reasons, and those that the owner has to choose about. A later
+ * version of a record waits for the earlier one.
+ */
+async function tryEach(repository: SQLiteLoadDevelopmentRepository, entries: readonly Entry[]) {
+  const refused: Entry[] = [];
+  const refusedRecords = new Set<string>();
+  const reasons: string[] = [];
+  const contested: Entry[] = [];
+  let applied = 0;
+  for (const entry of entries) {
+    const name = recordNameOf(entry);
+    if (refusedRecords.has(name)) {
+      refused.push(entry);
+      continue;
+    }
+    try {
+      if (await applyCommand(repository, entry.command)) applied += 1;
+    } catch (error) {
+      // Nothing may be read past an interrupted save.
+      if (error instanceof LoadDevelopmentCommitOutcomeUnknownError) throw error;
+      if (isLoadDevelopmentSyncConflictError(error)) {
+        contested.push(entry);
+      } else {
+        refused.push(entry);
+        refusedRecords.add(name);
+        reasons.push(errorText(error, 'A record of the server could not be read.'));
+      }
+    }
+  }
+  return { refused, reasons, contested, applied };
 }
 
 /**
  * Takes over what other phones have entered. One record that can't be, such as one of a newer app, is put aside and named:
- * it must not keep the owner from all that follows. What had to come after another record of the page gets a second try.
+ * it must not keep the owner from all that follows. What stands before a record that it needs gets further tries.
  */
 export async function applyPulledLoadDevelopmentChanges({
   repository,
@@ -108,35 +155,27 @@ export async function applyPulledLoadDevelopmentChanges({
   repository: SQLiteLoadDevelopmentRepository;
   changes: readonly PulledChange[];
 }): Promise<AppliedChanges> {
-  const commands = listOf(changes)
+  const entries = listOf(changes)
     .filter((change): change is PulledChange => membersIsCommand(change))
-    .map((change) => commandOf(change, repository.accountId));
-  const contested: Stored[] = [];
-  let applied = 0;
-  let waiting = commands;
-  let putAside: string[] = [];
-  for (let round = 0; round < 2 && waiting.length > 0; round += 1) {
-    const refused: Stored[] = [];
-    putAside = [];
-    for (const command of waiting) {
-      try {
-        if (await applyCommand(repository, command)) applied += 1;
-      } catch (error) {
-        // Nothing may be read past an interrupted save.
-        if (error instanceof LoadDevelopmentCommitOutcomeUnknownError) throw error;
-        if (isLoadDevelopmentSyncConflictError(error)) {
-          contested.push(command);
-        } else {
-          refused.push(command);
-          putAside.push(errorText(error, 'A record of the server could not be read.'));
-        }
-      }
-    }
-    waiting = refused;
+    .map((change) => ({ change, command: commandOf(change, repository.accountId) }));
+  let tried = await tryEach(repository, entries);
+  let { applied } = tried;
+  const contested = [...tried.contested];
+  for (let left = entries.length; tried.refused.length > 0 && tried.refused.length < left; ) {
+    left = tried.refused.length;
+    tried = await tryEach(repository, tried.refused);
+    applied += tried.applied;
+    contested.push(...tried.contested);
   }
   // The owner is asked about the newest version of a record. Where that settled the matter, this finds nothing to ask.
-  for (const command of contested.reverse()) await applyCommand(repository, command);
-  return { applied, ignoredNormalized: changes.length - applied - putAside.length, putAside };
+  for (const { command } of contested.reverse()) await applyCommand(repository, command);
+  const { refused, reasons: putAside } = tried;
+  return {
+    applied,
+    ignoredNormalized: changes.length - applied - refused.length,
+    putAside,
+    refused: refused.map(({ change }) => change),
+  };
 }
 
 const membersIsCommand = (change: unknown): boolean =>

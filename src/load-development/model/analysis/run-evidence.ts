@@ -27,12 +27,14 @@ export function runsWithEvidence(
 
 const ALL_METRICS: readonly EvidenceMetric[] = ['velocity', 'impact', 'function', 'centroid', 'group'];
 
-/** Whether anything came of the run: a group that was typed without its shots counts, too. */
-export const holdsResults = ({ results }: DevelopmentRun): boolean =>
-  results.some(
-    (result) =>
-      result.actualShotsFired > 0 || ALL_METRICS.some((metric) => hasMetricEvidence(result, metric)),
-  );
+/** Whether anything came of a test point: a group that was typed without its shots counts, too. */
+export const holdsResult = (result: DevelopmentPointResult): boolean =>
+  result.actualShotsFired > 0 ||
+  result.shots.length > 0 ||
+  isMeasured(result.meanRadiusMm) ||
+  ALL_METRICS.some((metric) => hasMetricEvidence(result, metric));
+
+export const holdsResults = ({ results }: DevelopmentRun): boolean => results.some(holdsResult);
 
 function hasMetricEvidence(result: DevelopmentPointResult, metric: EvidenceMetric): boolean {
   const { shots, captures, functionObservations } = result;

@@ -1,6 +1,11 @@
 import { preferStored } from '../../../shared/prefer-stored';
 import { compareText } from '../../../shared/text-order';
-import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
+import type {
+  DevelopmentPointResult,
+  DevelopmentRun,
+  DevelopmentShot,
+  SummaryCapture,
+} from '../records/run-types';
 import { MATERIALIZED_NOTES } from './hydration';
 import { holdsObservation } from './run-collections';
 
@@ -29,8 +34,36 @@ function withObservationsOf(
   const shots = joinedList(result.shots, other.shots, (a, b) => a.shotNumber - b.shotNumber);
   const captures = joinedList(result.captures, other.captures, byTime);
   const functionObservations = joinedList(result.functionObservations, other.functionObservations, byTime);
-  const joined = { ...result, captures, functionObservations };
-  return preferStored(result, shots === result.shots ? joined : { ...joined, ...counted(result, shots) });
+  const joined = { ...result, ...measuredSince(result, other), captures, functionObservations };
+  const isCounted = isWithin(result.shots, other.shots) && isWithin(other.shots, result.shots);
+  return preferStored(result, isCounted ? joined : { ...joined, ...counted([result, other], shots) });
+}
+
+const MEASURED = [
+  'groupSizeMm',
+  'groupSizeMoa',
+  'meanRadiusMm',
+  'centroidXmm',
+  'centroidYmm',
+  'summaryAverageVelocityFps',
+  'summaryEsFps',
+  'summarySdFps',
+  'notes',
+] as const satisfies readonly (keyof DevelopmentPointResult & keyof SummaryCapture)[];
+
+/**
+ * What the other phone measured at this point while nobody did here: each measurement is kept among the captures, so these
+ * tell who has the later one.
+ */
+function measuredSince(
+  { captures, ...result }: DevelopmentPointResult,
+  other: DevelopmentPointResult,
+): Partial<DevelopmentPointResult> {
+  const isBehind = isWithin(captures, other.captures) && !isWithin(other.captures, captures);
+  const last = captures.at(-1);
+  const isAsCaptured = MEASURED.every((member) => (result[member] || null) === (last?.[member] || null));
+  if (!isBehind || !isAsCaptured) return {};
+  return Object.fromEntries(MEASURED.map((member) => [member, other[member]]));
 }
 
 const byTime = (a: { capturedAt: string }, b: { capturedAt: string }): number =>
@@ -55,17 +88,22 @@ function isWithin(entries: readonly { id: string }[], list: readonly { id: strin
   return found === entries.length;
 }
 
-/** Two phones give the same numbers to different shots, so what was measured tells how many there were. */
+/**
+ * Whoever held all of the shots has counted them. Where nobody did, what was measured tells how many there were: two phones
+ * give the same numbers to different shots.
+ */
 function counted(
-  { actualShotsFired, shots: stored }: DevelopmentPointResult,
+  versions: [DevelopmentPointResult, DevelopmentPointResult],
   all: readonly DevelopmentShot[],
 ) {
-  const shots = preferStored(stored, withoutStandIns(all));
+  const shots = preferStored(versions[0].shots, withoutStandIns(all));
   const measured = (member: 'velocityFps' | 'impactXmm') =>
     shots.filter((shot) => shot[member] !== null).length;
+  const isNew = versions.every((version) => version.shots !== all);
+  const counts = isNew ? [measured('velocityFps'), measured('impactXmm')] : [];
   return {
     shots,
-    actualShotsFired: Math.max(actualShotsFired, measured('velocityFps'), measured('impactXmm')),
+    actualShotsFired: Math.max(...counts, ...versions.map(({ actualShotsFired }) => actualShotsFired)),
   };
 }
 

@@ -49,8 +49,11 @@ export function validateProjectile(projectile: ProjectileEntry): DevelopmentProj
   };
 }
 
-export const projectileName = ({ manufacturer, model, weightGrains }: DevelopmentProjectile): string =>
-  `${manufacturer} ${model} ${weightGrains} gr`;
+/** Published models often say their weight themselves. */
+export function projectileName({ manufacturer, model, weightGrains }: DevelopmentProjectile): string {
+  const weight = `${weightGrains} gr`;
+  return `${manufacturer} ${model}${model.endsWith(weight) ? '' : ` ${weight}`}`;
+}
 
 /** Equal for the same projectile in the same rifle of one account, whatever the workspace's own ids. */
 export function rifleProjectileScopeFingerprint(

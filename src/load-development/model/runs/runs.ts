@@ -11,6 +11,7 @@ import type {
   DevelopmentRun,
   DevelopmentRunStatus,
   ExecutionKind,
+  GroupMeasurements,
 } from '../records/run-types';
 import { type CreationOptions, type Instant, isoTime } from '../values/creation';
 import { ID_LENGTH, optionalText, positiveInteger, requiredText } from '../values/field-rules';
@@ -172,6 +173,17 @@ function assertRepeats(
   }
 }
 
+export const NOTHING_MEASURED: GroupMeasurements = {
+  groupSizeMm: null,
+  groupSizeMoa: null,
+  meanRadiusMm: null,
+  centroidXmm: null,
+  centroidYmm: null,
+  summaryAverageVelocityFps: null,
+  summaryEsFps: null,
+  summarySdFps: null,
+};
+
 export function emptyResult(id: string, point: DevelopmentTestPoint): DevelopmentPointResult {
   return {
     id,
@@ -181,14 +193,7 @@ export function emptyResult(id: string, point: DevelopmentTestPoint): Developmen
     testPointQuantity: point.quantity,
     testPointUnit: point.unit,
     actualShotsFired: 0,
-    groupSizeMm: null,
-    groupSizeMoa: null,
-    meanRadiusMm: null,
-    centroidXmm: null,
-    centroidYmm: null,
-    summaryAverageVelocityFps: null,
-    summaryEsFps: null,
-    summarySdFps: null,
+    ...NOTHING_MEASURED,
     shots: [],
     captures: [],
     functionObservations: [],

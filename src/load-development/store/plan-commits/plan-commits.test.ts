@@ -109,6 +109,19 @@ test('what no commit can be read from keeps nobody from the other records', asyn
   await repository.savePlan(store.plan);
 });
 
+test('a commit that another connection has settled is in no doubt, whatever became of its plan', async () => {
+  const store = await openPlannedStore();
+  const bundle = revise(store);
+  const waiting = await restartDuring(store, bundle);
+  const other = await createLoadDevelopmentRepository(store.database, ACCOUNT);
+  await other.loadSnapshot();
+  await other.savePlanBundle(bundle);
+  const paused = { ...bundle.plan, status: 'paused' as const };
+  await other.savePlan(paused);
+  expect((await waiting.loadSnapshot()).plans).toEqual([paused]);
+  await waiting.savePlan(bundle.plan);
+});
+
 test('a commit that left half of itself stays in doubt', async () => {
   const store = await openPlannedStore();
   const bundle = revise(store);

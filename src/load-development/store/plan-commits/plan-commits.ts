@@ -130,6 +130,8 @@ export class PlanCommits {
     let outcome: CommitOutcome;
     try {
       outcome = await reconcilePlanCommit(this.store, identity);
+      // Another connection has struck it out, and its plan may have changed since.
+      if (outcome === 'unknown' && !(await this.isWrittenDown(identity))) outcome = 'committed';
     } catch (failure) {
       throw new LoadDevelopmentCommitOutcomeUnknownError(identity, undefined, failure);
     }
@@ -146,6 +148,11 @@ export class PlanCommits {
   async loadDurableCommitIntent(): Promise<LoadDevelopmentCommitIdentity | null> {
     const row = await this.storedIntent();
     return row && this.identityIn(row);
+  }
+
+  private async isWrittenDown(identity: LoadDevelopmentCommitIdentity): Promise<boolean> {
+    const written = await this.loadDurableCommitIntent();
+    return written !== null && samePlanCommit(written, identity);
   }
 
   private storedIntent() {

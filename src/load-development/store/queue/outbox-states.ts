@@ -114,6 +114,14 @@ export async function settleCommands(
   );
 }
 
+/** Takes back what a later version of the record has made needless. What is on its way goes on. */
+export async function withdrawUnsent(transaction: StoreHandle, ids: readonly string[]): Promise<void> {
+  await transaction.run(
+    `UPDATE ld_outbox SET state = 'superseded', last_error = ? WHERE ${NAMED} AND state <> 'in_flight'`,
+    ['Joined with what another phone has sent.', transaction.accountId, JSON.stringify(ids)],
+  );
+}
+
 export const markOutboxInFlight = (transaction: StoreHandle, id: string, time?: Instant) =>
   markSent(transaction, [id], time);
 

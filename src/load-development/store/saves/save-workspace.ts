@@ -7,7 +7,7 @@ import type { CanonicalScope, RifleProjectileProfile } from '../../model/records
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { insertOutbox } from '../queue/outbox';
 import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
-import { changeRecord, storedRecord } from '../tables/record-rows';
+import { changeRecord, readRecord, storedRecord } from '../tables/record-rows';
 import { assertOwner, assertPlace, saveVersion } from './write-rules';
 
 const LATEST_MS = 8_640_000_000_000_000;
@@ -21,7 +21,7 @@ export async function findProfile(
     'SELECT payload_json FROM ld_profiles WHERE account_id = ? AND rifle_id = ? AND projectile_key = ?',
     [handle.accountId, rifleId, projectileKey],
   );
-  return row && JSON.parse(String(row.payload_json));
+  return row && readRecord('profiles', String(row.payload_json));
 }
 
 const scopeFingerprint = ({ accountId, rifle, projectile }: RifleProjectileProfile) =>

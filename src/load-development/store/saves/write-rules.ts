@@ -7,11 +7,13 @@ import type { Collection, RecordIn } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { queueMediaTransfer } from '../queue/media-transfers';
 import { queueCommand } from '../queue/outbox';
+import { keepShownVersion } from '../queue/shown-versions';
 import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
 import {
   changeRecord,
   insertRecords,
   type RecordRow,
+  readRecord,
   storedPayload,
   storedRecord,
 } from '../tables/record-rows';
@@ -87,7 +89,7 @@ export async function immutableInsert<Name extends Collection>(
   // The server shows where the file lay on another phone, or before it was restored.
   if (
     isPulled(options) &&
-    portableRecordJson(name, JSON.parse(stored)) === portableRecordJson(name, record)
+    portableRecordJson(name, readRecord(name, stored)) === portableRecordJson(name, record)
   ) {
     return false;
   }
@@ -165,7 +167,11 @@ export async function writeNewest<Name extends Collection>(
 ): Promise<{ payload: string; isChanged: boolean }> {
   const payload = canonicalDevelopmentJson(record);
   const isChanged = stored?.payload !== payload;
-  if (!stored) await insertRecords(transaction, name, [{ record, payload }], savedAt);
-  else if (isChanged) await changeRecord(transaction, name, record, payload, savedAt);
+  if (!stored) {
+    await insertRecords(transaction, name, [{ record, payload }], savedAt);
+  } else if (isChanged) {
+    await keepShownVersion(transaction, name, keyOf(name, record), stored.payload);
+    await changeRecord(transaction, name, record, payload, savedAt);
+  }
   return { payload, isChanged };
 }

@@ -4,6 +4,7 @@ import { RECORD_KINDS } from '../../kinds/kinds';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
 import { outstandingIds, settleCommands } from '../queue/outbox-states';
+import { keepShownVersion } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
 import { changeRecord, storedRecord } from '../tables/record-rows';
 import type { ConflictingVersions } from './conflict-error';
@@ -78,6 +79,7 @@ export async function resolveSyncConflictIn(
     : null;
   const settled = Object.freeze({ ...conflict, status, resolutionCommandId, resolvedAt } as const);
   await settleConflictsIn(transaction, settled);
+  await keepShownVersion(transaction, name, entityId, canonicalDevelopmentJson(conflict.remotePayload));
   return settled;
 }
 

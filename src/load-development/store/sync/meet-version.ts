@@ -3,9 +3,10 @@ import { RECORD_KINDS } from '../../kinds/kinds';
 import { isMoved } from '../../kinds/record-members';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
-import { outstandingIds } from '../queue/outbox-states';
+import { outstandingIds, withdrawUnsent } from '../queue/outbox-states';
+import { earlierPayloads } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
-import { changeRecord, type RecordRow } from '../tables/record-rows';
+import { changeRecord, type RecordRow, readRecord } from '../tables/record-rows';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
 import { awaitsChoice, noteConflictIn, settleConflictsIn, wasKept } from './conflicts';
@@ -14,6 +15,7 @@ import {
   type ContestedKind,
   completeVersion,
   isCanonicalScopeEnrichmentEcho,
+  onlyAdds,
   type Payload,
   saySame,
   type Version,
@@ -28,6 +30,7 @@ export interface PulledVersion {
   value: Payload;
   fingerprint: string;
   commandId: string | null;
+  isFirstTold: boolean;
 }
 
 type Stored = RecordRow<Version>;
@@ -58,10 +61,33 @@ export async function meetVersion(
   // Every change that is made here is queued. What waits, or was sent and not shown yet, is the server's last word.
   const isLast = outstanding.length > 0 || (await hasUnseenCommand(transaction, name, entityId));
   if (isSame && isLast) return hold(transaction, pulled, stored, ours, local);
+  if (isLast && (await isOldNews(transaction, pulled))) {
+    return hold(transaction, pulled, stored, ours, local);
+  }
   if (isSame || (!isLast && (await isFromServer(transaction, pulled)))) {
     return hold(transaction, pulled, stored, theirs, remote);
   }
+  const origin = await originOf(transaction, pulled, local);
+  // Where one phone only added to what both began with, there is nothing to choose either.
+  if (origin && onlyAdds(name, origin, remote)) return hold(transaction, pulled, stored, ours, local);
+  if (origin && onlyAdds(name, origin, local)) return hold(transaction, pulled, stored, theirs, local);
   return askOwner(transaction, pulled, local, outstanding);
+}
+
+/** The version that both phones' changes began with; null when nobody knows. */
+async function originOf(
+  transaction: StoreHandle,
+  { name, entityId }: PulledVersion,
+  local: Version,
+): Promise<Version | null> {
+  const earlier = await earlierPayloads(transaction, name, entityId);
+  if (earlier.length === 1) return readRecord(name, earlier[0]!);
+  // The server has lost the phone's last words. Another phone may have heard only those before.
+  for (const payload of earlier) {
+    const version = readRecord(name, payload);
+    if (!onlyAdds(name, version, local)) return version;
+  }
+  return earlier.length > 0 ? local : null;
 }
 
 /** Holds the version from now on, and tells the server what the one that it knows lacks of it. */
@@ -74,7 +100,11 @@ async function hold(
 ): Promise<Version> {
   const payload = version === stored.record ? stored.payload : canonicalDevelopmentJson(version);
   if (payload !== stored.payload) await changeRecord(transaction, name, version, payload);
-  if (version !== known) await queueCommand(transaction, name, version, payload, { isNew: false });
+  if (version !== known) {
+    const earlier = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
+    if (earlier.length > 0) await withdrawUnsent(transaction, earlier);
+    await queueCommand(transaction, name, version, payload, { isNew: false });
+  }
   await settleConflictsIn(transaction, {
     entityType,
     entityId,
@@ -83,6 +113,26 @@ async function hold(
     resolvedAt: nowIso(),
   });
   return version;
+}
+
+/** Whether another phone, told that the server has lost the record, gave it a version that this one has gone on from. */
+async function isOldNews(
+  transaction: StoreHandle,
+  { name, entityType, entityId, value, fingerprint, isFirstTold }: PulledVersion,
+): Promise<boolean> {
+  if (!isFirstTold || (await awaitsChoice(transaction, entityType, entityId, fingerprint))) return false;
+  const { accountId } = transaction;
+  const held = await transaction.first(
+    `SELECT 1 FROM ld_canonical_projection_receipts
+      WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND snapshot_fingerprint = ?
+    UNION ALL SELECT 1 FROM ld_outbox
+      WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND payload_json = ? LIMIT 1`,
+    [
+      ...[accountId, entityType, entityId, fingerprint],
+      ...[accountId, RECORD_KINDS[name].command.entityType, entityId, canonicalDevelopmentJson(value)],
+    ],
+  );
+  return held !== null;
 }
 
 /** Whether the phone has its version from the server: an archive can bring another one. */

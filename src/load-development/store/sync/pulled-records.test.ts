@@ -21,7 +21,6 @@ import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository }
 import { ACCOUNT } from '../testing/account';
 import { emptyDatabase, openPlannedStore, queuedCommands } from '../testing/open-store';
 import { photoOf, wholeWorkspace } from '../testing/whole-workspace';
-import { LoadDevelopmentSyncConflictError } from './conflict-error';
 import type { CanonicalProjectionReceipt } from './receipts';
 
 /** Hands the phone all that the server keeps, as it comes, and tells what became of it. */
@@ -61,7 +60,8 @@ test("the phone's own older version stops nothing and replaces nothing", async (
   const pull = (canonicalCommandId?: string) =>
     repository.applyRemoteProjection('development_plan', { ...plan }, { canonicalCommandId });
   const [created] = (await repository.listOutbox()).filter(({ entityType }) => entityType === 'plan');
-  for (const id of [undefined, created!.id]) {
+  // At last another phone goes back to it from something that this one has never seen.
+  for (const id of [undefined, created!.id, createDevelopmentId('outbox')]) {
     expect(await pull(id)).toEqual({
       outcome: 'identical',
       entityType: 'development_plan',
@@ -69,8 +69,6 @@ test("the phone's own older version stops nothing and replaces nothing", async (
       fingerprint: developmentFingerprint(paused),
     });
   }
-  // Another phone went back to it.
-  await expect(pull(createDevelopmentId('outbox'))).rejects.toThrow(LoadDevelopmentSyncConflictError);
   expect((await repository.loadSnapshot()).plans).toEqual([paused]);
 });
 

@@ -2,7 +2,9 @@ import { textOf } from '../../../shared/stored-values';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
 import { keyOf } from '../../kinds/record-members';
 import type { RecordIn } from '../../model/records/snapshot';
-import { developmentFingerprint } from '../../model/values/fingerprint';
+import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
+import { outstandingIds } from '../queue/outbox-states';
+import { keepShownVersion } from '../queue/shown-versions';
 import { saveRecordIn } from '../saves/saves';
 import { assertOwner } from '../saves/write-rules';
 import { PULLED, type StoreHandle } from '../tables/handle';
@@ -19,6 +21,8 @@ import { type ContestedKind, contestedKind, type Payload, saySame, type Version 
 export interface RemoteProjectionMetadata {
   /** The command of the server's history that holds the record. */
   canonicalCommandId?: string | null;
+  /** The server is told of the record for the first time, or once more after it had lost it. */
+  isFirstTold?: boolean;
 }
 
 export interface RemoteProjectionResult {
@@ -51,7 +55,7 @@ export async function applyRemoteProjectionIn(
   transaction: StoreHandle,
   entityType: string,
   value: Payload,
-  { canonicalCommandId }: RemoteProjectionMetadata = {},
+  metadata: RemoteProjectionMetadata = {},
 ): Promise<RemoteProjectionResult | LoadDevelopmentSyncConflictError> {
   const name = COLLECTIONS.find((kind) => {
     const { pulledAs, isPulled } = RECORD_KINDS[kind];
@@ -60,13 +64,13 @@ export async function applyRemoteProjectionIn(
   if (!name) throw new Error(`Unsupported remote Load Development projection ${entityType}.`);
   const record = value as unknown as RecordIn<typeof name>;
   const pulled = { entityType, entityId: keyOf(name, record).trim() };
-  const commandId = textOf(canonicalCommandId).trim().toLowerCase();
+  const commandId = textOf(metadata.canonicalCommandId).trim().toLowerCase();
   if (await noteShownCommandsIn(transaction, [commandId])) {
     const stored = await storedRecord(transaction, name, pulled.entityId);
     return resultOf('identical', pulled, stored?.record ?? value);
   }
   const contested = contestedKind(entityType);
-  if (contested) return applyContested(transaction, contested, entityType, value, canonicalCommandId);
+  if (contested) return applyContested(transaction, contested, entityType, value, metadata);
   const isNews = await saveRecordIn(transaction, name, record, PULLED);
   // What never changes counts as applied even if it was held already.
   return resultOf(isNews || !RECORD_KINDS[name].versions ? 'applied' : 'identical', pulled, value);
@@ -81,7 +85,7 @@ async function applyContested(
   name: ContestedKind,
   entityType: string,
   value: Payload,
-  canonicalCommandId: string | null | undefined,
+  { canonicalCommandId, isFirstTold = false }: RemoteProjectionMetadata,
 ): Promise<RemoteProjectionResult | LoadDevelopmentSyncConflictError> {
   const { accountId } = transaction;
   const remote = value as unknown as Version;
@@ -90,7 +94,7 @@ async function applyContested(
   if (!entityId) throw new Error(`Remote ${entityType} projection omitted its entity ID.`);
   const commandId = canonicalCommandId == null ? null : pulledCommandId(canonicalCommandId);
   const fingerprint = developmentFingerprint(value);
-  const pulled = { name, entityType, entityId, value, fingerprint, commandId };
+  const pulled = { name, entityType, entityId, value, fingerprint, commandId, isFirstTold };
   const found = await storedRecord(transaction, name, entityId);
   // The save refuses an id that another account of this phone holds.
   const stored = found?.record.accountId === accountId ? found : null;
@@ -109,6 +113,10 @@ async function applyContested(
   if (!stored) await saveRecordIn(transaction, name, remote, PULLED);
   if (receipt && !wasSeen) await insertReceipts(transaction, [receipt]);
   if (met instanceof LoadDevelopmentSyncConflictError) return met;
+  const waiting = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
+  if (receipt && (waiting.length > 0 || !saySame(name, met, remote))) {
+    await keepShownVersion(transaction, name, entityId, canonicalDevelopmentJson(value));
+  }
   const isKnown = stored !== null && saySame(name, stored.record, met);
   return resultOf(isKnown ? 'identical' : 'applied', pulled, met);
 }

@@ -57,6 +57,10 @@ export function saySame(name: ContestedKind, version: Version, other: Version): 
   return isSameContent(said(version), said(other));
 }
 
+/** Whether the later version holds no more than the earlier one and what was added since. */
+export const onlyAdds = (name: ContestedKind, earlier: Version, later: Version): boolean =>
+  saySame(name, completeVersion(name, earlier, later), later);
+
 /** Whether the server merely hasn't heard yet of the ids that it gave the workspace itself. */
 export function isCanonicalScopeEnrichmentEcho(entityType: string, local: Payload, remote: Payload): boolean {
   const rest = ({ canonicalScope, ...members }: Payload) => members as unknown as Version;

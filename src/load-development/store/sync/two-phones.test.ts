@@ -6,7 +6,11 @@ import { reviseDevelopmentPlan } from '../../model/plans/plans';
 import type { DevelopmentRun, SummaryCapture } from '../../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { confirmDevelopmentReloadBatch } from '../../model/runs/reload-batches';
-import { setDevelopmentRunStatus, updateDevelopmentPointResult } from '../../model/runs/runs';
+import {
+  NOTHING_MEASURED,
+  setDevelopmentRunStatus,
+  updateDevelopmentPointResult,
+} from '../../model/runs/runs';
 import { importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { exclusionOf } from '../../model/testing/shot-step';
 import { createDevelopmentId } from '../../model/values/ids';
@@ -144,14 +148,8 @@ const captured = (turn: number): SummaryCapture => ({
   source: 'manual',
   sourceReference: null,
   capturedAt: new Date().toISOString(),
+  ...NOTHING_MEASURED,
   groupSizeMm: turn,
-  groupSizeMoa: null,
-  meanRadiusMm: null,
-  centroidXmm: null,
-  centroidYmm: null,
-  summaryAverageVelocityFps: null,
-  summaryEsFps: null,
-  summarySdFps: null,
   notes: '',
 });
 

@@ -33,7 +33,7 @@ async function openSentStore() {
   const sent = await send();
   await repository.markMediaTransfer('evidence', photo.id, 'uploaded');
   /** What goes to the server after it was compared with the phone. */
-  const queued = async (options?: { onlyOwn: boolean }) => {
+  const queued = async (options?: { onlyChangeable: boolean }) => {
     await (await createLoadDevelopmentRepository(database, ACCOUNT)).queueUnheardRecords(heard, options);
     const outbox = await repository.listOutstandingOutbox(500);
     return outbox.map(({ entityType, payloadJson }) => [entityType, JSON.parse(payloadJson)]);
@@ -50,11 +50,11 @@ test('what a server has lost of this phone goes to it again as it is now, once',
   const { renamed, heard, sent, queued } = await openSentStore();
   // Of the run it still has the first version.
   heard.delete(sent.at(-1)!);
-  expect(await queued({ onlyOwn: true })).toEqual([['run', renamed]]);
+  expect(await queued({ onlyChangeable: true })).toEqual([['run', renamed]]);
   expect(await queued()).toEqual([['run', renamed]]);
 });
 
-test('what others or an archive brought goes there after all that the server still shows', async () => {
+test('what may have changed since goes first, also where another phone changed it', async () => {
   const { repository, plan, photo, heard, queued } = await openSentStore();
   const canonicalCommandId = createDevelopmentId('outbox');
   const paused = { ...plan, status: 'paused' };
@@ -65,10 +65,10 @@ test('what others or an archive brought goes there after all that the server sti
   const file = { accountId: ACCOUNT, recordType: 'evidence', recordId, contentHash: FILE_HASH } as const;
   await repository.saveMediaLocation({ ...file, localUri });
   heard.delete(`raw_observation:${recordId}`);
-  expect(await queued({ onlyOwn: true })).toEqual([['evidence', photo]]);
-  expect(await repository.listPendingMediaTransfers()).toMatchObject([{ recordId, localUri }]);
+  expect(await queued({ onlyChangeable: true })).toEqual([['plan', paused]]);
   expect(await queued()).toEqual([
-    ['evidence', photo],
     ['plan', paused],
+    ['evidence', photo],
   ]);
+  expect(await repository.listPendingMediaTransfers()).toMatchObject([{ recordId, localUri }]);
 });

@@ -6,6 +6,7 @@ import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { queueMediaTransfer } from '../queue/media-transfers';
 import { queueCommand } from '../queue/outbox';
 import { OUTSTANDING } from '../queue/outbox-states';
+import { keepShownVersion } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
 
 // A server that was put back from a backup, or set up anew, has lost what phones sent it since. And an archive brings
@@ -19,8 +20,8 @@ const nameOf = (entityType: unknown, entityId: unknown): string => `${entityType
  * Queues what the server's whole history doesn't hold. That is given by the ids of its commands and by its records: its
  * word for their kind, and their ids. What is queued already goes as it is.
  *
- * What this phone has sent itself must be queued before anything else is read from such a server: what others have made
- * of an older state would pass for news.
+ * What may have changed must be queued before anything else is read from such a server: what others have made of an older
+ * state would pass for news.
  *
  * False when there is more: what the owner saves meanwhile needn't wait for all of it.
  */
@@ -28,16 +29,16 @@ export async function queueUnheardRecordsIn(
   transaction: StoreHandle,
   snapshot: LoadDevelopmentSnapshot,
   heard: ReadonlySet<string>,
-  { onlyOwn = false } = {},
+  { onlyChangeable = false } = {},
 ): Promise<boolean> {
   const { queued, sent, shown } = await lastCommands(transaction);
   const isUnheard = <Name extends Collection>(name: Name, record: RecordIn<Name>): boolean => {
     const { command, pulledAs, versions } = kindOf(name);
     const id = keyOf(name, record);
     const ownName = nameOf(command.entityType, id);
-    if (queued.has(ownName) || (onlyOwn && !sent.has(ownName))) return false;
+    if (queued.has(ownName) || (onlyChangeable && !versions)) return false;
     const there = nameOf(pulledAs ?? command.entityType, id);
-    const last = versions ? [sent.get(ownName), onlyOwn ? undefined : shown.get(there)] : [];
+    const last = versions ? [sent.get(ownName), shown.get(there)] : [];
     return !heard.has(there) || last.some((commandId) => commandId !== undefined && !heard.has(commandId));
   };
   let count = 0;
@@ -75,6 +76,9 @@ async function queueAnew<Name extends Collection>(
   name: Name,
   record: RecordIn<Name>,
 ): Promise<void> {
+  const payload = canonicalDevelopmentJson(record);
+  // Where another phone made it, this one has nothing to set against what that makes of it next.
+  await keepShownVersion(transaction, name, keyOf(name, record), payload);
   await transaction.run(
     `UPDATE ld_outbox SET state = 'superseded', last_error = ?
       WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered'`,
@@ -85,7 +89,7 @@ async function queueAnew<Name extends Collection>(
       keyOf(name, record),
     ],
   );
-  await queueCommand(transaction, name, record, canonicalDevelopmentJson(record), { isNew: true });
+  await queueCommand(transaction, name, record, payload, { isNew: true });
   const file = fileOf(name, record);
   if (file?.localUri) await sendFileAgain(transaction, file, String(columnValue(name, record, 'created_at')));
 }

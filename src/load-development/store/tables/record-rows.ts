@@ -17,8 +17,14 @@ export async function storedPayload(
 }
 
 export function readRecord<Name extends Collection>(name: Name, payload: string): RecordIn<Name> {
-  const stored: RecordIn<Name> = JSON.parse(payload);
-  return kindOf(name).repair?.(stored) ?? stored;
+  const { label, repair } = kindOf(name);
+  let stored: RecordIn<Name>;
+  try {
+    stored = JSON.parse(payload);
+  } catch (cause) {
+    throw new Error(`${label} cannot be read: what this phone has stored of it is damaged.`, { cause });
+  }
+  return repair?.(stored) ?? stored;
 }
 
 export interface RecordRow<Item> {

@@ -7,7 +7,7 @@ export const LOAD_DEVELOPMENT_DATABASE_VERSION = 13;
 
 const NUMBERS = ['revision_number', 'revision'];
 
-function recordTable(name: Collection): string {
+export function recordTable(name: Collection): string {
   const { table, columns, nullable = [], unique = [] } = RECORD_KINDS[name];
   const parents = new Map(
     referencesOf(name)

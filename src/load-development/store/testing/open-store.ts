@@ -28,6 +28,8 @@ export async function openPlannedStore({ step }: { step?: DevelopmentStep } = {}
   return { database, repository, profile, acknowledgement, ...bundle };
 }
 
-/** What the server is still to hear, in the order of the queue. */
+/** What this phone has to tell the server, in the order of the queue. */
 export const queuedCommands = (database: DatabaseConnection): unknown[] =>
-  database.all('SELECT operation FROM ld_outbox ORDER BY rowid').map(({ operation }) => operation);
+  database
+    .all("SELECT operation FROM ld_outbox WHERE operation <> 'shown' ORDER BY rowid")
+    .map(({ operation }) => operation);

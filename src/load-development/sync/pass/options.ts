@@ -12,6 +12,21 @@ export interface RecountMark {
   clear(): Promise<void>;
 }
 
+/** A command of the server's history, and its place there. */
+export interface Landmark {
+  place: number;
+  commandId: string;
+}
+
+/**
+ * Keeps the last command that the phone knows of the server's history. When another one stands there, the server was put
+ * back from a backup, or set up anew, and has lost what followed.
+ */
+export interface LandmarkStore {
+  load(): Promise<Landmark | null>;
+  keep(landmark: Landmark): Promise<void>;
+}
+
 export interface UnifiedSyncOptions {
   repository: SQLiteLoadDevelopmentRepository;
   api: LoadDevelopmentRequest;
@@ -24,6 +39,7 @@ export interface UnifiedSyncOptions {
   onCursor?(cursor: number): Promise<void>;
   /** Whether the phone may hold records that neither it nor another one has told the server. */
   recount: RecountMark;
+  landmark: LandmarkStore;
   /** What the cabinet says of a rifle by now; nothing when it has left. */
   chamberingOf?(rifleId: string): string | null | undefined;
   timers: Timers;

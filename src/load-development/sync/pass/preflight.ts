@@ -20,18 +20,6 @@ async function preflight(asked: PreflightQuestion, { api, deviceId }: Asking): P
   return checkedPreflight(await api('/v1/load-development/sync/heads', { method: 'POST', body }), asked);
 }
 
-/** Whether the server still has a command. */
-export async function isCommitted(
-  { commandId, workspaceId }: { commandId: string; workspaceId: string },
-  asking: Asking,
-): Promise<boolean> {
-  const { commandStatuses } = await preflight(
-    { workspaceId, aggregates: [], commandIds: [commandId] },
-    asking,
-  );
-  return commandStatuses[0]?.status === 'committed';
-}
-
 /** The commands that have to go, and the versions of the server that they build on. */
 export interface SelectedCommands {
   commands: SyncCommand[];

@@ -4,7 +4,7 @@ import { membersOf, textOf } from '../../../shared/stored-values';
 import type { SyncCommand } from '../../commands/envelope';
 import { tellRecord, UnknownWorkspaceError } from '../../commands/graph';
 import { adaptLoadDevelopmentOutboxRecord, objectPayload } from '../../commands/projections';
-import type { CommandWorld } from '../../commands/telling';
+import { type CommandWorld, templateWorkspaceId } from '../../commands/telling';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
 import type { Collection } from '../../model/records/snapshot';
 import type { LoadDevelopmentOutboxRecord } from '../../store/queue/outbox';
@@ -30,9 +30,8 @@ function profileIdOf(record: LoadDevelopmentOutboxRecord, { snapshot, find }: Co
   if (typeof payload.rifleProjectileProfileId === 'string') return payload.rifleProjectileProfileId;
   const plan = find('plans', entityType === 'plan' ? entityId : textOf(payload.planId));
   if (plan) return plan.rifleProjectileProfileId;
-  // A template belongs to the whole account. All phones file it under the same workspace.
-  const ids = snapshot.profiles.map(({ id }) => id).sort();
-  if (ids[0] && (entityType === 'template' || ids.length === 1)) return ids[0];
+  const first = templateWorkspaceId(snapshot);
+  if (first && (entityType === 'template' || snapshot.profiles.length === 1)) return first;
   throw new Error(
     `Cannot determine the exact cabinet for retained ${entityType} ${entityId}; the record is not sent.`,
   );
@@ -79,6 +78,15 @@ function* commandsOf(
   return [...told.slice(0, -1), { ...last, settles: record.id }];
 }
 
+/** The record as its owner knows it. */
+function nameOf({ entityType, entityId }: LoadDevelopmentOutboxRecord, { find }: CommandWorld): string {
+  const kind = COLLECTION_OF.get(entityType);
+  if (!kind) return entityType;
+  const { label, title, name, fileName, payload } = membersOf(find(kind, entityId));
+  const given = [label, title, name, fileName, membersOf(payload).sourceFileName].map(textOf).find(Boolean);
+  return given ? `${RECORD_KINDS[kind].label} “${given}”` : RECORD_KINDS[kind].label;
+}
+
 export interface BuiltQueue {
   commands: QueuedCommand[];
   /** Why changes stay on the phone. */
@@ -106,8 +114,9 @@ export function* buildQueue(
       }
     } catch (error) {
       // What keeps the workspace from the server is told of the workspace.
-      if (!(error instanceof UnknownWorkspaceError))
-        built.waiting.push(errorText(error, 'A change could not be sent.'));
+      if (!(error instanceof UnknownWorkspaceError)) {
+        built.waiting.push(`${nameOf(record, world)}: ${errorText(error, 'It could not be sent.')}`);
+      }
     }
     yield;
   }

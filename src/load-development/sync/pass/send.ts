@@ -5,8 +5,9 @@ import { createDevelopmentId } from '../../model/values/ids';
 import { type Introductions, introduceWorkspaces } from './introduce';
 import type { UnifiedSyncOptions } from './options';
 import { selectCommands } from './preflight';
-import type { AtomicSyncReceipt, AtomicSyncRequest } from './protocol';
+import type { AtomicSyncRequest } from './protocol';
 import { buildQueue, commitsOf, type QueuedCommand } from './queue';
+import type { Reading } from './reading';
 import { transmit } from './transmit';
 
 /** As many queued changes as are looked at together. */
@@ -16,7 +17,8 @@ const ROUND = 500;
 async function commit(
   queued: readonly QueuedCommand[],
   options: UnifiedSyncOptions,
-): Promise<{ receipt: AtomicSyncReceipt | null; delivered: number; refusals: string[] }> {
+  reading: Reading,
+): Promise<Sent> {
   const { api, device, repository } = options;
   const settles = new Map(queued.map((one) => [one.command.commandId, one.settles]));
   const { commands, expectedVersions, refusals } = await selectCommands(
@@ -25,13 +27,16 @@ async function commit(
     { api, deviceId: device.id },
   );
   // The server has them all.
-  if (commands.length === 0) return { receipt: null, delivered: 0, refusals };
+  if (commands.length === 0) return { delivered: 0, waiting: refusals };
+  // Behind these versions nothing may stand that this phone doesn't know.
+  await reading.assertUpToDate();
   const transactionId = createDevelopmentId('sync-transaction');
   const request: AtomicSyncRequest = { transactionId, deviceId: device.id, expectedVersions, commands };
   const requestBodyJson = canonicalDevelopmentJson(request);
   const outboxIds = commands.flatMap(({ commandId }) => settles.get(commandId) ?? []);
   const transaction = await repository.prepareSyncTransaction({ transactionId, requestBodyJson, outboxIds });
-  return { receipt: await transmit(transaction, options), delivered: outboxIds.length, refusals };
+  await reading.notePassed(await transmit(transaction, options));
+  return { delivered: outboxIds.length, waiting: refusals };
 }
 
 export interface Sent {
@@ -44,14 +49,14 @@ export interface Sent {
 export async function sendQueue(
   options: UnifiedSyncOptions,
   introductions: Introductions,
-  onCommitted: (receipt: AtomicSyncReceipt) => Promise<void>,
-): Promise<Sent> {
+  reading: Reading,
+  sent: Sent,
+): Promise<void> {
   const { repository, device, timers } = options;
-  const sent: Sent = { delivered: 0, waiting: [] };
   let after: string | null = null;
   for (;;) {
     const { snapshot, outbox } = await repository.captureSyncSnapshot(ROUND, after);
-    if (outbox.length === 0) return sent;
+    if (outbox.length === 0) return;
     const { scopes, problems } = introductions;
     const strangers = snapshot.profiles.filter(({ id }) => !scopes.has(id) && !problems.has(id));
     await introduceWorkspaces(options, strangers, introductions);
@@ -61,8 +66,7 @@ export async function sendQueue(
     const { commands, waiting } = await inTurns(buildQueue(outbox, world), timers);
     sent.waiting.push(...waiting);
     for (const queued of commitsOf(commands)) {
-      const { receipt, delivered, refusals } = await commit(queued, options);
-      if (receipt) await onCommitted(receipt);
+      const { delivered, waiting: refusals } = await commit(queued, options, reading);
       sent.delivered += delivered;
       sent.waiting.push(...refusals);
     }

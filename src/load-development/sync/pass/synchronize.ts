@@ -3,10 +3,9 @@ import { membersOf } from '../../../shared/stored-values';
 import { registerLoadDevelopmentDevice } from '../device';
 import { type Introductions, introduceWorkspaces } from './introduce';
 import type { UnifiedSyncOptions, UnifiedSyncResult } from './options';
-import { isCommitted } from './preflight';
-import type { AtomicSyncReceipt } from './protocol';
-import { pullAll, readHeard, ServerSetBackError } from './pull-all';
-import { sendQueue } from './send';
+import { isHistoryKnown } from './pull-all';
+import { createReading, OvertakenError } from './reading';
+import { type Sent, sendQueue } from './send';
 import { ProvenRollbackError, transmit } from './transmit';
 
 async function requireAtomicSync(api: LoadDevelopmentRequest): Promise<void> {
@@ -36,86 +35,43 @@ async function sendRetained(options: UnifiedSyncOptions): Promise<number> {
   }
 }
 
-/** The receipts' places in the server's history, if nobody else wrote anything between this phone's last look and them. */
-function cursorAfter(cursor: number, { receipts }: AtomicSyncReceipt): number {
-  const places = receipts.map((receipt) => receipt.cursor).sort((a, b) => a - b);
-  const isNext = places.every((place, i) => place === cursor + 1 + i);
-  return isNext ? cursor + places.length : cursor;
-}
-
-/** Another phone was faster: what it sent is read first, and then everything goes again. */
-const MOST_ROLLBACKS = 3;
+/** So often in a row, another phone may be faster. */
+const MOST_REPETITIONS = 3;
 
 async function synchronize(options: UnifiedSyncOptions): Promise<UnifiedSyncResult> {
-  const { api, repository, device } = options;
+  const { api, repository, device, recount } = options;
   const introductions: Introductions = { scopes: new Map(), problems: new Map() };
+  const reading = createReading(options);
 
   await requireAtomicSync(api);
   await registerLoadDevelopmentDevice({ api, device });
+  // A server that has lost something may have got ahead of this phone again.
+  if (!(await isHistoryKnown(options))) await recount.set();
   let delivered = await sendRetained(options);
   await introduceWorkspaces(options, (await repository.loadSnapshot()).profiles, introductions);
+  await reading.readNews();
 
-  let cursor = await pullNews(options);
-  const onCommitted = async (receipt: AtomicSyncReceipt) => {
-    const reached = cursorAfter(cursor, receipt);
-    // What won't be read again is known now to stand behind all that others have sent.
-    if (reached > cursor) {
-      await repository.noteShownCommands(receipt.receipts.map(({ commandId }) => commandId));
-    }
-    cursor = reached;
-  };
-  for (let rollbacks = 0; ; rollbacks += 1) {
+  for (let repetitions = 0; ; repetitions += 1) {
+    const sent: Sent = { delivered: 0, waiting: [] };
     try {
-      const sent = await sendQueue(options, introductions, onCommitted);
-      delivered += sent.delivered;
-      cursor = await pullAll(options, cursor);
+      await sendQueue(options, introductions, reading, sent);
+      await reading.readNews();
       const { scopes, problems } = introductions;
       return {
         scopes,
-        delivered,
-        nextCursor: cursor,
+        delivered: delivered + sent.delivered,
+        nextCursor: reading.cursor(),
         workspaceProblems: Object.fromEntries(problems),
         waiting: sent.waiting,
       };
     } catch (error) {
-      if (!(error instanceof ProvenRollbackError) || rollbacks === MOST_ROLLBACKS) throw error;
-      cursor = await pullAll(options, cursor);
+      if (!(error instanceof OvertakenError)) throw error;
+      if (sent.delivered > 0) repetitions = 0;
+      if (repetitions === MOST_REPETITIONS) throw error;
+      delivered += sent.delivered;
+      await reading.readNews();
     }
   }
-}
-
-/** Reads what others have entered. */
-async function pullNews(options: UnifiedSyncOptions): Promise<number> {
-  const { recount } = options;
-  if (await hasForgotten(options)) await recount.set();
-  if (await recount.isSet()) return pullEverything(options);
-  try {
-    return await pullAll(options, options.cursor);
-  } catch (error) {
-    if (!(error instanceof ServerSetBackError)) throw error;
-    await recount.set();
-    return pullEverything(options);
-  }
-}
-
-/** A server that was put back from a backup may have got ahead of this phone again, and still lack what it sent. */
-async function hasForgotten({ api, device, repository }: UnifiedSyncOptions): Promise<boolean> {
-  const last = await repository.lastConfirmedCommand();
-  return last !== null && !(await isCommitted(last, { api, deviceId: device.id }));
-}
-
-/**
- * Reads the server's whole history, and queues what it lacks: an archive brought it, or the server has lost it. What this
- * phone has sent itself comes first, so that it isn't taken for older than what others have made since.
- */
-async function pullEverything(options: UnifiedSyncOptions): Promise<number> {
-  const { api, repository, recount } = options;
-  const heard = await readHeard({ api });
-  await repository.queueUnheardRecords(heard, { onlyOwn: true });
-  const cursor = await pullAll(options, 0);
-  await repository.queueUnheardRecords(heard);
-  await recount.clear();
-  return cursor;
 }
 
 const running = new Map<string, Promise<UnifiedSyncResult>>();

@@ -1,13 +1,13 @@
-import type { LoadDevelopmentRequest } from '../../../account/development-session/request';
 import { ServerRequestError } from '../../../shared/server-request';
 import { membersOf } from '../../../shared/stored-values';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
-import type { SQLiteLoadDevelopmentRepository } from '../../store/repository';
 import type { LoadDevelopmentSyncTransaction } from '../../store/sync/sync-journal';
+import type { UnifiedSyncOptions } from './options';
 import { type AtomicSyncReceipt, type AtomicSyncRequest, validateAtomicSyncReceipt } from './protocol';
+import { OvertakenError } from './reading';
 
 /** The server took nothing of a commit, mostly because another phone was faster. It can be made anew. */
-export class ProvenRollbackError extends Error {}
+export class ProvenRollbackError extends OvertakenError {}
 
 /** Whether the refusal itself says that nothing of this very commit was kept. */
 const isProof = (error: unknown, transactionId: string): error is ServerRequestError => {
@@ -34,7 +34,7 @@ function retainedRequest({ accountId, transactionId, requestBodyJson }: LoadDeve
  */
 export async function transmit(
   transaction: LoadDevelopmentSyncTransaction,
-  { api, repository }: { api: LoadDevelopmentRequest; repository: SQLiteLoadDevelopmentRepository },
+  { api, repository, landmark }: Pick<UnifiedSyncOptions, 'api' | 'repository' | 'landmark'>,
 ): Promise<AtomicSyncReceipt> {
   const { transactionId, outboxIds } = transaction;
   if (transaction.accountId !== repository.accountId) {
@@ -56,6 +56,9 @@ export async function transmit(
     throw new ProvenRollbackError(message, { cause: error });
   }
   const receipt = validateAtomicSyncReceipt(reply, request);
+  // Before the commit counts as sent: a server that loses it from now on is found out.
+  const last = receipt.receipts.reduce((a, b) => (b.cursor > a.cursor ? b : a));
+  await landmark.keep({ place: last.cursor, commandId: last.commandId });
   const receiptJson = canonicalDevelopmentJson(reply);
   await repository.confirmSyncTransaction({ transactionId, outboxIds, receiptJson });
   return receipt;

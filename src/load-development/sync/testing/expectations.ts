@@ -1,6 +1,6 @@
 import type { SyncCommand } from '../../commands/envelope';
 import { PROJECTION } from '../../commands/projections';
-import { COLLECTIONS, kindOf } from '../../kinds/kinds';
+import { COLLECTIONS, kindOf, RECORD_KINDS } from '../../kinds/kinds';
 import { keyOf } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../../model/records/snapshot';
@@ -66,9 +66,17 @@ export function createExpectations() {
   };
 }
 
+/** What each phone has in its own way, such as when it opened the workspace, is no difference. */
+function comparable({ profiles, ...records }: LoadDevelopmentSnapshot): LoadDevelopmentSnapshot {
+  const { meeting } = RECORD_KINDS.profiles.versions!;
+  const said = 'ownerChooses' in meeting ? profiles.map(meeting.ownerChooses.said) : profiles;
+  return { ...records, profiles: said as typeof profiles };
+}
+
 /** Where two phones' records differ, in a line for each. */
 export function differencesOf(here: LoadDevelopmentSnapshot, there: LoadDevelopmentSnapshot): string[] {
-  return COLLECTIONS.flatMap((name) => differencesIn(name, here[name], there[name]));
+  const [ours, theirs] = [comparable(here), comparable(there)];
+  return COLLECTIONS.flatMap((name) => differencesIn(name, ours[name], theirs[name]));
 }
 
 function differencesIn<Name extends Collection>(

@@ -114,7 +114,8 @@ export function startApp({ world, clock, service, folder, chamberings, drawer }:
   const timers: Timers = {
     after: (ms, run) =>
       world.timers.after(Math.max(ms, SHORTEST_WAIT_MS), () => {
-        if (!isRunning) return;
+        // Whoever only lets the screen move is let go on, and fails at what he does next.
+        if (!isRunning && ms > 0) return;
         clock.show(phone);
         run();
       }),

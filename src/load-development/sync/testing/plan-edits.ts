@@ -1,3 +1,4 @@
+import { nowAfter } from '../../../shared/times';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { charge, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { TEMPLATE_RULES } from '../../templates/rules';
@@ -98,7 +99,7 @@ export const publishTemplate: Edit = async ({ world, records, does }) => {
   const template = world.pick(records.templates);
   if (!template) return;
   const publicationStatus = world.pick(['pending_moderation', 'withdrawn'] as const)!;
-  await does.saveTemplate({ ...template, publicationStatus, updatedAt: new Date().toISOString() });
+  await does.saveTemplate({ ...template, publicationStatus, updatedAt: nowAfter(template.updatedAt) });
 };
 
 export const planRun = inPlan(async ({ does }, { profile, revision, acknowledgement }) => {

@@ -3,7 +3,7 @@ import { nowIso } from '../../../shared/times';
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
-import { updateDevelopmentPointResult, updateDevelopmentRun } from '../../model/runs/runs';
+import { NOTHING_MEASURED, updateDevelopmentPointResult, updateDevelopmentRun } from '../../model/runs/runs';
 import { importedImpact, importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { cycles } from '../../model/testing/shot-step';
 import { createDevelopmentId } from '../../model/values/ids';
@@ -52,16 +52,7 @@ export const readTarget = shooting((number, { world, name }) => ({
 export const measureGroup = inRun((hand) =>
   atPoint(hand, ({ captures }) => {
     const groupSizeMm = hand.world.between(1000, 30_000) / 1000;
-    const measured = {
-      groupSizeMm,
-      groupSizeMoa: null,
-      meanRadiusMm: null,
-      centroidXmm: null,
-      centroidYmm: null,
-      summaryAverageVelocityFps: null,
-      summaryEsFps: null,
-      summarySdFps: null,
-    };
+    const measured = { ...NOTHING_MEASURED, groupSizeMm };
     const capture = {
       id: createDevelopmentId('manual_result_capture'),
       source: 'manual' as const,
@@ -108,7 +99,8 @@ export const fillIn = inRun(async (hand) => {
 });
 
 export const repeat = inRun(({ does }) => does.repeatRun());
-export const shootMore = inRun(({ world, does }) => does.addSample(world.between(6, 9)));
+/** As many as before would be an exact repeat. */
+export const shootMore = inRun(({ does }, { run }) => does.addSample(1 + run.intendedTotalShots));
 
 export const loadBatches = inRun(async ({ world, does, name }, { run, snapshot }) => {
   const batch = world.pick(snapshot.developmentBatches.filter(({ runId }) => runId === run.id));
@@ -168,7 +160,7 @@ export const conclude = inRun(async ({ app, does, world, name }, { run, revision
 });
 
 /** An archive has all files of its workspace, or there is none. */
-export const shareArchive = inRun(({ app }, place) => ignoring(/no file/, app.archives.share(place)));
+export const shareArchive = inRun(({ app }, place) => ignoring(/can’t be read/, app.archives.share(place)));
 
 /** An archive is only ever added to what a phone has. */
 export const bringArchive: Edit = async ({ app, drawer }) => {

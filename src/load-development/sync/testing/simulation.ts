@@ -3,13 +3,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { FAIR, OFFLINE, STORMY } from '../../../account/record-sync/testing/weather';
 import { createWorld } from '../../../account/record-sync/testing/world';
+import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { takeOverClock } from './clock';
 import { pickEdit } from './edits';
 import { createExpectations, differencesOf, toldIn } from './expectations';
 import { type Edit, handAt } from './hand';
 import { type App, copyPhone, newPhone, type Phone, type Surroundings, startApp } from './phone';
-import { enterChambering, openWorkspace, writePlan } from './plan-edits';
+import { enterChambering, openWorkspace, planRun, writePlan } from './plan-edits';
 import { openService } from './service';
 import { createVersions } from './versions';
 
@@ -18,11 +19,14 @@ interface Owned {
   app: App;
   /** The phone as it was at some time, such as a backup holds it. */
   copy: Phone | null;
+  /** The records as they were seen last while somebody edited them. */
+  seen: LoadDevelopmentSnapshot;
 }
 
 const STEPS = 30;
 const MOST_PHONES = 4;
 const MOST_ROUNDS = 12;
+const LONGEST_WAIT_MS = 3_600_000;
 const HOURS_OFF_MS = 12 * 3_600_000;
 
 /**
@@ -47,21 +51,32 @@ export async function simulate(seed: number) {
   const [clocksAreOff, appDies, losesPhones, clonesPhones, losesServer] = [0.3, 0.5, 0.2, 0.2, 0.3].map(
     world.chance,
   );
+  let deaths = appDies ? 0.002 : 0;
   let bought = 0;
+  let isOrderLost = false;
 
   const recordsOf = ({ app }: Owned) => app.workbench.getState().snapshot;
 
   async function start(phone: Phone): Promise<App> {
     const app = startApp(around, phone);
-    await world.pass(100);
+    await world.pass(0);
     return app;
+  }
+
+  /** Whatever an edit has stored so far counts, also when the app ends before it does. */
+  function noteEdits(one: Owned): void {
+    const records = recordsOf(one);
+    versions.edited(one.phone.name, one.seen, records);
+    expectations.see(records);
+    one.seen = records;
   }
 
   async function buyPhone(phone = newPhone('ABCDEFGHIJ'[bought]!)): Promise<Owned> {
     bought += 1;
-    phone.deaths = appDies ? 0.002 : 0;
+    phone.deaths = deaths;
     if (clocksAreOff) phone.clockErrorMs = world.between(-HOURS_OFF_MS, HOURS_OFF_MS);
-    const one = { phone, app: await start(phone), copy: null };
+    const app = await start(phone);
+    const one = { phone, app, copy: null, seen: app.workbench.getState().snapshot };
     owned.push(one);
     return one;
   }
@@ -69,6 +84,7 @@ export async function simulate(seed: number) {
   async function restart(one: Owned, how = 'closed'): Promise<void> {
     one.app.kill();
     one.app = await start(one.phone);
+    if (one.app.isRunning()) noteEdits(one);
     tell(`${one.phone.name} restarts, ${how}`);
   }
 
@@ -84,7 +100,7 @@ export async function simulate(seed: number) {
       await revive(one);
       await world.until(one.app.workbench.refresh());
     }
-    for (const { phone } of owned) phone.deaths = appDies ? 0.002 : 0;
+    for (const { phone } of owned) phone.deaths = deaths;
     const left = [...owned.map(recordsOf), toldIn(service.history())];
     expectations.startAgainFrom(left);
     versions.startAgainFrom(left);
@@ -92,22 +108,20 @@ export async function simulate(seed: number) {
 
   async function change(one: Owned, what: string, edit: Edit): Promise<void> {
     const { phone, app } = one;
-    const { name } = phone;
     clock.show(phone);
     const work = async () => {
       await app.workbench.refresh();
       const before = recordsOf(one);
-      await edit(handAt({ ...around, app, name: `${name}${story.length}` }));
-      return before;
+      one.seen = before;
+      const stop = app.workbench.subscribe(() => noteEdits(one));
+      await edit(handAt({ ...around, app, name: `${phone.name}${story.length}` })).finally(stop);
+      return before === one.seen;
     };
     try {
-      const before = await world.until(work());
-      const after = recordsOf(one);
-      versions.edited(name, before, after);
-      expectations.see(after);
-      tell(`${name}: ${what}${before === after ? ', nothing to do it to' : ''}`);
+      const isIdle = await world.until(work());
+      tell(`${phone.name}: ${what}${isIdle ? ', nothing to do it to' : ''}`);
     } catch (error) {
-      tell(`${name}: ${what} fails: ${(error as Error).message}`);
+      tell(`${phone.name}: ${what} fails: ${(error as Error).message}`);
       if (app.isRunning()) throw error;
     }
   }
@@ -116,7 +130,7 @@ export async function simulate(seed: number) {
     const { conflict } = app.sync.getState();
     if (!conflict) return;
     const isOwnKept = world.chance(0.5);
-    const fault = versions.faultOf(phone.name, conflict);
+    const fault = versions.faultOf(phone.name, conflict, isOrderLost);
     if (fault) faults.push(fault);
     tell(`${phone.name} keeps ${isOwnKept ? 'its own' : 'the server’s'} ${conflict.entityType}`);
     clock.show(phone);
@@ -141,8 +155,11 @@ export async function simulate(seed: number) {
   async function goBackToCopy(one: Owned): Promise<void> {
     if (!one.copy) return;
     one.app.kill();
-    Object.assign(one.phone, copyPhone(around, one.copy, one.phone.name));
-    await restart(one, 'from an older copy');
+    Object.assign(one.phone, copyPhone(around, one.copy, one.phone.name), { deaths: 0 });
+    one.app = await start(one.phone);
+    one.seen = recordsOf(one);
+    versions.forget(one.phone.name);
+    tell(`${one.phone.name} goes back to an older copy`);
     await expectOnlyWhatIsLeft();
   }
 
@@ -174,9 +191,14 @@ export async function simulate(seed: number) {
     tell(`the server is copied at ${service.history().length}`);
   }
 
+  /** By its landmark a phone knows the server again. One that was restored a moment ago has none yet. */
+  const hasRead = ({ phone }: Owned) => [...phone.secrets.keys()].some((key) => key.includes('landmark'));
+
   function putServerBack(): void {
+    if (!owned.every(hasRead)) return;
     const name = world.pick(['new', 'copy'])!;
     service.putBack(name);
+    isOrderLost = true;
     tell(`the server goes back to ${service.history().length}`);
   }
 
@@ -189,6 +211,7 @@ export async function simulate(seed: number) {
     [48, (one) => change(one, ...pickEdit(world))],
     [14, ({ phone }) => Object.assign(phone, { weather: world.pick([FAIR, STORMY, STORMY, OFFLINE]) })],
     [7, ({ app }) => app.sync.retry()],
+    [3, ({ app }) => app.restore.retry()],
     [10, answer],
     [5, (one) => restart(one)],
     [2, buyAnother],
@@ -213,20 +236,36 @@ export async function simulate(seed: number) {
     await world.pass(world.chance(0.5) ? world.between(1, 500) : world.between(500, 90_000));
   }
 
+  /** Lets time pass until something is so; but not for ever. */
+  async function wait(isSo: () => boolean, otherwise: string): Promise<void> {
+    for (let left = LONGEST_WAIT_MS; !isSo(); left -= 1000) {
+      if (left <= 0) throw new Error(otherwise);
+      await world.pass(1000);
+    }
+  }
+
   /** One pass to its end, with every question answered; gives why it failed. */
   async function synchronise(one: Owned): Promise<string | null> {
-    const { app } = one;
-    while (app.restore.isRestoring()) await world.pass(1000);
+    const { app, phone } = one;
+    clock.show(phone);
     app.connect();
-    clock.show(one.phone);
-    const failure = await world.until(
-      app.sync.passNow().then(
-        () => null,
-        (error) => error.message as string,
-      ),
+    if (app.restore.getState().phase === 'failed') app.restore.retry();
+    await wait(() => !app.restore.isRestoring(), `${phone.name} never ends its restore.`);
+    clock.show(phone);
+    let result: string | null | undefined;
+    app.sync.passNow().then(
+      () => {
+        result = null;
+      },
+      (error) => {
+        result = error.message;
+      },
     );
-    while (app.sync.getState().isBusy) await world.pass(100);
-    if (!app.sync.getState().conflict) return failure;
+    await wait(
+      () => result !== undefined && !app.sync.getState().isBusy,
+      `${phone.name} never ends its pass.`,
+    );
+    if (!app.sync.getState().conflict) return result!;
     await answer(one);
     return 'The owner was asked.';
   }
@@ -249,8 +288,9 @@ export async function simulate(seed: number) {
   }
 
   async function becomeQuiet(): Promise<LoadDevelopmentSnapshot> {
+    deaths = 0;
     for (const one of owned) {
-      Object.assign(one.phone, { weather: FAIR, deaths: 0 });
+      Object.assign(one.phone, { weather: FAIR, deaths });
       await revive(one);
     }
     await change(owned[0]!, 'enterChambering', enterChambering);
@@ -266,14 +306,17 @@ export async function simulate(seed: number) {
     const { length } = service.history();
     const one = await buyPhone();
     one.phone.clockErrorMs = 0;
-    while (one.app.restore.getState().phase !== 'ended') {
-      await world.pass(1000);
-      const { phase, outcome } = one.app.restore.getState();
-      if (phase === 'failed') throw new Error(outcome);
-    }
+    await wait(() => one.app.restore.getState().phase === 'ended', 'A new phone was given nothing.');
     faults.push(...one.app.restore.getState().leftOut);
-    faults.push(...differencesOf(records, recordsOf(one)).map((fault) => `A new phone: ${fault}`));
-    await agree();
+    const { profiles, ...others } = recordsOf(one);
+    // The server may know a workspace from a phone that was lost before it could tell more of it.
+    const isUsed = ({ id }: RifleProjectileProfile) =>
+      records.profiles.some((known) => known.id === id) ||
+      others.plans.some(({ rifleProjectileProfileId }) => rifleProjectileProfileId === id);
+    const restored = { ...others, profiles: profiles.filter(isUsed) };
+    faults.push(...differencesOf(records, restored).map((fault) => `A new phone: ${fault}`));
+    const failure = await synchronise(one);
+    if (failure) faults.push(`A new phone can't synchronise: ${failure}`);
     if (service.history().length > length) faults.push('A restored phone sent something that was known.');
   }
 
@@ -284,6 +327,9 @@ export async function simulate(seed: number) {
     first.phone.deaths = 0;
     await change(first, 'openWorkspace', openWorkspace);
     await change(first, 'writePlan', writePlan);
+    // A run can be planned once the server knows the workspace.
+    await world.pass(10_000);
+    await change(first, 'planRun', planRun);
     for (let left = world.between(1, 2); left > 0; left -= 1) await buyPhone();
     for (let step = 0; step < STEPS; step += 1) await live();
     const records = await becomeQuiet();

@@ -7,6 +7,7 @@ import { createLoadDevelopmentRepository } from '../../store/repository';
 import { emptyDatabase } from '../../store/testing/open-store';
 import { createOwnerDeviceCursorStore } from '../cursor';
 import { loadOrCreateDevelopmentDeviceRegistration } from '../device';
+import { createLandmarkStore } from '../landmark';
 import { synchronizeUnifiedLoadDevelopmentWorkspace } from '../pass/synchronize';
 import { applyPulledLoadDevelopmentChanges } from '../pull';
 import { createRecountMark } from '../recount-mark';
@@ -47,6 +48,7 @@ export async function syncedPhone(
         device,
         cursor,
         recount: this.recount,
+        landmark: createLandmarkStore(secureStore, ownerUserId),
         timers: systemTimers,
         async onPulledChanges(changes) {
           const applied = await applyPulledLoadDevelopmentChanges({ repository, changes });

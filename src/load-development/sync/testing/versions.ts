@@ -3,21 +3,32 @@ import type { DevelopmentRun } from '../../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import type { ConflictingVersions } from '../../store/sync/conflict-error';
-import { CONTESTED, type ContestedKind, contestedKind } from '../../store/sync/server-versions';
+import { type ContestedKind, contestedKind } from '../../store/sync/server-versions';
 
 /** What a version says that only somebody's edit can change: all else is joined, or each phone's own affair. */
 function wordsOf(name: ContestedKind, record: object): string {
   const said: Record<string, unknown> = { ...record, createdAt: null, updatedAt: null, canonicalScope: null };
   if (name === 'runs') {
-    said.results = (record as DevelopmentRun).results.map(
-      ({ shots, captures, functionObservations, actualShotsFired, ...result }) => result,
-    );
+    // What was measured at a point is kept among its captures.
+    said.results = (record as DevelopmentRun).results.map(({ id }) => id);
   }
   return canonicalDevelopmentJson(said);
 }
 
+/** Whether each phone measured the same test point anew. */
+const haveBothMeasured = (local: object, remote: object): boolean =>
+  (local as DevelopmentRun).results.some(({ captures }, i) => {
+    const others = (remote as DevelopmentRun).results[i]!.captures;
+    const isNews = (list: typeof captures, known: typeof captures) =>
+      list.some(({ id }) => !known.some((each) => each.id === id));
+    return isNews(captures, others) && isNews(others, captures);
+  });
+
+/** Nobody edits a workspace. */
+const EDITED = ['plans', 'runs'] as const;
+
 function versionsIn(records: LoadDevelopmentSnapshot): { id: string; words: string }[] {
-  return CONTESTED.flatMap((name) =>
+  return EDITED.flatMap((name) =>
     (records[name] as readonly never[]).map((record) => ({
       id: keyOf(name, record),
       words: wordsOf(name, record),
@@ -57,14 +68,20 @@ export function createVersions() {
   return {
     saw,
 
+    /** The phone holds older data now. */
+    forget(phone: string): void {
+      for (const key of known.keys()) if (key.startsWith(`${phone} `)) known.delete(key);
+    },
+
     edited(phone: string, before: LoadDevelopmentSnapshot, after: LoadDevelopmentSnapshot): void {
       saw(phone, before);
       const earlier = new Map(versionsIn(before).map(({ id, words }) => [id, words]));
       for (const { id, words } of versionsIn(after)) {
         if (earlier.get(id) === words) continue;
         const versions = knownAt(phone, id);
-        if (versions.has(words)) repeated.add(words);
-        else if (!origins.has(words)) {
+        if (versions.has(words) || origins.has(words)) {
+          repeated.add(words);
+        } else {
           origins.set(words, new Set(versions));
           edits.set(words, id);
         }
@@ -72,12 +89,17 @@ export function createVersions() {
       }
     },
 
-    /** Why nobody should have been asked to choose between these versions; null when two people made them. */
-    faultOf(phone: string, conflict: ConflictingVersions): string | null {
+    /**
+     * Why nobody should have been asked to choose between these versions; null when two people made them. A server that has
+     * lost something can't tell any more which was made of which.
+     */
+    faultOf(phone: string, conflict: ConflictingVersions, isOrderLost: boolean): string | null {
       const { entityType, entityId, localPayload, remotePayload } = conflict;
       const name = contestedKind(entityType)!;
+      if (name === 'runs' && haveBothMeasured(localPayload, remotePayload)) return null;
       const [local, remote] = [wordsOf(name, localPayload), wordsOf(name, remotePayload)];
       if (repeated.has(local) || repeated.has(remote)) return null;
+      if (isOrderLost && local !== remote) return null;
       const reasons: [applies: boolean | undefined, reason: string][] = [
         [local === remote, 'both versions say the same'],
         [knownAt(phone, entityId).has(remote), 'this phone had the server’s version before'],
@@ -86,8 +108,8 @@ export function createVersions() {
       ];
       const reason = reasons.find(([applies]) => applies)?.[1];
       if (!reason) return null;
-      const both = `${local.slice(0, LONGEST_TOLD)}\n${remote.slice(0, LONGEST_TOLD)}`;
-      return `${phone} was asked about ${entityType} ${entityId}, though ${reason}:\n${both}`;
+      const told = conflict.differences.map((each) => `${each.path}: ${each.local} | ${each.remote}`);
+      return `${phone} was asked about ${entityType} ${entityId}, though ${reason}: ${told.join(', ')}`;
     },
 
     chosen(phone: string, conflict: ConflictingVersions, isOwnKept: boolean): void {

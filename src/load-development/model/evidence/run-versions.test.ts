@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import type { DevelopmentRun, SummaryCapture } from '../records/run-types';
+import { createReadyPlan, createRun } from '../testing/plan-fixture';
+import { withAllObservations } from './run-versions';
+
+const planned = createRun(createReadyPlan());
+
+/** The run after a group was measured at one of its points, as the run editor saves it. */
+function measured(run: DevelopmentRun, point: number, groupSizeMm: number, minute: number): DevelopmentRun {
+  const results = run.results.map((result, i) => {
+    if (i !== point) return result;
+    const { groupSizeMoa, meanRadiusMm, centroidXmm, centroidYmm, notes } = result;
+    const { summaryAverageVelocityFps, summaryEsFps, summarySdFps } = result;
+    const group = { groupSizeMm, groupSizeMoa, meanRadiusMm, centroidXmm, centroidYmm };
+    const summary = { summaryAverageVelocityFps, summaryEsFps, summarySdFps };
+    const capture: SummaryCapture = {
+      id: `capture-${minute}`,
+      source: 'manual',
+      sourceReference: null,
+      capturedAt: `2026-05-01T10:0${minute}:00.000Z`,
+      notes,
+      ...group,
+      ...summary,
+    };
+    return { ...result, groupSizeMm, captures: [...result.captures, capture] };
+  });
+  return { ...run, results, updatedAt: `2026-05-01T10:0${minute}:00.000Z` };
+}
+
+const groups = ({ results }: DevelopmentRun) => results.map(({ groupSizeMm }) => groupSizeMm);
+
+test('two phones that measured different points have nothing to choose between', () => {
+  const both = measured(planned, 0, 20, 1);
+  const [here, there] = [measured(both, 0, 11, 2), measured(both, 1, 22, 3)];
+  const joined = withAllObservations(here, there);
+  expect(groups(joined)).toEqual([11, 22, null]);
+  expect(withAllObservations(there, here)).toEqual(joined);
+});
+
+test('of two measurements of one point the chosen one stands, and the other is kept beside it', () => {
+  const [here, there] = [measured(planned, 0, 11, 1), measured(planned, 0, 12, 2)];
+  const [ours, theirs] = [withAllObservations(here, there), withAllObservations(there, here)];
+  expect([groups(ours)[0], groups(theirs)[0]]).toEqual([11, 12]);
+  expect(ours.results[0]?.captures).toHaveLength(2);
+});

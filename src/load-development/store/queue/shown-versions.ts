@@ -1,0 +1,59 @@
+import { nowIso } from '../../../shared/times';
+import { RECORD_KINDS } from '../../kinds/kinds';
+import type { Collection } from '../../model/records/snapshot';
+import type { StoreHandle } from '../tables/handle';
+
+// Two phones' changes of a record can only be told apart by the version that both began with: the one that the server showed
+// last. It stays in the queue as a command that the server has heard, which it is, though another phone sent it.
+
+/** The receipt of the version that the server showed last. */
+const LAST_SHOWN = `FROM ld_canonical_projection_receipts
+  WHERE account_id = ? AND entity_type = ? AND entity_id = ? ORDER BY rowid DESC LIMIT 1`;
+
+const shownRecord = ({ accountId }: StoreHandle, name: Collection, id: string) => [
+  accountId,
+  RECORD_KINDS[name].pulledAs,
+  id,
+];
+
+/**
+ * Remembers the version that the server showed last, for the phone's next one builds on it. While the owner still has to
+ * choose, it doesn't.
+ */
+export async function keepShownVersion(
+  transaction: StoreHandle,
+  name: Collection,
+  id: string,
+  payload: string,
+): Promise<void> {
+  const time = nowIso();
+  await transaction.run(
+    `INSERT OR IGNORE INTO ld_outbox
+      (id, account_id, entity_type, entity_id, operation, payload_json, state, created_at, updated_at)
+      SELECT command_id, account_id, ?, entity_id, 'shown', ?, 'delivered', ?, ?
+        FROM (SELECT * ${LAST_SHOWN}) AS shown
+        WHERE NOT EXISTS (SELECT 1 FROM ld_sync_conflicts AS open
+          WHERE open.account_id = shown.account_id AND open.entity_type = shown.entity_type
+            AND open.entity_id = shown.entity_id AND open.status = 'unresolved')`,
+    [RECORD_KINDS[name].command.entityType, payload, time, time, ...shownRecord(transaction, name, id)],
+  );
+}
+
+/**
+ * The versions that the phone has built on, the last one first: from the one that the server showed last, or from what may
+ * be left there if the server has lost that. None when it never showed any, or the phone hasn't built on it.
+ */
+export async function earlierPayloads(handle: StoreHandle, name: Collection, id: string): Promise<string[]> {
+  const shown = await handle.first(
+    `SELECT state, payload_json FROM ld_outbox WHERE id = (SELECT command_id ${LAST_SHOWN})`,
+    shownRecord(handle, name, id),
+  );
+  if (!shown) return [];
+  if (shown.state !== 'superseded') return [String(shown.payload_json)];
+  const rows = await handle.all(
+    `SELECT payload_json FROM ld_outbox WHERE account_id = ? AND entity_type = ? AND entity_id = ?
+      ORDER BY rowid DESC`,
+    [handle.accountId, RECORD_KINDS[name].command.entityType, id],
+  );
+  return rows.map(({ payload_json }) => String(payload_json));
+}

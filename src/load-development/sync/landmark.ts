@@ -1,0 +1,16 @@
+import type { SecureStore } from '../../platform/secure-store';
+import { membersOf, textOf } from '../../shared/stored-values';
+import type { LandmarkStore } from './pass/options';
+
+const KEY = 'tallowvane.sync.landmark.v1.';
+
+export const createLandmarkStore = (
+  storage: Pick<SecureStore, 'get' | 'set'>,
+  ownerUserId: string,
+): LandmarkStore => ({
+  async load() {
+    const { place, commandId } = membersOf(JSON.parse((await storage.get(KEY + ownerUserId)) ?? 'null'));
+    return commandId ? { place: Number(place), commandId: textOf(commandId) } : null;
+  },
+  keep: (landmark) => storage.set(KEY + ownerUserId, JSON.stringify(landmark)),
+});
