@@ -1,4 +1,6 @@
+import { plausible } from '../../records/plausible';
 import type { FormField } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
@@ -74,7 +76,12 @@ export const SOURCE = field(
   enterPublishedSource,
 );
 
-export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map(quantityField);
+/** A point that was left out of the maximum would let every charge through. */
+export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map((input) => ({
+  ...quantityField(input),
+  read: readTypedNumber,
+  ...plausible('powderChargeGrains'),
+}));
 
 const aside = (
   member: 'revisionReason' | 'branchLabel' | 'templateName',

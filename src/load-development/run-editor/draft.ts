@@ -9,7 +9,7 @@ import {
   isCycleBegun,
   isCycleObserved,
 } from './function-cycle';
-import { fieldsOfRun, type RunField } from './run-fields';
+import { fieldsOfRun, type RunField, velocitiesKey } from './run-fields';
 import { typedVelocities } from './velocities';
 
 interface Entry {
@@ -91,8 +91,13 @@ export function savedMeanwhile(field: RunField, { run, draft }: RunContent): str
   return saved === entry.over || saved === entry.text ? null : saved;
 }
 
-/** The names of all that is unsaved, when none of it can be saved as it stands; another press on SAVE is no help. */
-export function unsavable({ run, draft }: RunContent): string[] {
+export interface Unsavable {
+  key: string;
+  name: string;
+}
+
+/** The fields of all that is unsaved, when none of it can be saved as it stands; another press on SAVE is no help. */
+export function unsavable({ run, draft }: RunContent): Unsavable[] {
   const entries = fieldsOfRun(run).filter(({ key }) => key in draft.entries);
   const unread = entries.filter((field) => fieldProblem(field, draft.entries[field.key]!.text, run));
   const lists = run.results.flatMap(({ id }, i) =>
@@ -104,8 +109,8 @@ export function unsavable({ run, draft }: RunContent): string[] {
     lists.every(({ id }) => typedVelocities(draft.velocities[id]).length === 0);
   if (!isAll) return [];
   return [
-    ...unread.map(({ label, fullName = label }) => fullName),
-    ...lists.map(({ place }) => `Point ${place}, new velocities`),
+    ...unread.map(({ key, label, fullName: name = label }) => ({ key, name })),
+    ...lists.map(({ id, place }) => ({ key: velocitiesKey(id), name: `Point ${place}, new velocities` })),
   ];
 }
 

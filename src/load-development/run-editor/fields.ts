@@ -3,7 +3,7 @@ import { type BatchField, readRounds, updateBatchDraftField } from './batch-draf
 import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile } from './draft';
 import type { CycleDraft } from './function-cycle';
 import { shotsFired } from './points';
-import { codeOptions, fieldsOfRun, pointFields, type RunField } from './run-fields';
+import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } from './run-fields';
 import { typedVelocities, velocityListTrouble } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
@@ -31,8 +31,6 @@ export const ofRun = (field: RunField): EditorField => ({
     return fieldProblem(field, draft.entries[field.key]?.text ?? field.load(run), run);
   },
 });
-
-export const velocitiesKey = (resultId: string): string => `point.${resultId}.velocities`;
 
 export const velocitiesField = (resultId: string, place: number): EditorField => ({
   key: velocitiesKey(resultId),

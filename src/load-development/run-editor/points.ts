@@ -49,7 +49,7 @@ export function pointSummary(
   const parts = [
     velocities.length > 0 && velocityStatistics(velocities, units),
     excluded > 0 && `${excluded} excluded`,
-    groupSize && `${groupSize} mm`,
+    groupSize && `${groupSize}\u00a0mm`,
   ];
   return parts.filter(Boolean).join(' · ');
 }

@@ -8,7 +8,7 @@ import { openPlannedStore, queuedCommands } from '../store/testing/open-store';
 import { createRunEditors } from '../workbench/desks/run-editors';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
-import { appendCycle, type RunContent, unsavable } from './draft';
+import { appendCycle, type RunContent } from './draft';
 import { batchField, cycleFields, type EditorField, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
 
@@ -86,8 +86,10 @@ test('what reads as no value is marked, stays as it was typed, and is never stor
   expect(saved()).toMatchObject({ shotAt: null, distanceM: 12, results: [{ groupSizeMm: null }, {}] });
   expect(shownIn(content(), shotAt)).toEqual(['last Tuesday', expect.stringContaining('2026-08-21')]);
   expect(shownIn(content(), distance)).toEqual(['12', undefined]);
-  expect(unsavable(content())).toEqual(['Date shot', 'Point 1, Group size (mm)']);
+  const left = () => editor.getState().left.map(({ name }) => name);
+  expect(left()).toEqual(['Date shot', 'Point 1, Group size (mm)']);
   type(shotAt, '2026-08-21');
+  expect(left()).toEqual([]);
   type(ofRun(first.groupSize), '');
   await editor.save();
   expect(saved().shotAt).toBe('2026-08-21T00:00:00.000Z');

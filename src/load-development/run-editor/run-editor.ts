@@ -18,6 +18,8 @@ import {
   type KeptContent,
   openedContent,
   type RunContent,
+  type Unsavable,
+  unsavable,
 } from './draft';
 import { draftSince, isStored, type PreparedSave, type Press, prepareSave } from './save';
 
@@ -26,6 +28,8 @@ export interface RunEditorState {
   isSaving: boolean;
   /** Why the run wasn't saved. */
   problem: string;
+  /** What the last save had to leave, until somebody types on. */
+  left: readonly Unsavable[];
   /** The batches whose confirmation is under way. */
   confirming: readonly string[];
   /** Why a batch wasn't confirmed. */
@@ -59,6 +63,7 @@ export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
     content: openedContent(run, opened.batches, kept),
     isSaving: false,
     problem: '',
+    left: [],
     confirming: [],
     batchProblems: {},
   }));
@@ -77,7 +82,7 @@ export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
 
   function put(content: RunContent): void {
     if (content === getState().content) return;
-    setState({ content });
+    setState({ content, left: [] });
     keep();
   }
 
@@ -141,7 +146,7 @@ export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
         const fallback = 'The save was not confirmed. Your edits remain on this screen.';
         setState({ problem: errorText(error, fallback) });
       }
-      setState({ isSaving: false });
+      setState({ isSaving: false, left: unsavable(getState().content) });
     },
 
     async confirmBatch(batchId: string): Promise<void> {

@@ -137,6 +137,13 @@ export const RUN_DETAILS = {
   notes: detail('notes', 'Run notes', asTyped, { multiline: true }),
 } as const;
 
+const pointKey = (resultId: string, member: string): string => `point.${resultId}.${member}`;
+
+export const velocitiesKey = (resultId: string): string => pointKey(resultId, 'velocities');
+
+/** Whether the field of this key stands at the point. */
+export const isAtPoint = (key: string, resultId: string): boolean => key.startsWith(pointKey(resultId, ''));
+
 function pointField<Value>(
   { id, place }: { id: string; place: number },
   member: Members<DevelopmentPointResult, Value>,
@@ -145,7 +152,7 @@ function pointField<Value>(
   look?: Look,
 ): RunField {
   return {
-    key: `point.${id}.${member}`,
+    key: pointKey(id, member),
     label,
     fullName: `Point ${place}, ${label}`,
     ...reading,

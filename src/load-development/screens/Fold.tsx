@@ -1,11 +1,12 @@
 import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useOpeningPress } from '../../ui/form/use-opening-press';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
 import { outdoorColors as colors } from '../../ui/theme';
 
 interface PartProps {
   title: string;
-  /** What is inside, in a line. */
+  /** What is inside, in a few words. */
   summary?: string;
   /** Stays in sight, open or not. */
   notice?: ReactNode;
@@ -25,19 +26,20 @@ interface FoldedPartProps extends PartProps {
 
 /** The same where the page decides what is open. */
 export function FoldedPart({ title, summary, notice, isOpen, onToggle, children }: FoldedPartProps) {
+  const { part, press } = useOpeningPress(isOpen, onToggle);
   return (
-    <View style={styles.fold}>
+    <View ref={part} style={styles.fold}>
       <Pressable
         accessibilityLabel={`${isOpen ? 'Hide' : 'Show'} ${title}`}
         accessibilityRole="button"
         aria-expanded={isOpen}
-        onPress={onToggle}
+        onPress={press}
         style={({ pressed }) => [styles.head, pressed && styles.pressed]}
       >
         <View style={styles.copy}>
           <Text style={common.subheading}>{title}</Text>
           {summary ? (
-            <Text numberOfLines={2} style={common.muted}>
+            <Text numberOfLines={3} style={common.muted}>
               {summary}
             </Text>
           ) : null}

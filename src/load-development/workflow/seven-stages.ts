@@ -1,5 +1,5 @@
 import { immutableDevelopmentSnapshot } from '../model/values/fingerprint';
-import { checkFacts } from './check-facts';
+import { checkFacts, EVIDENCE_FACTS, PREPARATION_FACTS } from './check-facts';
 
 /** The whole way of a revision, over all its steps. Each stage needs every earlier one. */
 export const LOAD_DEVELOPMENT_WORKFLOW_STAGE_IDS = [
@@ -15,21 +15,10 @@ export const LOAD_DEVELOPMENT_WORKFLOW_STAGE_IDS = [
 type StageId = (typeof LOAD_DEVELOPMENT_WORKFLOW_STAGE_IDS)[number];
 
 const FACTS = [
-  'scopeSelected',
-  'setupComplete',
-  'revisionExecutable',
-  'plannedRunExists',
-  'ammunitionPreparationStarted',
-  'ammunitionPrepared',
-  'targetsRequired',
-  'targetGenerationStarted',
-  'targetsReady',
+  ...PREPARATION_FACTS,
   'firingStarted',
   'firingComplete',
-  'resultsEntryStarted',
-  'resultsComplete',
-  'analysisExists',
-  'analysisCurrent',
+  ...EVIDENCE_FACTS,
   'progressionReviewStarted',
   'progressionRecorded',
 ] as const;

@@ -1,4 +1,4 @@
-import { checkFacts } from './check-facts';
+import { checkFacts, EVIDENCE_FACTS, PREPARATION_FACTS } from './check-facts';
 
 /** The way from a plan to the next one, in the order in which it is gone. */
 export const MOBILE_WORKFLOW_STAGE_IDS = [
@@ -22,19 +22,8 @@ export const STAGE_LABELS: Readonly<Record<WorkflowStageId, string>> = {
 };
 
 const FACTS = [
-  'scopeSelected',
-  'setupComplete',
-  'revisionExecutable',
-  'plannedRunExists',
-  'ammunitionPreparationStarted',
-  'ammunitionPrepared',
-  'targetsRequired',
-  'targetGenerationStarted',
-  'targetsReady',
-  'resultsEntryStarted',
-  'resultsComplete',
-  'analysisExists',
-  'analysisCurrent',
+  ...PREPARATION_FACTS,
+  ...EVIDENCE_FACTS,
   'nextDecisionStarted',
   'nextDecisionRecorded',
 ] as const;

@@ -1,4 +1,5 @@
-import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
+import { holdsResult } from '../../model/analysis/run-evidence';
+import type { DevelopmentRun } from '../../model/records/run-types';
 
 export interface ResultsExportAvailability {
   readonly available: boolean;
@@ -7,19 +8,11 @@ export interface ResultsExportAvailability {
   readonly reason: string;
 }
 
-const isRecorded = (result: DevelopmentPointResult): boolean =>
-  result.actualShotsFired > 0 ||
-  result.shots.length > 0 ||
-  result.functionObservations.length > 0 ||
-  [result.groupSizeMm, result.groupSizeMoa, result.meanRadiusMm, result.summaryAverageVelocityFps].some(
-    (value) => value !== null,
-  );
-
 /** Whether the runs of a revision hold anything that a results file could show. */
 export function developmentResultsExportAvailability(
   runs: readonly DevelopmentRun[],
 ): ResultsExportAvailability {
-  const recordedResultCount = runs.flatMap(({ results }) => results).filter(isRecorded).length;
+  const recordedResultCount = runs.flatMap(({ results }) => results).filter(holdsResult).length;
   return Object.freeze({
     available: recordedResultCount > 0,
     recordedResultCount,

@@ -2,6 +2,7 @@ import { A4_LANDSCAPE_MM } from '../../../paper/a4-landscape';
 import { fixedDocument, fixedPage } from '../../../paper/fixed-pages';
 import { element, escapeHtml } from '../../../paper/markup';
 import { lineCount, linesHeightMm } from '../../../paper/text-lines';
+import { projectileName } from '../../model/plans/workspace';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
 import { block, type Part, pieces, piecesSideBySide } from './page-flow';
 import type { DevelopmentReportModel } from './report-model';
@@ -45,7 +46,11 @@ export function page(
         { class: 'identity' },
         '<div class="kicker">TALLOWVANE / LOAD DEVELOPMENT</div>',
         element('h1', {}, escapeHtml(title)),
-        element('div', { class: 'names' }, escapeHtml(`${profile.rifle.name} · ${projectileText(model)}`)),
+        element(
+          'div',
+          { class: 'names' },
+          escapeHtml(`${profile.rifle.name} · ${projectileName(profile.projectile)}`),
+        ),
       ),
       element(
         'div',
@@ -59,9 +64,6 @@ export function page(
     element('footer', {}, `<span>SHA-256 ${reportFingerprint}</span><span>Page ${number} of ${count}</span>`),
   );
 }
-
-const projectileText = ({ profile: { projectile } }: DevelopmentReportModel): string =>
-  `${projectile.manufacturer} ${projectile.model} ${twoDecimalText(projectile.weightGrains)} gr`;
 
 /** In its shortest form; "-" for what was not measured. */
 export const twoDecimalText = (value: number | null | undefined): string =>

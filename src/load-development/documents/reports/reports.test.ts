@@ -26,7 +26,12 @@ const full = fullRevision();
 const planHtml = createDevelopmentPlanHtml(createDevelopmentReportModel({ ...full, reportKind: 'plan' }));
 const results = createDevelopmentReportModel({ ...full, reportKind: 'results' });
 const resultsHtml = createDevelopmentResultsHtml(results);
-const UNITS = { ...createDefaultSettings(), distanceUnit: 'yd', velocityUnit: 'mps' } as const;
+const UNITS = {
+  ...createDefaultSettings(),
+  distanceUnit: 'yd',
+  velocityUnit: 'mps',
+  angularUnit: 'mil',
+} as const;
 
 describe('however much there is', () => {
   test.each([

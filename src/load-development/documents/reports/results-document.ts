@@ -2,7 +2,7 @@ import type { DocumentSettings } from '../../../document/local-data';
 import { createDefaultSettings } from '../../../document/settings';
 import { element, escapeHtml } from '../../../paper/markup';
 import { pagesThatFit } from '../../../paper/printed-table';
-import { measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
+import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
 import type {
   DevelopmentAiAudit,
   DevelopmentAnalysis,
@@ -84,7 +84,7 @@ const pair = (a: number | null, b: number | null): string => `${shown(a)} / ${sh
 /** What stands alone in its column is in fps, and doesn't say so. */
 function velocities(values: readonly (number | null)[], units: DocumentSettings): string {
   const measured = values.filter((fps) => fps !== null);
-  return values.map(shown).join(' / ') + measuredVelocityBeside(measured, units, ' / ');
+  return values.map(shown).join(' / ') + measuredVelocityBeside(measured, units, '\u00a0/\u00a0');
 }
 
 const historyColumns = (units: DocumentSettings): readonly TextColumn<CaptureRow>[] => [
@@ -94,7 +94,11 @@ const historyColumns = (units: DocumentSettings): readonly TextColumn<CaptureRow
   { header: 'Captured', share: 1.7, text: ({ capture }) => capture.capturedAt },
   { header: 'Source', share: 0.8, text: ({ capture }) => capture.source },
   { header: 'Reference', text: ({ capture }) => capture.sourceReference || 'manual' },
-  { header: 'Group mm / MOA', text: ({ capture }) => pair(capture.groupSizeMm, capture.groupSizeMoa) },
+  {
+    header: 'Group mm / MOA',
+    text: ({ capture: { groupSizeMm, groupSizeMoa } }) =>
+      pair(groupSizeMm, groupSizeMoa) + angleBeside(groupSizeMoa ?? [], units),
+  },
   { header: 'Mean radius', share: 0.8, text: ({ capture }) => shown(capture.meanRadiusMm) },
   { header: 'Centroid X / Y', text: ({ capture }) => pair(capture.centroidXmm, capture.centroidYmm) },
   {

@@ -125,9 +125,12 @@ test('a later capture takes the place of only what it recorded itself', () => {
 });
 
 test('there is something to export once something was measured', () => {
-  const centre = { ...planned, results: [{ ...first!, centroidXmm: 1, summarySdFps: 5 }] };
+  const runWith = (measured: object) => ({ ...planned, results: [{ ...first!, ...measured }] });
   expect(developmentResultsExportAvailability([]).reason).toMatch(/^Create and open a run/);
-  expect(developmentResultsExportAvailability([centre]).reason).toMatch(/^No measured result/);
+  const deviation = runWith({ centroidXmm: 1, summarySdFps: 5 });
+  expect(developmentResultsExportAvailability([deviation]).reason).toMatch(/^No measured result/);
+  const centre = runWith({ centroidXmm: 1, centroidYmm: 0 });
+  expect(developmentResultsExportAvailability([centre]).available).toBe(true);
   expect(developmentResultsExportAvailability([run, run])).toMatchObject({
     available: true,
     recordedResultCount: 2,

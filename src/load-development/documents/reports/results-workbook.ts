@@ -5,6 +5,7 @@ import { inTurns, type Steps } from '../../../shared/in-turns';
 import { sha256Bytes } from '../../../shared/sha256';
 import { systemTimers } from '../../../shared/timers';
 import { effectiveDevelopmentDispositions, latestChoiceOnShot } from '../../model/evidence/dispositions';
+import { projectileName } from '../../model/plans/workspace';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type {
   DevelopmentAnalysis,
@@ -130,12 +131,11 @@ function table<Row>(name: string, width: number, columns: Columns<Row>, rows: re
 
 const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]): CellValue[][] => {
   const { profile, plan, revision, analysis } = records;
-  const { manufacturer, model, weightGrains } = profile.projectile;
   return [
     ['report', 'TallowVane load-development raw and curated results'],
     ['profile_id', profile.id],
     ['rifle', profile.rifle.name],
-    ['projectile', `${manufacturer} ${model} ${weightGrains} gr`],
+    ['projectile', projectileName(profile.projectile)],
     ['plan_id', plan.id],
     ['plan', plan.title],
     ['revision_id', revision.id],

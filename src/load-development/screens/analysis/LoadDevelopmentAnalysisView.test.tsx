@@ -114,6 +114,17 @@ test('another analysis brings its own runs, a redrawn list leaves the choice alo
   expect(vi.mocked(onGenerate).mock.calls).toEqual([[[second!.id]], [[first!.id]]]);
 });
 
+test('a newer run counts once it was chosen and the analysis was made again', () => {
+  const { onGenerate } = open({
+    analysis: { ...runDevelopmentAnalysis({ ...shot, runs: [first!] }), createdAt: first!.createdAt },
+    runs: [first!, { ...second!, createdAt: '2999-01-01T00:00:00Z' }],
+  });
+  press(/run 2 ·/);
+  expect(screen.getByText(/^1 newer run is not counted yet/)).toBeTruthy();
+  press(RECALCULATE);
+  expect(onGenerate).toHaveBeenCalledWith([first!.id, second!.id]);
+});
+
 test('a stale analysis can still be judged, but nothing is built on it', () => {
   open({ analysisStale: true });
   expect(screen.getByText(/^Results or dispositions changed/)).toBeTruthy();

@@ -45,9 +45,7 @@ export function RunSelection({
   const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis);
   const selected = runs.filter(({ id }) => selectedIds.includes(id));
   const isCompatible = areCompatible(selected);
-  const uncounted = runs.filter(
-    (run) => analysis && run.createdAt > analysis.createdAt && !selected.includes(run),
-  ).length;
+  const uncounted = runs.filter((run) => analysis && run.createdAt > analysis.createdAt).length;
   const isSettled = analysis !== null && !analysisStale && uncounted === 0;
   const choice = (
     <>

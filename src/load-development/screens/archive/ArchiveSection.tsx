@@ -6,7 +6,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { RetainedFileError } from '../../archive/write-archive';
+import { RetainedFilesError } from '../../archive/write-archive';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
 import { RestoreArchive } from './RestoreArchive';
@@ -28,13 +28,15 @@ export function ArchiveSection({ place }: { place: Places['plan'] }) {
         await workspaceArchives.share(place, without);
         return 'Share portable archive completed.';
       } catch (error) {
-        if (!(error instanceof RetainedFileError)) throw error;
+        if (!(error instanceof RetainedFilesError)) throw error;
+        const { message, recordKeys } = error;
+        const isOne = recordKeys.length === 1;
         const question = {
-          title: 'Make the archive without this file?',
-          message: `${error.message} Its record stays in the archive, which will say that the file is missing.`,
-          confirm: 'GO ON WITHOUT IT',
+          title: `Make the archive without ${isOne ? 'this file' : `these ${recordKeys.length} files`}?`,
+          message: `${message}\nTheir records stay in the archive, which will say what is missing.`,
+          confirm: `GO ON WITHOUT ${isOne ? 'IT' : 'THEM'}`,
         };
-        ask(dialogs, question, () => void share(new Set([...without, error.recordKey])));
+        ask(dialogs, question, () => void share(new Set([...without, ...recordKeys])));
         return 'No archive was made yet.';
       }
     });

@@ -9,10 +9,12 @@ import {
   validateResultsTargetPhotoBinding,
   validateResultsTargetPhotoQr,
 } from '../../capture/linked-targets';
+import { savedTargetPhotos } from '../../capture/manual-photo';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { Fold } from '../Fold';
 import { PhotoButtons } from './PhotoButtons';
+import { SavedPhotos } from './SavedPhotos';
 import { TargetQrScanner } from './TargetQrScanner';
 
 const EXPLANATION =
@@ -21,12 +23,21 @@ const LINKED = 'LINKED TARGET · Earlier prints and reprints remain valid for th
 
 /** The photo of a target that was printed for this test point: its code proves that it is the one. */
 export function LinkedTargetPhoto({ result }: { result: DevelopmentPointResult }) {
-  const { run } = usePlace();
-  return run ? (
-    <Fold summary="Of a printed target with a QR" title="OPTIONAL TARGET PHOTO">
+  const { run, snapshot } = usePlace();
+  if (!run) return null;
+  const photos = savedTargetPhotos(snapshot.evidence, run).filter(
+    ({ evidence: { kind, payload } }) =>
+      kind === 'target_photo' && payload.testPointId === result.testPointId,
+  );
+  return (
+    <Fold
+      summary={photos.length > 0 ? `${photos.length} kept with this point` : 'Of a printed target with a QR'}
+      title="OPTIONAL TARGET PHOTO"
+    >
       <LinkedPhotoForm result={result} run={run} />
+      <SavedPhotos photos={photos} />
     </Fold>
-  ) : null;
+  );
 }
 
 function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run: DevelopmentRun }) {

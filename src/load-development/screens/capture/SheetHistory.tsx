@@ -1,9 +1,11 @@
 import { Text } from 'react-native';
 import { localTimeText } from '../../../shared/times';
+import { withChosenUnits } from '../../../shared/units';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { ManualResultRow, SavedManualRecord } from '../../capture/manual-record';
+import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 
 const recorded = (text: string, unit = ''): string => (text ? `${text} ${unit}`.trim() : 'Not recorded');
@@ -19,8 +21,10 @@ const rowText = (row: ManualResultRow): string =>
     .join('\n');
 
 /** Every version of the sheet that was saved, the newest first. */
-export const SheetHistory = ({ history }: { history: readonly SavedManualRecord[] }) =>
-  history.length === 0 ? null : (
+export function SheetHistory({ history }: { history: readonly SavedManualRecord[] }) {
+  const units = useChosenUnits();
+  if (history.length === 0) return null;
+  return (
     <Fold title={`SAVED HISTORY · ${history.length}`}>
       <FewAtFirst few={3} items={history}>
         {({ evidence, record }) => (
@@ -33,7 +37,7 @@ export const SheetHistory = ({ history }: { history: readonly SavedManualRecord[
             </Text>
             {record.rows.map((row) => (
               <Text key={row.testPointId} selectable style={common.text}>
-                {rowText(row)}
+                {withChosenUnits(rowText(row), units)}
               </Text>
             ))}
           </LdCard>
@@ -41,3 +45,4 @@ export const SheetHistory = ({ history }: { history: readonly SavedManualRecord[
       </FewAtFirst>
     </Fold>
   );
+}

@@ -72,8 +72,15 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
     const answer = await attachments.choose(run, { title, shootingDate, notes, testPointIds });
     if (!answer) return '';
     if (!answer.isWhole) throw new Error(answer.text);
-    discard();
+    // What was written for a file that was kept before isn't recorded anywhere yet.
+    if (answer.saved > 0) discard();
     return answer.text;
+  }
+
+  async function retry(): Promise<string> {
+    const answer = await attachments.retry();
+    discard();
+    return answer;
   }
 
   const doing = 'Copying originals and awaiting each save';
@@ -127,7 +134,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
           accessibilityLabel="Retry same supporting attachment save"
           disabled={isOff}
           label="RETRY SAME SAVE"
-          onPress={() => void outcome.run(doing, attachments.retry)}
+          onPress={() => void outcome.run(doing, retry)}
           primary
         />
       ) : (

@@ -14,7 +14,7 @@ import type { SelectedRecipeValues } from '../../model/accepted-load/tested-reci
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import { useBench, useIsLocked } from '../bench-context';
-import { PlanFold } from '../plans/PlanFold';
+import { FormFold } from '../FormFold';
 import {
   acceptedLoadOf,
   CHARGE,
@@ -122,14 +122,14 @@ export function AcceptedLoadForm({ selection, acceptedLoads }: AcceptedLoadFormP
         ) : (
           <FormFields lines={CHARGE} />
         )}
-        <PlanFold
+        <FormFold
           holds={isComponent}
           startsOpen={texts.powder === ''}
           summary={[texts.projectile, texts.powder || 'Powder missing'].join(' · ')}
           title="PROJECTILE AND POWDER"
         >
           <FormFields lines={components} />
-        </PlanFold>
+        </FormFold>
         <FormFields lines={WORDS} />
         <Text style={common.muted}>{OPTIONAL}</Text>
       </LdSection>

@@ -3,6 +3,7 @@ import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import type { LoadProfile } from '../../../records/record-types';
+import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -26,21 +27,18 @@ interface AcceptedLoadReceiptProps {
 export function AcceptedLoadReceipt({ load, profile, analysis }: AcceptedLoadReceiptProps) {
   const { acceptedLoads } = useBench();
   const inCabinet = useDocument(({ loads }) => cabinetLoadOf(load, loads));
-  const { recipe, provenance, loadId, loadVersionId } = load;
-  const units = useChosenUnits();
+  const { recipe, provenance, loadId, loadVersionId, createdAt } = load;
   const recipeLine = `${developmentQuantityLabel(recipe.powderCharge)} · ${recipe.powder.label}`;
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
       <LdNotice>{recipeLine}</LdNotice>
+      <Text style={common.muted}>{`Saved ${localTimeText(createdAt)}`}</Text>
       <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />
       {provenance.userInterpretation !== '' && (
         <Text style={common.text}>{provenance.userInterpretation}</Text>
       )}
       {inCabinet ? (
-        <InCabinet
-          load={inCabinet}
-          measured={withChosenUnits(velocityAt(provenance.testPointId, analysis), units)}
-        />
+        <InCabinet load={inCabinet} measured={velocityAt(provenance.testPointId, analysis)} />
       ) : (
         // Another phone, or a full one, may have kept it from the cabinet.
         <LdButton
@@ -53,13 +51,19 @@ export function AcceptedLoadReceipt({ load, profile, analysis }: AcceptedLoadRec
   );
 }
 
-function velocityAt(testPointId: string | null, { pointAnalyses }: DevelopmentAnalysis): string {
-  const velocity = pointAnalyses.find((point) => point.testPointId === testPointId)?.curatedVelocity;
-  return velocity?.n ? `${roundDevelopmentMetric(velocity.mean, 1)} fps over ${velocity.n} shots` : '';
+interface Measured {
+  fps: number | null;
+  shots: number;
 }
 
-function InCabinet({ load, measured }: { load: LoadProfile; measured: string }) {
+function velocityAt(testPointId: string | null, { pointAnalyses }: DevelopmentAnalysis): Measured {
+  const velocity = pointAnalyses.find((point) => point.testPointId === testPointId)?.curatedVelocity;
+  return { fps: roundDevelopmentMetric(velocity?.mean, 1), shots: velocity?.n ?? 0 };
+}
+
+function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; measured: Measured }) {
   const { acceptedLoads } = useBench();
+  const units = useChosenUnits();
   if (!isPersonalItemVisible(load)) {
     return <Text style={common.muted}>It is archived or in the trash. Your cabinet can bring it back.</Text>;
   }
@@ -72,10 +76,14 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: string }) 
       <Text style={common.text}>
         {`It stands in your cabinet. A firing solution still needs: ${missing.join(' · ')}.`}
       </Text>
-      {measured !== '' && <Text style={common.text}>{`Measured at this point: ${measured}.`}</Text>}
+      {shots > 0 && (
+        <Text style={common.text}>
+          {withChosenUnits(`Measured at this point: ${fps} fps over ${shots} shots.`, units)}
+        </Text>
+      )}
       <LdButton
         label="COMPLETE THIS LOAD"
-        onPress={() => acceptedLoads.complete(load, missing[0]!)}
+        onPress={() => acceptedLoads.complete(load, missing[0]!, fps)}
         primary
       />
     </>

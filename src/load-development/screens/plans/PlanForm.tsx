@@ -3,11 +3,12 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
+import { judgeField } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isPending } from '../../plan-editor/editing-state';
-import { fieldToMend, keysInOrder, type PlanField, problemOf } from '../../plan-editor/fields';
+import { fieldToMend, keysInOrder, LIMIT_FIELDS, type PlanField, problemOf } from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
 import { exportsRoute, workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
@@ -42,6 +43,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       textOf: (field) => field.load(content()),
       enter: (field, text) => void editor.edit(field.edit(text), field.key),
       problemOf: (field) => problemOf(content(), field),
+      judge: (field, isConfirmed) => judgeField(field, field.load(content()), undefined, isConfirmed),
+      toCheck: () => LIMIT_FIELDS,
       order: () => keysInOrder(content()),
     };
   }, [editor]);
@@ -67,9 +70,10 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <PlanLinks place={place} />
           {isReadOnly && <DraftSection />}
           {otherDrafts > 0 && <LdNotice warning>{otherDraftsNote(otherDrafts)}</LdNotice>}
+          {/* Above the receipt: whoever pressed for it looks for it here. */}
+          <SuggestionSection planId={plan.id} />
           <SavedReceipt place={place} />
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}
-          <SuggestionSection planId={plan.id} />
           <ServerConnection profile={profile} />
           <RevisionHistory place={place} />
           <PlanSection plan={plan} revision={revision} />
@@ -147,7 +151,7 @@ function PlanFrame({ form, children }: { form: FormState; children: ReactNode })
         save: {
           label: isCommitting ? 'SAVING PLAN…' : pending ? 'SAVE PLAN & CONTINUE' : 'PLAN SAVED',
           disabled: isLocked || hint !== '',
-          onPress: () => void editor.commit(),
+          onPress: () => form.check() && void editor.commit(),
         },
         cancel: otherwise(),
         status: [status(), pending && hint].filter(Boolean).join('\n'),

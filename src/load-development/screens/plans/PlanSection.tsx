@@ -13,7 +13,7 @@ import { LIMIT_FIELDS, RECIPE_FIELDS, SOURCE, TITLE } from '../../plan-editor/fi
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { FieldPairs } from '../FieldPairs';
-import { PlanFold } from './PlanFold';
+import { FormFold } from '../FormFold';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 const IMMUTABLE =
@@ -36,14 +36,14 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
       title={title || 'Untitled development plan'}
     >
       <FormInput field={TITLE} />
-      <PlanFold
+      <FormFold
         holds={isIn('recipe')}
         summary={recipe || 'Powder, primer, brass and lengths'}
         title="FIXED RECIPE FOR THIS REVISION"
       >
         <FieldPairs fields={RECIPE_FIELDS} />
-      </PlanFold>
-      <PlanFold
+      </FormFold>
+      <FormFold
         holds={isIn('safety')}
         summary={limits || 'Needed before anything is loaded: your published source, start and maximum'}
         title="USER-ENTERED PUBLISHED DATA BOUNDARY"
@@ -51,7 +51,7 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
         <LdNotice warning>{OWN_SOURCE}</LdNotice>
         <FormInput field={SOURCE} />
         <FieldPairs fields={LIMIT_FIELDS} />
-      </PlanFold>
+      </FormFold>
       <SafetyNotice isOff={isOff} />
       <LdChoices
         caption="PLAN LIFECYCLE"

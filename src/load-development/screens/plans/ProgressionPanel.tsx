@@ -37,6 +37,10 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
         editable afterward.
       </Text>
       <FieldPairs fields={fields} />
+      <Text style={common.muted}>
+        Editing End derives the inclusive point count. Editing Number of points derives End. Start and
+        Increment recalculate the currently authoritative field without rounding.
+      </Text>
       <Text style={common.accent}>UNIT · SELECT ONLY; VALUES ARE NEVER CONVERTED</Text>
       <View style={common.row}>
         {units.map((unit) => (

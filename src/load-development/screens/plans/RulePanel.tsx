@@ -10,7 +10,7 @@ import { ruleField } from '../../plan-editor/fields';
 import { chooseStrategy, ruleInputsOf } from '../../plan-editor/rule-inputs';
 import { changeStep } from '../../plan-editor/steps';
 import { FieldPairs } from '../FieldPairs';
-import { PlanFold } from './PlanFold';
+import { FormFold } from '../FormFold';
 import { usePlanEditor } from './plan-context';
 
 const MANUAL = 'No automatic candidate will be proposed for this step.';
@@ -21,7 +21,7 @@ export function RulePanel({ step: { id, analysisRule }, isOff }: { step: Develop
   const { strategy, requireExactRepeat } = analysisRule;
   const fields = useMemo(() => ruleInputsOf(strategy).map((input) => ruleField(id, input)), [id, strategy]);
   return (
-    <PlanFold
+    <FormFold
       holds={(key) => fields.some((field) => field.key === key)}
       summary={spaced(strategy)}
       title="DETERMINISTIC CANDIDATE RULE"
@@ -56,6 +56,6 @@ export function RulePanel({ step: { id, analysisRule }, isOff }: { step: Develop
           />
         </>
       )}
-    </PlanFold>
+    </FormFold>
   );
 }

@@ -12,8 +12,8 @@ import { type DevelopmentStep, FIRING_ORDERS, STEP_KINDS } from '../../model/rec
 import { DEVELOPMENT_VARIABLES } from '../../model/values/quantity';
 import { stepFields } from '../../plan-editor/fields';
 import { changeStep, chooseVariable, holdsEntries, moveStep, removeStep } from '../../plan-editor/steps';
+import { FormFold } from '../FormFold';
 import { LadderStrip } from './LadderStrip';
-import { PlanFold } from './PlanFold';
 import { ProgressionPanel } from './ProgressionPanel';
 import { usePlanEditor } from './plan-context';
 import { RulePanel } from './RulePanel';
@@ -59,11 +59,11 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
   }
 
   return (
-    <PlanFold
+    <FormFold
       holds={holds}
       notice={<LadderStrip step={step} />}
       startsOpen={startsOpen}
-      summary={`${testPoints.length} points · ${shots} shots`}
+      summary={`${testPoints.length} point${testPoints.length === 1 ? '' : 's'} · ${shots} shots`}
       title={`${place + 1}. ${name}`}
     >
       <View style={common.row}>
@@ -74,7 +74,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
       <FormInput field={fields.name} />
       <ProgressionPanel isOff={isOff} step={step} />
       <TestPoints isOff={isOff} step={step} />
-      <PlanFold
+      <FormFold
         holds={(key) => key === fields.customVariable.key || key === fields.instructions.key}
         summary={[spaced(step.kind), spaced(variable), spaced(step.firingOrder)].join(' · ')}
         title="METHOD AND FIRING ORDER"
@@ -113,8 +113,8 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
           ))}
         </View>
         <FormInput field={fields.instructions} />
-      </PlanFold>
+      </FormFold>
       <RulePanel isOff={isOff} step={step} />
-    </PlanFold>
+    </FormFold>
   );
 });

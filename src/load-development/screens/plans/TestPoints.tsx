@@ -7,7 +7,7 @@ import type { DevelopmentStep } from '../../model/records/plan-types';
 import { pointFields } from '../../plan-editor/fields';
 import { addPoint, removePoint } from '../../plan-editor/steps';
 import { FieldPairs } from '../FieldPairs';
-import { useOpenFor } from './PlanFold';
+import { useOpenFor } from '../FormFold';
 import { usePlanEditor } from './plan-context';
 
 /** The points of a step, one under the other: the keyboard's "next" goes from value to value. */

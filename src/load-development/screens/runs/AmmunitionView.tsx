@@ -9,6 +9,7 @@ import type { DevelopmentBatch } from '../../model/records/run-types';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { useTargetsMissing } from '../targets/TargetsMissing';
 import { BatchPart } from './BatchPart';
 import { useRunContent, useRunEditor } from './run-context';
 
@@ -19,7 +20,8 @@ const nextBatch = (batches: readonly DevelopmentBatch[]): string | undefined =>
   batches.find(({ actualRoundsLoaded }) => actualRoundsLoaded === null)?.id;
 
 /** What is loaded for the run. The next batch to confirm is open. */
-export function AmmunitionView({ place: { snapshot } }: { place: Places['run'] }) {
+export function AmmunitionView({ place }: { place: Places['run'] }) {
+  const { snapshot } = place;
   const { do: bench } = useWorkbench();
   const isLocked = useIsLocked();
   const { stages } = useBench();
@@ -30,6 +32,7 @@ export function AmmunitionView({ place: { snapshot } }: { place: Places['run'] }
   const results = useRunContent(({ run }) => run.results);
   const [chosen, setChosen] = useState<string | null>();
   const openId = chosen === undefined ? nextBatch(batches) : chosen;
+  const isWithoutTargets = useTargetsMissing(place);
   const confirmed = batches.filter((batch) => batch.actualRoundsLoaded !== null).length;
 
   /** Box after box: the next count can be typed at once. */
@@ -67,7 +70,16 @@ export function AmmunitionView({ place: { snapshot } }: { place: Places['run'] }
         />
       ))}
       {batches.length > 0 && confirmed === batches.length && (
-        <LdButton label="ALL LOADED · ENTER RESULTS" onPress={() => stages.showSection('results')} primary />
+        <>
+          {isWithoutTargets && (
+            <LdButton label="PRINT TARGETS" onPress={() => stages.open('TARGETS')} primary />
+          )}
+          <LdButton
+            label="ALL LOADED · ENTER RESULTS"
+            onPress={() => stages.showSection('results')}
+            primary={!isWithoutTargets}
+          />
+        </>
       )}
       <Text style={common.muted}>{LINKED}</Text>
     </LdSection>

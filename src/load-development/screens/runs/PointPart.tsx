@@ -4,16 +4,17 @@ import { measuredVelocityBeside } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
+import type { FormField } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
-import { ofRun, shotsField, velocitiesField, velocitiesKey } from '../../run-editor/fields';
+import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
 import { pointLabel, pointSummary } from '../../run-editor/points';
-import { pointFields } from '../../run-editor/run-fields';
+import { pointFields, velocitiesKey } from '../../run-editor/run-fields';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
-import { Fold } from '../Fold';
+import { FormFold } from '../FormFold';
 import { FunctionCycles } from './FunctionCycles';
 import { ListedPart } from './ListedPart';
 import { useRunContent, useRunEditor, useSaveButton } from './run-context';
@@ -55,10 +56,15 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
   );
 });
 
-function PointFields({ result, place, excludedShots, hasCycles, nextId, onOpen }: PointPartProps) {
+const isIn =
+  (fields: readonly FormField[]) =>
+  (wanted: string): boolean =>
+    fields.some(({ key }) => key === wanted);
+
+function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointPartProps) {
   const { id, shots } = result;
   const { guide } = useFormState();
-  const save = useSaveButton(useRunEditor());
+  const save = useSaveButton(useRunEditor(), guide);
   const units = useChosenUnits();
   const fields = useMemo(() => {
     const { groupSize, group, device, notes } = pointFields(id, place);
@@ -77,13 +83,6 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId, onOpen }
   );
   const velocities = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
 
-  /** With the keyboard up: the next shot may be on the display already. */
-  function goOn() {
-    if (!nextId) return;
-    onOpen(nextId);
-    guide.goTo(velocitiesKey(nextId));
-  }
-
   return (
     <>
       {recorded.length > 0 && (
@@ -94,17 +93,26 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId, onOpen }
       <VelocityInput field={fields.velocities} />
       <FieldPairs fields={fields.counts} />
       {hasCycles && <FunctionCycles result={result} />}
-      {nextId ? <LdButton label="NEXT POINT" onPress={goOn} /> : <LdButton {...save} />}
-      <Fold summary="MOA, mean radius and centre" title="MORE OF THE GROUP">
+      {nextId ? (
+        // With the keyboard up: the next shot may be on the display already.
+        <LdButton label="NEXT POINT" onPress={() => guide.goTo(velocitiesKey(nextId))} />
+      ) : (
+        <LdButton {...save} />
+      )}
+      <FormFold holds={isIn(fields.group)} summary="MOA, mean radius and centre" title="MORE OF THE GROUP">
         <FieldPairs fields={fields.group} />
-      </Fold>
-      <Fold summary="Where single velocities are not available" title="CHRONOGRAPH SUMMARY">
+      </FormFold>
+      <FormFold
+        holds={isIn(fields.device)}
+        summary="Where single velocities are not available"
+        title="CHRONOGRAPH SUMMARY"
+      >
         <Text style={common.muted}>
           If individual values are unavailable, enter the device summary below. Summary-derived evidence
           remains visibly distinct.
         </Text>
         <FieldPairs fields={fields.device} />
-      </Fold>
+      </FormFold>
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />
     </>

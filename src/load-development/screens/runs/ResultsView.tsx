@@ -1,4 +1,6 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useStore } from 'zustand';
+import { useFormState } from '../../../ui/form/Form';
 import { LdSection } from '../../../ui/strong/panels';
 import {
   developmentObservationIncluded,
@@ -6,16 +8,24 @@ import {
 } from '../../model/evidence/dispositions';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { nextPoint } from '../../run-editor/points';
+import { isAtPoint } from '../../run-editor/run-fields';
 import type { Places } from '../../workbench/place';
 import { ChronographSessions } from './ChronographSessions';
 import { PointPart } from './PointPart';
 import { useRunContent, useRunEditor } from './run-context';
 
-/** What was measured at each test point. One is open at a time, first the next to shoot. */
+/** What was measured at each test point. One is open at a time: first the next to shoot, then where the user is led. */
 export function ResultsView({ place, step }: { place: Places['run']; step: DevelopmentStep }) {
   const editor = useRunEditor();
   const results = useRunContent(({ run }) => run.results);
   const [openId, setOpenId] = useState(() => nextPoint(editor.getState().content));
+  const wantedId = useStore(
+    useFormState().guide,
+    ({ wanted }) => results.find(({ id }) => wanted !== null && isAtPoint(wanted, id))?.id,
+  );
+  useEffect(() => {
+    if (wantedId) setOpenId(wantedId);
+  }, [wantedId]);
   const toggle = useCallback((id: string) => setOpenId((open) => (open === id ? null : id)), []);
   const { run, snapshot } = place;
   const excludedShots = useMemo(() => {

@@ -1,6 +1,8 @@
-import { memo } from 'react';
+import { memo, useEffect } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
+import { useFormPage } from '../../../ui/form/FormPage';
+import { onceDrawn } from '../../../ui/once-drawn';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -34,8 +36,10 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
   const isPending = useStore(editor, editor.isPending);
   const section = useStore(stages, (state) => state.section);
 
-  // On a small phone the stages fill the screen: whoever chose a view sees it.
+  // On a small phone the stages fill the screen: whoever chose a view, or came to the run, sees what there is to do.
   const view = useBroughtIntoView(section);
+  const page = useFormPage();
+  useEffect(() => onceDrawn(() => view.current && page?.showOpened(view.current)), [page, view]);
   return (
     <View style={{ gap: 14 }}>
       <Overtaken />

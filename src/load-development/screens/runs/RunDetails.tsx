@@ -9,7 +9,7 @@ import { RUN_DETAILS } from '../../run-editor/run-fields';
 import { shownRunTime } from '../../run-editor/run-times';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
-import { Fold } from '../Fold';
+import { FormFold } from '../FormFold';
 import { useRunContent } from './run-context';
 
 const INDEPENDENT =
@@ -33,7 +33,8 @@ export function RunDetails({ run, step }: { run: DevelopmentRun; step: Developme
     distanceM && withChosenUnits(`${distanceM} m`, units),
   ];
   return (
-    <Fold
+    <FormFold
+      holds={(key) => key in run}
       summary={conditions.filter(Boolean).join(' · ')}
       title={label || `${step.name} - run ${run.repeatNumber}`}
     >
@@ -43,6 +44,6 @@ export function RunDetails({ run, step }: { run: DevelopmentRun; step: Developme
       <FieldPairs fields={MEASURED} />
       <FormInput field={BORE_STATE} />
       <FormInput field={NOTES} />
-    </Fold>
+    </FormFold>
   );
 }

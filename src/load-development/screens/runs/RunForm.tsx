@@ -5,7 +5,7 @@ import { useCore } from '../../../core/core-context';
 import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { isUnconfirmed, isUnsaved, unsavable } from '../../run-editor/draft';
+import { isUnconfirmed, isUnsaved, overtakenFields } from '../../run-editor/draft';
 import { type EditorField, keysInOrder } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
@@ -15,6 +15,8 @@ import { RunEditorContext, useSaveButton } from './run-context';
 
 const UNCONFIRMED =
   'Batch or function-cycle inputs still need their own confirmation below. Saving the run does not confirm those inputs.';
+
+const OVERTAKEN = 'Another phone saved something else meanwhile: see the top of this page before you save.';
 
 interface RunFormProps {
   editor: RunEditor;
@@ -30,10 +32,10 @@ export function RunForm({ editor, place, step }: RunFormProps) {
   const isSaving = useStore(editor, (state) => state.isSaving);
   const problem = useStore(editor, (state) => state.problem);
   const unsaved = useStore(editor, ({ content }) => isUnsaved(content));
-  const unsavableNames = useStore(editor, ({ content }) => unsavable(content).join('; '));
+  const isOvertaken = useStore(editor, ({ content }) => overtakenFields(content).length > 0);
+  const left = useStore(editor, (state) => state.left);
   const unconfirmed = useStore(editor, ({ content }) => isUnconfirmed(content));
   const isPending = useStore(editor, editor.isPending);
-  const save = useSaveButton(editor);
   useEffect(() => {
     if (!isPending || !isShown) return undefined;
     return platform.backButton.add(() => {
@@ -58,13 +60,16 @@ export function RunForm({ editor, place, step }: RunFormProps) {
   // Whoever shoots on while a save runs goes on typing: that waits for the next one.
   const form = useStoredForm({ name: 'run', onStrong: true, readOnly: isUnread }, access);
 
+  const save = useSaveButton(editor, form.guide);
   const status = isSaving
     ? 'Saving run changes…'
-    : unsavableNames
-      ? `Correct or empty before leaving: ${unsavableNames}`
-      : unsaved
-        ? 'Unsaved changes · save before leaving this run.'
-        : !unconfirmed && 'Run saved on this phone. Server sync is shown in the header.';
+    : left.length > 0
+      ? `Correct or empty before leaving: ${left.map(({ name }) => name).join('; ')}`
+      : isOvertaken
+        ? OVERTAKEN
+        : unsaved
+          ? 'Unsaved changes · save before leaving this run.'
+          : !unconfirmed && 'Run saved on this phone. Server sync is shown in the header.';
   return (
     <RunEditorContext value={editor}>
       <Form

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { afterPress } from '../../../ui/after-press';
 import { Field, KEYBOARDS } from '../../../ui/Field';
 import { useFormState } from '../../../ui/form/Form';
 import { useFormPlace } from '../../../ui/form/use-form-place';
@@ -32,7 +33,7 @@ export function VelocityInput({ field }: { field: EditorField }) {
         label={field.label}
         multiline
         note={isTyping ? undefined : velocityListDoubt(text)}
-        onBlur={() => setIsTyping(false)}
+        onBlur={() => afterPress(() => setIsTyping(false))}
         onChangeText={(typed) => edit(field.edit(typed))}
         onFocus={() => setIsTyping(true)}
         onNext={() => edit(field.edit(`${text.trimEnd()} `))}

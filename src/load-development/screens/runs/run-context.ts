@@ -1,8 +1,9 @@
 import { createContext, use } from 'react';
 import { useStore } from 'zustand';
+import type { FormGuide } from '../../../ui/form/form-guide';
 import { isUnsaved, type RunContent } from '../../run-editor/draft';
 import type { RunEditor } from '../../run-editor/run-editor';
-import { useIsLocked } from '../bench-context';
+import { useBench, useIsLocked } from '../bench-context';
 
 export const RunEditorContext = createContext<RunEditor | null>(null);
 
@@ -16,14 +17,24 @@ export function useRunEditor(): RunEditor {
 export const useRunContent = <Value>(select: (content: RunContent) => Value): Value =>
   useStore(useRunEditor(), ({ content }) => select(content));
 
-/** The button that saves the run, wherever it stands. */
-export function useSaveButton(editor: RunEditor) {
+/** The button that saves the run, wherever it stands. It leads on to what can't be saved. */
+export function useSaveButton(editor: RunEditor, guide: FormGuide) {
+  const { stages } = useBench();
   const isLocked = useIsLocked();
   const isSaving = useStore(editor, (state) => state.isSaving);
   const unsaved = useStore(editor, ({ content }) => isUnsaved(content));
+  async function save() {
+    await editor.save();
+    const { left, content } = editor.getState();
+    const [first] = left;
+    if (!first) return;
+    // The details of the run stand over both views.
+    if (!(first.key in content.run)) stages.showSection('results');
+    guide.goTo(first.key);
+  }
   return {
     label: isSaving ? 'SAVING RUN…' : unsaved ? 'SAVE RUN CHANGES' : 'RUN SAVED',
     disabled: isLocked || isSaving || !unsaved,
-    onPress: () => void editor.save(),
+    onPress: () => void save(),
   };
 }

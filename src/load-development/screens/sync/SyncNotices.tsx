@@ -11,7 +11,9 @@ import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { ConflictResolutionPanel } from './ConflictResolutionPanel';
 import { OutOfStep } from './OutOfStep';
 
-const LOCAL_ONLY = 'CONNECTED SYNC UNAVAILABLE — LOCAL WORKBENCH ACTIVE';
+/** Nothing while the service can be reached. */
+const loadDevelopmentLocalStatus = (connected: boolean) =>
+  connected ? undefined : 'CONNECTED SYNC UNAVAILABLE — LOCAL WORKBENCH ACTIVE';
 
 /** How phone and server get on, as far as the owner should know or can do something about it. */
 export function SyncNotices() {
@@ -27,9 +29,10 @@ export function SyncNotices() {
         loadDevelopmentRequest !== null || connectedDevelopmentReason === ESTABLISHING,
     ),
   );
+  const localStatus = loadDevelopmentLocalStatus(isConnected);
   return (
     <>
-      {!isConnected && <LdNotice warning>{LOCAL_ONLY}</LdNotice>}
+      {localStatus && <LdNotice warning>{localStatus}</LdNotice>}
       {conflict && (
         <ConflictResolutionPanel
           busy={isLocked || isBusy}

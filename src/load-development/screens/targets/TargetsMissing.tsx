@@ -5,10 +5,12 @@ import { useBench } from '../bench-context';
 const MISSING =
   'Required targets are not yet retained for this exact run and step. You can still enter or review Results for this routed run; this warning does not substitute another run or target.';
 
-/** Stands over a run whose step is shot at targets, until there are any. */
-export function TargetsMissing({ place }: { place: Places['run'] }) {
+/** Whether the step of a run is shot at targets and there are none yet. */
+export function useTargetsMissing(place: Places['run']): boolean {
   const { stages } = useBench();
   const targets = stages.stateAt(place).stages.find(({ id }) => id === 'TARGETS');
-  const isMissing = targets?.status === 'READY' || targets?.status === 'ACTIVE';
-  return isMissing ? <LdNotice warning>{MISSING}</LdNotice> : null;
+  return targets?.status === 'READY' || targets?.status === 'ACTIVE';
 }
+
+export const TargetsMissing = ({ place }: { place: Places['run'] }) =>
+  useTargetsMissing(place) ? <LdNotice warning>{MISSING}</LdNotice> : null;

@@ -10,6 +10,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { type CommunityWorkflowTemplateRecord, REPORT_REASONS } from '../../sync/community-templates';
 import { RECONNECT } from '../../workbench/desks/community-templates';
 import { useBench } from '../bench-context';
+import { TemplateButton } from './TemplateButton';
 import type { TemplateActions } from './use-template-actions';
 
 const NONE = 'No approved standard/community templates were returned.';
@@ -62,18 +63,13 @@ function CommunityTemplate({ record, actions }: CommunityTemplateProps) {
         <>
           {actions.outcomeAt(publicationId)}
           <View style={common.row}>
-            <LdButton
-              disabled={actions.isOff}
+            <TemplateButton
+              actions={actions}
+              doing="Install template"
+              done={`“${title}” is among your templates.`}
               label="INSTALL PERSONAL COPY"
-              onPress={() =>
-                actions.start(
-                  publicationId,
-                  'Install template',
-                  () => communityTemplates.install(record),
-                  `“${title}” is among your templates.`,
-                )
-              }
-              primary
+              toldAt={publicationId}
+              work={() => communityTemplates.install(record)}
             />
             <LdButton
               danger
@@ -110,18 +106,14 @@ function Report({ publicationId, actions }: { publicationId: string; actions: Te
         onChangeText={setDetail}
         value={detail}
       />
-      <LdButton
+      <TemplateButton
+        actions={actions}
         danger
-        disabled={actions.isOff}
+        doing="Report template"
+        done="Reported to the moderators."
         label="SEND REPORT"
-        onPress={() =>
-          actions.start(
-            REPORTS,
-            'Report template',
-            () => communityTemplates.report(publicationId, reason, detail),
-            'Reported to the moderators.',
-          )
-        }
+        toldAt={REPORTS}
+        work={() => communityTemplates.report(publicationId, reason, detail)}
       />
     </>
   );

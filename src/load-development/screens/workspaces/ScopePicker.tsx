@@ -22,6 +22,10 @@ const NO_RIFLE = 'Add a rifle in My Workspace before creating a load-development
 const NO_PROJECTILE =
   'No projectile profile is attached to this rifle. Add the exact manufacturer/model/weight under this rifle first.';
 
+/** Nobody is asked to choose where there is no choice. */
+const onlyOne = <Item,>(items: readonly Item[]): Item | undefined =>
+  items.length === 1 ? items[0] : undefined;
+
 /** Chooses the rifle and the bullet that a load is developed for. */
 export function ScopePicker() {
   const { do: bench } = useWorkbench();
@@ -38,9 +42,9 @@ export function ScopePicker() {
   const [rifleId, setRifleId] = useState('');
   const [projectileKey, setProjectileKey] = useState('');
 
-  const rifle = rifles.find(({ id }) => id === rifleId);
+  const rifle = rifles.find(({ id }) => id === rifleId) ?? onlyOne(rifles);
   const fitting = projectiles.filter((projectile) => projectile.rifleId === rifle?.id);
-  const projectile = fitting.find(({ key }) => key === projectileKey);
+  const projectile = fitting.find(({ key }) => key === projectileKey) ?? onlyOne(fitting);
   const isKnown = profiles.some(
     (profile) => profile.rifle.id === rifle?.id && profile.projectile.key === projectile?.key,
   );

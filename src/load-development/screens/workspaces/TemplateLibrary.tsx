@@ -11,6 +11,7 @@ import { useBench } from '../bench-context';
 import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';
 import { CommunityTemplates } from './CommunityTemplates';
+import { TemplateButton } from './TemplateButton';
 import { type TemplateActions, useTemplateActions } from './use-template-actions';
 
 /** The ways of developing a load that plans can begin with. */
@@ -80,34 +81,25 @@ function Publication({ template, actions }: { template: WorkflowTemplate; action
       {isDraft && (
         <>
           <LdNotice warning>{PREVIEW}</LdNotice>
-          <LdButton
-            disabled={actions.isOff}
+          <TemplateButton
+            actions={actions}
+            doing="Submit publication"
+            done="Submitted. It waits for the moderators."
             label="SUBMIT RECIPE-FREE DRAFT FOR MODERATION"
-            onPress={() =>
-              actions.start(
-                id,
-                'Submit publication',
-                () => communityTemplates.publish(template),
-                'Submitted. It waits for the moderators.',
-              )
-            }
-            primary
+            toldAt={id}
+            work={() => communityTemplates.publish(template)}
           />
         </>
       )}
       {isOut && publicationId && (
-        <LdButton
+        <TemplateButton
+          actions={actions}
           danger
-          disabled={actions.isOff}
+          doing="Withdraw publication"
+          done="Withdrawn. It stays among your own templates."
           label="WITHDRAW PUBLICATION"
-          onPress={() =>
-            actions.start(
-              id,
-              'Withdraw publication',
-              () => communityTemplates.withdraw(template),
-              'Withdrawn. It stays among your own templates.',
-            )
-          }
+          toldAt={id}
+          work={() => communityTemplates.withdraw(template)}
         />
       )}
     </>

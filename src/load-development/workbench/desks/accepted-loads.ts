@@ -1,5 +1,6 @@
 import type { Core } from '../../../core/core';
 import { createFormRequests } from '../../../records/form-requests';
+import { knownOfBullet } from '../../../records/forms/load-form';
 import type { LoadProfile } from '../../../records/record-types';
 import { errorText } from '../../../shared/error-text';
 import { projectAcceptedLoadToCabinet } from '../../model/accepted-load/cabinet-load';
@@ -37,10 +38,15 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
       putInCabinet(load, profile);
     },
 
-    /** Opens the load in the cabinet where it lacks what a solution needs. */
-    complete({ id }: LoadProfile, missingFact: string): void {
+    /** Opens the load in the cabinet where it lacks what a solution needs, with what is known of that already. */
+    complete(load: LoadProfile, missingFact: string, measuredFps: number | null): void {
       if (!navigation.goTo({ tab: 'records', recordTab: 'loads' })) return;
-      core.subject(createFormRequests).setState({ request: { kind: 'load', id, missingFact } });
+      const entries = {
+        ...knownOfBullet(load, documents.latest().loads),
+        ...(measuredFps && !load.muzzleVelocityFps && { velocity: String(measuredFps) }),
+      };
+      const request = { kind: 'load', id: load.id, missingFact, entries } as const;
+      core.subject(createFormRequests).setState({ request });
     },
   };
 }

@@ -51,6 +51,7 @@ test('files are kept one by one: a wrong one is named, and the same one isn’t 
   );
   expect(answer).toEqual({
     isWhole: false,
+    saved: 1,
     text: '1 saved; 1 duplicate retained already; 3 not saved: table.csv: Only PDF or image files are accepted | scan.png: File bytes do not match its PDF/image type | empty.pdf: Cached file must be between 1 byte and 8 MiB for connected sync. Saved attachments are record-only; server sync is separate and no analysis or QR verification occurred.',
   });
   expect(saved()).toHaveLength(1);

@@ -35,6 +35,8 @@ export interface AttachmentPorts extends PickedFilePorts, FitPhotoPorts {
 export interface AttachmentAnswer {
   text: string;
   isWhole: boolean;
+  /** How many were kept now; of the others, some may have been kept before. */
+  saved: number;
 }
 
 const counted = (count: number, ending: string): string =>
@@ -147,6 +149,7 @@ export function createAttachments(ports: AttachmentPorts) {
       return {
         text: `${saved} saved${counted(duplicates, 'retained already')}${unsaved}. Saved attachments are ${RECORD_ONLY}`,
         isWhole: refused.length === 0,
+        saved,
       };
     },
 

@@ -38,7 +38,7 @@ export interface OwnerRestoreState {
 const WAITING: OwnerRestoreState = { phase: 'waiting', doing: null, outcome: '', leftOut: [] };
 
 const NOT_FETCHED = 'Your load development could not be brought from the server.';
-const NOT_REACHED = 'The server could not be reached. It comes by itself once the server answers.';
+const NOT_REACHED = 'The server could not be reached.';
 
 /** Whether the records may still arrive: until then no workspace is begun. */
 export const areRecordsToCome = ({ phase, doing }: OwnerRestoreState): boolean =>
@@ -105,6 +105,8 @@ export function createOwnerRestore({ workbench, connection, timers, ...ports }: 
       api: counted,
       accountId: ownerUserId,
       snapshot,
+      // What the owner enters meanwhile goes to the server first, and the other files come with that.
+      isInterrupted: () => workbench.getState().snapshot !== snapshot,
     });
   }
 

@@ -39,6 +39,12 @@ test('a stage asks with which run it is meant, and then stays with that one', as
   expect(workbench.getState().route).toMatchObject({ view: 'run', runId: runs[1]!.id });
   expect(stages.getState()).toMatchObject({ section: 'results', asked: null });
 
+  stages.open('TARGETS');
+  expect(workbench.getState().route).toMatchObject({ view: 'exports', runId: runs[1]!.id });
+  expect(stages.getState().section).toBe('ammunition');
+  stages.open('RESULTS');
+  expect(workbench.getState().route.view).toBe('run');
+
   stages.open('ANALYSIS');
   expect(said.pop()).toBe('Before analysis: Complete Results before opening Analysis.');
   const editor = runEditors.getState().editor!;

@@ -124,8 +124,11 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     const blocker =
       revisionBlocker({ plan, revision, safetyAcknowledgement }) ||
       missingFor(view, run, placeAt(route, place.snapshot));
-    if (!blocker) workbench.goTo(route);
-    return blocker;
+    if (blocker) return blocker;
+    // Targets come before the range: after results, their page begins with a file to bring in.
+    if (stage === 'TARGETS') setState({ runId: run.id, section: 'ammunition' });
+    workbench.goTo(route);
+    return '';
   }
 
   /** Whoever comes back to a run that is loaded, or was shot, wants to write results. */

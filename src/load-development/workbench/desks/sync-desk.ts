@@ -24,6 +24,7 @@ import {
   type LoadDevelopmentDeviceRegistration,
   loadOrCreateDevelopmentDeviceRegistration,
 } from '../../sync/device';
+import { createLandmarkStore } from '../../sync/landmark';
 import {
   createProjectionSyncLifecycle,
   nextSuccessfulSyncFollowUpKey,
@@ -31,7 +32,7 @@ import {
 } from '../../sync/lifecycle';
 import type { UnifiedSyncResult } from '../../sync/pass/options';
 import { synchronizeUnifiedLoadDevelopmentWorkspace } from '../../sync/pass/synchronize';
-import { applyPulledLoadDevelopmentChanges, type PulledChange } from '../../sync/pull';
+import { type AppliedChanges, applyPulledLoadDevelopmentChanges, type PulledChange } from '../../sync/pull';
 import { createRecountMark } from '../../sync/recount-mark';
 import { loadDevelopmentProjectionSyncToken } from '../../sync/token';
 import type { Workbench } from '../workbench';
@@ -89,6 +90,7 @@ export function createSyncDesk(ports: SyncPorts) {
   const store = createStore<SyncDeskState>(() => AT_REST);
   const cursors = createOwnerDeviceCursorStore(secureStore);
   const recountMark = createRecountMark(secureStore, ownerUserId);
+  const landmark = createLandmarkStore(secureStore, ownerUserId);
   let cursor: number | null = null;
   /** Grows with every reason to try again that neither the records nor the cursor show. */
   let occasion = 0;
@@ -99,7 +101,8 @@ export function createSyncDesk(ports: SyncPorts) {
   let lastFollowUp: string | null = null;
   let isShowingPulled = false;
   let cancelNext = () => {};
-  const putAside = new Set<string>();
+  /** What the last pages held that this phone couldn't take over. */
+  let aside: Pick<AppliedChanges, 'putAside' | 'refused'> = { putAside: [], refused: [] };
 
   /** A mere look has no reason but the time that has passed. */
   const again = (isLook = false) => {
@@ -155,7 +158,7 @@ export function createSyncDesk(ports: SyncPorts) {
   /** Reads on from there after the app's next start; what was put aside is looked at again then. */
   async function keepCursor(deviceId: string, reached: number): Promise<void> {
     cursor = reached;
-    if (putAside.size === 0) await cursors.advance(ownerUserId, deviceId, reached);
+    if (aside.refused.length === 0) await cursors.advance(ownerUserId, deviceId, reached);
   }
 
   const recount = (deviceId: string) => ({
@@ -169,8 +172,12 @@ export function createSyncDesk(ports: SyncPorts) {
   async function takeOver(changes: readonly PulledChange[], attempt: SyncAttempt): Promise<void> {
     attempt.assertCurrent();
     const repository = workbench.repository();
-    const applied = await applyPulledLoadDevelopmentChanges({ repository, changes });
-    for (const reason of applied.putAside) putAside.add(reason);
+    if (changes.length > 0) {
+      aside = await applyPulledLoadDevelopmentChanges({
+        repository,
+        changes: [...aside.refused, ...changes],
+      });
+    }
     attempt.assertCurrent();
   }
 
@@ -186,6 +193,7 @@ export function createSyncDesk(ports: SyncPorts) {
       device,
       cursor,
       recount: recount(device.id),
+      landmark,
       chamberingOf: ports.chamberingOf,
       timers,
       onPulledChanges: (changes) => takeOver(changes, attempt),
@@ -200,7 +208,7 @@ export function createSyncDesk(ports: SyncPorts) {
   ): Promise<AttachmentSyncCounts> {
     const { attemptId } = attempt;
     const repository = workbench.repository();
-    const attachments = { repository, api, files, sha256: ports.sha256 };
+    const attachments = { repository, api, files, sha256: ports.sha256, isInterrupted: attempt.isFollowed };
     storageTrace('sync.attachments.start', { attemptId });
     const canonicalProfileIdByLocalId = new Map(
       [...scopes].map(([id, { scope }]) => [id, scope.rifleProjectileProfileId]),
@@ -236,7 +244,8 @@ export function createSyncDesk(ports: SyncPorts) {
     const isKeptBack = notices.length + Object.keys(workspaceProblems).length > 0;
     const { isInStep, detail } = passResult(commands, moved, isKeptBack);
     // What was saved while the pass ran goes with the next one, which follows at once.
-    if (isInStep) told.report('synchronized', detail);
+    const isEmpty = workbench.getState().snapshot.profiles.length === 0;
+    if (isInStep) told.report('synchronized', isEmpty ? NOTHING_YET : detail);
     else told.reportAfter(WORTH_SAYING_MS, 'queued', detail);
   }
 
@@ -270,9 +279,15 @@ export function createSyncDesk(ports: SyncPorts) {
     storageTrace('sync.effect.result', { attemptId: attempt.attemptId });
     await showPulled();
     const { workspaceProblems, waiting } = result;
-    store.setState({ workspaceProblems, notices: [...waiting, ...putAside], conflict: null });
+    store.setState({
+      workspaceProblems,
+      notices: [...new Set([...waiting, ...aside.putAside])],
+      conflict: null,
+    });
     settle(null);
     const moved = await attempt.untimed(() => moveAttachments(api, result, attempt));
+    // What was entered meanwhile goes at once. The next attempt also moves the files that are left, and says how it stands.
+    if (attempt.isFollowed()) return;
     const left = await workbench.repository().listOutstandingOutbox(500);
     failures = 0;
     store.setState({ isBusy: false });
@@ -297,7 +312,6 @@ export function createSyncDesk(ports: SyncPorts) {
     const { phase, outcome } = restore.getState();
     if (!ports.isOnline()) told.report('offline', OFFLINE);
     else if (phase === 'failed') told.report('error', outcome);
-    else if (phase === 'ended') told.report('synchronized', NOTHING_YET);
     else told.reportAfter(WORTH_SAYING_MS, 'checking', CHECKING);
   }
 
@@ -307,7 +321,9 @@ export function createSyncDesk(ports: SyncPorts) {
     const { loadDevelopmentRequest: api } = connection.getState();
     if (phase === 'failed') told.report('error', openFailure);
     if (phase !== 'open') return;
-    if (restore.isRestoring() || snapshot.profiles.length === 0) {
+    // Where the server had nothing to restore, another phone may begin at any time.
+    const isToRestore = snapshot.profiles.length === 0 && restore.getState().phase !== 'ended';
+    if (restore.isRestoring() || isToRestore) {
       tellRestore();
       return;
     }

@@ -1,3 +1,4 @@
+import { dropPickedCopy } from '../../../core/picked-file';
 import { placeWhole } from '../../../core/place-whole';
 import { createWaysOut, type WaysOutPorts } from '../../../paper/ways-out';
 import type { DocumentPicker } from '../../../platform/document-picker';
@@ -84,7 +85,9 @@ export function createWorkspaceArchives({
   ): Promise<Record<string, string>> {
     const found: Record<string, string> = {};
     for (const reference of developmentPortableBinaryReferences(snapshot)) {
-      found[recordKeyOf(reference)] = await files.readBytes(reference.uri).then(digest, () => '');
+      found[recordKeyOf(reference)] = await placeOf(reference)
+        .then((uri) => files.readBytes(uri))
+        .then(digest, () => '');
     }
     return found;
   }
@@ -95,6 +98,17 @@ export function createWorkspaceArchives({
     const { snapshot: currentSnapshot } = workbench.getState();
     const currentBinarySha256ByRecordKey = await developmentCurrentBinarySha256ByRecordKey(currentSnapshot);
     return createDevelopmentPortableRestorePlan({ archive, currentSnapshot, currentBinarySha256ByRecordKey });
+  }
+
+  async function readPicked(uri: string): Promise<Uint8Array> {
+    try {
+      if ((await files.info(uri)).size > MOST_ARCHIVE_BYTES) {
+        throw new Error('Portable archive exceeds the 100 MB compressed limit.');
+      }
+      return await files.readBytes(uri);
+    } finally {
+      await dropPickedCopy({ files }, uri);
+    }
   }
 
   /** Puts the archive's files beside the phone's own. Those that were written now can be taken back. */
@@ -156,10 +170,7 @@ export function createWorkspaceArchives({
     async review(profile: RifleProjectileProfile | null): Promise<ReviewedRestore | null> {
       const [picked] = (await documentPicker.pick({ mediaTypes: PICKED_TYPES })) ?? [];
       if (!picked) return null;
-      if ((await files.info(picked.uri)).size > MOST_ARCHIVE_BYTES) {
-        throw new Error('Portable archive exceeds the 100 MB compressed limit.');
-      }
-      const bytes = await files.readBytes(picked.uri);
+      const bytes = await readPicked(picked.uri);
       const archive = await parseDevelopmentPortableZipArchive(bytes, workbench.ownerUserId, digest);
       const plan = await planned(archive);
       if (profile && archive.manifest.rifleProjectileProfileId !== profile.id) {

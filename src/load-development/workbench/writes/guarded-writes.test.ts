@@ -79,7 +79,7 @@ test.each([
   ],
 ])('a save %s is only read again, until that succeeds', async (_name, work, isSaved, message) => {
   const { state, runGuardedWrite, reloadSavedRecords, refresh } = open();
-  refresh.mockRejectedValue(new Error('It took too long.'));
+  refresh.mockRejectedValue(new Error('disk I/O error'));
   expect(await runGuardedWrite('Create plan', work)).toBe(isSaved);
   expect(state.getState().readback).toEqual({
     isOutcomeUnknown: !isSaved,
@@ -87,7 +87,7 @@ test.each([
   });
   await reloadSavedRecords();
   expect(state.getState().readback?.message).toMatch(
-    /^Reading the previous action still failed: It took too/,
+    /^Reading the previous action still failed: disk I\/O error\. Its save/,
   );
   refresh.mockResolvedValue();
   await reloadSavedRecords();

@@ -84,7 +84,9 @@ export function createGuardedWrites({ state, refresh }: WritePorts) {
         await refresh();
         state.setState({ busy: '', readback: null });
       } catch (error) {
-        const message = `Reading the previous action still failed: ${wholeReason(error)} Its save outcome has not been reclassified. Do not repeat the save.`;
+        // The phone's own errors end without a full stop.
+        const reason = wholeReason(error).replace(/\.?$/, '.');
+        const message = `Reading the previous action still failed: ${reason} Its save outcome has not been reclassified. Do not repeat the save.`;
         const { readback } = state.getState();
         state.setState({ busy: '', readback: readback && { ...readback, message } });
       }

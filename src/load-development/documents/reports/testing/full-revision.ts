@@ -1,6 +1,7 @@
 import { runDevelopmentAnalysis } from '../../../model/analysis/run-analysis';
 import type { DevelopmentStep } from '../../../model/records/plan-types';
 import type { DevelopmentRun, SummaryCapture } from '../../../model/records/run-types';
+import { NOTHING_MEASURED } from '../../../model/runs/runs';
 import { createReadyPlan, createRun, ladder } from '../../../model/testing/plan-fixture';
 import { importedImpact, typedShot } from '../../../model/testing/shot-fixture';
 import { exclusionOf } from '../../../model/testing/shot-step';
@@ -11,14 +12,7 @@ export const captureOf = (id: string, members: Partial<SummaryCapture> = {}): Su
   source: 'manual',
   sourceReference: null,
   capturedAt: '2026-08-20T12:00:00.000Z',
-  groupSizeMm: null,
-  groupSizeMoa: null,
-  meanRadiusMm: null,
-  centroidXmm: null,
-  centroidYmm: null,
-  summaryAverageVelocityFps: null,
-  summaryEsFps: null,
-  summarySdFps: null,
+  ...NOTHING_MEASURED,
   notes: '',
   ...members,
 });

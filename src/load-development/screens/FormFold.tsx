@@ -1,9 +1,9 @@
 import { type ComponentProps, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import { useFormState } from '../../../ui/form/Form';
-import { type Fold, FoldedPart } from '../Fold';
+import { useFormState } from '../../ui/form/Form';
+import { type Fold, FoldedPart } from './Fold';
 
-interface PlanFoldProps extends ComponentProps<typeof Fold> {
+interface FormFoldProps extends ComponentProps<typeof Fold> {
   /** Whether the field of this key stands inside. */
   holds: (key: string) => boolean;
 }
@@ -19,7 +19,8 @@ export function useOpenFor(holds: (key: string) => boolean, startsOpen = false) 
   return [isOpen, setIsOpen] as const;
 }
 
-export function PlanFold({ holds, startsOpen, ...part }: PlanFoldProps) {
+/** A part that holds fields of the form around it. */
+export function FormFold({ holds, startsOpen, ...part }: FormFoldProps) {
   const [isOpen, setIsOpen] = useOpenFor(holds, startsOpen);
   return <FoldedPart {...part} isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)} />;
 }
