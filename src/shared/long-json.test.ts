@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { longJson, readLongJson } from './long-json';
+import { isSameLongJson, longJson, readLongJson } from './long-json';
 
 function read(text: string, ...held: unknown[]): unknown {
   const work = readLongJson(text, held);
@@ -24,6 +24,16 @@ test('reads and writes the same as JSON, blanks or not', () => {
   expect(longJson(record)).toBe(JSON.stringify(record));
   expect(read(JSON.stringify(record))).toEqual(expected);
   expect(read(` ${JSON.stringify(record, null, 2)}\n`, record)).toEqual(expected);
+});
+
+test.each([
+  [{ a: 1, b: [{ c: 2 }], d: undefined }, { b: [{ c: 2 }], a: 1 }, true],
+  [{ a: [{ text: 'long', toJSON: () => 'short' }] }, { a: ['short'] }, true],
+  [{ a: { b: 1 } }, { a: { b: 2 } }, false],
+  [{ a: null }, {}, false],
+  [[1, 2], [1], false],
+])('%j and %j are written as the same: %s', (a, b, isSame) => {
+  expect([isSameLongJson(a, b), isSameLongJson(b, a)]).toEqual([isSame, isSame]);
 });
 
 test('what says the same as something held is that very object, whatever its place and form', () => {

@@ -31,6 +31,14 @@ export function longJson(value: unknown): string {
 /** Remembers the texts of a long value, so that writing it takes no long step later. */
 export const prepareLongJson = (value: unknown): Generator<void, void> => writeParts(value, []);
 
+/** Whether both are written as the same text: quick where they share most of their members. */
+export function isSameLongJson(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (a === undefined || b === undefined) return false;
+  if (!isRecord(a) || !isRecord(b)) return longJson(a) === longJson(b);
+  return Object.keys({ ...a, ...b }).every((name) => isSameLongJson(a[name], b[name]));
+}
+
 function* writeParts(value: unknown, parts: string[]): Generator<void, void> {
   let separator = '';
   if (Array.isArray(value)) {

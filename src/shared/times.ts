@@ -3,6 +3,12 @@ export function nowIso(): string {
   return new Date().toISOString();
 }
 
+/** Now, or just after a time that another phone's clock has put ahead: the later version of a record has the later time. */
+export function nowAfter(earlier: string): string {
+  const now = nowIso();
+  return now > earlier ? now : new Date(Date.parse(earlier) + 1).toISOString();
+}
+
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
 /** The calendar date where the phone is: "YYYY-MM-DD". */

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useOpeningPress } from './form/use-opening-press';
 import { sectionStyles } from './Section';
 import { body, strong } from './styles/type';
 import { outdoorColors as colors } from './theme';
@@ -28,13 +29,14 @@ export function DisclosureCard({
   notice,
   children,
 }: DisclosureCardProps) {
+  const { part, press } = useOpeningPress(expanded, onToggle);
   return (
-    <View style={[sectionStyles.section, disclosureStyles.disclosureCard]}>
+    <View ref={part} style={[sectionStyles.section, disclosureStyles.disclosureCard]}>
       <Pressable
         accessibilityLabel={`${expanded ? 'Hide' : 'Show'} ${label}`}
         accessibilityRole="button"
         aria-expanded={expanded}
-        onPress={onToggle}
+        onPress={press}
         style={({ pressed }) => [
           disclosureStyles.disclosureHeader,
           pressed && disclosureStyles.disclosureHeaderPressed,

@@ -1,6 +1,8 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { type KeyboardTypeOptions, StyleSheet, Text, TextInput, View } from 'react-native';
+import { followPresses } from './after-press';
 import { FieldLabel } from './FieldLabel';
+import { focusAtEnd } from './focus-at-end';
 import { pressArea } from './press-area';
 import { selectWhole } from './select-whole';
 import { fieldStyles } from './styles/field';
@@ -36,7 +38,10 @@ export interface FieldProps {
   /** What else there is to know of the entry. */
   note?: string;
   onFocus?: () => void;
-  /** The field was left; pressing the keyboard's enter key leaves a field of one line. */
+  /**
+   * The field was left; pressing the keyboard's enter key leaves a field of one line. What then moves the page waits for
+   * `afterPress`.
+   */
   onBlur?: () => void;
   /** The keyboard's enter key was pressed in a field of one line. */
   onSubmit?: () => void;
@@ -92,10 +97,11 @@ export function Field({
 }: FieldProps) {
   const [focused, setFocused] = useState(false);
   const input = useRef<TextInput>(null);
-  const focus = () => input.current?.focus();
+  const focus = () => focusAtEnd(input.current);
   const aside = onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted;
   useImperativeHandle(ref, () => ({ focus }));
   function enter() {
+    followPresses();
     setFocused(true);
     onFocus?.();
   }

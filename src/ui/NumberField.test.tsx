@@ -51,6 +51,16 @@ test('shows the stored number again once the field is left', () => {
   expect(input().value).toBe('600');
 });
 
+test('marks it only once the press that left the field has arrived, for the mark moves the page', async () => {
+  render(<Form />);
+  type('6oo');
+  fireEvent.mouseDown(screen.getByRole('button'));
+  fireEvent.blur(input());
+  expect(screen.queryByText(/must be a valid number/)).toBeNull();
+  fireEvent.mouseUp(screen.getByRole('button'));
+  await screen.findByText(/must be a valid number/);
+});
+
 test('keeps and marks a text that is no number, until the value changes elsewhere', () => {
   render(<Form />);
   type('6oo');

@@ -1,6 +1,8 @@
 import { useState } from 'react';
+import { afterPress } from './after-press';
 import { Field, type FieldProps, KEYBOARDS } from './Field';
 import { notANumber, readingNote, readTypedNumber } from './form/typed-number';
+import { useEvent } from './use-event';
 
 interface NumberFieldProps
   extends Omit<FieldProps, 'value' | 'onChangeText' | 'multiline' | 'secureTextEntry'> {
@@ -44,6 +46,10 @@ export function NumberField({
     if (!focused) setTyped(null);
   }
 
+  const leave = useEvent(() => {
+    setFocused(false);
+    if (typed === null || typed.trim() === '' || read(typed) !== null) setTyped(null);
+  });
   const unreadable = !focused && typed !== null;
   const doubted = focused || value === null ? undefined : doubt?.(value);
   return (
@@ -53,8 +59,7 @@ export function NumberField({
       keyboardType={keyboardType}
       note={readingNote(typed ?? '', read)}
       onBlur={() => {
-        setFocused(false);
-        if (typed === null || typed.trim() === '' || read(typed) !== null) setTyped(null);
+        afterPress(leave);
         onBlur?.();
       }}
       onChangeText={(text) => {

@@ -63,6 +63,18 @@ test('takes nobody out of the field that they touched meanwhile: their number wo
   expect(document.activeElement).toBe(input('Lot'));
 });
 
+test('a press on a button arrives before the page moves for what is wrong with the field that it left', async () => {
+  render(<Batch name="batch" onSave={() => {}} />);
+  const button = screen.getByRole('button', { name: 'SAVE batch' });
+  fireEvent.focus(input('Rounds'));
+  type('Rounds', '5O');
+  fireEvent.mouseDown(button);
+  fireEvent.blur(input('Rounds'));
+  expect(screen.queryByRole('alert')).toBeNull();
+  fireEvent.mouseUp(button);
+  await screen.findByRole('alert');
+});
+
 test('tells a mistyped number once its field is left, not while it is typed', () => {
   render(<Batch name="batch" onSave={() => {}} />);
   fireEvent.focus(input('Rounds'));

@@ -1,5 +1,6 @@
 import { memo, type Ref, useSyncExternalStore } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
+import { afterPress } from '../after-press';
 import { Button, buttonStyles } from '../Button';
 import { Field, type Focusable, KEYBOARDS } from '../Field';
 import { useEvent } from '../use-event';
@@ -96,7 +97,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         marked={marked}
         multiline={multiline}
         note={field.note?.(text)}
-        onBlur={onLeave}
+        onBlur={() => afterPress(onLeave)}
         onChangeText={onEnter}
         onNext={multiline ? undefined : onNext}
         onStrong={onStrong}

@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { pageStyles } from '../styles/page';
 import { useEvent } from '../use-event';
 import { useKeyboardShown } from '../use-keyboard-shown';
-import { createFormDock, type FormDock } from './form-dock';
+import { createFormDock, type FormDock, type Place, visibleHeight } from './form-dock';
 import { SaveBar } from './SaveBar';
 
 interface PageState {
@@ -18,6 +18,8 @@ interface PageState {
   showWhole(part: View, head: View): void;
   /** The same as `scrollTo` for a field, unless it can be seen with what may be said beneath it. */
   reveal(field: View): void;
+  /** The same for a part that was just opened, if it begins in the lower half of the screen and doesn't end there. */
+  showOpened(part: View): void;
   /** For a finger that the page doesn't feel by itself: what this gives takes the page along to the finger's place. */
   grab(fromY: number): (toY: number) => void;
   /** A form stands here, until the function that this gives is called. */
@@ -134,6 +136,12 @@ export function FormPage({ children, ref }: FormPageProps) {
       const isSeen = place.top >= seen.top && place.bottom + SPACE_BELOW <= seen.bottom;
       if (!isSeen) scrollTo(field, false);
     },
+    async showOpened(part) {
+      if (!frame.current) return;
+      const [seen, place] = await Promise.all([placeOf(frame.current), placeOf(part)]);
+      const isLow = place.top > (seen.top + seen.bottom) / 2;
+      if (isLow && place.bottom > seen.bottom) scrollTo(part);
+    },
     addForm(name, view) {
       forms.set(name, view);
       follow();
@@ -182,18 +190,7 @@ function DockedBar({ dock }: { dock: FormDock }) {
   return bar && !isCrowded ? <SaveBar {...bar} /> : null;
 }
 
-interface Place {
-  top: number;
-  bottom: number;
-}
-
 const placeOf = (view: View): Promise<Place> =>
   new Promise((resolve) =>
     view.measureInWindow((_left, top, _width, height) => resolve({ top, bottom: top + height })),
   );
-
-/** Where nothing has a size, everything counts as seen. */
-function visibleHeight(form: Place, page: Place): number {
-  if (page.bottom === page.top) return Infinity;
-  return Math.min(form.bottom, page.bottom) - Math.max(form.top, page.top);
-}

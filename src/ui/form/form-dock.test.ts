@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createFormDock } from './form-dock';
+import { createFormDock, visibleHeight } from './form-dock';
 
 test('docks the button of the form worked on while it can be seen, else of the one seen most', () => {
   const dock = createFormDock();
@@ -14,4 +14,15 @@ test('docks the button of the form worked on while it can be seen, else of the o
   expect(docked()).toBe('tool');
   dock.seen({ tool: -400, setting: -30 });
   expect(docked()).toBeNull();
+});
+
+test.each([
+  ['a low form that is seen whole', { top: 300, bottom: 390 }, 'low'],
+  ['no form of which only the end is seen', { top: 10, bottom: 200 }, null],
+  ['no form that is hidden', { top: 0, bottom: 0 }, null],
+])('docks the button of %s', (_, place, docked) => {
+  const dock = createFormDock();
+  dock.put('low', { save: { label: 'SAVE', onPress: () => {} } });
+  dock.seen({ low: visibleHeight(place, { top: 100, bottom: 600 }) });
+  expect(dock.getState().docked).toBe(docked);
 });

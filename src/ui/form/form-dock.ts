@@ -11,6 +11,19 @@ interface DockState {
 /** With less of its form in view a button could belong to anything. */
 const LEAST_VISIBLE = 120;
 
+export interface Place {
+  top: number;
+  bottom: number;
+}
+
+/** Where nothing has a size, everything counts as seen; a low form does once it is seen whole. */
+export function visibleHeight(form: Place, page: Place): number {
+  if (page.bottom === page.top) return Infinity;
+  const height = Math.min(form.bottom, page.bottom) - Math.max(form.top, page.top);
+  const isWhole = height > 0 && height === form.bottom - form.top;
+  return isWhole ? Math.max(height, LEAST_VISIBLE) : height;
+}
+
 /** Decides which form's save button is at the bottom of a page that may hold several. */
 export function createFormDock() {
   const store = createStore<DockState>(() => ({ bars: {}, docked: null }));

@@ -77,8 +77,9 @@ export function createFormGuide() {
     /** Goes on to the next of these fields that is on the screen; false when none follows. */
     goOn(from: string, keys: readonly string[]): boolean {
       const next = keys.slice(keys.indexOf(from) + 1).find((key) => ways.has(key));
-      ways.get(next ?? '')?.();
-      return next !== undefined;
+      if (next === undefined) return false;
+      ways.get(next)?.();
+      return true;
     },
   };
 }

@@ -75,6 +75,8 @@ export const widgetStyles = StyleSheet.create({
 
   empty: {
     alignItems: 'center',
+    // It also stands between the panels, where the page is light.
+    backgroundColor: colors.nav,
     borderColor: colors.focus,
     borderRadius: 12,
     borderStyle: 'dashed',
