@@ -1,17 +1,18 @@
 import { exampleLoad, exampleRifle } from '../../src/ballistics/firing-solution-examples';
-import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../../src/calibration/ledger';
+import {
+  checkedLedger,
+  createEmptyCalibrationLedger,
+  normalizeCalibrationLedger,
+  openedLedger,
+} from '../../src/calibration/ledger';
 import type { CalibrationLedger } from '../../src/calibration/ledger-types';
 import { fitG7Calibration } from '../../src/calibration/proposals/g7-fit';
 import { rangeDayView } from '../../src/calibration/range-day/controls';
-import {
-  completeCalibrationRangeDay,
-  rangeDayInUse,
-  startCalibrationRangeDay,
-} from '../../src/calibration/range-day/lifecycle';
-import { createCalibrationRangeDay } from '../../src/calibration/range-day/plan';
+import { rangeDayInUse } from '../../src/calibration/range-day/lifecycle';
 import { startPlannedRangeDay } from '../../src/calibration/range-day/start';
 import { listPendingObservationShots } from '../../src/calibration/shots/shot-results';
-import { actorId, createShooter } from '../../src/calibration/testing/outing';
+import { ledgerOfYears } from '../../src/calibration/testing/ledger-of-years';
+import { createShooter } from '../../src/calibration/testing/outing';
 import { createDefaultData } from '../../src/document/defaults';
 import type { LocalData } from '../../src/document/local-data';
 import { normalizePersonalItemData } from '../../src/document/normalize';
@@ -50,45 +51,6 @@ function fitCase(resultCount: number): BenchCase {
   };
 }
 
-/** Years of shooting: 20 completed days of five rows, and 900 shots outside any plan. */
-function ledgerOfYears(): CalibrationLedger {
-  const shooter = createShooter();
-  const distancesM = [300, 400, 500, 600, 700];
-  const templates = distancesM.map((distanceM) => shooter.fire(distanceM));
-  const { ballisticProfileVersionId: profileVersionId } = templates[0]!.snapshot;
-  const at = shooter.now();
-  const rangeDays = Array.from({ length: 20 }, (_, day) => {
-    const id = `day-${day}`;
-    const rows = templates.map(({ target, evidenceRole }, i) => ({
-      id: `${id}-row-${i}`,
-      targetId: `${id}-target-${i}`,
-      distanceM: target.distanceM,
-      purpose: 'trajectory_validation' as const,
-      evidenceRole,
-    }));
-    const names = { rifleId: shooter.rifle.id, loadId: shooter.load.id, profileVersionId };
-    const planned = createCalibrationRangeDay({ id, name: id, createdAt: at, rows, ...names });
-    return completeCalibrationRangeDay(startCalibrationRangeDay(planned, { at, actorId }), {
-      at: shooter.now(),
-      actorId,
-    });
-  });
-  const onRows = rangeDays.flatMap(({ rows }) =>
-    rows.map(({ id, targetId }, i) => ({
-      ...templates[i]!,
-      id: `shot-of-${id}`,
-      rangeDayRowId: id,
-      targetId,
-    })),
-  );
-  const free = Array.from({ length: 900 }, (_, i) => ({
-    ...templates[i % 5]!,
-    id: `free-${i}`,
-    sequence: i + 1,
-  }));
-  return { ...shooter.ledger, rangeDays, shotEvents: [...onRows, ...free] };
-}
-
 /** The wind changes a hundred times, with everything on screen that reads the ledger. */
 function windCase(name: string, ledgerOf: () => CalibrationLedger): BenchCase {
   let document: LocalData | undefined;
@@ -116,15 +78,12 @@ function windCase(name: string, ledgerOf: () => CalibrationLedger): BenchCase {
   };
 }
 
-function readCase(): BenchCase {
-  let text: string | undefined;
-  return {
-    name: 'a ledger of 1,000 shots and 20 range days read at the start',
-    run: () => {
-      text ??= JSON.stringify(ledgerOfYears());
-      normalizeCalibrationLedger(JSON.parse(text));
-    },
-  };
+let stored: string | undefined;
+
+/** Opened as the phone has kept it; its history is proven once the first screen stands. */
+function openLedger(): CalibrationLedger {
+  stored ??= JSON.stringify(ledgerOfYears().ledger);
+  return normalizeCalibrationLedger(JSON.parse(stored), undefined, openedLedger);
 }
 
 export const cases: BenchCase[] = [
@@ -132,6 +91,7 @@ export const cases: BenchCase[] = [
   fitCase(5),
   fitCase(10),
   windCase('100 wind changes, with an empty ledger', createEmptyCalibrationLedger),
-  windCase('100 wind changes, with 1,000 shots and 20 range days', ledgerOfYears),
-  readCase(),
+  windCase('100 wind changes, with 1,000 shots and 20 range days', () => ledgerOfYears().ledger),
+  { name: 'a ledger of 1,000 shots and 20 range days opened at the start', run: openLedger },
+  { name: 'the same, and its history proven', run: () => checkedLedger(openLedger()) },
 ];

@@ -1,32 +1,19 @@
+import { exampleLoad, exampleRifle } from '../../src/ballistics/firing-solution-examples';
 import { fitLabradarApparentG7 } from '../../src/chronograph/labradar/g7-evidence';
 import { parseLabradarEntries } from '../../src/chronograph/labradar/parse-labradar';
-import { withoutTraceRows } from '../../src/chronograph/labradar/trace-rows';
 import { createLabradarReportHtml } from '../../src/chronograph/report/report-html';
 import { createLabradarReportModel } from '../../src/chronograph/report/report-model';
 import { createLabradarReportXlsxBytes } from '../../src/chronograph/report/report-workbook';
 import { labradarAnalysis } from '../../src/chronograph/session-analysis';
-import { reportFile, trackFile } from '../../src/chronograph/testing/labradar-exports';
+import { SERIES_ATMOSPHERE, tracedSeries, tracedSessions } from '../../src/chronograph/testing/traced-series';
 import { createDefaultData } from '../../src/document/defaults';
 import type { LocalData } from '../../src/document/local-data';
 import { normalizePersonalItemData } from '../../src/document/normalize';
 import { longJson } from '../../src/shared/long-json';
 import type { BenchCase } from '../harness';
 
-const rounds = Array.from({ length: 20 }, (_, round) => 2690 + ((round * 37) % 23));
-/** A series as the device writes it: a Track of every round, with a point for each metre and a half. */
-const files = [
-  reportFile(rounds.map((v0Fps) => [v0Fps])),
-  ...rounds.map((v0Fps, round) =>
-    trackFile(
-      round + 1,
-      Array.from({ length: 60 }, (_, gate) => {
-        const distanceM = 6 + 1.5 * gate;
-        return [distanceM / 820, distanceM, v0Fps - 1.7 * distanceM + ((round * 7 + gate * 5) % 9) - 4];
-      }),
-    ),
-  ),
-];
-const atmosphere = { temperatureC: 24, pressureHpa: 900, humidityPct: 17, shotAngleDeg: 0, windSpeedKmh: 0 };
+const files = tracedSeries();
+const atmosphere = SERIES_ATMOSPHERE;
 const importData = parseLabradarEntries(files);
 const fitResult = fitLabradarApparentG7({ importData, atmosphere });
 
@@ -47,16 +34,13 @@ function newReport() {
 
 /** A document with so many saved series, as the phone's storage gives it back. */
 function savedSeries(count: number): string {
-  const chronographSessions = Array.from({ length: count }, (_, i) => ({
-    id: `chrono-${i}`,
-    loadId: 'load',
-    source: 'labradar',
-    capturedAt: '2026-05-01',
-    labradarImport: withoutTraceRows(importData),
-    apparentG7FitEvidence: { id: `g7-fit-${i}`, result: fitResult },
-    createdAt: '2026-05-01T10:00:00.000Z',
-  }));
-  return longJson(normalizePersonalItemData({ ...createDefaultData(), chronographSessions }));
+  const loads = Array.from({ length: count }, (_, i) => ({ ...exampleLoad, id: `load-${i}` }));
+  const document = normalizePersonalItemData({ ...createDefaultData(), rifles: [exampleRifle], loads });
+  const chronographSessions = tracedSessions(
+    document,
+    loads.map(({ id }) => id),
+  );
+  return longJson(normalizePersonalItemData({ ...document, chronographSessions }));
 }
 
 const read = (text: string): LocalData => normalizePersonalItemData(JSON.parse(text));

@@ -1,12 +1,16 @@
 import type { DocumentPart } from '../document/document-part';
 import { listPart } from '../document/items/item-part';
-import { newEntries } from '../document/join/new-entries';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { withId } from '../document/repair/values';
-import { isRecord } from '../shared/stored-values';
 import { droppedSessions } from './dropped-sessions';
-import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
+import {
+  checkedLedger,
+  createEmptyCalibrationLedger,
+  normalizeCalibrationLedger,
+  openedLedger,
+  proveLedger,
+} from './ledger';
 import { joinCalibrationLedgers } from './ledger-merge';
 import type { CalibrationLedger } from './ledger-types';
 
@@ -18,16 +22,17 @@ export const dopeRecords = listPart((stored) => normalizeDopeRecords(stored));
 export const calibration: DocumentPart<CalibrationLedger> = {
   belongsTo: 'account',
   empty: createEmptyCalibrationLedger,
-  repair: (ledger, document, { stored, documentTime }) =>
-    normalizeCalibrationLedger(ledger, {
-      dopeRecords: document.dopeRecords,
-      chronographSessions: document.chronographSessions,
-      droppedSessions: droppedSessions(document.chronographSessions, stored.chronographSessions),
-      fallbackCapturedAt: documentTime,
-    }),
+  repair: (ledger, document, { stored, documentTime, provenLater }) =>
+    normalizeCalibrationLedger(
+      ledger,
+      {
+        dopeRecords: document.dopeRecords,
+        chronographSessions: document.chronographSessions,
+        droppedSessions: droppedSessions(document.chronographSessions, stored.chronographSessions),
+        fallbackCapturedAt: documentTime,
+      },
+      provenLater ? openedLedger : checkedLedger,
+    ),
+  proof: proveLedger,
   join: ({ local, remote }) => joinCalibrationLedgers(local, remote),
-  *pieces(stored, held) {
-    if (!isRecord(stored)) return;
-    for (const shotEvents of newEntries(stored.shotEvents, held.shotEvents)) yield { shotEvents };
-  },
 };

@@ -1,16 +1,22 @@
 import { isoTimeOrNull, recordFingerprint } from '../shared/record-integrity';
+import { isSameContent } from '../shared/same-content';
 import type { LedgerLinks, Unchecked } from './ledger-links';
 import type { CalibrationProfileVersion } from './ledger-types';
 import { isSameProfileVersion } from './profile-versions';
 
 /**
  * What is said when a record breaks the rule, and whether it does. `<id>` stands for the record's id. Where the
- * fault lies with a part of the record, the answer names that part and takes the place of `<part>`.
+ * fault lies with a part of the record, the answer names that part and takes the place of `<part>`. A seal is a
+ * fingerprint over the whole record, which takes a phone milliseconds to compare.
  */
 export type Rule<Subject, Links = LedgerLinks> = readonly [
   message: string,
   isBroken: (subject: Subject, links: Links) => boolean | string | undefined,
+  kind?: 'seal',
 ];
+
+export const withoutSeals = <Subject>(rules: readonly Rule<Subject>[]): readonly Rule<Subject>[] =>
+  rules.filter(([, , kind]) => kind !== 'seal');
 
 /** Refuses a record with the message of the first rule that it breaks. */
 export function check<Subject, Links>(
@@ -51,7 +57,11 @@ export function profileRules<Subject>(
 ): Rule<Subject>[] {
   return [
     [`${name} has an unsupported schema version.`, (subject) => profileOf(subject)?.schemaVersion !== 1],
-    [`${name} integrity fingerprint failed.`, (subject) => !isSealed(profileOf(subject), 'fingerprint')],
+    [
+      `${name} integrity fingerprint failed.`,
+      (subject, links) => !isSealedProfile(profileOf(subject), links),
+      'seal',
+    ],
     [`${name} creation time must be an ISO date/time.`, (subject) => !isTime(profileOf(subject)?.createdAt)],
     [
       `${name} has incomplete identity.`,
@@ -61,6 +71,12 @@ export function profileRules<Subject>(
       },
     ],
   ];
+}
+
+/** Every shot holds a copy of its profile: what says the same as the registered one needs no digest of its own. */
+function isSealedProfile(profile: UncheckedProfile, { profiles }: LedgerLinks): boolean {
+  const registered = profiles.get(profile?.id);
+  return isSealed(isSameContent(profile, registered) ? registered : profile, 'fingerprint');
 }
 
 export function isRegistered(profile: UncheckedProfile, { profiles }: LedgerLinks): boolean {

@@ -1,3 +1,4 @@
+import { grouped } from '../shared/grouped';
 import type {
   CalibrationProfileVersion,
   CalibrationProposal,
@@ -53,11 +54,11 @@ export interface PlannedRow {
 export interface LedgerLinks {
   shots: ReadonlyMap<unknown, StoredShot>;
   observations: ReadonlyMap<unknown, StoredObservation>;
-  observationsOfShot: ReadonlyMap<unknown, StoredObservation[]>;
+  observationsOfShot: ReadonlyMap<unknown, readonly StoredObservation[]>;
   /** By row id; of two days that plan one row, the first. */
   rows: ReadonlyMap<unknown, PlannedRow>;
   proposals: ReadonlyMap<unknown, StoredProposal>;
-  eventsOfProposal: ReadonlyMap<unknown, StoredWorkflowEvent[]>;
+  eventsOfProposal: ReadonlyMap<unknown, readonly StoredWorkflowEvent[]>;
   profiles: ReadonlyMap<unknown, StoredProfile>;
 }
 
@@ -71,10 +72,10 @@ export function linkLedger(ledger: StoredLedger): LedgerLinks {
   return {
     shots: byId(ledger.shotEvents),
     observations: byId(ledger.dopeObservations),
-    observationsOfShot: groupBy(ledger.dopeObservations, (observation) => observation.shotEventId),
+    observationsOfShot: grouped(ledger.dopeObservations, (observation) => observation.shotEventId),
     rows,
     proposals: byId(ledger.calibrationProposals),
-    eventsOfProposal: groupBy(ledger.calibrationWorkflowEvents, (event) => event.proposalId),
+    eventsOfProposal: grouped(ledger.calibrationWorkflowEvents, (event) => event.proposalId),
     profiles: byId(ledger.profileVersions),
   };
 }
@@ -86,15 +87,4 @@ export function itemsOf<Item>(list: readonly Item[] | null | undefined): readonl
 
 export function byId<Item extends { id: string }>(items: readonly Item[]): Map<unknown, Item> {
   return new Map(items.map((item) => [item.id, item]));
-}
-
-export function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): Map<unknown, Item[]> {
-  const groups = new Map<unknown, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
 }

@@ -1,5 +1,6 @@
+import { grouped } from '../shared/grouped';
 import { remembered } from '../shared/remembered';
-import { byId, groupBy } from './ledger-links';
+import { byId } from './ledger-links';
 import type {
   CalibrationLedger,
   CalibrationProposal,
@@ -11,10 +12,10 @@ import type {
 // A ledger of years is searched at every display, so each list is sorted out only once.
 const shotsById = remembered((shots: readonly UsedSolutionShotEvent[]) => byId(shots));
 const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
-  groupBy(shots, ({ rangeDayRowId }) => rangeDayRowId),
+  grouped(shots, ({ rangeDayRowId }) => rangeDayRowId),
 );
 const observationsByShot = remembered((observations: readonly DopeObservation[]) =>
-  groupBy(observations, ({ shotEventId }) => shotEventId),
+  grouped(observations, ({ shotEventId }) => shotEventId),
 );
 
 export function findShot({ shotEvents }: CalibrationLedger, id: string): UsedSolutionShotEvent | undefined {

@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../shared/in-turns';
 import { recordFingerprint } from '../shared/record-integrity';
-import { assertCalibrationLedgerIntegrity } from './ledger-rules';
+import { testLedger } from './ledger-rules';
 import type { CalibrationLedger, CalibrationProfileVersion, UsedSolutionSnapshot } from './ledger-types';
 import { at, profileVersion, rangeDay, seal, storedLedger } from './testing/ledger-fixture';
 
 test('a whole calibration, from the plan to a reverted profile, is sound', () => {
   const ledger = storedLedger();
-  expect(() => assertCalibrationLedgerIntegrity(ledger)).not.toThrow();
+  expect(() => atOnce(testLedger(ledger))).not.toThrow();
   // The order of events is that of their times, not that of the list.
   edit(ledger, { calibrationWorkflowEvents: [...ledger.calibrationWorkflowEvents].reverse() });
-  expect(() => assertCalibrationLedgerIntegrity(ledger)).not.toThrow();
+  expect(() => atOnce(testLedger(ledger))).not.toThrow();
 });
 
 /** Changes a stored record, whatever its type allows, and writes the fingerprint that fits where one is named. */
@@ -371,7 +372,7 @@ const FAULTS: [message: string, spoil: (ledger: CalibrationLedger) => void][] = 
 test.each(FAULTS)('%s', (message, spoil) => {
   const ledger = storedLedger();
   spoil(ledger);
-  expect(() => assertCalibrationLedgerIntegrity(ledger)).toThrow(new Error(message));
+  expect(() => atOnce(testLedger(ledger))).toThrow(new Error(message));
 });
 
 test('of several faults, the one of the earliest rule is named', () => {
@@ -380,6 +381,6 @@ test('of several faults, the one of the earliest rule is named', () => {
   const firstOfWorkflow = FAULTS.findIndex(([message]) => message.startsWith('Workflow event'));
   for (const [message, spoil] of FAULTS.slice(0, firstOfWorkflow + 1).reverse()) {
     spoil(ledger);
-    expect(() => assertCalibrationLedgerIntegrity(ledger)).toThrow(new Error(message));
+    expect(() => atOnce(testLedger(ledger))).toThrow(new Error(message));
   }
 });

@@ -1,9 +1,19 @@
+import type { Steps } from '../shared/in-turns';
 import { recordFingerprint } from '../shared/record-integrity';
 import { isSameContent } from '../shared/same-content';
 import { isRecord } from '../shared/stored-values';
 import { isSameDistance } from './distances';
 import { instantOf, inTimeOrder } from './event-order';
-import { check, idRules, isRegistered, isSealed, isTime, profileRules, type Rule } from './integrity-rule';
+import {
+  check,
+  idRules,
+  isRegistered,
+  isSealed,
+  isTime,
+  profileRules,
+  type Rule,
+  withoutSeals,
+} from './integrity-rule';
 import {
   itemsOf,
   linkLedger,
@@ -41,6 +51,7 @@ const SHOT_RULES: readonly Rule<StoredShot>[] = [
   [
     'Shot event <id> snapshot fingerprint failed.',
     (shot) => recordFingerprint(shot.snapshot) !== shot.snapshotFingerprint,
+    'seal',
   ],
   ...profileRules<StoredShot>(
     'Shot event <id> embedded profile',
@@ -86,6 +97,7 @@ const LEGACY_RULES: readonly Rule<StoredLegacyEvidence>[] = [
   [
     'Legacy evidence <id> source fingerprint failed.',
     (entry) => !followsSource(entry) && recordFingerprint(entry.snapshot) !== entry.sourceFingerprint,
+    'seal',
   ],
 ];
 
@@ -101,6 +113,7 @@ const OBSERVATION_RULES: readonly Rule<StoredObservation>[] = [
   [
     'DOPE observation <id> integrity fingerprint failed.',
     (observation) => !isSealed(observation, 'recordFingerprint'),
+    'seal',
   ],
   [
     'DOPE observation <id> observed time must be an ISO date/time.',
@@ -147,6 +160,7 @@ const RANGE_DAY_RULES: readonly Rule<StoredRangeDay>[] = [
   [
     'Range Day <id> plan fingerprint failed.',
     (day) => !isSealed(day, 'planFingerprint', ['schemaVersion', 'events']),
+    'seal',
   ],
   ['Range Day <id> creation time must be an ISO date/time.', (day) => !isTime(day.createdAt)],
   ...idRules<StoredRangeDay>('Range Day <id> rows', (day) => idsOf(day.rows)),
@@ -267,26 +281,33 @@ const WORKFLOW_EVENT_RULES: readonly Rule<StoredWorkflowEvent>[] = [
   ],
 ];
 
-/** Throws the message of the first rule that the ledger breaks. */
-export function assertCalibrationLedgerIntegrity(ledger: CalibrationLedger): void {
+/**
+ * Tests the ledger, a record at a time; fails with the message of the first rule that it breaks. Without the seals of its
+ * history that is quick after years, too: then only what the calculator rests on is compared with its fingerprints.
+ */
+export function* testLedger(ledger: CalibrationLedger, { withSeals = true } = {}): Steps<void> {
   for (const [list, name] of LIST_NAMES) {
     check('', ledger[list], idRules<readonly { id: string }[]>(name, idsOf), undefined);
   }
   const stored = ledger as StoredLedger;
   const links = linkLedger(stored);
-  const checkEach = <Item extends { id: string }>(items: readonly Item[], rules: readonly Rule<Item>[]) => {
-    for (const item of items) check(item.id, item, rules, links);
-  };
-  checkEach(stored.profileVersions, PROFILE_RULES);
-  checkEach(stored.shotEvents, SHOT_RULES);
-  checkEach(stored.legacyEvidence, LEGACY_RULES);
-  checkEach(stored.dopeObservations, OBSERVATION_RULES);
-  checkEach(stored.shotEvents, CORRECTION_RULES);
-  checkEach(stored.rangeDays, RANGE_DAY_RULES);
-  checkEach(stored.shotEvents, LOCKED_ROW_RULES);
-  checkEach(stored.calibrationProposals, PROPOSAL_RULES);
-  checkEach(stored.rangeDays, FREEZE_RULES);
-  checkEach(stored.calibrationWorkflowEvents, WORKFLOW_EVENT_RULES);
+  function* checkEach<Item extends { id: string }>(items: readonly Item[], rules: readonly Rule<Item>[]) {
+    for (const item of items) {
+      check(item.id, item, rules, links);
+      yield;
+    }
+  }
+  const history = <Item>(rules: readonly Rule<Item>[]) => (withSeals ? rules : withoutSeals(rules));
+  yield* checkEach(stored.profileVersions, PROFILE_RULES);
+  yield* checkEach(stored.shotEvents, history(SHOT_RULES));
+  yield* checkEach(stored.legacyEvidence, history(LEGACY_RULES));
+  yield* checkEach(stored.dopeObservations, history(OBSERVATION_RULES));
+  yield* checkEach(stored.shotEvents, CORRECTION_RULES);
+  yield* checkEach(stored.rangeDays, history(RANGE_DAY_RULES));
+  yield* checkEach(stored.shotEvents, LOCKED_ROW_RULES);
+  yield* checkEach(stored.calibrationProposals, PROPOSAL_RULES);
+  yield* checkEach(stored.rangeDays, FREEZE_RULES);
+  yield* checkEach(stored.calibrationWorkflowEvents, WORKFLOW_EVENT_RULES);
   for (const proposal of stored.calibrationProposals) checkWorkflow(proposal, links);
   checkProfileHeads(ledger);
 }

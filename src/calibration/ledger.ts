@@ -1,6 +1,7 @@
+import { atOnce, type Steps } from '../shared/in-turns';
 import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
 import { listOf, membersOf } from '../shared/stored-values';
-import { assertCalibrationLedgerIntegrity } from './ledger-rules';
+import { testLedger } from './ledger-rules';
 import type { CalibrationLedger, CalibrationProfileVersion, CalibrationRangeDay } from './ledger-types';
 import { type LegacySources, normalizeLegacyEvidenceRecords } from './legacy-evidence';
 import { isSameProfileVersion } from './profile-versions';
@@ -20,12 +21,22 @@ export function createEmptyCalibrationLedger(): CalibrationLedger {
 
 /** Ledgers that have passed every rule. They can't change any more, so they needn't pass again. */
 const verified = new WeakSet<object>();
+/** Those that have yet to be proven: see `openedLedger`. */
+const opened = new WeakSet<object>();
 
-/** Refuses a ledger that breaks a rule: its records are evidence, so nothing in them is repaired. */
-export function normalizeCalibrationLedger(value: unknown, sources?: LegacySources): CalibrationLedger {
+/**
+ * Refuses a ledger that breaks a rule: its records are evidence, so nothing in them is repaired. `accepted` says how
+ * much of that is done at once.
+ */
+export function normalizeCalibrationLedger(
+  value: unknown,
+  sources?: LegacySources,
+  accepted: (ledger: CalibrationLedger) => CalibrationLedger = checkedLedger,
+): CalibrationLedger {
   const stored = membersOf(value);
   const legacyEvidence = normalizeLegacyEvidenceRecords(stored.legacyEvidence, sources);
-  if (verified.has(stored) && legacyEvidence === stored.legacyEvidence) return value as CalibrationLedger;
+  const isKnown = verified.has(stored) || opened.has(stored);
+  if (isKnown && legacyEvidence === stored.legacyEvidence) return value as CalibrationLedger;
   const ledger = {
     schemaVersion: 1,
     shotEvents: listOf(stored.shotEvents),
@@ -36,15 +47,32 @@ export function normalizeCalibrationLedger(value: unknown, sources?: LegacySourc
     profileVersions: listOf(stored.profileVersions),
     legacyEvidence,
   } as CalibrationLedger;
-  return checkedLedger(ledger);
+  return accepted(ledger);
 }
 
 /** The ledger itself, once it has passed every rule; refused with the message of the first that it breaks. */
 export function checkedLedger(ledger: CalibrationLedger): CalibrationLedger {
-  if (verified.has(ledger)) return ledger;
-  snapshot(ledger);
-  assertCalibrationLedgerIntegrity(ledger);
+  atOnce(proveLedger(ledger));
+  return ledger;
+}
+
+/** The same, a little at a time. */
+export function* proveLedger(ledger: CalibrationLedger): Steps<void> {
+  if (verified.has(ledger)) return;
+  yield* testLedger(snapshot(ledger));
   verified.add(ledger);
+}
+
+/** A ledger that the phone has kept, before its history is proven: that would hold up the first screen for seconds. */
+export function openedLedger(ledger: CalibrationLedger): CalibrationLedger {
+  snapshot(ledger);
+  try {
+    atOnce(testLedger(ledger, { withSeals: false }));
+  } catch {
+    // Of all the rules that it breaks, the first is told.
+    return checkedLedger(ledger);
+  }
+  opened.add(ledger);
   return ledger;
 }
 

@@ -1,3 +1,4 @@
+import type { Steps } from '../shared/in-turns';
 import type { Stored } from '../shared/stored-values';
 import type { Sides } from './join/sides';
 import type { LocalData } from './local-data';
@@ -8,6 +9,8 @@ export interface Reading {
   stored: Stored;
   /** When the document last changed: stands in for times that its parts lack. */
   documentTime: string;
+  /** What takes long to check waits for `proof`. */
+  provenLater: boolean;
 }
 
 interface AnyPart<Value> {
@@ -23,6 +26,8 @@ interface AnyPart<Value> {
    * Lists need no rule of their own.
    */
   pieces?(stored: unknown, held: Value): Iterable<unknown>;
+  /** Makes up for what `repair` has left for later; fails when the value is damaged. */
+  proof?(value: Value): Steps<void>;
 }
 
 /** What somebody is about to shoot with, and in which conditions: no other phone changes that. */

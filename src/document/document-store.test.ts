@@ -55,6 +55,31 @@ test('someone who never stops typing is saved every five seconds', () => {
   expect(write).toHaveBeenCalledTimes(2);
 });
 
+test('while writing takes long, the screen is left to its user five times as long', () => {
+  const { clock, write, type } = openStore();
+  write.mockImplementation(() => clock.pass(200));
+  type('1');
+  clock.pass(350);
+  type('2');
+  clock.pass(999);
+  expect(write).toHaveBeenCalledTimes(1);
+  clock.pass(1);
+  expect(write).toHaveBeenCalledTimes(2);
+});
+
+test('what was opened is written by itself once it is proven, and before only if somebody asks', () => {
+  const { store, clock, write, type } = openStore();
+  store.open({ document: { ...blank }, recordKey: 'second', accountId: 'b' });
+  type('1');
+  clock.pass(10_000);
+  expect(write).not.toHaveBeenCalled();
+  expect(store.saveNow()).toBe(true);
+  type('2');
+  store.setReady();
+  clock.pass(350);
+  expect(write.mock.calls.map(([document]) => document.activeRifleId)).toEqual(['1', '2']);
+});
+
 test('a preference keeps the queue as it was, a record change queues the document', () => {
   const { store, type } = openStore();
   type('unit', false);
@@ -114,6 +139,7 @@ test('another account opened before the save is due gets nothing of it', () => {
   const { store, clock, write, type } = openStore();
   type('mine');
   store.open({ document: { ...blank, activeRifleId: 'theirs' }, recordKey: 'second', accountId: 'b' });
+  store.setReady();
   clock.pass(1000);
   expect(write.mock.calls.map(([document, key]) => [document.activeRifleId, key])).toEqual([
     ['mine', 'first'],

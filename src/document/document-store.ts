@@ -9,6 +9,8 @@ import { settingsChangedAt } from './settings';
 const SAVE_DELAY_MS = 350;
 /** Somebody who never stops typing still gets a save this often. */
 const LONGEST_UNSAVED_MS = 5000;
+/** The screen stands still while years of records are written: so many times as long, it may be used in between. */
+const REST_AFTER_SAVE = 5;
 
 export type DocumentChange = (current: LocalData) => LocalData;
 
@@ -26,7 +28,7 @@ export interface DocumentPorts {
 
 export interface DocumentState {
   document: LocalData;
-  /** False until the launch has put the account's document in place: nothing is saved before. */
+  /** False until the document that was opened is proven: nothing is saved by itself before. */
   ready: boolean;
   /** Why the phone doesn't hold the newest changes; null once it does. */
   saveProblem: string | null;
@@ -44,6 +46,7 @@ export function createDocumentStore(ports: DocumentPorts) {
   let saved: LocalData | null = null;
   let unsavedSince: number | null = null;
   let lastStampMs = 0;
+  let saveTookMs = 0;
   let cancelSave = () => {};
 
   const latest = () => store.getState().document;
@@ -67,11 +70,18 @@ export function createDocumentStore(ports: DocumentPorts) {
     if (saveProblem !== store.getState().saveProblem) store.setState({ saveProblem });
   }
 
-  /** Stores the document, then puts it in place. Fails, and changes nothing, when it can't be stored. */
-  function keep(document: LocalData): void {
+  /** Fails when the phone's storage refuses. */
+  function write(document: LocalData): void {
+    const began = ports.nowMs();
     ports.write(document, recordKey);
+    saveTookMs = ports.nowMs() - began;
     saved = document;
     unsavedSince = null;
+  }
+
+  /** Stores the document, then puts it in place. Fails, and changes nothing, when it can't be stored. */
+  function keep(document: LocalData): void {
+    write(document);
     store.setState({ document, saveProblem: null });
   }
 
@@ -84,7 +94,7 @@ export function createDocumentStore(ports: DocumentPorts) {
     if (document === saved) return true;
     if (recordKey === null) return false;
     try {
-      ports.write(document, recordKey);
+      write(document);
     } catch (error) {
       ports.saveFailed(error);
       setSaveProblem(`Your last changes are not saved on this device yet. ${errorText(error, '')}`.trim());
@@ -93,7 +103,6 @@ export function createDocumentStore(ports: DocumentPorts) {
       if (busy) cancelSave = ports.timers.after(SAVE_DELAY_MS, saveNow);
       return false;
     }
-    saved = document;
     setSaveProblem(null);
     return true;
   }
@@ -107,7 +116,8 @@ export function createDocumentStore(ports: DocumentPorts) {
     const now = ports.nowMs();
     unsavedSince ??= now;
     const longest = Math.max(0, unsavedSince + LONGEST_UNSAVED_MS - now);
-    cancelSave = ports.timers.after(Math.min(SAVE_DELAY_MS, longest), saveNow);
+    const pause = Math.max(SAVE_DELAY_MS, REST_AFTER_SAVE * saveTookMs);
+    cancelSave = ports.timers.after(Math.min(pause, longest), saveNow);
   }
 
   /** The ordinary change: it counts from this moment on and is saved a little later. */
@@ -165,7 +175,7 @@ export function createDocumentStore(ports: DocumentPorts) {
       recordKey = next.recordKey;
       accountId = next.accountId;
       saved = null;
-      store.setState({ document: next.document, saveProblem: null });
+      store.setState({ document: next.document, ready: false, saveProblem: null });
     },
 
     recordKey: () => recordKey,

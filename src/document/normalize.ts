@@ -1,3 +1,4 @@
+import type { Steps } from '../shared/in-turns';
 import { preferStored } from '../shared/prefer-stored';
 import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
@@ -22,7 +23,7 @@ type Tombstones = readonly PersonalItemDeletionTombstone[];
  */
 export function normalizePersonalItemData(
   data: unknown,
-  { accountId }: { accountId?: string | null } = {},
+  { accountId, provenLater }: { accountId?: string | null; provenLater?: boolean } = {},
 ): LocalData {
   const stored = isRecord(data) ? data : {};
   const tombstones = normalizePersonalItemDeletionTombstones(stored.personalItemTombstones);
@@ -33,7 +34,7 @@ export function normalizePersonalItemData(
     const collection = COLLECTION_OF_KIND[kind];
     remaining[collection] = withoutDeleted(stored[collection], kind, tombstones);
   }
-  return normalizeData(preferStored(data, remaining));
+  return normalizeData(preferStored(data, remaining), provenLater);
 }
 
 /** The tombstones that each list was last checked against: only changed lists and new deletions cost anything. */
@@ -55,14 +56,20 @@ function withoutDeleted(items: unknown, kind: PersonalItemKind, tombstones: Tomb
  * The sound document that any stored value gives; one that is sound already comes back as the same object. Fails
  * only when the calibration ledger breaks one of its rules.
  */
-export function normalizeData(value: unknown): LocalData {
+export function normalizeData(value: unknown, provenLater = false): LocalData {
   const empty = createDefaultData();
   if (!isRecord(value)) return empty;
   const document: LocalData = { ...empty, ...value };
-  const reading = { stored: value, documentTime: canonicalTime(document.updatedAt) ?? nowIso() };
+  const documentTime = canonicalTime(document.updatedAt) ?? nowIso();
+  const reading = { stored: value, documentTime, provenLater };
   // A damaged lineage tells nothing: the copy counts as one that never had any.
   if (typeof membersOf(value.lineage).marks !== 'string') document.lineage = undefined;
   const parts = document as unknown as Record<string, unknown>;
   for (const name of PART_NAMES) parts[name] = partOf(name).repair(value[name], document, reading);
   return preferStored(value, document);
+}
+
+/** Proves a document that was read with `provenLater`, a little at a time. It is neither stored nor sent before. */
+export function* proofOf(document: LocalData): Steps<void> {
+  for (const name of PART_NAMES) yield* partOf(name).proof?.(document[name]) ?? [];
 }

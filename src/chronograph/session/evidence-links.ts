@@ -4,6 +4,7 @@ import { uncorrected } from '../../calibration/shots/shot-results';
 import { loggedAt } from '../../document/items/lifecycle';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
 import { immutableSnapshot } from '../../shared/record-integrity';
+import { type Rules, requireRules } from '../../shared/rules';
 import { isRecord, listOf, textOf } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
 import { normalizeFingerprintedChronographEvent } from './event-log';
@@ -37,7 +38,12 @@ export function listChronographEvidenceLinkCandidates(
 ): ChronographEvidenceLinkCandidate[] {
   const { scope } = parseChronographEvidenceScope(session.evidenceScope, session.loadId);
   if (!scope) return [];
+  // Among the shots of years, failures are slow to make.
   return ledger.shotEvents
+    .filter(({ rangeDayRowId, snapshot }) => {
+      const checked = { scope, snapshot };
+      return rangeDayRowId && SCOPE_RULES.every(([, holds]) => holds(checked));
+    })
     .flatMap((shot) => {
       try {
         return candidateOf(scope, ledger, workspace, shot);
@@ -54,7 +60,6 @@ function candidateOf(
   workspace: unknown,
   shot: UsedSolutionShotEvent,
 ): ChronographEvidenceLinkCandidate {
-  assertScope(scope, shot);
   const { rifleId, loadId, profileVersionId, profileFingerprint } = scope;
   return {
     shotEventId: shot.id,
@@ -74,29 +79,25 @@ function candidateOf(
   };
 }
 
-/** Refuses a shot that was fired with anything but what the session was saved against. */
-function assertScope(
-  scope: ChronographEvidenceScope,
-  { snapshot: { rifle, load, ballisticProfileVersionId, ballisticProfileVersion } }: UsedSolutionShotEvent,
-): void {
-  const checks: [holds: boolean, refusal: string][] = [
-    [
-      rifle.id === scope.rifleId && load.id === scope.loadId,
-      'Historical shot rifle/load does not match the saved chronograph evidence scope.',
-    ],
-    [load.rifleId === scope.rifleId, 'Historical shot load/rifle relationship is invalid.'],
-    [
-      ballisticProfileVersionId === scope.profileVersionId,
-      'Historical shot profile version does not match the saved chronograph evidence scope.',
-    ],
-    [
-      ballisticProfileVersion.fingerprint === scope.profileFingerprint,
-      'Historical shot profile fingerprint does not match the saved chronograph evidence scope.',
-    ],
-  ];
-  const refused = checks.find(([holds]) => !holds);
-  if (refused) throw new Error(refused[1]);
-}
+/** What a shot must share with what the session was saved against. */
+const SCOPE_RULES: Rules<{ scope: ChronographEvidenceScope; snapshot: UsedSolutionShotEvent['snapshot'] }> = [
+  [
+    'Historical shot rifle/load does not match the saved chronograph evidence scope.',
+    ({ scope, snapshot: { rifle, load } }) => rifle.id === scope.rifleId && load.id === scope.loadId,
+  ],
+  [
+    'Historical shot load/rifle relationship is invalid.',
+    ({ scope, snapshot: { load } }) => load.rifleId === scope.rifleId,
+  ],
+  [
+    'Historical shot profile version does not match the saved chronograph evidence scope.',
+    ({ scope, snapshot }) => snapshot.ballisticProfileVersionId === scope.profileVersionId,
+  ],
+  [
+    'Historical shot profile fingerprint does not match the saved chronograph evidence scope.',
+    ({ scope, snapshot }) => snapshot.ballisticProfileVersion.fingerprint === scope.profileFingerprint,
+  ],
+];
 
 function rangeDayIdForShot(ledger: CalibrationLedger, { rangeDayRowId }: UsedSolutionShotEvent): string {
   if (!rangeDayRowId) {
@@ -151,7 +152,7 @@ export function linkChronographEvidence({
   const shot = findShot(ledger, shotEventId);
   if (!shot) throw new Error(`Historical shot ${shotEventId} was not found.`);
   const scope = requireChronographEvidenceScope(session.evidenceScope, session.loadId);
-  assertScope(scope, shot);
+  requireRules(SCOPE_RULES, { scope, snapshot: shot.snapshot });
   const { rifleId, loadId, profileVersionId, profileFingerprint } = scope;
   const rangeDayId = rangeDayIdForShot(ledger, shot);
   requireNewEvent(step);

@@ -51,8 +51,7 @@ function checkedScope(stored: unknown, sessionLoadId: string): ChronographEviden
   if (stored.recordFingerprint && stored.recordFingerprint !== scope.recordFingerprint) {
     throw new Error('Evidence scope fingerprint does not match its immutable content.');
   }
-  const same = preferStored(stored, scope);
-  return Object.isFrozen(same) ? same : scope;
+  return immutableSnapshot(preferStored(stored, scope), 'Chronograph evidence scope');
 }
 
 /** For what can't be done without a scope. */

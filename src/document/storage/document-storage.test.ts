@@ -23,6 +23,19 @@ test('an account finds its document again after a restart', () => {
   expect(phone.start().readStoredLocalData(key)).toEqual({ ...document, personalItemTombstones: [] });
 });
 
+test('what was opened and not changed isn’t written out again', () => {
+  const text = JSON.stringify({ ...createDefaultData(), personalItemTombstones: [] }, null, 1);
+  phone.store({ [key]: text });
+  const records = phone.start();
+  const document = records.readStoredLocalData(key)!;
+  records.writeLocalData(document, key);
+  expect(rowsOf(records)).toEqual({ [key]: text });
+  const changed = { ...document, chatMessages: ['zeroed today'] };
+  records.writeLocalData(changed, key);
+  records.writeLocalData(document, key);
+  expect(rowsOf(records)).toEqual({ [key]: JSON.stringify(document) });
+});
+
 const INVALID = 'The local record is not a valid TallowVane-compatible data object.';
 
 test.each([

@@ -1,10 +1,11 @@
 import type { DatabaseConnection, Databases } from '../../platform/database';
 import { errorText } from '../../shared/error-text';
-import { longJson } from '../../shared/long-json';
+import { atOnce } from '../../shared/in-turns';
+import { isSameLongJson, longJson } from '../../shared/long-json';
 import { isRecord, textOf } from '../../shared/stored-values';
 import type { storageTrace, storageTraceId, storageTraceObjectId } from '../../shared/trace';
 import type { LocalData } from '../local-data';
-import { normalizePersonalItemData } from '../normalize';
+import { normalizePersonalItemData, proofOf } from '../normalize';
 
 /** Load development keeps its own tables in the same file. */
 export const LOCAL_DATABASE_NAME = 'quenlark.db';
@@ -19,7 +20,9 @@ const NOTE_PREFIXES = ['quenlark.unsaved-forms.', 'quenlark.range-captures.'];
 const CREATE_TABLE =
   'CREATE TABLE IF NOT EXISTS kv_store (key TEXT PRIMARY KEY NOT NULL, value TEXT NOT NULL, updated_at TEXT NOT NULL);';
 const READ = 'SELECT value FROM kv_store WHERE key = ?';
+const HOLDS = 'SELECT 1 FROM kv_store WHERE key = ?';
 const KEYS = 'SELECT key FROM kv_store WHERE key BETWEEN ? AND ? ORDER BY updated_at DESC';
+const TOUCH = 'UPDATE kv_store SET updated_at = ? WHERE key = ?';
 const WRITE =
   'INSERT INTO kv_store (key, value, updated_at) VALUES (?, ?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at';
 
@@ -60,16 +63,18 @@ export function decodeProtectedLocalState<Data>(
   }
 }
 
-function decodeLocalData(parsed: unknown): LocalData {
-  if (!isRecord(parsed)) {
-    throw new Error('The local record is not a valid TallowVane-compatible data object.');
-  }
-  return normalizePersonalItemData(parsed);
-}
+const decodeLocalData =
+  (provenLater: boolean) =>
+  (parsed: unknown): LocalData => {
+    if (!isRecord(parsed)) {
+      throw new Error('The local record is not a valid TallowVane-compatible data object.');
+    }
+    return normalizePersonalItemData(parsed, { provenLater });
+  };
 
 /** The document in a stored text; null when it can't be read. */
 export function decodeRawLocalData(rawValue: string | null): LocalData | null {
-  return decodeProtectedLocalState(rawValue, decodeLocalData).data;
+  return decodeProtectedLocalState(rawValue, decodeLocalData(false)).data;
 }
 
 export function assertProtectedLocalStateWritable(key: string, register: ReadonlyMap<string, string>): void {
@@ -84,6 +89,8 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
   /** Why a key's stored record needs recovery. While it stands here, nothing is written to that key. */
   const protectedLocalRecords = new Map<string, string>();
   let connection: DatabaseConnection | null = null;
+  /** The row last read or written, and the document that says exactly the same: writing years again takes a phone long. */
+  let known: { key: string; document: LocalData } | null = null;
 
   function openDatabase(): DatabaseConnection {
     const operationId = trace.storageTraceId('operation');
@@ -119,6 +126,8 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     return typeof value === 'string' ? value : null;
   }
 
+  const holdsRow = (key: string): boolean => database().first(HOLDS, [key]) !== null;
+
   /** The keys of all accounts' documents on this phone, the one written last first. */
   function accountKeys(): string[] {
     const end = `${ACCOUNT_LOCAL_DATA_PREFIX}\uffff`;
@@ -127,13 +136,21 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
       .map(({ key }) => textOf(key));
   }
 
-  /** The document under the key; null when there is none, or none that can be read: then the key is protected. */
+  /**
+   * The document under the key, which has yet to pass `proofOf`; null when there is none, or none that can be read: then
+   * the key is protected.
+   */
   function readStoredLocalData(key: string): LocalData | null {
     const unreadable = 'The local SQLite record could not be read.';
     try {
       const value = readValue(key);
       if (value !== undefined && typeof value !== 'string') throw new Error(unreadable);
-      const { data, error } = decodeProtectedLocalState(value, decodeLocalData);
+      const decode = decodeLocalData(!protectedLocalRecords.has(key));
+      const { data, error } = decodeProtectedLocalState(value, (parsed) => {
+        const document = decode(parsed);
+        known = isSameLongJson(parsed, document) ? { key, document } : null;
+        return document;
+      });
       if (error === null) protectedLocalRecords.delete(key);
       else protectedLocalRecords.set(key, error);
       return data;
@@ -150,7 +167,13 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
       );
     }
     assertProtectedLocalStateWritable(key, protectedLocalRecords);
+    atOnce(proofOf(document));
+    if (known?.key === key && known.document === document) {
+      database().run(TOUCH, [now(), key]);
+      return;
+    }
     database().run(WRITE, [key, longJson(document), now()]);
+    known = { key, document };
   }
 
   /** Keeps a note beside the records, such as what a synchronisation has to remember. */
@@ -168,6 +191,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     protectedLocalRecords,
     accountKeys,
     readRawLocalValue,
+    holdsRow,
     readStoredLocalData,
     writeLocalData,
   };

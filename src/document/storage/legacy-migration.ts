@@ -1,5 +1,6 @@
 import type { DatabaseConnection } from '../../platform/database';
 import { errorText } from '../../shared/error-text';
+import { preferStored } from '../../shared/prefer-stored';
 import { sha256Text } from '../../shared/sha256';
 import { textOf } from '../../shared/stored-values';
 import { createDefaultData } from '../defaults';
@@ -20,6 +21,8 @@ import {
 } from './legacy-claim';
 import { planLegacyLocalMigration } from './legacy-plan';
 import {
+  PRE_BUILD21_SCOPED_RECOVERY_COMPLETE,
+  preBuild21ScopedRecoveryMarkerKey,
   preserveExactLegacyRecoveryCopy,
   preservePreBuild21ScopedRow,
   type RawRows,
@@ -57,6 +60,10 @@ export function localDataForVerifiedAccount(
 /** Whether the account has a record, which is copied first if this release hasn't opened it before. */
 function keepFoundRecord(records: DocumentStorage, key: string): { found: boolean; failure: string | null } {
   try {
+    const marker = records.readRawLocalValue(preBuild21ScopedRecoveryMarkerKey(key));
+    // Read for nothing, years of records would hold up every start.
+    if (marker === PRE_BUILD21_SCOPED_RECOVERY_COMPLETE)
+      return { found: records.holdsRow(key), failure: null };
     const { sourceRawValue } = preservePreBuild21ScopedRow(rowsOf(records), key);
     return { found: sourceRawValue !== null, failure: null };
   } catch (error) {
@@ -170,6 +177,7 @@ function parsedOrText(value: string | null): unknown {
 }
 
 function ownedBy({ accountEmail, serverAddress }: VerifiedAccount, document: LocalData): LocalData {
-  const settings = withOwnerAddress({ ...document.settings, serverAddress }, accountEmail);
-  return normalizePersonalItemData({ ...document, settings });
+  const owned = withOwnerAddress({ ...document.settings, serverAddress }, accountEmail);
+  const settings = preferStored(document.settings, owned);
+  return normalizePersonalItemData(preferStored(document, { ...document, settings }));
 }

@@ -1,0 +1,80 @@
+import { calculateBallistics } from '../../src/ballistics/firing-solution';
+import { buildPersonalItemCabinet } from '../../src/cabinet/view-model';
+import { fireSolution } from '../../src/calibration/shots/fire';
+import { listPendingObservationShots } from '../../src/calibration/shots/shot-results';
+import type { EvidenceSession } from '../../src/chronograph/session/evidence-session';
+import { sessionCard } from '../../src/chronograph/session/session-card';
+import type { LocalData } from '../../src/document/local-data';
+import { normalizePersonalItemData, proofOf } from '../../src/document/normalize';
+import { atOnce } from '../../src/shared/in-turns';
+import { longJson } from '../../src/shared/long-json';
+import { firingContext } from '../../src/solution/firing-context';
+import { documentOfYears } from '../../src/testing/years';
+import type { BenchCase } from '../harness';
+
+// What somebody waits for who has lived with the app for years.
+
+/** As the phone's storage gives it back. */
+const stored = longJson(documentOfYears());
+const open = () => normalizePersonalItemData(JSON.parse(stored), { provenLater: true });
+
+function proven(): LocalData {
+  const document = open();
+  atOnce(proofOf(document));
+  return document;
+}
+
+let document = proven();
+let count = 0;
+
+function change(members: Partial<LocalData>): LocalData {
+  count += 1;
+  document = normalizePersonalItemData({ ...document, ...members });
+  return document;
+}
+
+const typeWind = () => change({ environment: { ...document.environment, windSpeedKmh: count % 90 } });
+
+const typeNote = () =>
+  change({
+    dopeRecords: document.dopeRecords.map((dope, i) =>
+      i === 500 ? { ...dope, notes: `Note ${count}` } : dope,
+    ),
+  });
+
+function calculate() {
+  const { environment } = typeWind();
+  const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
+  return { rifle, load, solution: calculateBallistics(rifle!, load!, environment) };
+}
+
+function fire() {
+  const fired = fireSolution(document.calibration, {
+    ...calculate(),
+    staleReasons: [],
+    elevationDial: '10',
+    windDial: '0',
+    currentTargetId: 'QNT-000000000000',
+    usedAt: '2026-05-01T08:00:00.000Z',
+  });
+  if (fired.refusal) throw new Error(fired.refusal.message);
+  return listPendingObservationShots(change({ calibration: fired.ledger }).calibration);
+}
+
+/** None of them was drawn before. */
+const drawSessions = () =>
+  document.chronographSessions.map((session) => sessionCard({ ...session } as EvidenceSession, document));
+
+export const cases: BenchCase[] = [
+  { name: 'years: the document opened at the start', run: open },
+  { name: 'years: the same, and its history proven', run: proven },
+  { name: 'years: a key in the conditions', run: () => firingContext(typeWind()) },
+  { name: 'years: a calculation', run: calculate },
+  { name: 'years: a shot fired', run: fire },
+  {
+    name: 'years: MY WORKSPACE after an edit',
+    run: () => buildPersonalItemCabinet(typeNote(), { states: ['active', 'archived', 'trashed'] }),
+  },
+  { name: 'years: the cards of 30 traced sessions', run: drawSessions },
+  { name: 'years: the text that an edit leaves to store', run: () => longJson(typeNote()) },
+];

@@ -1,0 +1,80 @@
+import type { StoredRecord } from '../../document/local-data';
+import { recordFingerprint } from '../../shared/record-integrity';
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
+import { completeCalibrationRangeDay, startCalibrationRangeDay } from '../range-day/lifecycle';
+import { createCalibrationRangeDay } from '../range-day/plan';
+import { actorId, createShooter } from './outing';
+
+const RANGE_DAYS = 20;
+const DISTANCES_M = [300, 400, 500, 600, 700];
+
+/** A shot with its result, to be told again and again. */
+function firedWithResults(shooter: ReturnType<typeof createShooter>) {
+  return DISTANCES_M.map((distanceM) => {
+    const shot = shooter.fire(distanceM);
+    const { dopeRecord } = shooter.enterResult(shot);
+    return { shot, observation: shooter.ledger.dopeObservations.at(-1)!, dopeRecord: dopeRecord! };
+  });
+}
+
+/** Years of shooting: one applied calibration, 20 more completed days of five rows, and so many shots with their results. */
+export function ledgerOfYears(shotCount = 1000): {
+  ledger: CalibrationLedger;
+  dopeRecords: StoredRecord[];
+} {
+  const shooter = createShooter();
+  shooter.startDay();
+  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  shooter.propose();
+  shooter.enterResult(shooter.fire(500));
+  shooter.completeDay();
+  for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
+
+  const fired = firedWithResults(shooter);
+  const { ballisticProfileVersionId: profileVersionId } = fired[0]!.shot.snapshot;
+  const rangeDays = Array.from({ length: RANGE_DAYS }, (_, day): CalibrationRangeDay => {
+    const id = `day-${day}`;
+    const rows = fired.map(({ shot: { target, evidenceRole } }, i) => ({
+      id: `${id}-row-${i}`,
+      targetId: `${id}-target-${i}`,
+      distanceM: target.distanceM,
+      purpose: 'trajectory_validation' as const,
+      evidenceRole,
+    }));
+    const names = { rifleId: shooter.rifle.id, loadId: shooter.load.id, profileVersionId };
+    const planned = createCalibrationRangeDay({ id, name: id, createdAt: shooter.now(), rows, ...names });
+    const started = startCalibrationRangeDay(planned, { at: shooter.now(), actorId });
+    return completeCalibrationRangeDay(started, { at: shooter.now(), actorId });
+  });
+  const rows = rangeDays.flatMap((day) => day.rows);
+
+  const { shotEvents, dopeObservations } = shooter.ledger;
+  const again = Array.from({ length: shotCount - shotEvents.length }, (_, i) => {
+    const { shot, observation, dopeRecord } = fired[i % fired.length]!;
+    const row = rows[i];
+    const own = {
+      id: `shot-${i}`,
+      sequence: i + 10,
+      ...(row && { rangeDayRowId: row.id, targetId: row.targetId }),
+    };
+    const { recordFingerprint: _seal, ...said } = {
+      ...observation,
+      id: `observation-${i}`,
+      shotEventId: own.id,
+    };
+    return {
+      shot: { ...shot, ...own },
+      observation: { ...said, recordFingerprint: recordFingerprint(said) },
+      dopeRecord: { ...dopeRecord, id: `dope-${i}` },
+    };
+  });
+  return {
+    ledger: {
+      ...shooter.ledger,
+      rangeDays: [...shooter.ledger.rangeDays, ...rangeDays],
+      shotEvents: [...shotEvents, ...again.map(({ shot }) => shot)],
+      dopeObservations: [...dopeObservations, ...again.map(({ observation }) => observation)],
+    },
+    dopeRecords: again.map(({ dopeRecord }) => dopeRecord),
+  };
+}
