@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { OWNER, startServer, startServerWithOwner } from '../../local-server/testing';
 import { watchSubjects } from '../app/subjects';
+import { ledgerOfYears } from '../calibration/testing/ledger-of-years';
 import { createCore } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import { nodeDatabases } from '../platform/database.node';
@@ -226,6 +227,30 @@ test('a record that cannot be read is announced once, and never written over', a
   expect(again.core.storage.database().first(`SELECT value FROM kv_store WHERE ${row}`)).toEqual({
     value: '{',
   });
+  again.close();
+});
+
+test('a damaged shot in the history is found after the first screen, and never written over', async () => {
+  const phone = phoneWith(startServer().server);
+  const app = await phone.startApp();
+  await app.signIn();
+  const { ledger } = ledgerOfYears(20);
+  app.core.documents.commit((current) => ({ ...current, calibration: ledger }));
+  const key = app.core.documents.recordKey()!;
+  const damaged = app.core.storage.readRawLocalValue(key)!.replace('"elevationMoa":4', '"elevationMoa":5');
+  app.core.storage.database().run('UPDATE kv_store SET value = ? WHERE key = ?', [damaged, key]);
+  app.close();
+
+  phone.online = false;
+  const again = await phone.startApp();
+  await vi.waitUntil(() => again.shown.length > 0);
+  expect(again.shown).toMatchObject([
+    { title: 'Local record protected', message: expect.stringContaining('snapshot fingerprint failed.') },
+  ]);
+  expect(again.core.documents.latest().calibration.shotEvents).toEqual([]);
+  again.core.documents.update((current) => ({ ...current, chatMessages: [MINE] }));
+  expect(again.core.documents.saveNow()).toBe(false);
+  expect(again.core.storage.readRawLocalValue(key)).toBe(damaged);
   again.close();
 });
 

@@ -2,12 +2,16 @@ import { createStore } from 'zustand/vanilla';
 import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
 import { createDefaultData } from '../document/defaults';
-import { normalizePersonalItemData } from '../document/normalize';
+import type { LocalData } from '../document/local-data';
+import { normalizePersonalItemData, proofOf } from '../document/normalize';
 import { withOwnerAddress } from '../document/owner-addresses';
 import { LEGACY_LOCAL_DATA_KEY } from '../document/storage/document-storage';
 import { localDataForVerifiedAccount } from '../document/storage/legacy-migration';
 import { LEGAL_ACCESS_ENABLED } from '../shared/build-settings';
+import { errorText } from '../shared/error-text';
+import { inTurns } from '../shared/in-turns';
 import { latestRun } from '../shared/latest-run';
+import { prepareLongJson } from '../shared/long-json';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
 import { type Outcome, type SignInDetails, saveAiConfiguration, updateAccount } from './account-settings';
@@ -71,8 +75,24 @@ export function createAccount(core: Core) {
   function openDocument(account: Omit<AccountSession, 'token'>): void {
     const { key, data } = localDataForVerifiedAccount(storage, account);
     documents.open({ document: data, recordKey: key, accountId: account.accountId });
-    documents.setReady();
     announceProtectedLocalRecord(key);
+    void prove(account, key, data);
+  }
+
+  /** The years in a document take a phone seconds to prove: the screen comes first, and stays in motion. */
+  async function prove(
+    account: Omit<AccountSession, 'token'>,
+    key: string,
+    document: LocalData,
+  ): Promise<void> {
+    try {
+      await inTurns(proofOf(document), timers);
+      await inTurns(prepareLongJson(document), timers);
+      if (documents.recordKey() === key) documents.setReady();
+    } catch (error) {
+      storage.protectedLocalRecords.set(key, errorText(error, 'The local record could not be proven.'));
+      if (documents.recordKey() === key) openDocument(account);
+    }
   }
 
   function openNoDocument(serverAddress: string): void {
@@ -207,7 +227,6 @@ export function createAccount(core: Core) {
             (storage.readStoredLocalData(LEGACY_LOCAL_DATA_KEY) ?? documents.latest()).settings.serverAddress,
           openNone: openNoDocument,
           open: openDocument,
-          ready: documents.setReady,
         },
         admit: admit && ((account) => admit(account, (admitted) => openVerifiedAccount(ports, admitted))),
       });

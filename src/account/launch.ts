@@ -18,7 +18,6 @@ export interface LaunchPorts {
     storedServerAddress(): string;
     openNone(serverAddress: string): void;
     open(account: Omit<AccountSession, 'token'>): void;
-    ready(): void;
   };
   /** Takes over with whoever is signed in, when the account may not open yet; null: it may. */
   admit: ((account: AccountSession) => Promise<void>) | null;
@@ -39,7 +38,6 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
   if (stored.token) {
     session.holdToken(stored.token, migrateKnownLegacyApiUrl(stored.tokenServer ?? serverAddress));
   }
-  document.ready();
 
   const answer = await askWhoIsSignedIn(ports, stored, serverAddress);
   if (admit && typeof answer === 'object') return admit(answer);

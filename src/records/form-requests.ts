@@ -9,6 +9,8 @@ export interface FormRequest {
   id?: string;
   /** What a solution misses of the record: the cursor goes to the field that gives it. */
   missingFact?: string;
+  /** What is known of it elsewhere: stands in the fields, and is saved only when the user does. */
+  entries?: object;
 }
 
 /** Holds the request that no record screen has answered yet. */

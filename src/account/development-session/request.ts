@@ -21,13 +21,19 @@ export type LoadDevelopmentRequest = (
   options?: LoadDevelopmentRequestOptions,
 ) => Promise<unknown>;
 
+/** Whether a session still opens the service; one without a readable end doesn't. */
+export const isLoadDevelopmentSessionCurrent = (
+  expiresAt: string | null | undefined,
+  nowMs = Date.now(),
+): boolean => Date.parse(expiresAt ?? '') > nowMs;
+
 /** It keeps to its session: what was begun before a renewal ends with the older token. */
 export function createLoadDevelopmentRequest(
   { accessToken, apiBaseUrl, expiresAt }: CanonicalSession,
   fetcher: Fetcher,
 ): LoadDevelopmentRequest {
   async function ask(path: string, { method = 'GET', body, headers }: LoadDevelopmentRequestOptions) {
-    if (Date.parse(expiresAt) <= Date.now()) {
+    if (!isLoadDevelopmentSessionCurrent(expiresAt)) {
       throw new Error('The Load Development session expired. Reconnect to refresh it.');
     }
     if (!path.startsWith(ROUTES)) {

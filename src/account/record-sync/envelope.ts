@@ -14,7 +14,7 @@ export interface BetaStateEnvelope {
 /** A record that nobody has written yet is older than any. */
 const NEVER = '1970-01-01T00:00:00.000Z';
 
-/** The server's record in a reply; null when there is none in it. */
+/** The server's record in a reply, which has yet to pass `proofOf`; null when there is none in it. */
 export function parseBetaStateEnvelope(
   body: unknown,
   context: StateAccountContext = {},
@@ -27,7 +27,10 @@ export function parseBetaStateEnvelope(
       'The server cabinet snapshot is incomplete: saved rifle and load collections are required.',
     );
   }
-  const state = normalizePersonalItemData({ updatedAt: NEVER, ...document }, context);
+  const state = normalizePersonalItemData(
+    { updatedAt: NEVER, ...document },
+    { ...context, provenLater: true },
+  );
   assertStateAccount(state, context);
   return {
     revision: revisionOf(body.revision) ?? revisionOf(document.revision) ?? 0,

@@ -1,4 +1,5 @@
 import type { LocalData } from '../../document/local-data';
+import { proofOf } from '../../document/normalize';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { prepareLongJson, readLongJson, writeLongJson } from '../../shared/long-json';
 import type { RequestOptions, ServerRequest } from '../../shared/server-request';
@@ -60,7 +61,9 @@ export function openServerRecord(ports: ServerRecordPorts) {
     const whole = sent ? withSentRecord(reply, sent) : reply;
     if (isRecord(whole)) await slowly(introduceRecords(whole.state, held()));
     const envelope = parseBetaStateEnvelope(whole, context());
-    await slowly(prepareLongJson(envelope?.state));
+    if (!envelope) return null;
+    await slowly(proofOf(envelope.state));
+    await slowly(prepareLongJson(envelope.state));
     return envelope;
   }
 

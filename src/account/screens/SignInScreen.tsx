@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createBusy } from '../../core/busy';
@@ -7,7 +7,7 @@ import type { SignInMode } from '../../core/session';
 import { DEFAULT_SERVER } from '../../shared/build-settings';
 import { AppLogo } from '../../ui/AppLogo';
 import { Button } from '../../ui/Button';
-import { Field } from '../../ui/Field';
+import { Field, type FieldProps, type Focusable } from '../../ui/Field';
 import { StatusDot } from '../../ui/StatusDot';
 import { body, strong, title } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
@@ -20,6 +20,30 @@ const WORDS: Record<SignInMode, { title: string; submit: string }> = {
   bootstrap: { title: 'Create the owner account', submit: 'CREATE ACCOUNT' },
 };
 
+interface SignInField extends Pick<FieldProps, 'label' | 'keyboardType' | 'placeholder' | 'secureTextEntry'> {
+  key: keyof SignInForm;
+  /** Where it isn't asked for in every one. */
+  modes?: readonly SignInMode[];
+}
+
+const FIELDS: readonly SignInField[] = [
+  { key: 'serverAddress', label: 'Server address', keyboardType: 'url', placeholder: DEFAULT_SERVER },
+  {
+    key: 'displayName',
+    label: 'Display name',
+    placeholder: 'Your name',
+    modes: ['register', 'bootstrap'],
+  },
+  {
+    key: 'invitationCode',
+    label: 'Invitation code',
+    placeholder: 'Invitation code',
+    modes: ['register'],
+  },
+  { key: 'email', label: 'Email address', keyboardType: 'email-address', placeholder: 'you@example.com' },
+  { key: 'password', label: 'Password', placeholder: 'At least 12 characters', secureTextEntry: true },
+];
+
 export function SignInScreen() {
   const { session } = useCore();
   const { signInForm, signIn } = useSubject(createAccount);
@@ -27,12 +51,13 @@ export function SignInScreen() {
   const form = useStore(signInForm);
   const [connecting] = useState(() => createBusy());
   const busy = useStore(connecting) !== null;
-  const edit = (field: keyof SignInForm) => (text: string) => signInForm.setState({ [field]: text });
   const choose = (chosen: SignInMode) => session.happened({ type: 'entryChosen', mode: chosen });
 
   const submit = () => void connecting.run('Signing in', signIn);
 
   const registering = mode === 'register';
+  const fields = FIELDS.filter(({ modes }) => !modes || modes.includes(mode));
+  const controls = useRef<(Focusable | null)[]>([]);
   return (
     <ScrollView
       contentContainerStyle={styles.authScroll}
@@ -50,49 +75,20 @@ export function SignInScreen() {
         Your calculator works offline after first sign-in. AI, photos, voice and synchronization use your
         private server.
       </Text>
-      <Field
-        keyboardType="url"
-        label="Server address"
-        onChangeText={edit('serverAddress')}
-        onStrong
-        placeholder={DEFAULT_SERVER}
-        value={form.serverAddress}
-      />
-      {mode !== 'login' && (
+      {fields.map(({ key, ...field }, place) => (
         <Field
-          label="Display name"
-          onChangeText={edit('displayName')}
+          {...field}
+          key={key}
+          onChangeText={(text) => signInForm.setState({ [key]: text })}
+          onNext={place < fields.length - 1 ? () => controls.current[place + 1]?.focus() : undefined}
           onStrong
-          placeholder="Your name"
-          value={form.displayName}
+          onSubmit={submit}
+          ref={(control) => {
+            controls.current[place] = control;
+          }}
+          value={form[key]}
         />
-      )}
-      {registering && (
-        <Field
-          label="Invitation code"
-          onChangeText={edit('invitationCode')}
-          onStrong
-          placeholder="Invitation code"
-          value={form.invitationCode}
-        />
-      )}
-      <Field
-        keyboardType="email-address"
-        label="Email address"
-        onChangeText={edit('email')}
-        onStrong
-        placeholder="you@example.com"
-        value={form.email}
-      />
-      <Field
-        label="Password"
-        onChangeText={edit('password')}
-        onStrong
-        onSubmit={submit}
-        placeholder="At least 12 characters"
-        secureTextEntry
-        value={form.password}
-      />
+      ))}
       <Button disabled={busy} label={busy ? 'CONNECTING...' : WORDS[mode].submit} onPress={submit} onStrong />
       {!bootstrapRequired && (
         <>

@@ -3,7 +3,14 @@ import type { CatalogFact } from '../catalog/catalog-types';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
-import { emptyLoadForm, enterLoadText, type LoadForm, loadFormOf, selectProjectile } from './load-form';
+import {
+  emptyLoadForm,
+  enterLoadText,
+  knownOfBullet,
+  type LoadForm,
+  loadFormOf,
+  selectProjectile,
+} from './load-form';
 import { choosePublishedG7, publishedG7Choice } from './load-g7';
 import { bindUnownedLoadDraft, loadSaving } from './load-saving';
 import { draftOf, saveDraft } from './record-form';
@@ -38,6 +45,18 @@ function savedLoad(changes: Partial<LoadForm>, loads: LoadProfile[] = []): LoadP
   expect(documents.latest().activeLoadId).toBe(recordId);
   return documents.latest().loads.find(({ id }) => id === recordId) as LoadProfile;
 }
+
+test('a load without a ballistic coefficient has it from another one with the same bullet', () => {
+  const known = savedLoad(selectProjectile(form, universal).form);
+  const bare = { ...known, id: 'bare', bcG7: 0, publishedBcG7: 0, catalogReferences: {} };
+  expect(knownOfBullet(bare, [bare, known])).toMatchObject({
+    bc: '0.315',
+    publishedBc: '0.315',
+    catalogReferences: { projectile: { canonicalName: 'Karoo 140' } },
+  });
+  expect(knownOfBullet({ ...bare, bullet: 'Another 140' }, [known])).toEqual({});
+  expect(knownOfBullet({ ...bare, bcG7: 0.3 }, [known])).toEqual({});
+});
 
 describe('a load stays with the rifle it was begun for', () => {
   test.each([

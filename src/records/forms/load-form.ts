@@ -80,6 +80,21 @@ export function loadFormOf(load: LoadProfile): LoadForm {
   };
 }
 
+/** What another load of the rifle says of the same bullet, for one without a ballistic coefficient. */
+export function knownOfBullet(load: LoadProfile, loads: readonly LoadProfile[]): Partial<LoadForm> {
+  const hasG7 = ({ bcG7, publishedBcG7 }: LoadProfile) => bcG7 > 0 || publishedBcG7 > 0;
+  const like = loads.find(
+    (other) => other.rifleId === load.rifleId && other.bullet === load.bullet && hasG7(other),
+  );
+  if (!like || hasG7(load)) return {};
+  const { length, diameter, bc, publishedBc, publishedG7FactKey, catalogReferences } = loadFormOf(like);
+  const { projectile } = catalogReferences;
+  return {
+    ...{ length, diameter, bc, publishedBc, publishedG7FactKey },
+    ...(projectile && { catalogReferences: { ...load.catalogReferences, projectile } }),
+  };
+}
+
 export const LOAD_NAME = textField('name', 'Load name', {
   placeholder: '140 gr match load',
   missing: 'Enter a load name.',

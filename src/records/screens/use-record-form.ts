@@ -125,13 +125,15 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     if (!request) return;
     screen.onRequestAnswered();
     const key = facts?.find(({ fact }) => fact === request.missingFact)?.key ?? FORM_TOP;
-    const { id } = request;
+    const { id, entries } = request;
     if (id && id === recordId) {
+      if (entries) change({ ...draft.form, ...entries });
       form.guide.goTo(key);
       return;
     }
     const record = id ? saving.find(documents.latest(), id) : undefined;
-    leave(() => show(record ? draftOfRecord(record, saving) : newRecord(draft.form), key));
+    const asked = record ? draftOfRecord(record, saving) : newRecord(draft.form);
+    leave(() => show({ ...asked, form: { ...asked.form, ...entries } }, key));
   });
   const isAsked = request?.kind === kind;
   useEffect(() => {
