@@ -15,8 +15,10 @@ import {
 import { RECORD, writePlan } from './written-plan';
 
 test('a workspace leaves one phone as a file, and comes whole into another one', async () => {
-  const { address } = await startServer();
+  const { address, faults } = await startServer();
   await storeRecord(address, RECORD);
+  // What the server keeps needs no file.
+  faults.next('POST /load-development/bootstrap/cabinet', { kind: 'status', status: 503 }, 1000);
   const first = await openApp(address, await newPhone());
   await signIn(first);
   await writePlan(first, 4);
@@ -29,6 +31,8 @@ test('a workspace leaves one phone as a file, and comes whole into another one',
   await shared('SHARE PLAN PDF', 'Share plan PDF completed.');
   const archive = await shared('SHARE PORTABLE .QUENLOAD.ZIP', 'Share portable archive completed.');
   await photograph(first, 'archive-shared');
+  await first.close();
+  faults.clear();
 
   const phone = await newPhone();
   // The server gives no workspace out: this phone has nothing but the file.

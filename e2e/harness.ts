@@ -106,6 +106,21 @@ export async function openTab(page: Page, tab: string): Promise<void> {
   await page.getByRole('tab', { name: tab, exact: true }).click();
 }
 
+/** Invites somebody on the settings page; gives the code. */
+export async function invite(owner: Page, email: string): Promise<string> {
+  await owner.getByLabel("Friend's email").fill(email);
+  await press(owner, 'CREATE STANDARD INVITATION');
+  await press(owner, 'OK');
+  const code = owner.getByLabel(`Invitation for ${email}`).getByText('CURRENT ONE-TIME CODE');
+  return (await code.innerText()).split(': ')[1]!;
+}
+
+/** The server has all that this phone has. */
+export async function isInStep(page: Page): Promise<void> {
+  await page.getByLabel(/Cabinet no local edits queued/).waitFor();
+  await page.getByLabel(/Load Development synchronized\./).waitFor();
+}
+
 /** The app looks for news then, without leaving the page that is open. */
 export const comeToFront = (page: Page) =>
   page.evaluate(() => ['pagehide', 'pageshow'].forEach((name) => void dispatchEvent(new Event(name))));

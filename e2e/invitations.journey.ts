@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { newPhone, OWNER, openApp, openTab, photograph, press, signIn, startServer } from './harness';
+import { invite, newPhone, OWNER, openApp, openTab, photograph, press, signIn, startServer } from './harness';
 
 const FRIEND = 'friend@example.com';
 
@@ -10,13 +10,7 @@ test('the owner invites a friend, who comes in with the code, and takes back one
   await openTab(page, 'SETTINGS');
 
   const codes: Record<string, string> = {};
-  for (const email of [FRIEND, 'astray@example.com']) {
-    await page.getByLabel("Friend's email").fill(email);
-    await press(page, 'CREATE STANDARD INVITATION');
-    await press(page, 'OK');
-    const row = page.getByLabel(`Invitation for ${email}`);
-    codes[email] = (await row.getByText('CURRENT ONE-TIME CODE').innerText()).split(': ')[1]!;
-  }
+  for (const email of [FRIEND, 'astray@example.com']) codes[email] = await invite(page, email);
   await page.getByLabel('Invitation for astray@example.com').getByRole('button', { name: 'REVOKE' }).click();
   await press(page, 'Revoke');
   await page.getByText('REVOKED', { exact: true }).waitFor();

@@ -1,4 +1,4 @@
-import type { BrowserContext, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { readPdfPages } from '../src/paper/testing/pdf-pages';
 import {
@@ -13,25 +13,8 @@ import {
   startServer,
   storeRecord,
 } from './harness';
+import { photographCorner } from './target-camera';
 import { RECORD, writePlan } from './written-plan';
-
-/** The last corner of a printed page, as somebody holds it into the light: with one target's code on it. */
-async function photographCorner(phone: BrowserContext, html: string) {
-  const camera = await phone
-    .browser()!
-    .newPage({ viewport: { width: 700, height: 900 }, deviceScaleFactor: 2 });
-  await camera.setContent(html);
-  const corner = await camera.evaluate(() => {
-    const sheet = document.querySelector<HTMLElement>('.page')!;
-    sheet.style.transform = 'rotate(9deg)';
-    sheet.style.filter = 'blur(0.4px) brightness(0.8)';
-    const { right, bottom } = sheet.getBoundingClientRect();
-    return { x: right - 450, y: bottom - 450, width: 400, height: 400 };
-  });
-  const buffer = await camera.screenshot({ clip: corner, fullPage: true, type: 'jpeg', quality: 80 });
-  await camera.close();
-  return { name: 'IMG_0412.JPEG', mimeType: 'image/jpeg', buffer };
-}
 
 async function shared(page: Page, button: string) {
   const { name, bytes } = await receiveFile(page, button);

@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { clickRadians } from '../src/ballistics/angles';
-import { createDefaultEnvironment } from '../src/ballistics/environment/environment';
 import { exampleLoad, exampleRifle } from '../src/ballistics/firing-solution-examples';
-import { impactCm } from '../src/calibration/testing/outing';
 import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import { applyCandidate, calculate, enterResult, fire, openDope } from './range-shots';
 
 const PAIR = {
   rifles: [exampleRifle],
@@ -12,13 +10,8 @@ const PAIR = {
   activeRifleId: exampleRifle.id,
   activeLoadId: exampleLoad.id,
 };
-/** What the bullets really do; the load says 0.3. */
-const TRUE_LOAD = { ...exampleLoad, bcG7: 0.26 };
-
-async function openDope(page: Page) {
-  await openTab(page, 'MY WORKSPACE');
-  await page.getByRole('tab', { name: 'Show DOPE' }).click();
-}
+/** The load says 0.3. */
+const SHOOTER = { rifle: exampleRifle, load: { ...exampleLoad, bcG7: 0.26 } };
 
 async function setDistance(page: Page, distanceM: number) {
   await page.getByRole('button', { name: /^Show Range conditions/ }).click();
@@ -30,43 +23,6 @@ async function syncNow(page: Page) {
   await page.getByRole('button', { name: /^SYNC (QUEUED CHANGES )?NOW$/ }).click();
   await press(page, 'OK');
   await openDope(page);
-}
-
-/** The clicks of elevation for the distance set on the solution tab. */
-async function calculate(page: Page, distanceM: number): Promise<number> {
-  await press(page, 'CALCULATE + ANNOUNCE');
-  await page.getByText(`${distanceM} M FIRING SOLUTION`).waitFor();
-  await page.getByText('CURRENT', { exact: true }).waitFor();
-  return Number(await page.getByLabel('Actual elevation dial').inputValue());
-}
-
-/** Goes to the next planned distance and fires as calculated; gives the dial. */
-async function fire(page: Page, distanceM: number): Promise<number> {
-  await press(page, 'SET NEXT PLANNED DISTANCE');
-  const clicks = await calculate(page, distanceM);
-  await press(page, 'I USED / SHOT THIS SOLUTION');
-  await press(page, 'OK');
-  await openDope(page);
-  return clicks;
-}
-
-/** Measures the hole and enters it. */
-async function enterResult(page: Page, targetDistanceM: number, clicks: number, action = 'ENTER RESULT') {
-  const environment = { ...createDefaultEnvironment(), targetDistanceM };
-  const heightCm = impactCm(clicks * clickRadians(exampleRifle), TRUE_LOAD, environment);
-  await press(page, `${action}, ${targetDistanceM} m`);
-  await page.getByLabel('Impact vertical').fill(heightCm.toFixed(1));
-  await page.getByRole('radio', { name: 'Confidence: HIGH' }).click();
-  // Right after another save, this one would count as a double tap.
-  await page.waitForTimeout(500);
-  await press(page, 'SAVE AGAINST THIS HISTORICAL SOLUTION');
-  await press(page, 'OK');
-}
-
-/** At the pace of a person: a decision right after another one counts as its double tap. */
-async function decide(page: Page, name: string) {
-  await page.waitForTimeout(500);
-  await press(page, name);
 }
 
 test('a range day of two phones finds how the bullets really fly, and can be taken back', {
@@ -89,35 +45,29 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await press(phone, 'OK');
   await photograph(phone, 'range-day-running');
   const nearClicks = await fire(phone, 300);
-  await enterResult(phone, 300, nearClicks + 10);
-  await enterResult(phone, 300, nearClicks, 'CORRECT RESULT');
+  await enterResult(phone, SHOOTER, 300, nearClicks + 10);
+  await enterResult(phone, SHOOTER, 300, nearClicks, 'CORRECT RESULT');
 
   // The friend's phone takes part, and enters what the first one has fired.
   const clicks = await fire(phone, 400);
   await phone.getByLabel(/Cabinet no local edits queued/).waitFor();
   await syncNow(friend);
-  await enterResult(friend, 400, clicks);
+  await enterResult(friend, SHOOTER, 400, clicks);
   await friend.getByLabel(/Cabinet no local edits queued/).waitFor();
   await syncNow(phone);
 
-  await enterResult(phone, 600, await fire(phone, 600));
+  await enterResult(phone, SHOOTER, 600, await fire(phone, 600));
   await press(phone, 'SET NEXT PLANNED DISTANCE');
   await phone.getByText('Blind row locked').waitFor();
   await press(phone, 'OK');
   await press(phone, 'PROPOSE + FREEZE CANDIDATE');
   const [, fitted] = /→ (\S+)/.exec(await phone.getByText(/^G7 0\.3000 → /).innerText()) ?? [];
-  expect(Number(fitted)).toBeCloseTo(TRUE_LOAD.bcG7, 3);
+  expect(Number(fitted)).toBeCloseTo(SHOOTER.load.bcG7, 3);
   await press(phone, 'OK');
 
   const clicksBefore = await fire(phone, 500);
-  await enterResult(phone, 500, clicksBefore);
-  await press(phone, 'COMPLETE RANGE DAY');
-  await decide(phone, 'EVALUATE RECORDED BLIND RESULT');
-  await phone.getByText('Blind validation passed').waitFor();
-  await press(phone, 'OK');
-  await decide(phone, 'REVIEW EVIDENCE + CHANGES');
-  await decide(phone, 'APPLY');
-  await phone.getByText('APPLIED', { exact: true }).waitFor();
+  await enterResult(phone, SHOOTER, 500, clicksBefore);
+  await applyCandidate(phone);
   await photograph(phone, 'range-day-applied');
 
   await phone.getByLabel(/Cabinet no local edits queued/).waitFor();

@@ -102,7 +102,7 @@ test('whoever comes home from the range brings a file, a photo and a sheet to th
   await page.reload();
   await openTab(page, 'LOAD DEVELOPMENT');
   await press(page, '← BACK');
-  await page.getByText(/^N 10 · .* · 12\.5 mm$/).waitFor();
+  await page.getByText(/^N 10 · .* · 12\.5\smm$/).waitFor();
   await page.getByText('2 kept with this run').waitFor();
   await page.getByText('1 kept with this run').waitFor();
   await page.getByText('1 saved', { exact: true }).waitFor();

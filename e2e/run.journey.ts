@@ -12,6 +12,7 @@ import {
   startServer,
   storeRecord,
 } from './harness';
+import { loadBatches } from './shot-ladder';
 import { RECORD, writePlan } from './written-plan';
 
 test('a run is loaded, confirmed, shot, measured and entered by hand, analysed, and repeated', async () => {
@@ -28,13 +29,7 @@ test('a run is loaded, confirmed, shot, measured and entered by hand, analysed, 
 
   await writePlan(page, 4);
   await press(page, 'NEW LINKED RUN');
-  await press(page, 'CREATE BATCHES FOR EVERY TEST POINT');
-  const enter = (label: string, text: string) => page.getByLabel(label, { exact: true }).first().fill(text);
-  for (const place of [1, 2, 3, 4]) {
-    await enter(`Batch ${place}, actual rounds loaded`, '5');
-    await press(page, 'CONFIRM ACTUAL BATCH');
-    await page.getByText(`${place} of 4 batches confirmed`).waitFor();
-  }
+  await loadBatches(page, 4);
   await photograph(page, 'run-loaded');
   await press(page, 'ALL LOADED · ENTER RESULTS');
 
@@ -55,7 +50,7 @@ test('a run is loaded, confirmed, shot, measured and entered by hand, analysed, 
       await page.keyboard.type(`${2700 + 10 * place + shot}`);
       await page.keyboard.press('Enter');
     }
-    await enter(`Point ${place}, Group size (mm)`, '14.2');
+    await page.getByLabel(`Point ${place}, Group size (mm)`).fill('14.2');
     if (place === 4) break;
     await photograph(page, 'run-results');
     await press(page, 'NEXT POINT');

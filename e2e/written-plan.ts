@@ -20,8 +20,6 @@ const inBrowser = (page: Page): Hands => ({
 
 /** Writes a plan with a ladder of so many charges that may be loaded, from where LOAD DEVELOPMENT begins. */
 export async function writeFirstPlan({ press, type, see }: Hands, charges: number): Promise<void> {
-  await press(`${exampleRifle.name} · ${exampleRifle.caliber}`);
-  await press('User recorded 140 gr match 140 gr');
   await press('START THIS WORKSPACE');
   await type('Plan name', 'Summer ladder');
   await press('CREATE ADAPTABLE PLAN');
