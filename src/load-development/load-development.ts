@@ -5,21 +5,21 @@ import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { createAppPaper } from '../paper/paper';
 import { createAcceptedLoads } from './workbench/desks/accepted-loads';
-import { createAiAudits } from './workbench/desks/ai-audits';
-import { createAttachments } from './workbench/desks/attachments';
-import { createCommunityTemplates } from './workbench/desks/community-templates';
-import { createIntakeDesk } from './workbench/desks/intake-desk';
-import { createOwnerRestore } from './workbench/desks/owner-restore';
+import { createAttachments } from './workbench/desks/files/attachments';
+import { createIntakeDesk } from './workbench/desks/files/intake-desk';
+import { createRecordSheets } from './workbench/desks/files/record-sheets';
+import { createReportOutputs } from './workbench/desks/files/report-outputs';
+import { createResultPhotos } from './workbench/desks/files/result-photos';
+import { createWorkspaceArchives } from './workbench/desks/files/workspace-archives';
 import { createPlanEditors } from './workbench/desks/plan-editors';
-import { createRecordSheets } from './workbench/desks/record-sheets';
-import { createReportOutputs } from './workbench/desks/report-outputs';
-import { createResultPhotos } from './workbench/desks/result-photos';
 import { createRunEditors } from './workbench/desks/run-editors';
+import { createAiAudits } from './workbench/desks/server/ai-audits';
+import { createCommunityTemplates } from './workbench/desks/server/community-templates';
+import { createOwnerRestore } from './workbench/desks/server/owner-restore';
+import { createSyncDesk } from './workbench/desks/server/sync-desk';
 import { createStages } from './workbench/desks/stages';
-import { createSyncDesk } from './workbench/desks/sync-desk';
-import { createTargetPrints } from './workbench/desks/target-prints';
-import { createTargetScans } from './workbench/desks/target-scans';
-import { createWorkspaceArchives } from './workbench/desks/workspace-archives';
+import { createTargetPrints } from './workbench/desks/targets/target-prints';
+import { createTargetScans } from './workbench/desks/targets/target-scans';
 import { keepHere, tellApp } from './workbench/tell-app';
 import { createWorkbench } from './workbench/workbench';
 
@@ -31,13 +31,14 @@ function openBench(core: Core, ownerUserId: string) {
   const { secureStore } = platform;
   const connection = core.subject(createDevelopmentSession);
   const workbench = createWorkbench({ ownerUserId, database: storage.database(), secureStore });
+  const isOnline = () => core.session.getState().transportOnline;
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });
   const sync = createSyncDesk({
     ...platform,
     workbench,
     restore: ownerRestore,
     connection,
-    isOnline: () => core.session.getState().transportOnline,
+    isOnline,
     told: core.subject(createDevelopmentSyncState),
     chamberingOf: (rifleId) => core.documents.latest().rifles.find(({ id }) => id === rifleId)?.caliber,
   });
@@ -62,7 +63,6 @@ function openBench(core: Core, ownerUserId: string) {
     expectUnheardRecords: sync.recount,
   });
   const isPending = () => planEditors.isPending() || runEditors.isPending();
-  const isOnline = () => core.session.getState().transportOnline;
   const { fetchServerSnapshot } = ownerRestore;
   const targetScans = createTargetScans({
     workbench,

@@ -75,5 +75,3 @@ export function createOwnerDeviceCursorStore(storage: TextStore) {
     },
   });
 }
-
-export type OwnerDeviceCursorStore = ReturnType<typeof createOwnerDeviceCursorStore>;

@@ -1,7 +1,7 @@
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { PROJECTION } from '../../commands/projections';
 import { type PulledChange, pullLoadDevelopmentChanges } from '../pull';
-import type { UnifiedSyncOptions } from './options';
+import type { Landmark, UnifiedSyncOptions } from './options';
 
 const MOST_PAGES = 10_000;
 
@@ -22,49 +22,52 @@ const commandIdOf = (change: PulledChange | undefined): string =>
 type Reader = Pick<UnifiedSyncOptions, 'api' | 'onPulledChanges'> &
   Partial<Pick<UnifiedSyncOptions, 'onCursor' | 'landmark'>>;
 
+/** Fails unless the server still has this command in its place. A server that has lost something may have got ahead again. */
+function assertThere(known: Landmark, change: PulledChange | undefined): void {
+  if (commandIdOf(change) === known.commandId) return;
+  throw new ServerSetBackError('The server has lost a part of its history.');
+}
+
 /** Reads all that is new on the server, and gives how far that is. */
 export async function pullAll(
   { api, onPulledChanges, onCursor, landmark }: Reader,
   from: number,
 ): Promise<number> {
   let cursor = from;
+  let known = from > 0 && landmark ? await landmark.load() : null;
+  if (known && known.place !== from) {
+    const { place } = known;
+    const onChanges = async ([change]: readonly PulledChange[]) => assertThere(known!, change);
+    await pullLoadDevelopmentChanges({ api, cursor: place - 1, limit: 1, onChanges });
+    known = null;
+  }
   for (let page = 0; page < MOST_PAGES; page += 1) {
+    // Each page begins with the command that is known already: so it is sure to be of the same history.
+    const overlap = known ? 1 : 0;
     let commandId = '';
     const { nextCursor, hasMore } = await pullLoadDevelopmentChanges({
       api,
-      cursor,
+      cursor: cursor - overlap,
       async onChanges(changes) {
-        await onPulledChanges(changes);
+        if (known) assertThere(known, changes[0]);
+        await onPulledChanges(changes.slice(overlap));
         commandId = commandIdOf(changes.at(-1));
       },
     });
     if (nextCursor < cursor) throw new ServerSetBackError('Server sync cursor did not advance safely.');
-    if (hasMore && nextCursor === cursor) throw new Error('Server sync cursor did not advance safely.');
+    if (hasMore && nextCursor === cursor) {
+      if (!known) throw new Error('Server sync cursor did not advance safely.');
+      // The known command has taken all the room of the page.
+      known = null;
+      continue;
+    }
     cursor = nextCursor;
     await onCursor?.(cursor);
-    if (commandId) await landmark?.keep({ place: cursor, commandId });
+    known = commandId && landmark ? { place: cursor, commandId } : null;
+    if (known) await landmark!.keep(known);
     if (!hasMore) return cursor;
   }
   throw new Error('Server restore exceeded the bounded sync page limit; synchronization is not complete.');
-}
-
-/** Whether the server's history still is the one that the phone has read. */
-export async function isHistoryKnown({
-  api,
-  landmark,
-}: Pick<UnifiedSyncOptions, 'api' | 'landmark'>): Promise<boolean> {
-  const known = await landmark.load();
-  if (!known) return true;
-  let found = '';
-  await pullLoadDevelopmentChanges({
-    api,
-    cursor: known.place - 1,
-    limit: 1,
-    async onChanges([change]) {
-      found = commandIdOf(change);
-    },
-  });
-  return found === known.commandId;
 }
 
 /** What the server's whole history holds; nothing is taken over. */

@@ -5,9 +5,12 @@ import { pullAll, readHeard, ServerSetBackError } from './pull-all';
 /** Another phone was faster: what it sent has to be read before anything is added to it. */
 export class OvertakenError extends Error {}
 
+const lastPlace = ({ receipts }: AtomicSyncReceipt) =>
+  receipts.reduce((a, b) => (b.cursor > a.cursor ? b : a));
+
 /** How far the phone knows the server's history. */
 export function createReading(options: UnifiedSyncOptions) {
-  const { api, repository, recount } = options;
+  const { api, repository, recount, landmark } = options;
   let { cursor } = options;
 
   /**
@@ -21,6 +24,12 @@ export function createReading(options: UnifiedSyncOptions) {
     await repository.queueUnheardRecords(heard);
     await recount.clear();
   }
+
+  const isNext = ({ receipts }: AtomicSyncReceipt): boolean =>
+    receipts
+      .map((receipt) => receipt.cursor)
+      .sort((a, b) => a - b)
+      .every((place, i) => place === cursor + 1 + i);
 
   /** Reads what others have entered, and gives whether there was anything. */
   async function readNews(): Promise<boolean> {
@@ -47,14 +56,22 @@ export function createReading(options: UnifiedSyncOptions) {
       if (await readNews()) throw new OvertakenError('Another phone was faster. Synchronise again.');
     },
 
-    /** A commit of this phone needs no reading when it stands right behind all that is known. */
-    async notePassed({ receipts }: AtomicSyncReceipt): Promise<void> {
-      const places = receipts.map((receipt) => receipt.cursor).sort((a, b) => a - b);
+    /**
+     * Hears of a commit before it counts as sent. When it stands right behind all that is known, the phone knows the server
+     * by it from now on.
+     */
+    async noteAccepted(receipt: AtomicSyncReceipt): Promise<void> {
+      const last = lastPlace(receipt);
+      if (isNext(receipt)) await landmark.keep({ place: last.cursor, commandId: last.commandId });
       // The server was put back a moment ago.
-      if (places[0]! <= cursor) await recount.set();
-      if (!places.every((place, i) => place === cursor + 1 + i)) return;
-      await repository.noteShownCommands(receipts.map(({ commandId }) => commandId));
-      cursor += places.length;
+      else if (receipt.receipts.some((each) => each.cursor <= cursor)) await recount.set();
+    },
+
+    /** Such a commit needs no reading either. */
+    async notePassed(receipt: AtomicSyncReceipt): Promise<void> {
+      if (!isNext(receipt)) return;
+      await repository.noteShownCommands(receipt.receipts.map(({ commandId }) => commandId));
+      cursor = lastPlace(receipt).cursor;
     },
   };
 }

@@ -35,7 +35,7 @@ async function commit(
   const requestBodyJson = canonicalDevelopmentJson(request);
   const outboxIds = commands.flatMap(({ commandId }) => settles.get(commandId) ?? []);
   const transaction = await repository.prepareSyncTransaction({ transactionId, requestBodyJson, outboxIds });
-  await reading.notePassed(await transmit(transaction, options));
+  await reading.notePassed(await transmit(transaction, options, reading));
   return { delivered: outboxIds.length, waiting: refusals };
 }
 

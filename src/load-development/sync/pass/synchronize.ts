@@ -3,8 +3,7 @@ import { membersOf } from '../../../shared/stored-values';
 import { registerLoadDevelopmentDevice } from '../device';
 import { type Introductions, introduceWorkspaces } from './introduce';
 import type { UnifiedSyncOptions, UnifiedSyncResult } from './options';
-import { isHistoryKnown } from './pull-all';
-import { createReading, OvertakenError } from './reading';
+import { createReading, OvertakenError, type Reading } from './reading';
 import { type Sent, sendQueue } from './send';
 import { ProvenRollbackError, transmit } from './transmit';
 
@@ -17,7 +16,7 @@ async function requireAtomicSync(api: LoadDevelopmentRequest): Promise<void> {
 }
 
 /** A commit whose outcome nobody has heard goes first, just as it was sent; gives how many changes it settled. */
-async function sendRetained(options: UnifiedSyncOptions): Promise<number> {
+async function sendRetained(options: UnifiedSyncOptions, reading: Reading): Promise<number> {
   const { api, repository, device } = options;
   const retained = await repository.loadPendingSyncTransaction();
   if (!retained) return 0;
@@ -27,7 +26,7 @@ async function sendRetained(options: UnifiedSyncOptions): Promise<number> {
     await registerLoadDevelopmentDevice({ api, device: { ...device, id: String(deviceId) } });
   }
   try {
-    await transmit(retained, options);
+    await transmit(retained, options, reading);
     return retained.outboxIds.length;
   } catch (error) {
     if (error instanceof ProvenRollbackError) return 0;
@@ -39,17 +38,16 @@ async function sendRetained(options: UnifiedSyncOptions): Promise<number> {
 const MOST_REPETITIONS = 3;
 
 async function synchronize(options: UnifiedSyncOptions): Promise<UnifiedSyncResult> {
-  const { api, repository, device, recount } = options;
+  const { api, repository, device } = options;
   const introductions: Introductions = { scopes: new Map(), problems: new Map() };
   const reading = createReading(options);
 
   await requireAtomicSync(api);
   await registerLoadDevelopmentDevice({ api, device });
-  // A server that has lost something may have got ahead of this phone again.
-  if (!(await isHistoryKnown(options))) await recount.set();
-  let delivered = await sendRetained(options);
+  let delivered = await sendRetained(options, reading);
   await introduceWorkspaces(options, (await repository.loadSnapshot()).profiles, introductions);
   await reading.readNews();
+  await repository.queueUntoldWorkspaces();
 
   for (let repetitions = 0; ; repetitions += 1) {
     const sent: Sent = { delivered: 0, waiting: [] };

@@ -4,7 +4,7 @@ import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import type { LoadDevelopmentSyncTransaction } from '../../store/sync/sync-journal';
 import type { UnifiedSyncOptions } from './options';
 import { type AtomicSyncReceipt, type AtomicSyncRequest, validateAtomicSyncReceipt } from './protocol';
-import { OvertakenError } from './reading';
+import { OvertakenError, type Reading } from './reading';
 
 /** The server took nothing of a commit, mostly because another phone was faster. It can be made anew. */
 export class ProvenRollbackError extends OvertakenError {}
@@ -34,7 +34,8 @@ function retainedRequest({ accountId, transactionId, requestBodyJson }: LoadDeve
  */
 export async function transmit(
   transaction: LoadDevelopmentSyncTransaction,
-  { api, repository, landmark }: Pick<UnifiedSyncOptions, 'api' | 'repository' | 'landmark'>,
+  { api, repository }: Pick<UnifiedSyncOptions, 'api' | 'repository'>,
+  reading: Reading,
 ): Promise<AtomicSyncReceipt> {
   const { transactionId, outboxIds } = transaction;
   if (transaction.accountId !== repository.accountId) {
@@ -56,9 +57,7 @@ export async function transmit(
     throw new ProvenRollbackError(message, { cause: error });
   }
   const receipt = validateAtomicSyncReceipt(reply, request);
-  // Before the commit counts as sent: a server that loses it from now on is found out.
-  const last = receipt.receipts.reduce((a, b) => (b.cursor > a.cursor ? b : a));
-  await landmark.keep({ place: last.cursor, commandId: last.commandId });
+  await reading.noteAccepted(receipt);
   const receiptJson = canonicalDevelopmentJson(reply);
   await repository.confirmSyncTransaction({ transactionId, outboxIds, receiptJson });
   return receipt;

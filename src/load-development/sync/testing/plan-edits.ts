@@ -1,6 +1,6 @@
 import { nowAfter } from '../../../shared/times';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
-import { charge, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
+import { ladder, projectile, publishedLimits, rifle } from '../../model/testing/plan-fixture';
 import { TEMPLATE_RULES } from '../../templates/rules';
 import { type Places, requirePlace } from '../../workbench/place';
 import { planRoute, workspaceRoute } from '../../workbench/route/route';
@@ -38,15 +38,7 @@ export const writePlan: Edit = async ({ world, app, records, does, name }) => {
   const { fixedRecipe, safetyEnvelope } = requirePlace('plan', app.workbench.place()).revision;
   const patch = {
     fixedRecipe: { ...fixedRecipe, powderName: 'N 150', primer: 'Large 210' },
-    safetyEnvelope: {
-      ...safetyEnvelope,
-      publishedDataReference: 'Manual, page 212',
-      publishedStartCharge: charge('40'),
-      publishedMaxCharge: charge('42.5'),
-      safetyNoticeVersion: acknowledgement.noticeVersion,
-      safetyAcknowledgementId: acknowledgement.id,
-      userConfirmedResponsibilityAt: acknowledgement.acceptedAt,
-    },
+    safetyEnvelope: { ...safetyEnvelope, ...publishedLimits(acknowledgement) },
   };
   await does.commitRevision(patch, 'Ready to load');
 };
@@ -57,8 +49,10 @@ const inPlan =
   async (hand) => {
     const { app, world, records } = hand;
     const plan = world.pick(records.plans.filter(({ status }) => status !== 'abandoned'));
-    if (!plan) return;
-    app.workbench.goTo(planRoute(records.revisions.find(({ id }) => id === plan.activeRevisionId)!));
+    const revision = records.revisions.find(({ id }) => id === plan?.activeRevisionId);
+    // The rest of a plan may just be on its way from another phone.
+    if (!revision) return;
+    app.workbench.goTo(planRoute(revision));
     await work(hand, requirePlace('plan', app.workbench.place()));
   };
 

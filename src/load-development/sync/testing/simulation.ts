@@ -308,16 +308,17 @@ export async function simulate(seed: number) {
     one.phone.clockErrorMs = 0;
     await wait(() => one.app.restore.getState().phase === 'ended', 'A new phone was given nothing.');
     faults.push(...one.app.restore.getState().leftOut);
-    const { profiles, ...others } = recordsOf(one);
-    // The server may know a workspace from a phone that was lost before it could tell more of it.
-    const isUsed = ({ id }: RifleProjectileProfile) =>
-      records.profiles.some((known) => known.id === id) ||
-      others.plans.some(({ rifleProjectileProfileId }) => rifleProjectileProfileId === id);
-    const restored = { ...others, profiles: profiles.filter(isUsed) };
-    faults.push(...differencesOf(records, restored).map((fault) => `A new phone: ${fault}`));
-    const failure = await synchronise(one);
-    if (failure) faults.push(`A new phone can't synchronise: ${failure}`);
-    if (service.history().length > length) faults.push('A restored phone sent something that was known.');
+    const restored = recordsOf(one);
+    // The server may know a workspace from a phone that was lost before it told more than its name.
+    const isTold = ({ id }: RifleProjectileProfile) => records.profiles.some((known) => known.id === id);
+    const profiles = restored.profiles.filter(isTold);
+    const differences = differencesOf(records, { ...restored, profiles });
+    faults.push(...differences.map((fault) => `A new phone: ${fault}`));
+    await agree();
+    const news = restored.profiles.length - profiles.length;
+    if (service.history().length > length + news) {
+      faults.push('A restored phone sent something that was known.');
+    }
   }
 
   try {

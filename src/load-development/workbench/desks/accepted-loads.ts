@@ -50,5 +50,3 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
     },
   };
 }
-
-export type AcceptedLoads = ReturnType<typeof createAcceptedLoads>;

@@ -244,5 +244,3 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     },
   };
 }
-
-export type Stages = ReturnType<typeof createStages>;

@@ -3,7 +3,7 @@ import type { DevelopmentAiAuditSuggestion, DevelopmentAnalysis } from '../../mo
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 
-export const LOAD_DEVELOPMENT_VIEWS = [
+const LOAD_DEVELOPMENT_VIEWS = [
   'scope',
   'workspace',
   'templates',

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import type { WaysOut } from '../../../paper/ways-out';
-import { memoryForms } from '../../../testing/memory-forms';
-import { createManualResultEvidence, manualResultHistory } from '../../capture/manual-record';
-import { phoneWithRun } from '../testing/phone-with-run';
+import type { WaysOut } from '../../../../paper/ways-out';
+import { memoryForms } from '../../../../testing/memory-forms';
+import { createManualResultEvidence, manualResultHistory } from '../../../capture/manual-record';
+import { phoneWithRun } from '../../testing/phone-with-run';
 import { createRecordSheets } from './record-sheets';
 
 async function openSheets() {

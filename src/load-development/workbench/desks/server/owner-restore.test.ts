@@ -1,19 +1,19 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { Fault } from '../../../../local-server/faults';
-import { startServerWithOwner } from '../../../../local-server/testing';
+import type { Fault } from '../../../../../local-server/faults';
+import { startServerWithOwner } from '../../../../../local-server/testing';
 import {
   type DevelopmentConnection,
   ESTABLISHING,
-} from '../../../account/development-session/development-session';
-import type { LoadDevelopmentRequest } from '../../../account/development-session/request';
-import { sha256Bytes } from '../../../shared/sha256';
-import { systemTimers } from '../../../shared/timers';
-import { memoryFiles } from '../../../testing/memory-files';
-import { memorySecureStore } from '../../../testing/test-platform';
-import { developedPhone } from '../../restore/testing/developed-phone';
-import { emptyDatabase } from '../../store/testing/open-store';
-import { createWorkbench } from '../workbench';
+} from '../../../../account/development-session/development-session';
+import type { LoadDevelopmentRequest } from '../../../../account/development-session/request';
+import { sha256Bytes } from '../../../../shared/sha256';
+import { systemTimers } from '../../../../shared/timers';
+import { memoryFiles } from '../../../../testing/memory-files';
+import { memorySecureStore } from '../../../../testing/test-platform';
+import { developedPhone } from '../../../restore/testing/developed-phone';
+import { emptyDatabase } from '../../../store/testing/open-store';
+import { createWorkbench } from '../../workbench';
 import { areRecordsToCome, createOwnerRestore } from './owner-restore';
 
 /** An owner who has developed a load takes another phone, and isn't connected yet. */

@@ -1,20 +1,20 @@
-import type { Paper } from '../../../paper/paper';
-import type { KeptPdf } from '../../../paper/ways-out';
-import type { Platform } from '../../../platform/platform';
-import { createOfflinePlanTargetSet, type OfflineSetEntry } from '../../documents/targets/offline-set';
-import { createDevelopmentTargetOutput } from '../../documents/targets/output';
+import type { Paper } from '../../../../paper/paper';
+import type { KeptPdf } from '../../../../paper/ways-out';
+import type { Platform } from '../../../../platform/platform';
+import { createOfflinePlanTargetSet, type OfflineSetEntry } from '../../../documents/targets/offline-set';
+import { createDevelopmentTargetOutput } from '../../../documents/targets/output';
 import {
   createDevelopmentTargetPack,
   type DevelopmentTargetPack,
   type TargetPackEntry,
-} from '../../documents/targets/pack';
-import { packOfRun } from '../../documents/targets/pack-manifest';
-import type { DevelopmentArtifact } from '../../model/records/evidence-types';
-import type { DevelopmentRun } from '../../model/records/run-types';
-import { newest } from '../../model/values/newest';
-import type { Workbench } from '../workbench';
-import { requireDone } from '../writes/require-done';
-import { retainedFile } from './retained-file';
+} from '../../../documents/targets/pack';
+import { packOfRun } from '../../../documents/targets/pack-manifest';
+import type { DevelopmentArtifact } from '../../../model/records/evidence-types';
+import type { DevelopmentRun } from '../../../model/records/run-types';
+import { newest } from '../../../model/values/newest';
+import type { Workbench } from '../../workbench';
+import { requireDone } from '../../writes/require-done';
+import { retainedFile } from '../files/retained-file';
 
 /** What was printed last for the run: the next pack is a reprint of it. */
 export function lastPackOf(

@@ -1,12 +1,17 @@
 import { createStore } from 'zustand/vanilla';
-import type { FitPhotoPorts } from '../../../core/fit-photo';
-import { dropPickedCopy, keepContent, type PickedFilePorts, readPickedFile } from '../../../core/picked-file';
-import type { DocumentPicker, PickedDocument } from '../../../platform/document-picker';
-import type { Sharing } from '../../../platform/sharing';
-import { errorText } from '../../../shared/error-text';
-import { fileEnding, safeFileName } from '../../../shared/file-name';
-import { makeId } from '../../../shared/ids';
-import { textOf } from '../../../shared/stored-values';
+import type { FitPhotoPorts } from '../../../../core/fit-photo';
+import {
+  dropPickedCopy,
+  keepContent,
+  type PickedFilePorts,
+  readPickedFile,
+} from '../../../../core/picked-file';
+import type { DocumentPicker, PickedDocument } from '../../../../platform/document-picker';
+import type { Sharing } from '../../../../platform/sharing';
+import { errorText } from '../../../../shared/error-text';
+import { fileEnding, safeFileName } from '../../../../shared/file-name';
+import { makeId } from '../../../../shared/ids';
+import { textOf } from '../../../../shared/stored-values';
 import {
   type AttachmentDraft,
   createSupportingAttachmentEnvelope,
@@ -14,11 +19,11 @@ import {
   retainedSupportingAttachmentDuplicate,
   SUPPORTING_ATTACHMENT_MAX_BYTES,
   supportingAttachmentMime,
-} from '../../capture/attachments';
-import type { EvidenceEnvelope } from '../../model/records/evidence-types';
-import type { DevelopmentRun } from '../../model/records/run-types';
-import type { Workbench } from '../workbench';
-import { requireDone } from '../writes/require-done';
+} from '../../../capture/attachments';
+import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
+import type { DevelopmentRun } from '../../../model/records/run-types';
+import type { Workbench } from '../../workbench';
+import { requireDone } from '../../writes/require-done';
 import { fitDocument } from './server-size';
 
 const WRONG_SIZE = 'Cached file must be between 1 byte and 8 MiB for connected sync.';
@@ -185,5 +190,3 @@ export function createAttachments(ports: AttachmentPorts) {
     },
   };
 }
-
-export type Attachments = ReturnType<typeof createAttachments>;

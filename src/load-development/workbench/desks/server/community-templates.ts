@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import type { DevelopmentSession } from '../../../account/development-session/development-session';
-import type { LoadDevelopmentRequest } from '../../../account/development-session/request';
-import { errorText } from '../../../shared/error-text';
-import { latestRun } from '../../../shared/latest-run';
-import type { WorkflowTemplate } from '../../model/records/plan-types';
+import type { DevelopmentSession } from '../../../../account/development-session/development-session';
+import type { LoadDevelopmentRequest } from '../../../../account/development-session/request';
+import { errorText } from '../../../../shared/error-text';
+import { latestRun } from '../../../../shared/latest-run';
+import type { WorkflowTemplate } from '../../../model/records/plan-types';
 import {
   browseCommunityWorkflowTemplates,
   type CommunityWorkflowTemplateRecord,
@@ -11,9 +11,9 @@ import {
   publishPersonalWorkflowTemplate,
   reportCommunityWorkflowTemplate,
   withdrawCommunityWorkflowTemplate,
-} from '../../sync/community-templates';
-import type { Workbench } from '../workbench';
-import { requireDone } from '../writes/require-done';
+} from '../../../sync/community-templates';
+import type { Workbench } from '../../workbench';
+import { requireDone } from '../../writes/require-done';
 import type { SyncDesk } from './sync-desk';
 
 interface CommunityState {
@@ -92,5 +92,3 @@ export function createCommunityTemplates({ workbench, sync, connection }: Commun
     },
   };
 }
-
-export type CommunityTemplates = ReturnType<typeof createCommunityTemplates>;

@@ -1,19 +1,19 @@
 import { createStore } from 'zustand/vanilla';
-import type { DevelopmentSession } from '../../../account/development-session/development-session';
-import { errorText } from '../../../shared/error-text';
-import type { Timers } from '../../../shared/timers';
-import { validateCanonicalDevelopmentAiAuditProjection } from '../../audit/evidence-check';
+import type { DevelopmentSession } from '../../../../account/development-session/development-session';
+import { errorText } from '../../../../shared/error-text';
+import type { Timers } from '../../../../shared/timers';
+import { validateCanonicalDevelopmentAiAuditProjection } from '../../../audit/evidence-check';
 import {
   CANONICAL_AI_AUDIT_PREREQUISITE,
   canonicalDevelopmentAiAuditJobAdapter,
   type DevelopmentAiAuditJobInput,
   type UnfinishedAudits,
-} from '../../audit/request';
-import type { DevelopmentAiAuditSuggestion } from '../../model/records/outcome-types';
-import { isAnalysisStale, type Places, placeAt, requirePlace } from '../place';
-import { developmentAiSuggestionDraftRoute, type LoadDevelopmentRoute } from '../route/route';
-import type { Workbench } from '../workbench';
-import { requireDone } from '../writes/require-done';
+} from '../../../audit/request';
+import type { DevelopmentAiAuditSuggestion } from '../../../model/records/outcome-types';
+import { isAnalysisStale, type Places, placeAt, requirePlace } from '../../place';
+import { developmentAiSuggestionDraftRoute, type LoadDevelopmentRoute } from '../../route/route';
+import type { Workbench } from '../../workbench';
+import { requireDone } from '../../writes/require-done';
 import type { SyncDesk } from './sync-desk';
 
 const STALE =
@@ -116,5 +116,3 @@ export function createAiAudits({ workbench, sync, connection, timers }: AiAuditP
     },
   };
 }
-
-export type AiAudits = ReturnType<typeof createAiAudits>;

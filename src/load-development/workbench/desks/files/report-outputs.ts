@@ -1,25 +1,25 @@
-import type { DocumentSettings } from '../../../document/local-data';
-import { A4_LANDSCAPE_POINTS } from '../../../paper/a4-landscape';
-import { createWaysOut, type KeptDocument, type WaysOutPorts } from '../../../paper/ways-out';
-import type { Platform } from '../../../platform/platform';
-import { reportFileName } from '../../documents/reports/file-names';
-import { createDevelopmentPlanHtml } from '../../documents/reports/plan-document';
+import type { DocumentSettings } from '../../../../document/local-data';
+import { A4_LANDSCAPE_POINTS } from '../../../../paper/a4-landscape';
+import { createWaysOut, type KeptDocument, type WaysOutPorts } from '../../../../paper/ways-out';
+import type { Platform } from '../../../../platform/platform';
+import { reportFileName } from '../../../documents/reports/file-names';
+import { createDevelopmentPlanHtml } from '../../../documents/reports/plan-document';
 import {
   createDevelopmentReportModel,
   type DevelopmentReportModel,
-} from '../../documents/reports/report-model';
-import { createDevelopmentResultsCsv } from '../../documents/reports/results-csv';
-import { createDevelopmentResultsHtml } from '../../documents/reports/results-document';
-import { createDevelopmentResultsXlsx } from '../../documents/reports/results-workbook';
-import type { RevisionRecords } from '../../documents/reports/revision-records';
-import { assertRevisionExecutable } from '../../model/plans/executable';
-import type { DevelopmentAiAudit } from '../../model/records/outcome-types';
-import { createDevelopmentId } from '../../model/values/ids';
-import { newest } from '../../model/values/newest';
-import type { RetainedDocument } from '../operations/artifacts';
-import { isAnalysisStale, type Places, runsOfRevision } from '../place';
-import type { Workbench } from '../workbench';
-import { requireDone } from '../writes/require-done';
+} from '../../../documents/reports/report-model';
+import { createDevelopmentResultsCsv } from '../../../documents/reports/results-csv';
+import { createDevelopmentResultsHtml } from '../../../documents/reports/results-document';
+import { createDevelopmentResultsXlsx } from '../../../documents/reports/results-workbook';
+import type { RevisionRecords } from '../../../documents/reports/revision-records';
+import { assertRevisionExecutable } from '../../../model/plans/executable';
+import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
+import { createDevelopmentId } from '../../../model/values/ids';
+import { newest } from '../../../model/values/newest';
+import type { RetainedDocument } from '../../operations/artifacts';
+import { isAnalysisStale, type Places, runsOfRevision } from '../../place';
+import type { Workbench } from '../../workbench';
+import { requireDone } from '../../writes/require-done';
 import { retainedFile } from './retained-file';
 
 type Place = Places['plan'];

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import { createBusy } from '../../../core/busy';
-import type { Core } from '../../../core/core';
-import { errorText } from '../../../shared/error-text';
-import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
-import type { Workbench } from '../workbench';
-import { withLoadDevelopmentTimeout } from '../writes/time-limit';
+import { createBusy } from '../../../../core/busy';
+import type { Core } from '../../../../core/core';
+import { errorText } from '../../../../shared/error-text';
+import type { LoadDevelopmentSnapshot } from '../../../model/records/snapshot';
+import type { Workbench } from '../../workbench';
+import { withLoadDevelopmentTimeout } from '../../writes/time-limit';
 import {
   lookupLinkedTargetQr,
   resolveLinkedTargetQrNavigation,
@@ -127,5 +127,3 @@ export function createTargetScans(ports: ScanPorts) {
     },
   };
 }
-
-export type TargetScans = ReturnType<typeof createTargetScans>;

@@ -2,19 +2,19 @@ import { createStore } from 'zustand/vanilla';
 import {
   type DevelopmentSession,
   ESTABLISHING,
-} from '../../../account/development-session/development-session';
-import type { LoadDevelopmentRequest } from '../../../account/development-session/request';
-import type { Files } from '../../../platform/files';
-import type { Platform } from '../../../platform/platform';
-import { errorText } from '../../../shared/error-text';
-import type { Timers } from '../../../shared/timers';
-import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
-import { fetchCanonicalAndroidRestore } from '../../restore/owner-workspace';
+} from '../../../../account/development-session/development-session';
+import type { LoadDevelopmentRequest } from '../../../../account/development-session/request';
+import type { Files } from '../../../../platform/files';
+import type { Platform } from '../../../../platform/platform';
+import { errorText } from '../../../../shared/error-text';
+import type { Timers } from '../../../../shared/timers';
+import type { LoadDevelopmentSnapshot } from '../../../model/records/snapshot';
+import { fetchCanonicalAndroidRestore } from '../../../restore/owner-workspace';
 import {
   canonicalLoadDevelopmentMediaCandidates,
   restoreCanonicalLoadDevelopmentAttachments,
-} from '../../sync/attachments';
-import type { Workbench } from '../workbench';
+} from '../../../sync/attachments';
+import type { Workbench } from '../../workbench';
 
 export interface RestorePorts {
   workbench: Workbench;

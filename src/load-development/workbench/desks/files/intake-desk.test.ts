@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import type { DialogRequest } from '../../../platform/dialogs';
-import { sha256Bytes } from '../../../shared/sha256';
-import { memoryFiles } from '../../../testing/memory-files';
-import { memoryForms } from '../../../testing/memory-forms';
-import { intakeFields } from '../../intake/fields';
-import { phoneWithRun } from '../testing/phone-with-run';
-import type { Workbench } from '../workbench';
+import type { DialogRequest } from '../../../../platform/dialogs';
+import { sha256Bytes } from '../../../../shared/sha256';
+import { memoryFiles } from '../../../../testing/memory-files';
+import { memoryForms } from '../../../../testing/memory-forms';
+import { intakeFields } from '../../../intake/fields';
+import { phoneWithRun } from '../../testing/phone-with-run';
+import type { Workbench } from '../../workbench';
 import { createIntakeDesk } from './intake-desk';
 
 const CSV = 'Charge,Velocity (fps)\n41,2700\n41,2710\n41.5,2720\n43,2730';

@@ -1,30 +1,35 @@
 import { createStore } from 'zustand/vanilla';
-import { isConfirmed, type Question } from '../../../core/asking';
-import type { FitPhotoPorts } from '../../../core/fit-photo';
-import { dropPickedCopy, keepContent, type PickedFilePorts, readPickedFile } from '../../../core/picked-file';
-import type { UnsavedForms } from '../../../core/unsaved-forms';
-import type { Dialogs } from '../../../platform/dialogs';
-import type { DocumentPicker, PickedDocument } from '../../../platform/document-picker';
-import type { Files } from '../../../platform/files';
-import { safeFileName } from '../../../shared/file-name';
-import { isRecord, listOf, membersOf } from '../../../shared/stored-values';
-import { byKey, type TypedText, type TypedTexts, withTyped } from '../../../ui/form/typed-texts';
-import { SUPPORTING_ATTACHMENT_MAX_BYTES } from '../../capture/attachments';
-import type { ControlledIntake, IntakeRow } from '../../intake/controlled-intake';
-import type { IntakeField } from '../../intake/fields';
-import { createBuiltInDevelopmentIntakeProposal, INTAKE_LIMIT_BYTES } from '../../intake/range-file';
+import { isConfirmed, type Question } from '../../../../core/asking';
+import type { FitPhotoPorts } from '../../../../core/fit-photo';
+import {
+  dropPickedCopy,
+  keepContent,
+  type PickedFilePorts,
+  readPickedFile,
+} from '../../../../core/picked-file';
+import type { UnsavedForms } from '../../../../core/unsaved-forms';
+import type { Dialogs } from '../../../../platform/dialogs';
+import type { DocumentPicker, PickedDocument } from '../../../../platform/document-picker';
+import type { Files } from '../../../../platform/files';
+import { safeFileName } from '../../../../shared/file-name';
+import { isRecord, listOf, membersOf } from '../../../../shared/stored-values';
+import { byKey, type TypedText, type TypedTexts, withTyped } from '../../../../ui/form/typed-texts';
+import { SUPPORTING_ATTACHMENT_MAX_BYTES } from '../../../capture/attachments';
+import type { ControlledIntake, IntakeRow } from '../../../intake/controlled-intake';
+import type { IntakeField } from '../../../intake/fields';
+import { createBuiltInDevelopmentIntakeProposal, INTAKE_LIMIT_BYTES } from '../../../intake/range-file';
 import {
   appendManualDevelopmentIntakeRow,
   isAccepted,
   isInRun,
   reviewDevelopmentIntakeRow,
-} from '../../intake/review';
-import type { EvidenceEnvelope } from '../../model/records/evidence-types';
-import type { DevelopmentRun } from '../../model/records/run-types';
-import { newest } from '../../model/values/newest';
-import { requirePlace } from '../place';
-import type { Workbench } from '../workbench';
-import { requireDone } from '../writes/require-done';
+} from '../../../intake/review';
+import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
+import type { DevelopmentRun } from '../../../model/records/run-types';
+import { newest } from '../../../model/values/newest';
+import { requirePlace } from '../../place';
+import type { Workbench } from '../../workbench';
+import { requireDone } from '../../writes/require-done';
 import { fitDocument, ONLY_HERE } from './server-size';
 
 export interface IntakeDeskState {
@@ -225,5 +230,3 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
     },
   };
 }
-
-export type IntakeDesk = ReturnType<typeof createIntakeDesk>;

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { sha256Bytes } from '../../../shared/sha256';
-import { memoryFiles } from '../../../testing/memory-files';
-import type { EvidenceEnvelope } from '../../model/records/evidence-types';
-import { phoneWithRun } from '../testing/phone-with-run';
+import { sha256Bytes } from '../../../../shared/sha256';
+import { memoryFiles } from '../../../../testing/memory-files';
+import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
+import { phoneWithRun } from '../../testing/phone-with-run';
 import { createAttachments } from './attachments';
 
 const DRAFT = { title: '', shootingDate: '', notes: '', testPointIds: [] };

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import type { UnsavedForms } from '../../../core/unsaved-forms';
-import type { WaysOut } from '../../../paper/ways-out';
-import { isSameContent } from '../../../shared/same-content';
-import { utf8Bytes } from '../../../shared/sha256';
-import { membersOf } from '../../../shared/stored-values';
+import type { UnsavedForms } from '../../../../core/unsaved-forms';
+import type { WaysOut } from '../../../../paper/ways-out';
+import { isSameContent } from '../../../../shared/same-content';
+import { utf8Bytes } from '../../../../shared/sha256';
+import { membersOf } from '../../../../shared/stored-values';
 import {
   blankManualResultRecord,
   createManualResultEvidence,
@@ -12,12 +12,12 @@ import {
   manualResultHistory,
   type SavedManualRecord,
   validateManualResultRecord,
-} from '../../capture/manual-record';
-import type { EvidenceEnvelope } from '../../model/records/evidence-types';
-import type { DevelopmentRun } from '../../model/records/run-types';
-import { requirePlace } from '../place';
-import type { Workbench } from '../workbench';
-import { requireDone } from '../writes/require-done';
+} from '../../../capture/manual-record';
+import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
+import type { DevelopmentRun } from '../../../model/records/run-types';
+import { requirePlace } from '../../place';
+import type { Workbench } from '../../workbench';
+import { requireDone } from '../../writes/require-done';
 
 interface SheetState {
   runId: string;
@@ -120,5 +120,3 @@ export function createRecordSheets({ workbench, unsaved, paper }: SheetPorts) {
     },
   };
 }
-
-export type RecordSheets = ReturnType<typeof createRecordSheets>;

@@ -1,18 +1,18 @@
-import { type FitPhotoPorts, fitPhoto } from '../../../core/fit-photo';
-import { dropPickedCopy, keepPickedFile, type PickedFilePorts } from '../../../core/picked-file';
-import type { PhotoSource, Photos } from '../../../platform/photos';
-import { fileEnding } from '../../../shared/file-name';
-import { makeId } from '../../../shared/ids';
-import { nowIso } from '../../../shared/times';
-import { SUPPORTING_ATTACHMENT_MAX_BYTES } from '../../capture/attachments';
-import type { LinkedTargetBinding } from '../../capture/linked-targets';
-import { createResultsManualTargetPhotoEnvelope } from '../../capture/manual-photo';
-import { createDevelopmentTargetPhotoEvidence } from '../../capture/target-photos';
-import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
-import type { EvidenceEnvelope } from '../../model/records/evidence-types';
-import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
-import type { Workbench } from '../workbench';
-import { requireDone } from '../writes/require-done';
+import { type FitPhotoPorts, fitPhoto } from '../../../../core/fit-photo';
+import { dropPickedCopy, keepPickedFile, type PickedFilePorts } from '../../../../core/picked-file';
+import type { PhotoSource, Photos } from '../../../../platform/photos';
+import { fileEnding } from '../../../../shared/file-name';
+import { makeId } from '../../../../shared/ids';
+import { nowIso } from '../../../../shared/times';
+import { SUPPORTING_ATTACHMENT_MAX_BYTES } from '../../../capture/attachments';
+import type { LinkedTargetBinding } from '../../../capture/linked-targets';
+import { createResultsManualTargetPhotoEnvelope } from '../../../capture/manual-photo';
+import { createDevelopmentTargetPhotoEvidence } from '../../../capture/target-photos';
+import { createDevelopmentEvidenceEnvelope } from '../../../model/evidence/envelope';
+import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../../../model/records/run-types';
+import type { Workbench } from '../../workbench';
+import { requireDone } from '../../writes/require-done';
 import { ONLY_HERE } from './server-size';
 
 const MANUAL = {

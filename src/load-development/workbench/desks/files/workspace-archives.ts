@@ -1,26 +1,29 @@
-import { dropPickedCopy } from '../../../core/picked-file';
-import { placeWhole } from '../../../core/place-whole';
-import { createWaysOut, type WaysOutPorts } from '../../../paper/ways-out';
-import type { DocumentPicker } from '../../../platform/document-picker';
-import type { Platform } from '../../../platform/platform';
-import { safeFileName } from '../../../shared/file-name';
-import { MOST_ARCHIVE_BYTES } from '../../archive/limits';
-import { bareSha256, type PortableZipArchive, recordKeyOf } from '../../archive/portable-archive';
-import { parseDevelopmentPortableZipArchive } from '../../archive/read-archive';
-import { createDevelopmentPortableRestorePlan, type PortableRestorePlan } from '../../archive/restore-plan';
+import { dropPickedCopy } from '../../../../core/picked-file';
+import { placeWhole } from '../../../../core/place-whole';
+import { createWaysOut, type WaysOutPorts } from '../../../../paper/ways-out';
+import type { DocumentPicker } from '../../../../platform/document-picker';
+import type { Platform } from '../../../../platform/platform';
+import { safeFileName } from '../../../../shared/file-name';
+import { MOST_ARCHIVE_BYTES } from '../../../archive/limits';
+import { bareSha256, type PortableZipArchive, recordKeyOf } from '../../../archive/portable-archive';
+import { parseDevelopmentPortableZipArchive } from '../../../archive/read-archive';
+import {
+  createDevelopmentPortableRestorePlan,
+  type PortableRestorePlan,
+} from '../../../archive/restore-plan';
 import {
   developmentPortableBinaryReferences,
   type PortableBinaryReference,
-} from '../../archive/retained-files';
-import { createDevelopmentPortableZipArchive } from '../../archive/write-archive';
-import type { RifleProjectileProfile } from '../../model/records/plan-types';
-import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
-import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
-import { createDevelopmentId } from '../../model/values/ids';
-import type { PortableRestoreStaging } from '../../store/restore/archive-restore';
-import type { Places } from '../place';
-import type { Workbench } from '../workbench';
-import { requireDone } from '../writes/require-done';
+} from '../../../archive/retained-files';
+import { createDevelopmentPortableZipArchive } from '../../../archive/write-archive';
+import type { RifleProjectileProfile } from '../../../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../../../model/records/snapshot';
+import { canonicalDevelopmentJson } from '../../../model/values/fingerprint';
+import { createDevelopmentId } from '../../../model/values/ids';
+import type { PortableRestoreStaging } from '../../../store/restore/archive-restore';
+import type { Places } from '../../place';
+import type { Workbench } from '../../workbench';
+import { requireDone } from '../../writes/require-done';
 import { retainedFile } from './retained-file';
 
 const DEVELOPMENT_PORTABLE_ZIP_MIME = 'application/vnd.quenlark.load-development+zip';
@@ -194,5 +197,3 @@ export function createWorkspaceArchives({
     },
   };
 }
-
-export type WorkspaceArchives = ReturnType<typeof createWorkspaceArchives>;

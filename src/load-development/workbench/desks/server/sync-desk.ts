@@ -1,56 +1,32 @@
 import { createStore } from 'zustand/vanilla';
-import type { DevelopmentSession } from '../../../account/development-session/development-session';
-import type { LoadDevelopmentRequest } from '../../../account/development-session/request';
-import type { DevelopmentSyncState } from '../../../account/development-session/sync-state';
-import type { AppState } from '../../../platform/app-state';
-import type { Files } from '../../../platform/files';
-import type { Platform } from '../../../platform/platform';
-import type { SecureStore } from '../../../platform/secure-store';
-import { errorText } from '../../../shared/error-text';
-import type { Timers } from '../../../shared/timers';
-import { storageTrace } from '../../../shared/trace';
+import type { DevelopmentSession } from '../../../../account/development-session/development-session';
+import type { LoadDevelopmentRequest } from '../../../../account/development-session/request';
+import type { DevelopmentSyncState } from '../../../../account/development-session/sync-state';
+import type { AppState } from '../../../../platform/app-state';
+import { errorText } from '../../../../shared/error-text';
+import { storageTrace } from '../../../../shared/trace';
 import {
   type ConflictingVersions,
   isLoadDevelopmentSyncConflictError,
-} from '../../store/sync/conflict-error';
-import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
-import {
-  type AttachmentSyncCounts,
-  restoreCanonicalLoadDevelopmentAttachments,
-  synchronizePendingLoadDevelopmentAttachments,
-} from '../../sync/attachments';
-import { createOwnerDeviceCursorStore } from '../../sync/cursor';
-import {
-  type LoadDevelopmentDeviceRegistration,
-  loadOrCreateDevelopmentDeviceRegistration,
-} from '../../sync/device';
-import { createLandmarkStore } from '../../sync/landmark';
+} from '../../../store/sync/conflict-error';
+import type { LoadDevelopmentConflictResolutionRequest } from '../../../store/sync/conflict-resolution';
+import { createExchange, type ExchangePorts } from '../../../sync/exchange';
 import {
   createProjectionSyncLifecycle,
   nextSuccessfulSyncFollowUpKey,
   type SyncAttempt,
-} from '../../sync/lifecycle';
-import type { UnifiedSyncResult } from '../../sync/pass/options';
-import { synchronizeUnifiedLoadDevelopmentWorkspace } from '../../sync/pass/synchronize';
-import { type AppliedChanges, applyPulledLoadDevelopmentChanges, type PulledChange } from '../../sync/pull';
-import { createRecountMark } from '../../sync/recount-mark';
-import { loadDevelopmentProjectionSyncToken } from '../../sync/token';
-import type { Workbench } from '../workbench';
+} from '../../../sync/lifecycle';
+import { loadDevelopmentProjectionSyncToken } from '../../../sync/token';
+import type { Workbench } from '../../workbench';
 import type { OwnerRestore } from './owner-restore';
-import { CHECKING, CONFLICT, DISCONNECTED, NOTHING_YET, OFFLINE, passResult } from './sync-words';
+import { CONFLICT, syncReports } from './sync-reports';
 
-export interface SyncPorts {
+export interface SyncPorts extends Omit<ExchangePorts, 'ownerUserId' | 'repository'> {
   workbench: Workbench;
   restore: Pick<OwnerRestore, 'getState' | 'subscribe' | 'isRestoring'>;
-  secureStore: SecureStore;
-  files: Files;
-  sha256: Platform['sha256'];
-  timers: Timers;
   appState: AppState;
   connection: Pick<DevelopmentSession, 'getState' | 'subscribe' | 'reconnect'>;
   isOnline(): boolean;
-  /** What the cabinet says of a rifle by now; nothing when it has left. */
-  chamberingOf(rifleId: string): string | null | undefined;
   /** Where the rest of the app reads how it stands. */
   told: Pick<DevelopmentSyncState, 'report' | 'reportAfter'>;
 }
@@ -79,19 +55,14 @@ const LOOK_EVERY_MS = 60_000;
 /** Each failure doubles the wait for the next try. */
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
-/** An attempt that is over sooner is nothing to read about; least of all one that was merely due. */
-const WORTH_SAYING_MS = 500;
-const LOOK_WORTH_SAYING_MS = 5000;
 
 /** Keeps the workbench and the server in step for as long as there is a connection. */
 export function createSyncDesk(ports: SyncPorts) {
-  const { workbench, restore, secureStore, files, timers, appState, connection, told } = ports;
-  const { ownerUserId } = workbench;
+  const { workbench, restore, timers, appState, connection } = ports;
+  const { ownerUserId, repository } = workbench;
+  const exchange = createExchange({ ...ports, ownerUserId, repository });
+  const tell = syncReports(ports.told);
   const store = createStore<SyncDeskState>(() => AT_REST);
-  const cursors = createOwnerDeviceCursorStore(secureStore);
-  const recountMark = createRecountMark(secureStore, ownerUserId);
-  const landmark = createLandmarkStore(secureStore, ownerUserId);
-  let cursor: number | null = null;
   /** Grows with every reason to try again that neither the records nor the cursor show. */
   let occasion = 0;
   /** The one that the last attempt was made for. */
@@ -101,8 +72,6 @@ export function createSyncDesk(ports: SyncPorts) {
   let lastFollowUp: string | null = null;
   let isShowingPulled = false;
   let cancelNext = () => {};
-  /** What the last pages held that this phone couldn't take over. */
-  let aside: Pick<AppliedChanges, 'putAside' | 'refused'> = { putAside: [], refused: [] };
 
   /** A mere look has no reason but the time that has passed. */
   const again = (isLook = false) => {
@@ -139,9 +108,9 @@ export function createSyncDesk(ports: SyncPorts) {
     const reason = isConflict ? CONFLICT : errorText(error, 'Connected synchronization failed.');
     if (isConflict) {
       store.setState({ conflict: error.conflict });
-      told.report('conflict', reason);
+      tell.conflict();
     } else if (connection.getState().loadDevelopmentRequest) {
-      told.report('error', reason);
+      tell.failed(reason);
       next(Math.min(FIRST_RETRY_MS * 2 ** (failures - 1), LONGEST_RETRY_MS));
     } else {
       tellDisconnected();
@@ -154,100 +123,6 @@ export function createSyncDesk(ports: SyncPorts) {
     onStart: () => cancelNext(),
     onFailure: fail,
   });
-
-  /** Reads on from there after the app's next start; what was put aside is looked at again then. */
-  async function keepCursor(deviceId: string, reached: number): Promise<void> {
-    cursor = reached;
-    if (aside.refused.length === 0) await cursors.advance(ownerUserId, deviceId, reached);
-  }
-
-  const recount = (deviceId: string) => ({
-    ...recountMark,
-    async set() {
-      await recountMark.set();
-      await cursors.clear(ownerUserId, deviceId);
-    },
-  });
-
-  async function takeOver(changes: readonly PulledChange[], attempt: SyncAttempt): Promise<void> {
-    attempt.assertCurrent();
-    const repository = workbench.repository();
-    if (changes.length > 0) {
-      aside = await applyPulledLoadDevelopmentChanges({
-        repository,
-        changes: [...aside.refused, ...changes],
-      });
-    }
-    attempt.assertCurrent();
-  }
-
-  async function pass(
-    api: LoadDevelopmentRequest,
-    device: LoadDevelopmentDeviceRegistration,
-    attempt: SyncAttempt,
-  ): Promise<UnifiedSyncResult> {
-    cursor ??= (await cursors.load(ownerUserId, device.id)).cursor;
-    return synchronizeUnifiedLoadDevelopmentWorkspace({
-      repository: workbench.repository(),
-      api,
-      device,
-      cursor,
-      recount: recount(device.id),
-      landmark,
-      chamberingOf: ports.chamberingOf,
-      timers,
-      onPulledChanges: (changes) => takeOver(changes, attempt),
-      onCursor: (reached) => keepCursor(device.id, reached),
-    });
-  }
-
-  async function moveAttachments(
-    api: LoadDevelopmentRequest,
-    { scopes }: UnifiedSyncResult,
-    attempt: SyncAttempt,
-  ): Promise<AttachmentSyncCounts> {
-    const { attemptId } = attempt;
-    const repository = workbench.repository();
-    const attachments = { repository, api, files, sha256: ports.sha256, isInterrupted: attempt.isFollowed };
-    storageTrace('sync.attachments.start', { attemptId });
-    const canonicalProfileIdByLocalId = new Map(
-      [...scopes].map(([id, { scope }]) => [id, scope.rifleProjectileProfileId]),
-    );
-    const sent = await synchronizePendingLoadDevelopmentAttachments({
-      ...attachments,
-      canonicalProfileIdByLocalId,
-    });
-    attempt.assertCurrent();
-    const skipRecordKeys = new Set<string>();
-    for (const { recordType, recordId, localUri } of await repository.listPendingMediaTransfers()) {
-      if ((await files.info(localUri)).exists) skipRecordKeys.add(`${recordType}:${recordId}`);
-    }
-    const got = await restoreCanonicalLoadDevelopmentAttachments({
-      ...attachments,
-      accountId: ownerUserId,
-      snapshot: await repository.loadSnapshot(),
-      skipRecordKeys,
-    });
-    attempt.assertCurrent();
-    storageTrace('sync.attachments.complete', { attemptId });
-    return {
-      uploaded: sent.uploaded,
-      downloaded: got.downloaded,
-      missing: sent.missing + got.missing,
-      tooLarge: sent.tooLarge,
-      pending: sent.pending + got.pending,
-    };
-  }
-
-  function tellResult(commands: number, moved: AttachmentSyncCounts): void {
-    const { notices, workspaceProblems } = store.getState();
-    const isKeptBack = notices.length + Object.keys(workspaceProblems).length > 0;
-    const { isInStep, detail } = passResult(commands, moved, isKeptBack);
-    // What was saved while the pass ran goes with the next one, which follows at once.
-    const isEmpty = workbench.getState().snapshot.profiles.length === 0;
-    if (isInStep) told.report('synchronized', isEmpty ? NOTHING_YET : detail);
-    else told.reportAfter(WORTH_SAYING_MS, 'queued', detail);
-  }
 
   /** What was pulled is no news for the server. */
   async function showPulled(): Promise<void> {
@@ -274,52 +149,52 @@ export function createSyncDesk(ports: SyncPorts) {
   }
 
   async function work(api: LoadDevelopmentRequest, token: string, attempt: SyncAttempt): Promise<void> {
-    const device = await loadOrCreateDevelopmentDeviceRegistration(secureStore);
-    const result = await pass(api, device, attempt);
+    const exchanged = await exchange.records(api, attempt);
     storageTrace('sync.effect.result', { attemptId: attempt.attemptId });
     await showPulled();
-    const { workspaceProblems, waiting } = result;
-    store.setState({
-      workspaceProblems,
-      notices: [...new Set([...waiting, ...aside.putAside])],
-      conflict: null,
-    });
+    const { deviceId, workspaceProblems, notices } = exchanged;
+    store.setState({ workspaceProblems, notices, conflict: null });
     settle(null);
-    const moved = await attempt.untimed(() => moveAttachments(api, result, attempt));
+    const moved = await attempt.untimed(() => exchange.files(api, exchanged, attempt));
     // What was entered meanwhile goes at once. The next attempt also moves the files that are left, and says how it stands.
     if (attempt.isFollowed()) return;
-    const left = await workbench.repository().listOutstandingOutbox(500);
+    const { length: commands } = await repository().listOutstandingOutbox(500);
     failures = 0;
     store.setState({ isBusy: false });
-    tellResult(left.length, moved);
+    tell.ended({
+      commands,
+      moved,
+      isKeptBack: notices.length + Object.keys(workspaceProblems).length > 0,
+      hasRecords: workbench.getState().snapshot.profiles.length > 0,
+    });
     next(LOOK_EVERY_MS);
-    followUp(device.id, token, left.length);
+    followUp(deviceId, token, commands);
   }
 
   function tellDisconnected(): void {
     cancelNext();
     lastFollowUp = null;
     if (!ports.isOnline()) {
-      told.report('offline', OFFLINE);
+      tell.offline();
       return;
     }
-    told.reportAfter(LOOK_WORTH_SAYING_MS, 'queued', DISCONNECTED);
+    tell.disconnected();
     next(LONGEST_RETRY_MS);
   }
 
   /** Until there is something to keep in step, it counts what the server has for this phone. */
   function tellRestore(): void {
     const { phase, outcome } = restore.getState();
-    if (!ports.isOnline()) told.report('offline', OFFLINE);
-    else if (phase === 'failed') told.report('error', outcome);
-    else told.reportAfter(WORTH_SAYING_MS, 'checking', CHECKING);
+    if (!ports.isOnline()) tell.offline();
+    else if (phase === 'failed') tell.failed(outcome);
+    else tell.checking();
   }
 
   /** Starts an attempt if there may be anything to send or to read. */
   function consider(isLook = false): void {
     const { snapshot, phase, openFailure } = workbench.getState();
     const { loadDevelopmentRequest: api } = connection.getState();
-    if (phase === 'failed') told.report('error', openFailure);
+    if (phase === 'failed') tell.failed(openFailure);
     if (phase !== 'open') return;
     // Where the server had nothing to restore, another phone may begin at any time.
     const isToRestore = snapshot.profiles.length === 0 && restore.getState().phase !== 'ended';
@@ -336,8 +211,7 @@ export function createSyncDesk(ports: SyncPorts) {
     lifecycle.request(JSON.stringify([token, own]), (attempt) => {
       attempted = own;
       store.setState({ isBusy: !isLook });
-      const ms = isLook ? LOOK_WORTH_SAYING_MS : WORTH_SAYING_MS;
-      told.reportAfter(ms, 'checking', CHECKING);
+      tell.checking(isLook);
       return work(api, token, attempt);
     });
   }
@@ -378,14 +252,14 @@ export function createSyncDesk(ports: SyncPorts) {
 
     /** Does what the owner chose, and shows it at once: the next touch would save the other version over it. */
     async resolve(request: LoadDevelopmentConflictResolutionRequest): Promise<void> {
-      await workbench.repository().resolveSyncConflict(request);
+      await repository().resolveSyncConflict(request);
       store.setState({ conflict: null });
       await workbench.refresh();
       again();
     },
 
     /** Records came from elsewhere than this phone and the server: the server's history is compared with them. */
-    recount: recountMark.set,
+    recount: exchange.expectUnheardRecords,
 
     close(): void {
       for (const stop of stops) stop();

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import { createDefaultSettings } from '../../../document/settings';
-import { printingPhone } from '../../../paper/testing/printing-phone';
-import { sha256Bytes } from '../../../shared/sha256';
-import { memorySecureStore } from '../../../testing/test-platform';
-import { createRun } from '../../model/testing/plan-fixture';
-import { velocities } from '../../model/testing/shot-step';
-import { ACCOUNT } from '../../store/testing/account';
-import { openPlannedStore } from '../../store/testing/open-store';
-import { requirePlace } from '../place';
-import { runRoute } from '../route/route';
-import { createWorkbench } from '../workbench';
+import { createDefaultSettings } from '../../../../document/settings';
+import { printingPhone } from '../../../../paper/testing/printing-phone';
+import { sha256Bytes } from '../../../../shared/sha256';
+import { memorySecureStore } from '../../../../testing/test-platform';
+import { createRun } from '../../../model/testing/plan-fixture';
+import { velocities } from '../../../model/testing/shot-step';
+import { ACCOUNT } from '../../../store/testing/account';
+import { openPlannedStore } from '../../../store/testing/open-store';
+import { requirePlace } from '../../place';
+import { runRoute } from '../../route/route';
+import { createWorkbench } from '../../workbench';
 import { createReportOutputs } from './report-outputs';
 
 /** A run with three velocities lies open, on a phone that prints. */

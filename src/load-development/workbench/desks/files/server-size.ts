@@ -1,7 +1,7 @@
-import { type FitPhotoPorts, fitPhoto } from '../../../core/fit-photo';
-import type { PickedDocument } from '../../../platform/document-picker';
-import { fileEnding } from '../../../shared/file-name';
-import { SUPPORTING_ATTACHMENT_MAX_BYTES, supportingAttachmentMime } from '../../capture/attachments';
+import { type FitPhotoPorts, fitPhoto } from '../../../../core/fit-photo';
+import type { PickedDocument } from '../../../../platform/document-picker';
+import { fileEnding } from '../../../../shared/file-name';
+import { SUPPORTING_ATTACHMENT_MAX_BYTES, supportingAttachmentMime } from '../../../capture/attachments';
 
 /** What is added of a file that was kept, but is too large to travel. */
 export const ONLY_HERE =

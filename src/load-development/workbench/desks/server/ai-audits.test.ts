@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { connectedApp } from '../../../account/testing/connected-app';
-import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
-import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
-import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
-import { group } from '../../model/testing/shot-step';
-import { createReadyBundle } from '../../store/testing/ready-plan';
-import { type Places, requirePlace } from '../place';
-import { analysisRoute } from '../route/route';
-import { openedBench } from '../testing/opened-bench';
+import { connectedApp } from '../../../../account/testing/connected-app';
+import { runDevelopmentAnalysis } from '../../../model/analysis/run-analysis';
+import { createDevelopmentSafetyAcknowledgement } from '../../../model/plans/safety-notice';
+import { createRun, projectile, rifle } from '../../../model/testing/plan-fixture';
+import { group } from '../../../model/testing/shot-step';
+import { createReadyBundle } from '../../../store/testing/ready-plan';
+import { type Places, requirePlace } from '../../place';
+import { analysisRoute } from '../../route/route';
+import { openedBench } from '../../testing/opened-bench';
 
 /** The app of an owner who has shot a ladder once, with its analysis open. */
 async function analysed() {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { passResult } from './sync-words';
+import { passResult } from './sync-reports';
 
 const moved = { uploaded: 1, downloaded: 0, missing: 0, tooLarge: 0, pending: 0 };
 const SUMMARY = '1 uploaded · 0 downloaded · 0 missing · 0 over 8 MiB';

@@ -1,5 +1,5 @@
-import type { KeptDocument } from '../../../paper/ways-out';
-import type { Platform } from '../../../platform/platform';
+import type { KeptDocument } from '../../../../paper/ways-out';
+import type { Platform } from '../../../../platform/platform';
 
 /** A document that was kept, as its record names it: by what the file really holds. */
 export async function retainedFile(

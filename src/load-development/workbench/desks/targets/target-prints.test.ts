@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
-import { createPaper } from '../../../paper/paper';
-import { printingPhone } from '../../../paper/testing/printing-phone';
-import { sha256Bytes } from '../../../shared/sha256';
-import { memorySecureStore } from '../../../testing/test-platform';
-import { createRun } from '../../model/testing/plan-fixture';
-import { ACCOUNT } from '../../store/testing/account';
-import { openPlannedStore } from '../../store/testing/open-store';
-import { offlineTargetsRoute, targetsRoute } from '../route/route';
-import { createWorkbench } from '../workbench';
-import { createStages } from './stages';
+import { createPaper } from '../../../../paper/paper';
+import { printingPhone } from '../../../../paper/testing/printing-phone';
+import { sha256Bytes } from '../../../../shared/sha256';
+import { memorySecureStore } from '../../../../testing/test-platform';
+import { createRun } from '../../../model/testing/plan-fixture';
+import { ACCOUNT } from '../../../store/testing/account';
+import { openPlannedStore } from '../../../store/testing/open-store';
+import { offlineTargetsRoute, targetsRoute } from '../../route/route';
+import { createWorkbench } from '../../workbench';
+import { createStages } from '../stages';
 import { createTargetPrints } from './target-prints';
 
 const LOGO = 'data:image/png;base64,AAAA';

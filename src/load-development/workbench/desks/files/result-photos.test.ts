@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { sha256Bytes } from '../../../shared/sha256';
-import { memoryFiles } from '../../../testing/memory-files';
-import { resultsTargetPhotoBindingsForRun } from '../../capture/linked-targets';
-import { savedTargetPhotos } from '../../capture/manual-photo';
-import { createDevelopmentTargetPack } from '../../documents/targets/pack';
-import type { DevelopmentArtifact } from '../../model/records/evidence-types';
-import { scopeOfRun } from '../../model/records/run-scope';
-import { phoneWithRun } from '../testing/phone-with-run';
+import { sha256Bytes } from '../../../../shared/sha256';
+import { memoryFiles } from '../../../../testing/memory-files';
+import { resultsTargetPhotoBindingsForRun } from '../../../capture/linked-targets';
+import { savedTargetPhotos } from '../../../capture/manual-photo';
+import { createDevelopmentTargetPack } from '../../../documents/targets/pack';
+import type { DevelopmentArtifact } from '../../../model/records/evidence-types';
+import { scopeOfRun } from '../../../model/records/run-scope';
+import { phoneWithRun } from '../../testing/phone-with-run';
 import { createResultPhotos } from './result-photos';
 
 async function openRun() {

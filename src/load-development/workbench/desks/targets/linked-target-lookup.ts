@@ -1,10 +1,10 @@
-import { listOf, membersOf } from '../../../shared/stored-values';
-import { type LinkedTargetBinding, linkedTargetBindingsForRun } from '../../capture/linked-targets';
-import type { DevelopmentArtifact } from '../../model/records/evidence-types';
-import type { DevelopmentRun } from '../../model/records/run-types';
-import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
-import { placeAt } from '../place';
-import { type LoadDevelopmentRoute, planRoute, runRoute } from '../route/route';
+import { listOf, membersOf } from '../../../../shared/stored-values';
+import { type LinkedTargetBinding, linkedTargetBindingsForRun } from '../../../capture/linked-targets';
+import type { DevelopmentArtifact } from '../../../model/records/evidence-types';
+import type { DevelopmentRun } from '../../../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../../../model/records/snapshot';
+import { placeAt } from '../../place';
+import { type LoadDevelopmentRoute, planRoute, runRoute } from '../../route/route';
 
 // From the code on a printed target to the plan that it was printed for. Nothing here changes a record.
 

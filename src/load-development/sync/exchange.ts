@@ -1,0 +1,135 @@
+import type { LoadDevelopmentRequest } from '../../account/development-session/request';
+import type { Files } from '../../platform/files';
+import type { Platform } from '../../platform/platform';
+import type { SecureStore } from '../../platform/secure-store';
+import type { Timers } from '../../shared/timers';
+import { storageTrace } from '../../shared/trace';
+import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
+import {
+  type AttachmentSyncCounts,
+  restoreCanonicalLoadDevelopmentAttachments,
+  synchronizePendingLoadDevelopmentAttachments,
+} from './attachments';
+import { createOwnerDeviceCursorStore } from './cursor';
+import { loadOrCreateDevelopmentDeviceRegistration } from './device';
+import { createLandmarkStore } from './landmark';
+import type { SyncAttempt } from './lifecycle';
+import type { UnifiedSyncResult } from './pass/options';
+import { synchronizeUnifiedLoadDevelopmentWorkspace } from './pass/synchronize';
+import { type AppliedChanges, applyPulledLoadDevelopmentChanges, type PulledChange } from './pull';
+import { createRecountMark } from './recount-mark';
+
+export interface ExchangePorts {
+  ownerUserId: string;
+  repository(): SQLiteLoadDevelopmentRepository;
+  secureStore: SecureStore;
+  files: Files;
+  sha256: Platform['sha256'];
+  timers: Timers;
+  /** What the cabinet says of a rifle by now; nothing when it has left. */
+  chamberingOf(rifleId: string): string | null | undefined;
+}
+
+export interface ExchangedRecords extends Pick<UnifiedSyncResult, 'scopes' | 'workspaceProblems'> {
+  deviceId: string;
+  /** What stays on this phone or on the server, and why. */
+  notices: readonly string[];
+}
+
+/** What one attempt to bring phone and server in step does: first the records, then the files that they name. */
+export function createExchange(ports: ExchangePorts) {
+  const { ownerUserId, repository, secureStore, files, timers } = ports;
+  const cursors = createOwnerDeviceCursorStore(secureStore);
+  const recountMark = createRecountMark(secureStore, ownerUserId);
+  const landmark = createLandmarkStore(secureStore, ownerUserId);
+  let cursor: number | null = null;
+  /** What the last pages held that this phone couldn't take over. */
+  let aside: Pick<AppliedChanges, 'putAside' | 'refused'> = { putAside: [], refused: [] };
+
+  async function takeOver(changes: readonly PulledChange[], attempt: SyncAttempt): Promise<void> {
+    attempt.assertCurrent();
+    if (changes.length > 0) {
+      aside = await applyPulledLoadDevelopmentChanges({
+        repository: repository(),
+        changes: [...aside.refused, ...changes],
+      });
+    }
+    attempt.assertCurrent();
+  }
+
+  /** Reads on from there after the app's next start; what was put aside is looked at again then. */
+  async function keepCursor(deviceId: string, reached: number): Promise<void> {
+    cursor = reached;
+    if (aside.refused.length === 0) await cursors.advance(ownerUserId, deviceId, reached);
+  }
+
+  const recount = (deviceId: string) => ({
+    ...recountMark,
+    async set() {
+      await recountMark.set();
+      await cursors.clear(ownerUserId, deviceId);
+    },
+  });
+
+  return {
+    async records(api: LoadDevelopmentRequest, attempt: SyncAttempt): Promise<ExchangedRecords> {
+      const device = await loadOrCreateDevelopmentDeviceRegistration(secureStore);
+      cursor ??= (await cursors.load(ownerUserId, device.id)).cursor;
+      const { scopes, workspaceProblems, waiting } = await synchronizeUnifiedLoadDevelopmentWorkspace({
+        repository: repository(),
+        api,
+        device,
+        cursor,
+        recount: recount(device.id),
+        landmark,
+        chamberingOf: ports.chamberingOf,
+        timers,
+        onPulledChanges: (changes) => takeOver(changes, attempt),
+        onCursor: (reached) => keepCursor(device.id, reached),
+      });
+      const notices = [...new Set([...waiting, ...aside.putAside])];
+      return { deviceId: device.id, scopes, workspaceProblems, notices };
+    },
+
+    async files(
+      api: LoadDevelopmentRequest,
+      { scopes }: ExchangedRecords,
+      attempt: SyncAttempt,
+    ): Promise<AttachmentSyncCounts> {
+      const { attemptId, isFollowed } = attempt;
+      const store = repository();
+      const way = { repository: store, api, files, sha256: ports.sha256, isInterrupted: isFollowed };
+      storageTrace('sync.attachments.start', { attemptId });
+      const canonicalProfileIdByLocalId = new Map(
+        [...scopes].map(([id, { scope }]) => [id, scope.rifleProjectileProfileId]),
+      );
+      const sent = await synchronizePendingLoadDevelopmentAttachments({
+        ...way,
+        canonicalProfileIdByLocalId,
+      });
+      attempt.assertCurrent();
+      const skipRecordKeys = new Set<string>();
+      for (const { recordType, recordId, localUri } of await store.listPendingMediaTransfers()) {
+        if ((await files.info(localUri)).exists) skipRecordKeys.add(`${recordType}:${recordId}`);
+      }
+      const got = await restoreCanonicalLoadDevelopmentAttachments({
+        ...way,
+        accountId: ownerUserId,
+        snapshot: await store.loadSnapshot(),
+        skipRecordKeys,
+      });
+      attempt.assertCurrent();
+      storageTrace('sync.attachments.complete', { attemptId });
+      return {
+        uploaded: sent.uploaded,
+        downloaded: got.downloaded,
+        missing: sent.missing + got.missing,
+        tooLarge: sent.tooLarge,
+        pending: sent.pending + got.pending,
+      };
+    },
+
+    /** Records came from elsewhere than this phone and the server: the server's history is compared with them. */
+    expectUnheardRecords: recountMark.set,
+  };
+}

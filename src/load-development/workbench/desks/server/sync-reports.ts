@@ -1,0 +1,63 @@
+import type { DevelopmentSyncState } from '../../../../account/development-session/sync-state';
+import type { AttachmentSyncCounts } from '../../../sync/attachments';
+
+// What the app's mark and the settings say of the synchronisation.
+
+export const CONFLICT = 'Choose the phone or server copy for the conflicted record.';
+const CHECKING = 'Checking records and retained attachments.';
+const OFFLINE = 'Changes are retained on this device.';
+const DISCONNECTED = 'Local changes are waiting for verification.';
+const NOTHING_YET = 'There are no load-development records yet.';
+const KEPT_BACK = 'Your workspace in Load Development says what is kept back, and why.';
+
+/** An attempt that is over sooner is nothing to read about; least of all one that was merely due. */
+const WORTH_SAYING_MS = 500;
+const LOOK_WORTH_SAYING_MS = 5000;
+
+const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? '' : 's'}`;
+
+/** What a pass has done, and whether phone and server are in step now. */
+export function passResult(
+  commands: number,
+  { uploaded, downloaded, missing, tooLarge, pending }: AttachmentSyncCounts,
+  isKeptBack: boolean,
+): { isInStep: boolean; detail: string } {
+  // Files that the server doesn't take stay on the phone, as their owner was told when they were kept.
+  const attachments = pending - tooLarge;
+  const left =
+    commands + attachments > 0
+      ? [
+          `${counted(commands, 'record command')} and ${counted(attachments, 'attachment')} still need attention.`,
+        ]
+      : [];
+  if (isKeptBack) left.push(KEPT_BACK);
+  const summary = `${uploaded} uploaded · ${downloaded} downloaded · ${missing} missing · ${tooLarge} over 8 MiB`;
+  return { isInStep: left.length === 0, detail: [...left, summary].join(' ') };
+}
+
+interface Ended {
+  /** How many queued changes are left. */
+  commands: number;
+  moved: AttachmentSyncCounts;
+  isKeptBack: boolean;
+  hasRecords: boolean;
+}
+
+/** Tells the rest of the app how it stands. */
+export const syncReports = ({
+  report,
+  reportAfter,
+}: Pick<DevelopmentSyncState, 'report' | 'reportAfter'>) => ({
+  checking: (isLook = false) =>
+    reportAfter(isLook ? LOOK_WORTH_SAYING_MS : WORTH_SAYING_MS, 'checking', CHECKING),
+  offline: () => report('offline', OFFLINE),
+  disconnected: () => reportAfter(LOOK_WORTH_SAYING_MS, 'queued', DISCONNECTED),
+  failed: (reason: string) => report('error', reason),
+  conflict: () => report('conflict', CONFLICT),
+  ended({ commands, moved, isKeptBack, hasRecords }: Ended): void {
+    const { isInStep, detail } = passResult(commands, moved, isKeptBack);
+    if (isInStep) report('synchronized', hasRecords ? detail : NOTHING_YET);
+    // What was saved while the pass ran goes with the next one, which follows at once.
+    else reportAfter(WORTH_SAYING_MS, 'queued', detail);
+  },
+});
