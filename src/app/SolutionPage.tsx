@@ -1,4 +1,4 @@
-import { proposalDestination } from '../cabinet/proposals';
+import { proposalDestination } from '../cabinet/proposals/proposals';
 import { useCore, useSubject } from '../core/core-context';
 import { SolutionTab } from '../solution/screens/SolutionTab';
 import { buttonStyles } from '../ui/Button';

@@ -4,7 +4,7 @@ import type { LocalData } from '../document/local-data';
 import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { DialogRequest } from '../platform/dialogs';
 import { type CabinetPorts, createCabinetActions } from './actions';
-import type { DeletePrivateFile } from './attachments';
+import type { DeletePrivateFile } from './deletion/attachments';
 import { own, trashed, workspace } from './testing/workspace';
 
 const PHOTO = 'file:///files/1.jpg';

@@ -5,22 +5,22 @@ import { ownerNames } from '../document/owner-addresses';
 import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
+import { applyBulkLifecycleAction, planBulkLifecycleAction } from './bulk';
 import {
   type AttachmentCleanupEntry,
   type DeletePrivateFile,
   executePrivateAttachmentCleanup,
-} from './attachments';
-import { applyBulkLifecycleAction, planBulkLifecycleAction } from './bulk';
+} from './deletion/attachments';
 import {
   type DeletionAccount,
   permanentlyDeletePersonalItem,
   planPermanentPersonalItemDeletion,
-} from './deletion';
+} from './deletion/deletion';
 import {
   applyEmptyCabinetTrash,
   planEmptyCabinetTrash,
   retainEmptyTrashAttachmentFiles,
-} from './empty-trash';
+} from './deletion/empty-trash';
 import { applyLifecycleAction, type LifecycleAction, planLifecycleAction } from './lifecycle-plans';
 import { bulkReview, deletionReviews, emptyTrashReviews, lifecycleReview } from './reviews';
 

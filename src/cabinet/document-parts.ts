@@ -1,7 +1,7 @@
 import { listPart } from '../document/items/item-part';
 import { listOf } from '../shared/stored-values';
-import type { ProposalRecord } from './proposal-types';
-import { normalizeProposals } from './repair-proposals';
+import type { ProposalRecord } from './proposals/proposal-types';
+import { normalizeProposals } from './proposals/repair-proposals';
 
 export const proposals = listPart<ProposalRecord>(
   (stored, _document, { documentTime }) => normalizeProposals(stored, documentTime),

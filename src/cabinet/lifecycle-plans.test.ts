@@ -10,9 +10,9 @@ import {
 } from './lifecycle-plans';
 import { LATER, own, TIME, trashed, workspace } from './testing/workspace';
 
-const confirmed = (document: LocalData, target: PersonalItemRef, action: LifecycleAction, at = LATER) => ({
+const confirmed = (document: LocalData, target: PersonalItemRef, action: LifecycleAction) => ({
   confirmedPlanToken: planLifecycleAction(document, target, action).token,
-  at,
+  at: LATER,
 });
 
 test.each<[PersonalItemKind, LifecycleAction, boolean]>([

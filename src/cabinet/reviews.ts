@@ -1,7 +1,7 @@
 import type { Question } from '../core/asking';
 import type { BulkLifecyclePlan } from './bulk';
-import type { PermanentDeletionPlan } from './deletion';
-import { type EmptyTrashPlan, emptyTrashLabels } from './empty-trash';
+import type { PermanentDeletionPlan } from './deletion/deletion';
+import { type EmptyTrashPlan, emptyTrashLabels } from './deletion/empty-trash';
 import type { LifecyclePlan } from './lifecycle-plans';
 
 const paragraphs = (...texts: (string | false)[]): string => texts.filter(Boolean).join('\n\n');

@@ -19,7 +19,7 @@ export function withOwnerAddress(settings: DocumentSettings, email: string): Doc
   return { ...settings, ...addressesOf(ownerName(email), ownerNames(settings)) };
 }
 
-export function addressesOf(current: string, names: readonly string[]): OwnerAddresses {
+function addressesOf(current: string, names: readonly string[]): OwnerAddresses {
   const former = [...new Set(names)].filter((name) => name !== current);
   return { ownerUserId: current || undefined, formerOwnerUserIds: former.length > 0 ? former : undefined };
 }

@@ -27,7 +27,7 @@ import { settingsPart } from './settings';
  * Every part of the document, described by the subject that it belongs to. Defaults, repair, synchronisation and its
  * simulation read this table. Parts are repaired in this order: each may look at those before it.
  */
-export const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<DocumentParts[Name]> } = {
+const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<DocumentParts[Name]> } = {
   settings: withWorksheets(settingsPart(worksheetSettings)),
   rifles,
   loads,

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { exampleLoad } from '../ballistics/firing-solution-examples';
+import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../document/defaults';
 import { createSolution } from '../solution/solution';
 import { atTheRange, settled } from './testing/voice-range';

@@ -1,5 +1,5 @@
-import type { ProposalKind, ProposalRecord } from '../../cabinet/proposal-types';
-import type { ProposalDestination } from '../../cabinet/proposals';
+import type { ProposalKind, ProposalRecord } from '../../cabinet/proposals/proposal-types';
+import type { ProposalDestination } from '../../cabinet/proposals/proposals';
 import { ContextualProposalQueue } from '../../cabinet/screens/ContextualProposalQueue';
 import type { Notice } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';

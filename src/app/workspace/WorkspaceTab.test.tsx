@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, onTestFinished, test } from 'vitest';
 import { useStore } from 'zustand';
-import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createCore } from '../../core/core';
 import { CoreContext, useCore } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { ProposalDestination } from '../../cabinet/proposals';
+import type { ProposalDestination } from '../../cabinet/proposals/proposals';
 import { DopeRecords } from '../../calibration/screens/DopeRecords';
 import { ChronographImport } from '../../chronograph/screens/ChronographImport';
 import type { RecordTab } from '../../core/navigation';

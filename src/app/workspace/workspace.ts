@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { createAccount } from '../../account/account';
 import { createCabinetActions } from '../../cabinet/actions';
-import { privateFileDeletion } from '../../cabinet/private-files';
-import { approvalProblem, reviewProposal } from '../../cabinet/proposal-decision';
-import type { ProposalRecord } from '../../cabinet/proposal-types';
+import { privateFileDeletion } from '../../cabinet/deletion/private-files';
+import { approvalProblem, reviewProposal } from '../../cabinet/proposals/proposal-decision';
+import type { ProposalRecord } from '../../cabinet/proposals/proposal-types';
 import type { Core } from '../../core/core';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
@@ -87,5 +87,3 @@ export function createWorkspace(core: Core) {
     },
   };
 }
-
-export type Workspace = ReturnType<typeof createWorkspace>;

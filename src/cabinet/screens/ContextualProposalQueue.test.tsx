@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import type { ProposalRecord } from '../proposal-types';
+import type { ProposalRecord } from '../proposals/proposal-types';
 import { ContextualProposalQueue } from './ContextualProposalQueue';
 
 const proposal = (id: string, payload: ProposalRecord['payload']): ProposalRecord => ({

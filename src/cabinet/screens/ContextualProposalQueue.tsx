@@ -4,8 +4,8 @@ import type { DocumentSettings } from '../../document/local-data';
 import { localTimeText } from '../../shared/times';
 import { Button } from '../../ui/Button';
 import { useFold } from '../../ui/use-fold';
-import type { ProposalRecord } from '../proposal-types';
-import { proposalLines, setsValues } from '../proposal-values';
+import type { ProposalRecord } from '../proposals/proposal-types';
+import { proposalLines, setsValues } from '../proposals/proposal-values';
 import {
   PROPOSAL_FORM_LABELS,
   PROPOSAL_QUEUES,
@@ -13,7 +13,7 @@ import {
   type ProposalDestination,
   payloadPreview,
   pendingProposalsForDestination,
-} from '../proposals';
+} from '../proposals/proposals';
 import { ActionButton } from './ActionButton';
 import { proposalStyles as styles } from './proposal-styles';
 

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { PersonalItemCabinet } from './PersonalItemCabinet';

@@ -177,10 +177,7 @@ export interface DiagnosticCardState {
 }
 
 /** What the card of the storage diagnostics shows, and what its button does. */
-export function createSqliteLifetimeCard(
-  ports: ProbePorts,
-  createName: () => string = createSqliteLifetimeDatabaseName,
-) {
+export function createSqliteLifetimeCard(ports: ProbePorts) {
   const store = createStore<DiagnosticCardState>(() => ({
     status: 'Not run. It creates and retains an isolated QA SQLite file; it never opens quenlark.db.',
     isRunning: false,
@@ -189,7 +186,8 @@ export function createSqliteLifetimeCard(
 
   const probe = async (): Promise<string> => {
     try {
-      const { databaseName } = await runSqliteLifetimeHarness(ports, { databaseName: createName() });
+      const databaseName = createSqliteLifetimeDatabaseName();
+      await runSqliteLifetimeHarness(ports, { databaseName });
       return `PASS: surviving wrapper, exclusive transaction, and isolated reopen passed (${databaseName}). This isolated QA database file is retained on device; restart before another run.`;
     } catch (error) {
       return `FAIL: ${errorText(error, String(error))}`;

@@ -77,7 +77,7 @@ export const withLoadedAt = (batch: ReloadRecordBatch, loadedAt: string): Reload
   displayNumber: reloadBatchDisplayNumber(loadedAt, batch.id),
 });
 
-export const emptyCells = ({ fields }: ReloadWorksheetTemplate): ReloadCell[] =>
+const emptyCells = ({ fields }: ReloadWorksheetTemplate): ReloadCell[] =>
   fields.map(({ key }) => emptyReloadCell(key));
 
 export const reloadPageId = (batchId: string, pageIndex: number): string => `${batchId}-page-${pageIndex}`;

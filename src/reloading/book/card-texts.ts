@@ -6,7 +6,7 @@ import { shortDecimal } from '../batch/statistics-table';
 import { recordBatchOf } from '../batch/stored-batches';
 import type { ReloadWorksheetLayout, ReloadWorksheetTemplate } from '../worksheet/template';
 
-export const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
+const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
   basic_summary: 'BASIC BATCH',
   individual_rounds: 'INDIVIDUAL ROUNDS',
 };

@@ -64,9 +64,9 @@ export const QUICK_LINES: readonly FormLine[] = [FIELDS.slice(0, -1), FIELDS.at(
 
 export type QuickForm = Record<(typeof FIELDS)[number]['key'], string>;
 
-export function emptyForm(load: LoadProfile | undefined, today = localDateOnly()): QuickForm {
+export function emptyForm(load: LoadProfile | undefined): QuickForm {
   const blank = Object.fromEntries(FIELDS.map(({ key }) => [key, ''])) as QuickForm;
-  return { ...blank, date: today, charge: String(load?.powderChargeGrains || '') };
+  return { ...blank, date: localDateOnly(), charge: String(load?.powderChargeGrains || '') };
 }
 
 export interface Refusal {

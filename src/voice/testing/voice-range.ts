@@ -1,4 +1,4 @@
-import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createCore } from '../../core/core';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
@@ -11,7 +11,7 @@ import { testPlatform } from '../../testing/test-platform';
 import { createVoice } from '../voice';
 import { type ScriptedRangeMedia, scriptedRangeMedia } from './scripted-range-media';
 
-export const ACCOUNT = 'account-1';
+const ACCOUNT = 'account-1';
 const RECORDING = 'file:///cache/command.m4a';
 
 type Answer = object | Error | (() => Promise<object>);

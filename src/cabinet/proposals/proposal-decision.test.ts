@@ -1,0 +1,138 @@
+import { describe, expect, test, vi } from 'vitest';
+import { createDefaultEnvironment } from '../../ballistics/environment/environment';
+import type { LocalData } from '../../document/local-data';
+import { workspace } from '../testing/workspace';
+import { approvalProblem, reviewProposal, withDecision } from './proposal-decision';
+import type { ProposalKind } from './proposal-types';
+import { partitionPendingProposals } from './proposals';
+
+const CONDITIONS = { targetDistanceM: 500, temperatureC: 30, windSpeedKmh: 20, humidityPct: 40 };
+
+function proposed(kind: ProposalKind, payload: object, changes: object = {}) {
+  const document = workspace({
+    environment: { ...createDefaultEnvironment(), ...CONDITIONS },
+    proposals: [
+      { id: 'p', kind, payload, summary: 'As spoken', imageUri: 'file:///1.jpg' },
+      { id: 'other', kind },
+    ],
+    ...changes,
+  });
+  return { document, proposal: document.proposals[0]! };
+}
+
+function approved(kind: ProposalKind, payload: object, changes?: object): LocalData {
+  const { document, proposal } = proposed(kind, payload, changes);
+  return withDecision(document, proposal, true);
+}
+
+const today = () => new Date().toISOString().slice(0, 10);
+
+test('an approved reload proposal becomes the first batch', () => {
+  expect(approved('reload', { rounds: 20 }).reloadBatches).toMatchObject([
+    {
+      loadId: 'load',
+      loadedAt: today(),
+      lot: 'Photo import',
+      rounds: 20,
+      powderChargeGrains: 0,
+      coalMm: null,
+      notes: 'As spoken',
+      photoUri: 'file:///1.jpg',
+    },
+    { id: 'reloadBatch' },
+  ]);
+  const payload = { loadId: 'load-2', date: '2026-04-01', batch: 7, quantity: '50', charge: 41.5, coalMm: 0 };
+  expect(approved('reload', payload).reloadBatches[0]).toMatchObject({
+    loadId: 'load-2',
+    loadedAt: '2026-04-01',
+    lot: '7',
+    rounds: 50,
+    powderChargeGrains: 41.5,
+    coalMm: 0,
+  });
+});
+
+describe('an approved DOPE proposal', () => {
+  test.each<[string, object, object]>([
+    [
+      'takes the current conditions',
+      { impactVerticalCm: 5, temperatureC: '', windSpeedKmh: null },
+      { rifleId: 'rifle', loadId: 'load', distanceM: 500, temperatureC: 30, windSpeedKmh: 20 },
+    ],
+    [
+      'keeps a 0',
+      { elevation: 4, distance: 300, temperatureC: 0, windSpeedKmh: 0, humidityPct: 0 },
+      { distanceM: 300, temperatureC: 0, windSpeedKmh: 0, humidityPct: 0 },
+    ],
+    [
+      'leaves out what is no number',
+      { temperatureC: 'warm', elevation: '12.5' },
+      { temperatureC: 30, elevationMoa: 12.5 },
+    ],
+  ])('%s', (_, payload, expected) => {
+    expect(approved('dope', payload).dopeRecords).toMatchObject([
+      { observedAt: today(), confirmed: false, notes: 'As spoken', ...expected },
+      { id: 'dopeRecord' },
+    ]);
+  });
+});
+
+test.each([
+  [{ loadId: 'load-2', bcG7: 0.3 }, 0.25, 0.3],
+  [{ bcG7: 0.3 }, 0.3, 0.2],
+  [{ bcG7: 'high' }, 0.25, 0.2],
+])('the profile proposal %j changes the load that it names', (payload, active, other) => {
+  const loads = [...workspace().loads, { id: 'load-2', rifleId: 'rifle', name: 'Other', bcG7: 0.2 }];
+  const document = approved('profile', payload, { loads });
+  expect(document.loads.map(({ bcG7 }) => bcG7)).toEqual([active, other]);
+  expect(document.proposals.map(({ status }) => status)).toEqual(['approved', 'pending']);
+});
+
+test('a profile proposal whose load is gone waits, and says why', () => {
+  const { document, proposal } = proposed('profile', { loadId: 'lost', bcG7: 0.3 });
+  expect(withDecision(document, proposal, true)).toBe(document);
+  expect(approvalProblem(proposal, document)).toMatch('isn’t there');
+});
+
+const SPOKEN = { notes: 'Impact 5 centimetres high', voiceDraft: { targetDistanceM: { value: 600 } } };
+
+test.each<[ProposalKind, object]>([
+  ['dope', SPOKEN],
+  ['reload', SPOKEN],
+  ['profile', SPOKEN],
+  ['dope', { distanceM: 600, impactVerticalCm: 0, impactHorizontalCm: 0 }],
+  ['reload', { rounds: '0', lot: 'A' }],
+])('the %s proposal %j sets nothing, and leaves no record of zeros', (kind, payload) => {
+  const { document, proposal } = proposed(kind, payload);
+  const { proposals, ...records } = withDecision(document, proposal, true);
+  expect(proposals[0]!.status).toBe('approved');
+  expect({ ...document, ...records }).toEqual(document);
+});
+
+test('a decision is made once', () => {
+  const { document, proposal } = proposed('reload', { rounds: 20 });
+  const rejected = withDecision(document, proposal, false);
+  expect(rejected.reloadBatches).toBe(document.reloadBatches);
+  expect(partitionPendingProposals(rejected.proposals).reloading.map(({ id }) => id)).toEqual(['other']);
+  expect(withDecision(rejected, proposal, true)).toBe(rejected);
+});
+
+test.each([
+  [true, true, ['/beta/proposals/p/approve']],
+  [false, true, ['/beta/proposals/p/reject']],
+  [true, false, []],
+])('approve %s, online %s: the server is told %j, whatever it answers', async (approve, online, paths) => {
+  let { document, proposal } = proposed('dope', {});
+  const request = vi.fn(async (_path: string) => {
+    throw new Error('No answer.');
+  });
+  const documents = {
+    latest: () => document,
+    update(change: (current: LocalData) => LocalData) {
+      document = change(document);
+    },
+  };
+  await reviewProposal({ documents, isOnline: () => online, request }, proposal, approve);
+  expect(document.proposals[0]?.status).toBe(approve ? 'approved' : 'rejected');
+  expect(request.mock.calls.map(([path]) => path)).toEqual(paths);
+});

@@ -1,0 +1,124 @@
+import type { LocalData, StoredRecord } from '../../document/local-data';
+import { makeId } from '../../shared/ids';
+import type { ServerRequest } from '../../shared/server-request';
+import { numberOrNull, textOf } from '../../shared/stored-values';
+import { nowIso } from '../../shared/times';
+import type { ProposalKind, ProposalRecord } from './proposal-types';
+import { numbersIn, PROPOSED_CONDITIONS, PROPOSED_VALUES, setsValues } from './proposal-values';
+
+/** The first value that says anything, as text; 0 does, and blanks don't. */
+function firstGiven(...values: unknown[]): string {
+  return values.map(textOf).find((text) => text.trim()) ?? '';
+}
+
+function reloadBatch(
+  { payload, summary, imageUri }: ProposalRecord,
+  { activeLoadId }: LocalData,
+): StoredRecord {
+  const now = nowIso();
+  const numbers = numbersIn(payload, PROPOSED_VALUES.reload, () => null);
+  return {
+    id: makeId('reload'),
+    loadId: firstGiven(payload.loadId, activeLoadId),
+    loadedAt: firstGiven(payload.loadedAt, payload.date, now.slice(0, 10)),
+    lot: firstGiven(payload.lot, payload.batch, 'Photo import'),
+    ...numbers,
+    rounds: numbers.rounds ?? 0,
+    powderChargeGrains: numbers.powderChargeGrains ?? 0,
+    notes: firstGiven(payload.notes, summary),
+    photoUri: imageUri,
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+function dopeRecord({ payload, summary }: ProposalRecord, document: LocalData): StoredRecord {
+  const { activeRifleId, activeLoadId, environment } = document;
+  const now = nowIso();
+  return {
+    id: makeId('dope'),
+    rifleId: firstGiven(payload.rifleId, activeRifleId),
+    loadId: firstGiven(payload.loadId, activeLoadId),
+    observedAt: firstGiven(payload.observedAt, payload.date, now.slice(0, 10)),
+    ...numbersIn(payload, PROPOSED_VALUES.dope, () => 0),
+    ...numbersIn(
+      payload,
+      PROPOSED_CONDITIONS,
+      (member) => environment[member === 'distanceM' ? 'targetDistanceM' : member],
+    ),
+    confirmed: Boolean(payload.confirmed),
+    notes: firstGiven(payload.notes, summary),
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+/** The load that the proposal names, else the active one. */
+const proposedLoad = ({ payload }: ProposalRecord, { loads, activeLoadId }: LocalData) =>
+  loads.find(({ id }) => id === firstGiven(payload.loadId, activeLoadId));
+
+function changedLoads(proposal: ProposalRecord, document: LocalData): LocalData['loads'] {
+  const { payload } = proposal;
+  const proposed = proposedLoad(proposal, document);
+  return document.loads.map((load) => {
+    if (load !== proposed) return load;
+    const changed = { ...load, updatedAt: nowIso() };
+    // No load has a 0 for any of them.
+    for (const { member } of PROPOSED_VALUES.profile) {
+      changed[member] = numberOrNull(payload[member]) || load[member];
+    }
+    return changed;
+  });
+}
+
+const APPROVALS: Readonly<
+  Record<ProposalKind, (proposal: ProposalRecord, document: LocalData) => Partial<LocalData>>
+> = {
+  reload: (proposal, document) => ({
+    reloadBatches: [reloadBatch(proposal, document), ...document.reloadBatches],
+  }),
+  dope: (proposal, document) => ({
+    dopeRecords: [dopeRecord(proposal, document), ...document.dopeRecords],
+  }),
+  profile: (proposal, document) => ({ loads: changedLoads(proposal, document) }),
+  note: () => ({}),
+};
+
+/** Why a proposal can't be approved; null when it can. */
+export const approvalProblem = (proposal: ProposalRecord, document: LocalData): string | null =>
+  proposal.kind === 'profile' && setsValues(proposal) && !proposedLoad(proposal, document)
+    ? 'The load that this proposal would change isn’t there. Bring it back or activate one, or reject the proposal.'
+    : null;
+
+/** The document after the user's decision. One that was decided already, maybe on another device, stays decided. */
+export function withDecision(document: LocalData, proposal: ProposalRecord, approve: boolean): LocalData {
+  const isThis = ({ id }: ProposalRecord) => id === proposal.id;
+  if (!document.proposals.some((other) => isThis(other) && other.status === 'pending')) return document;
+  if (approve && approvalProblem(proposal, document)) return document;
+  const status = approve ? 'approved' : 'rejected';
+  return {
+    ...document,
+    ...(approve && setsValues(proposal) && APPROVALS[proposal.kind](proposal, document)),
+    proposals: document.proposals.map((other) => (isThis(other) ? { ...other, status } : other)),
+  };
+}
+
+export interface ProposalPorts {
+  documents: { latest(): LocalData; update(change: (current: LocalData) => LocalData): void };
+  isOnline(): boolean;
+  request: ServerRequest;
+}
+
+/** Decides on this phone at once. The server also learns of it with the document, so its answer doesn't matter. */
+export async function reviewProposal(
+  { documents, isOnline, request }: ProposalPorts,
+  proposal: ProposalRecord,
+  approve: boolean,
+): Promise<void> {
+  documents.update((current) => withDecision(current, proposal, approve));
+  const decided = documents.latest().proposals.find(({ id }) => id === proposal.id);
+  if (decided?.status !== (approve ? 'approved' : 'rejected')) return;
+  if (!isOnline()) return;
+  const path = `/beta/proposals/${encodeURIComponent(proposal.id)}/${approve ? 'approve' : 'reject'}`;
+  await request(path, { method: 'POST' }).catch(() => {});
+}

@@ -1,0 +1,58 @@
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../../core/core-context';
+import type { LocalData } from '../../../document/local-data';
+import { Button, buttonStyles } from '../../../ui/Button';
+import { cardStyles } from '../../../ui/styles/card';
+import { textStyles } from '../../../ui/styles/text';
+import { batchName, formLine } from '../../book/card-texts';
+import { photoDestinations } from '../../book/lists';
+import { createReloading } from '../../reloading';
+import type { ReloadWorksheetTemplate } from '../../worksheet/template';
+
+/** The form that the next sheet is printed from and the next photo should show. */
+export const CurrentForm = ({ template }: { template: ReloadWorksheetTemplate }) => (
+  <View style={cardStyles.recordCard}>
+    <Text accessibilityRole="header" style={textStyles.cardTitle}>
+      Current form
+    </Text>
+    <Text style={textStyles.cardBody}>
+      {formLine(template)} · {template.fields.length} selected measurements
+    </Text>
+    <Text style={textStyles.smallMuted}>
+      Older revisions remain stored in the background and are selected automatically from the QR on a
+      photographed form.
+    </Text>
+  </View>
+);
+
+const MOST_OFFERED = 4;
+
+/** The batch that the values of a photo go into. */
+export function PhotoDestination({ document }: { document: LocalData }) {
+  const book = useSubject(createReloading);
+  const { batches, chosen } = photoDestinations(document, useStore(book));
+  return (
+    <View style={cardStyles.recordCard}>
+      <Text accessibilityRole="header" style={textStyles.cardTitle}>
+        Photo destination
+      </Text>
+      <Text aria-live="polite" style={textStyles.cardBody}>
+        {chosen
+          ? `Selected: ${batchName(chosen)}`
+          : 'No batch selected. TallowVane will create one batch when you import the worksheet.'}
+      </Text>
+      <View style={buttonStyles.buttonRow}>
+        <Button label="NEW BATCH" onPress={book.chooseNewBatch} variant={chosen ? 'ghost' : 'secondary'} />
+        {batches.slice(0, MOST_OFFERED).map((row) => (
+          <Button
+            key={row.id}
+            label={batchName(row)}
+            onPress={() => book.choosePhotoTarget(row.id)}
+            variant={row === chosen ? 'secondary' : 'ghost'}
+          />
+        ))}
+      </View>
+    </View>
+  );
+}

@@ -1,0 +1,60 @@
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../../core/core-context';
+import type { LocalData } from '../../../document/local-data';
+import type { LoadProfile } from '../../../records/record-types';
+import { textStyles } from '../../../ui/styles/text';
+import { currentReloadPhotoDraft, openPhotoDrafts } from '../../book/lists';
+import { createReloading } from '../../reloading';
+import { currentWorksheet } from '../../worksheet/settings';
+import type { ItemActions } from '../item-actions';
+import { reloadingStyles as styles } from '../styles';
+import { useScrolledTo } from '../use-scrolled-to';
+import { CurrentForm, PhotoDestination } from './CurrentForm';
+import { PhotoDraft } from './PhotoDraft';
+import { PhotoImport } from './PhotoImport';
+import { QuickBatchForm } from './QuickBatchForm';
+import { ReloadWorksheetBuilder } from './ReloadWorksheetBuilder';
+
+interface NewBatchProps extends ItemActions {
+  document: LocalData;
+  load: LoadProfile;
+}
+
+/** From a blank form, a few typed values or a photo to a batch. */
+export function NewBatch({ document, load, ...actions }: NewBatchProps) {
+  const book = useSubject(createReloading);
+  const desk = useStore(book);
+  const template = currentWorksheet(document);
+  const draft = currentReloadPhotoDraft(document, desk);
+  const more = openPhotoDrafts(document).length - 1;
+  const photo = useScrolledTo(draft?.id ?? null, draft?.id === desk.selectedPhotoDraftId);
+  // A photo that waits for the server holds up nobody: at a bench without reception there are more sheets.
+  const isFree = !draft || draft.status === 'queued';
+  return (
+    <>
+      <ReloadWorksheetBuilder
+        disabled={useStore(book.busy) !== null}
+        initialTemplate={template}
+        key={`${template.id} ${template.revision}`}
+        onCreateBatch={book.createBatchFromBuilder}
+        onPrint={(result) => void book.printWorksheet(result, false)}
+        onSharePdf={(result) => void book.printWorksheet(result, true)}
+      />
+      <CurrentForm template={template} />
+      <PhotoDestination document={document} />
+      {draft && (
+        <View ref={photo} style={styles.page}>
+          <PhotoDraft document={document} draft={draft} {...actions} />
+          {more > 0 && <Text style={textStyles.smallMuted}>More photos after this one: {more}</Text>}
+        </View>
+      )}
+      {isFree && (
+        <>
+          <QuickBatchForm load={load} />
+          <PhotoImport />
+        </>
+      )}
+    </>
+  );
+}

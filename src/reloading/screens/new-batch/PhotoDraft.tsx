@@ -1,0 +1,165 @@
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useSubject } from '../../../core/core-context';
+import type { LocalData } from '../../../document/local-data';
+import { Button, buttonStyles } from '../../../ui/Button';
+import { cardStyles } from '../../../ui/styles/card';
+import { textStyles } from '../../../ui/styles/text';
+import { formLine } from '../../book/card-texts';
+import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../../photo/draft';
+import { UNMATCHED_FORM } from '../../photo/extraction-outcome';
+import { createReloading } from '../../reloading';
+import { knownWorksheets } from '../../worksheet/settings';
+import type { ItemActions } from '../item-actions';
+import { ReloadPhotoReview } from './ReloadPhotoReview';
+import { ReloadPhotoTableEditor } from './ReloadPhotoTableEditor';
+
+interface PhotoDraftProps extends ItemActions {
+  draft: ReloadPhotoDraft;
+  document: LocalData;
+}
+
+/** The photo that is worked on, from its reading to its batch. */
+export function PhotoDraft({ draft, document, onLifecycle }: PhotoDraftProps) {
+  const book = useSubject(createReloading);
+  const isBusy = useStore(book.busy) !== null;
+  const discard = () => onLifecycle({ kind: 'reloadPhotoDraft', id: draft.id }, 'trash');
+  if (draft.warnings.some((warning) => warning.startsWith(UNMATCHED_FORM))) {
+    return <FormFallback document={document} draft={draft} isBusy={isBusy} onDiscard={discard} />;
+  }
+  const rows = rowsForReloadPhotoDraft(draft);
+  // A worksheet's photo has no table of its own.
+  const showsTable = !draft.worksheetExtraction && (!draft.worksheetTemplate || rows.length > 0);
+  return (
+    <>
+      <ReloadPhotoReview
+        busy={isBusy}
+        draft={draft}
+        onDiscard={discard}
+        onRetry={() => void book.photo.retry()}
+      />
+      {draft.worksheetExtraction && (
+        <WorksheetProposal draft={draft} isBusy={isBusy} rowCount={draft.worksheetExtraction.rows.length} />
+      )}
+      {showsTable && <PhotoTable draft={draft} isBusy={isBusy} />}
+    </>
+  );
+}
+
+interface DraftPartProps {
+  draft: ReloadPhotoDraft;
+  isBusy: boolean;
+}
+
+function WorksheetProposal({ draft, isBusy, rowCount }: DraftPartProps & { rowCount: number }) {
+  const { photo } = useSubject(createReloading);
+  return (
+    <View style={cardStyles.recordCard}>
+      <Text accessibilityRole="header" style={textStyles.cardTitle}>
+        Reusable worksheet proposal
+      </Text>
+      <Text style={textStyles.cardBody}>
+        {rowCount} handwritten rows found. Raw text and confidence are preserved. Nothing counts in the
+        statistics until you approve or correct it.
+      </Text>
+      <Button
+        disabled={isBusy || draft.status !== 'review'}
+        label="IMPORT INTO ONE BATCH FOR REVIEW"
+        onPress={photo.importWorksheetPhotoIntoBatch}
+      />
+    </View>
+  );
+}
+
+function PhotoTable({ draft, isBusy }: DraftPartProps) {
+  const { photo, exportPhotoTable } = useSubject(createReloading);
+  const isInert = isBusy || draft.status !== 'review';
+  const cannotExport = isBusy || rowsForReloadPhotoDraft(draft).length === 0;
+  return (
+    <>
+      <ReloadPhotoTableEditor
+        disabled={isInert}
+        draft={draft}
+        onAddRow={photo.addRow}
+        onCellChange={photo.editCell}
+        onDeleteRow={photo.removeRow}
+      />
+      <View style={buttonStyles.buttonRow}>
+        <Button
+          disabled={isInert}
+          label="SAVE LEGACY PHOTO ROWS"
+          onPress={photo.saveTable}
+          style={buttonStyles.buttonGrow}
+        />
+        <Button
+          disabled={cannotExport}
+          label="XLSX"
+          onPress={() => void exportPhotoTable('xlsx')}
+          variant="secondary"
+        />
+        <Button
+          disabled={cannotExport}
+          label="PDF"
+          onPress={() => void exportPhotoTable('pdf')}
+          variant="secondary"
+        />
+      </View>
+    </>
+  );
+}
+
+interface FormFallbackProps extends DraftPartProps {
+  document: LocalData;
+  onDiscard: () => void;
+}
+
+/** For a photo whose code names none of the known forms: the user says which one it shows. */
+function FormFallback({ document, draft, isBusy, onDiscard }: FormFallbackProps) {
+  const { photo } = useSubject(createReloading);
+  const { worksheetTemplate: chosen } = draft;
+  const hasNoOther = knownWorksheets(document).length < 2;
+  return (
+    <View style={cardStyles.recordCard}>
+      <Text accessibilityRole="header" style={textStyles.cardTitle}>
+        Form identification required
+      </Text>
+      <Text accessibilityRole="alert" style={cardStyles.rejected}>
+        TallowVane could not read or match this form's QR. No values have been imported. Use this compact
+        fallback only after checking the printed form.
+      </Text>
+      <Text aria-live="polite" style={textStyles.cardBody}>
+        Selected fallback: {chosen ? formLine(chosen) : 'Unknown form · R- · INDIVIDUAL ROUNDS'}
+      </Text>
+      <Text style={textStyles.smallMuted}>
+        Fields: {chosen ? chosen.fields.map(({ label }) => label).join(' · ') : 'No stored field list'}
+      </Text>
+      <View style={buttonStyles.buttonRow}>
+        <Button
+          disabled={isBusy || hasNoOther}
+          label="PREVIOUS FORM"
+          onPress={() => photo.chooseForm(-1)}
+          style={buttonStyles.buttonGrow}
+          variant="secondary"
+        />
+        <Button
+          disabled={isBusy || hasNoOther}
+          label="NEXT FORM"
+          onPress={() => photo.chooseForm(1)}
+          style={buttonStyles.buttonGrow}
+          variant="secondary"
+        />
+      </View>
+      <Button
+        disabled={isBusy || !chosen}
+        label="EXTRACT WITH SELECTED FORM"
+        onPress={() => void photo.readWithChosenForm()}
+      />
+      <Button
+        disabled={isBusy}
+        label="DELETE (MOVE PHOTO DRAFT TO TRASH)"
+        onPress={onDiscard}
+        variant="ghost"
+      />
+    </View>
+  );
+}

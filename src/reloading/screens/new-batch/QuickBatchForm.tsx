@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useSubject } from '../../../core/core-context';
+import { createUnsavedForms } from '../../../core/unsaved-forms';
+import type { LoadProfile } from '../../../records/record-types';
+import { membersOf } from '../../../shared/stored-values';
+import { Form, useForm } from '../../../ui/form/Form';
+import { FormFields } from '../../../ui/form/FormFields';
+import { cardStyles } from '../../../ui/styles/card';
+import { textStyles } from '../../../ui/styles/text';
+import { emptyForm, QUICK_LINES, type QuickForm, quickBatchRefusal } from '../../book/quick-batch';
+import { createReloading } from '../../reloading';
+
+const NAME = 'reload-quick-batch';
+
+/** A few values for a whole batch, without a form of its own. What was typed outlives a look elsewhere. */
+export function QuickBatchForm({ load }: { load: LoadProfile }) {
+  const { saveManualBatch } = useSubject(createReloading);
+  const unsaved = useSubject(createUnsavedForms);
+  const [typed, setTyped] = useState<Partial<QuickForm>>(() => {
+    const kept = unsaved.read(NAME);
+    return membersOf(kept);
+  });
+  const texts = { ...emptyForm(load), ...typed };
+  const form = useForm({
+    name: NAME,
+    lines: QUICK_LINES,
+    texts,
+    known: emptyForm(load),
+    subject: load,
+    onEnter(key, text) {
+      const entered = { ...typed, [key]: text };
+      setTyped(entered);
+      unsaved.keep(NAME, entered);
+    },
+  });
+  function save() {
+    // What can't stand is refused below; what may stand is asked about beside its field.
+    if (!quickBatchRefusal(texts, load) && !form.check()) return;
+    if (!saveManualBatch(texts, () => void form.check())) return;
+    setTyped({});
+    unsaved.keep(NAME, null);
+  }
+  return (
+    <Form bar={{ save: { label: 'SAVE QUICK BASIC BATCH', onPress: save } }} form={form}>
+      <View style={cardStyles.recordCard}>
+        <Text accessibilityRole="header" style={textStyles.cardTitle}>
+          Quick BASIC BATCH — ENTER IN APP
+        </Text>
+        <Text style={textStyles.cardBody}>
+          This fixed quick form saves typed values as manual evidence. To choose your own measurements, select
+          BASIC BATCH above and tap ENTER IN APP.
+        </Text>
+        <FormFields lines={QUICK_LINES} />
+      </View>
+    </Form>
+  );
+}

@@ -1,0 +1,139 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { Field } from '../../../ui/Field';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdSection } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import {
+  initialWorksheetSelection,
+  readCopies,
+  reloadTemplateFromBuilderSelection,
+  type WorksheetBuilderResult,
+  withCustomField,
+  withLayout,
+} from '../../worksheet/builder';
+import {
+  MOST_RELOAD_FIELDS,
+  RELOAD_WORKSHEET_ROWS_PER_PAGE,
+  type ReloadWorksheetLayout,
+  type ReloadWorksheetTemplate,
+} from '../../worksheet/template';
+import { CustomMeasurement } from './CustomMeasurement';
+import { MeasurementCatalogue, PrintOrder } from './Measurements';
+
+type Act = (result: WorksheetBuilderResult) => void;
+
+interface ReloadWorksheetBuilderProps {
+  /** What the form begins as; another one needs a new builder. */
+  initialTemplate: ReloadWorksheetTemplate;
+  disabled: boolean;
+  onCreateBatch: Act;
+  onPrint: Act;
+  onSharePdf: Act;
+}
+
+const LAYOUTS: Readonly<Record<ReloadWorksheetLayout, { label: string; hint: string }>> = {
+  basic_summary: {
+    label: 'BASIC BATCH',
+    hint: 'One directly fillable batch summary with metadata, quantity and every selected field.',
+  },
+  individual_rounds: {
+    label: 'INDIVIDUAL ROUNDS',
+    hint: `Directly fill each round in the app and add more ${RELOAD_WORKSHEET_ROWS_PER_PAGE}-row pages whenever needed.`,
+  },
+};
+
+const LAYOUT_NAMES = Object.keys(LAYOUTS) as ReloadWorksheetLayout[];
+
+/** Puts a record sheet together, for paper or for the screen. */
+export function ReloadWorksheetBuilder({
+  initialTemplate,
+  disabled,
+  ...actions
+}: ReloadWorksheetBuilderProps) {
+  const [selection, setSelection] = useState(() => initialWorksheetSelection(initialTemplate));
+  const [copies, setCopies] = useState('1');
+  const { layout, name, fields } = selection;
+  const change = (changes: Partial<typeof selection>) => setSelection({ ...selection, ...changes });
+  const changeFields = (changed: typeof fields) => change({ fields: changed });
+  const isFull = fields.length >= MOST_RELOAD_FIELDS;
+
+  const act = (action: Act) => () =>
+    action({ template: reloadTemplateFromBuilderSelection(selection), copies: readCopies(copies) });
+  const cannotAct = disabled || fields.length === 0;
+  return (
+    <LdSection eyebrow="RELOAD WORKSHEET" title="Build a record sheet">
+      <Text style={common.text}>
+        Choose only what you measure. Both layouts can be filled directly in TallowVane. Printing a PDF and
+        scanning a completed form remain optional.
+      </Text>
+      <View style={common.row}>
+        {LAYOUT_NAMES.map((value) => (
+          <LdButton
+            disabled={disabled}
+            key={value}
+            label={LAYOUTS[value].label}
+            onPress={() => setSelection(withLayout(selection, value))}
+            primary={value === layout}
+          />
+        ))}
+      </View>
+      <Text style={common.text}>{LAYOUTS[layout].hint}</Text>
+      <Field
+        label="Worksheet name (optional)"
+        onChangeText={(text) => change({ name: text })}
+        onStrong
+        placeholder="e.g. 6.5 CM load development"
+        readOnly={disabled}
+        value={name}
+      />
+
+      <Text accessibilityRole="header" style={common.subheading}>
+        MEASUREMENTS ({fields.length}/{MOST_RELOAD_FIELDS})
+      </Text>
+      <Text style={common.text}>
+        Tap an item to include or remove it. The order below becomes the printed column order.
+      </Text>
+      <MeasurementCatalogue disabled={disabled} fields={fields} isFull={isFull} onChange={changeFields} />
+      {fields.length > 0 ? (
+        <PrintOrder disabled={disabled} fields={fields} onChange={changeFields} />
+      ) : (
+        <Text accessibilityRole="alert" style={common.warning}>
+          Select at least one measurement before printing or creating a batch.
+        </Text>
+      )}
+      <CustomMeasurement
+        disabled={disabled}
+        isFull={isFull}
+        onAdd={(custom) => {
+          const added = withCustomField(fields, custom);
+          if (added !== fields) changeFields(added);
+          return added !== fields;
+        }}
+      />
+
+      <Field
+        keyboardType="number-pad"
+        label="Number of stock copies (1-50)"
+        onChangeText={(text) => setCopies(text.replace(/\D/g, ''))}
+        onStrong
+        readOnly={disabled}
+        value={copies}
+      />
+      <Text style={common.text}>
+        The QR identifies the reusable form and its columns only. It never contains your batch, rifle, load,
+        or component information.
+      </Text>
+      <View style={common.row}>
+        <LdButton
+          disabled={cannotAct}
+          label={`ENTER IN APP — ${LAYOUTS[layout].label}`}
+          onPress={act(actions.onCreateBatch)}
+          primary
+        />
+        <LdButton disabled={cannotAct} label="PRINT FORM" onPress={act(actions.onPrint)} primary />
+        <LdButton disabled={cannotAct} label="SHARE PDF" onPress={act(actions.onSharePdf)} primary />
+      </View>
+    </LdSection>
+  );
+}

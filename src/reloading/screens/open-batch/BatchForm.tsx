@@ -1,0 +1,130 @@
+import { createContext, type ReactNode, use, useEffect, useMemo } from 'react';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
+import { askToDiscard } from '../../../core/asking';
+import { useCore, useDocument, useSubject } from '../../../core/core-context';
+import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
+import type { SaveBarProps } from '../../../ui/form/SaveBar';
+import { findBatchRow } from '../../batch/stored-batches';
+import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
+import { type BatchInput, valueKeys } from '../../editor/inputs';
+import { createReloading } from '../../reloading';
+
+/** What the form says of its work, by what it is for. */
+export interface BatchFormTexts {
+  saving: string;
+  unsaved: string;
+  saved: string;
+  /** Another version of the batch was stored while this one held unsaved edits. */
+  conflict: string;
+  close: string;
+  /** In its place while something is unsaved; without it, closing asks whether to give that up. */
+  saveAndClose?: string;
+}
+
+interface BatchFormProps {
+  editor: BatchEditor;
+  /** What is typed for the batch as a whole. */
+  header: readonly BatchInput[];
+  /** What empty inputs show. */
+  placeholder: string;
+  texts: BatchFormTexts;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+type EditedBatch = Pick<BatchFormProps, 'editor'>;
+
+const BatchContext = createContext<EditedBatch | null>(null);
+
+export function useEditedBatch(): EditedBatch {
+  const edited = use(BatchContext);
+  if (!edited) throw new Error('This value stands outside a batch.');
+  return edited;
+}
+
+/** Whether nothing may be changed just now: the batch is being saved, or a long action is under way. */
+export function useIsLocked(): boolean {
+  const isSaving = useStore(useEditedBatch().editor, ({ save }) => save.saving);
+  return useStore(useSubject(createReloading).busy) !== null || isSaving;
+}
+
+/** One batch on the screen, with its save button docked beneath it. */
+export function BatchForm({ editor, ...props }: BatchFormProps) {
+  useEffect(() => editor.open(), [editor]);
+  const edited = useMemo(() => ({ editor }), [editor]);
+  return (
+    <BatchContext value={edited}>
+      <Docked editor={editor} {...props} />
+    </BatchContext>
+  );
+}
+
+function Docked({ header, placeholder, children, ...bar }: BatchFormProps) {
+  const { editor } = bar;
+  const texts = useMemo(
+    (): FormTextsAccess<BatchInput> => ({
+      subscribe: editor.subscribe,
+      textOf: (input) => inputText(editor.getState(), input),
+      problemOf: (input) => inputProblem(editor.getState(), input),
+      enter: editor.type,
+      judge: editor.judge,
+      toCheck: editor.touched,
+      // From value to value, as they are read off the bench: references are the exception.
+      order: () => [...header.map(({ key }) => key), ...valueKeys(editor.getState().batch)],
+    }),
+    [editor, header],
+  );
+  const form = useStoredForm({ name: 'reload', placeholder, readOnly: useIsLocked() }, texts);
+  return (
+    <Form bar={useBatchBar({ ...bar, form })} form={form}>
+      {children}
+    </Form>
+  );
+}
+
+interface BarProps extends Pick<BatchFormProps, 'editor' | 'texts' | 'onClose'> {
+  form: FormState;
+}
+
+const GONE = 'This batch was deleted for good while it was open.';
+
+function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
+  const { dialogs } = useCore().platform;
+  const { id } = editor.getState().batch;
+  const isGone = useDocument((document) => !findBatchRow(document, id));
+  const { dirty, conflict, saving, error } = useStore(
+    editor,
+    useShallow(({ save }) => save),
+  );
+  const problems = useStore(editor, (state) => editor.problems(state).join('\n'));
+  const isBlocked = useIsLocked() || problems !== '';
+  const told = [problems, error, conflict && texts.conflict, isGone && GONE].filter(Boolean);
+  const giveUp = (then: () => void) => askToDiscard(dialogs, () => void editor.reload().then(then));
+
+  function wayOut(): SaveBarProps['cancel'] {
+    if (conflict) {
+      const label = 'DISCARD MY CHANGES / RELOAD SAVED BATCH';
+      return { label, disabled: saving, onPress: () => giveUp(() => {}) };
+    }
+    if (texts.saveAndClose && !isGone) {
+      const label = saving ? 'SAVING…' : dirty ? texts.saveAndClose : texts.close;
+      return {
+        label,
+        disabled: isBlocked,
+        onPress: () => void (form.check() && editor.saveAndClose(onClose)),
+      };
+    }
+    return { label: texts.close, onPress: () => (dirty ? giveUp(onClose) : onClose()) };
+  }
+
+  return {
+    save: {
+      label: saving ? texts.saving : dirty ? texts.unsaved : texts.saved,
+      disabled: isBlocked || conflict || !dirty,
+      onPress: () => void (form.check() && editor.save()),
+    },
+    cancel: wayOut(),
+    error: told.join('\n'),
+  };
+}

@@ -1,0 +1,105 @@
+import { useMemo } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button, type ButtonVariant, buttonStyles } from '../../../ui/Button';
+import { textStyles } from '../../../ui/styles/text';
+import { isCounted, isValueGiven, type ReloadCellPatch } from '../../batch/cell';
+import { type CellPlace, cellAt } from '../../editor/inputs';
+import { confidenceText, patchCellAt, reviewBadge, reviewValueInputs } from '../../editor/review-form';
+import { slipDoubt } from '../../photo/to-check';
+import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
+import { reloadingStyles as styles } from '../styles';
+import { BatchFields } from './BatchFields';
+import { useEditedBatch, useIsLocked } from './BatchForm';
+import { useReview } from './review-context';
+
+interface Judgement {
+  label: string;
+  look: ButtonVariant;
+  patch: ReloadCellPatch;
+  /** Only for a value that is there. */
+  needsValue?: boolean;
+  /** Takes the value away; its raw note stays. */
+  empties?: boolean;
+}
+
+const OF_ROUND: readonly Judgement[] = [
+  { label: 'APPROVE', look: 'success', patch: { review: 'approved' }, needsValue: true },
+  { label: 'CORRECT', look: 'primary', patch: { review: 'corrected' }, needsValue: true },
+  { label: 'REJECT', look: 'danger', patch: { review: 'rejected' } },
+];
+
+const OF_BATCH: readonly Judgement[] = [
+  { label: 'MARK MANUAL', look: 'success', patch: { review: 'manual' }, needsValue: true },
+  { label: 'CLEAR', look: 'danger', patch: { proposed: null, review: 'unreviewed' }, empties: true },
+];
+
+export function valueTitle({ field, place }: Pick<ReviewCellProps, 'field' | 'place'>): string {
+  const sheet = place && place.pageIndex > 1 ? `Sheet ${place.pageIndex} · ` : '';
+  return `${sheet}${place ? `Round ${place.rowIndex + 1} · ` : ''}${labelWithUnit(field)}`;
+}
+
+interface ReviewCellProps {
+  field: ReloadWorksheetField;
+  place: CellPlace;
+  /** The user has said what becomes of the value. */
+  onJudged: () => void;
+}
+
+/** One value: what stands on the sheet, what to use, and whether it counts. */
+export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
+  const { editor } = useEditedBatch();
+  const { atHand, keysToCheck } = useReview();
+  const isLocked = useIsLocked();
+  const cell = useStore(editor, ({ batch }) => cellAt(batch, place, field.key));
+  const { raw, value } = useMemo(() => reviewValueInputs(field, place), [field, place]);
+  const inputs = useMemo(() => [raw, value], [raw, value]);
+  const doubt = useStore(editor, ({ batch }) =>
+    cell && !isCounted(cell) ? slipDoubt({ field, cell }, batch) : undefined,
+  );
+  if (!cell) return null;
+  const warnings = [...cell.warnings, doubt].filter(Boolean);
+  function judge({ patch, empties }: Judgement) {
+    if (empties) editor.type(value, '');
+    editor.change((batch) => patchCellAt(batch, place, field.key, patch));
+    onJudged();
+  }
+  const isRejected = place !== null && cell.review === 'rejected';
+  const isDoubtful = cell.review === 'unreviewed' && keysToCheck.has(value.key);
+  return (
+    <View
+      onStartShouldSetResponderCapture={() => {
+        atHand.setState({ place, fieldKey: field.key }, true);
+        return false;
+      }}
+      style={[styles.cell, isDoubtful && styles.cellDoubtful, isRejected && styles.cellRejected]}
+    >
+      <View style={styles.cellHead}>
+        <Text style={[styles.cellTitle, isRejected && styles.cellTitleRejected]}>
+          {valueTitle({ field, place })}
+        </Text>
+        <Text style={[styles.badge, isCounted(cell) ? styles.badgeFinal : styles.badgePending]}>
+          {reviewBadge(cell)}
+        </Text>
+      </View>
+      <View style={styles.cellRemarks}>
+        <Text style={textStyles.smallMuted}>{confidenceText(cell)}</Text>
+        {warnings.length > 0 && <Text style={styles.cellWarning}>{warnings.join(' ')}</Text>}
+      </View>
+      <BatchFields inputs={inputs} />
+      <View style={buttonStyles.buttonRow}>
+        {(place ? OF_ROUND : OF_BATCH).map((judgement) => (
+          <Button
+            accessibilityLabel={`${judgement.label}, ${field.label}${place ? `, round ${place.rowIndex + 1}` : ''}`}
+            disabled={isLocked || (judgement.needsValue && !isValueGiven(cell.proposed))}
+            key={judgement.label}
+            label={judgement.label}
+            onPress={() => judge(judgement)}
+            style={styles.judge}
+            variant={judgement.look}
+          />
+        ))}
+      </View>
+    </View>
+  );
+}
