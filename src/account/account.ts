@@ -244,5 +244,3 @@ export function createAccount(core: Core) {
     },
   };
 }
-
-export type Account = ReturnType<typeof createAccount>;

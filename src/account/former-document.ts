@@ -15,7 +15,7 @@ const countOf = (document: LocalData): number =>
  * What this phone still holds of an account that had the same e-mail address. A server that lost its data begins with
  * new accounts, and their documents are empty.
  */
-export function formerDocument(
+function formerDocument(
   storage: Pick<DocumentStorage, 'accountKeys' | 'readStoredLocalData'>,
   { ownKey, accountEmail }: { ownKey: string | null; accountEmail: string },
 ): LocalData | null {

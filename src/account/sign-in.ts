@@ -33,7 +33,7 @@ export interface Refusal {
 type Reply = Readonly<Record<string, unknown>>;
 
 /** What the form still lacks, in the order in which the user would mend it. */
-export function signInRefusal(form: SignInForm, mode: SignInMode): Refusal | null {
+function signInRefusal(form: SignInForm, mode: SignInMode): Refusal | null {
   const checks: [refused: boolean, title: string, message: string][] = [
     [
       !normalizeConfiguredApiUrl(form.serverAddress) || !form.email.trim() || !form.password,

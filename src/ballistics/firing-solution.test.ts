@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { createDefaultEnvironment, type Environment } from './environment/environment';
 import { type CalculationOptions, calculateBallistics } from './firing-solution';
-import { exampleLoad, exampleRifle } from './firing-solution-examples';
+import { exampleLoad, exampleRifle } from './testing/firing-solution-examples';
 
 interface Change {
   rifle?: Partial<Record<keyof RifleProfile, unknown>>;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { exampleLoad, exampleRifle } from './firing-solution-examples';
 import { ballisticProfileReadiness } from './readiness';
+import { exampleLoad, exampleRifle } from './testing/firing-solution-examples';
 
 test('names what is missing, in its order', () => {
   const rifle = { id: 'rifle-1', name: ' ', clickUnit: 'clicks', clickValue: 1 } as unknown as RifleProfile;

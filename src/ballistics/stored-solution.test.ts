@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { createDefaultEnvironment } from './environment/environment';
 import { calculateBallistics } from './firing-solution';
-import { exampleLoad, exampleRifle } from './firing-solution-examples';
 import { normalizeStoredSolution } from './stored-solution';
+import { exampleLoad, exampleRifle } from './testing/firing-solution-examples';
 
 const solution = calculateBallistics(exampleRifle, exampleLoad, createDefaultEnvironment());
 

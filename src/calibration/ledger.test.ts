@@ -1,15 +1,20 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { atOnce } from '../shared/in-turns';
 import { sha256Text } from '../shared/sha256';
 import {
   appendCalibrationProfileVersion,
   appendCalibrationRangeDay,
   createEmptyCalibrationLedger,
+  ledgerFingerprint,
   normalizeCalibrationLedger,
+  openedLedger,
+  proveLedger,
   replaceCalibrationRangeDay,
 } from './ledger';
 import type { CalibrationLedger } from './ledger-types';
 import { at, profileVersion, rangeDay, storedLedger } from './testing/ledger-fixture';
+import { ledgerOfYears } from './testing/ledger-of-years';
 
 vi.mock('../shared/sha256', async (importOriginal) => {
   const original = await importOriginal<typeof import('../shared/sha256')>();
@@ -148,4 +153,27 @@ describe('changing a ledger', () => {
   ])('%s', (message, change) => {
     expect(change).toThrow(new Error(message));
   });
+});
+
+test('a ledger is known again after storage, and by nothing else that was recorded', () => {
+  const { ledger } = ledgerOfYears(20);
+  const again = normalizeCalibrationLedger(stored(ledger));
+  expect(ledgerFingerprint(again)).toBe(ledgerFingerprint(ledger));
+  const [shotEvents, dopeObservations] = [ledger.shotEvents.slice(1), ledger.dopeObservations.slice(1)];
+  const others = [
+    { ...ledger, shotEvents },
+    { ...ledger, dopeObservations },
+    { ...ledger, rangeDays: [] },
+  ];
+  expect(others.map(ledgerFingerprint)).not.toContain(ledgerFingerprint(ledger));
+});
+
+test('a kept ledger opens before its history is digested; what is damaged there is found by its proof', () => {
+  const kept = stored(ledgerOfYears(50).ledger);
+  kept.shotEvents[40].snapshot.rifle.name = 'Another rifle';
+  digest.mockClear();
+  const ledger = normalizeCalibrationLedger(kept, undefined, openedLedger);
+  expect(digest.mock.calls.length).toBeLessThan(kept.shotEvents.length);
+  expect(normalizeCalibrationLedger(ledger)).toBe(ledger);
+  expect(() => atOnce(proveLedger(ledger))).toThrow(`${kept.shotEvents[40].id} snapshot fingerprint failed.`);
 });

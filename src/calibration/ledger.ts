@@ -1,5 +1,6 @@
 import { atOnce, type Steps } from '../shared/in-turns';
 import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
+import { remembered } from '../shared/remembered';
 import { listOf, membersOf } from '../shared/stored-values';
 import { testLedger } from './ledger-rules';
 import type { CalibrationLedger, CalibrationProfileVersion, CalibrationRangeDay } from './ledger-types';
@@ -75,6 +76,18 @@ export function openedLedger(ledger: CalibrationLedger): CalibrationLedger {
   opened.add(ledger);
   return ledger;
 }
+
+/**
+ * The same for ledgers that say the same. What is sealed counts as its seal: a phone takes seconds to digest the shots of
+ * years once more.
+ */
+export const ledgerFingerprint = remembered((ledger: CalibrationLedger): string =>
+  recordFingerprint({
+    ...ledger,
+    shotEvents: ledger.shotEvents.map((shot) => ({ ...shot, snapshot: undefined })),
+    dopeObservations: ledger.dopeObservations.map((observation) => observation.recordFingerprint),
+  }),
+);
 
 export function appendCalibrationRangeDay(
   ledger: CalibrationLedger,

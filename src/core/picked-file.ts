@@ -69,9 +69,8 @@ export async function keepPickedFile(
   ports: PickedFilePorts,
   pickedUri: string,
   place: FilePlace,
-  limit?: SizeLimit,
 ): Promise<KeptFile> {
-  const kept = await keepContent(ports, await readPickedFile(ports, pickedUri, limit), place);
+  const kept = await keepContent(ports, await readPickedFile(ports, pickedUri), place);
   await dropPickedCopy(ports, pickedUri);
   return kept;
 }

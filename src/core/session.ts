@@ -51,7 +51,7 @@ const BEFORE_THE_START: SessionState = {
 /** Whoever signs out next finds an account to sign in to. */
 const SERVER_WITH_ACCOUNTS = { signInMode: 'login', bootstrapRequired: false } as const;
 
-export function sessionAfter(state: SessionState, event: SessionEvent): SessionState {
+function sessionAfter(state: SessionState, event: SessionEvent): SessionState {
   switch (event.type) {
     case 'serverHeard':
       return { ...state, transportOnline: true };

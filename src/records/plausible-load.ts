@@ -64,7 +64,7 @@ export function g7Doubt(bcG7: number, { weightGrains, diameterInches }: LoadValu
 }
 
 /** The size in a cartridge's name, in inches: ".308", "300", "30-06", "6.5 mm", "8x57". */
-export function nominalBoreInches(cartridge: string): number | undefined {
+function nominalBoreInches(cartridge: string): number | undefined {
   if (/gauge|\bga\b|\bbore\b/i.test(cartridge)) return undefined;
   const [written] = /\.?\d+(?:[.,]\d+)?/.exec(cartridge) ?? [];
   if (!written) return undefined;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exampleLoad, exampleRifle } from '../ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import { storedLedger } from '../calibration/testing/ledger-fixture';
 import { createDefaultData } from '../document/defaults';
 import { firingContext } from './firing-context';

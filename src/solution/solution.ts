@@ -127,5 +127,3 @@ export function createSolution({ documents, session, platform, subject }: Core) 
     selectLoad: (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId })),
   };
 }
-
-export type Solution = ReturnType<typeof createSolution>;

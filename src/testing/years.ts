@@ -1,4 +1,4 @@
-import { exampleLoad, exampleRifle } from '../ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import { ledgerOfYears } from '../calibration/testing/ledger-of-years';
 import { tracedSessions } from '../chronograph/testing/traced-series';
 import { createDefaultData } from '../document/defaults';

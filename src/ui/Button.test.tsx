@@ -34,6 +34,7 @@ test.each<[ButtonVariant, boolean, string, string]>([
   const { borderTopWidth, borderTopColor } = getComputedStyle(button.firstElementChild!);
   expect(`${borderTopWidth} ${borderTopColor}`).toBe(frame);
 
+  fireEvent.mouseUp(button);
   fireEvent.click(button);
   expect(onPress).toHaveBeenCalledTimes(disabled ? 0 : 1);
 });

@@ -13,7 +13,7 @@ export function observationSigmaMoa({ confidence, group }: DopeObservation, dist
 }
 
 /** A group's centre is the better known the more shots it has. */
-export function centreSigmaMoa({ size, shotCount }: DopeObservation['group'], distanceM: number): number {
+function centreSigmaMoa({ size, shotCount }: DopeObservation['group'], distanceM: number): number {
   const radiusMm = size?.meanRadiusMm ?? (size?.extremeSpreadMm ?? 0) / 2;
   const radiusMoa = Math.atan2(radiusMm, 1000 * distanceM) / RADIANS_PER_MOA;
   return Math.abs(radiusMoa) / Math.sqrt(Math.max(1, shotCount ?? 1));

@@ -71,8 +71,8 @@ export function shot(
   id: string,
   distanceM: number,
   members: Partial<UsedSolutionShotEvent> = {},
-  profile = profileVersion('base'),
 ): UsedSolutionShotEvent {
+  const profile = profileVersion('base');
   const solver = { semanticVersion: '1', optionsFingerprint: id };
   const snapshot = {
     ballisticProfileVersionId: profile.id,

@@ -1,7 +1,7 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { createDefaultEnvironment, type Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
-import { exampleLoad, exampleRifle } from '../../ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Attempt } from '../../core/steps';
 import type { LoadProfile } from '../../records/record-types';
 import { calibratedPair } from '../calibrated-values';
@@ -27,8 +27,8 @@ export const actorId = 'owner@example.org';
 export const rifle = exampleRifle;
 
 /** Every call is a minute later. */
-export function createClock(start = '2026-05-01T08:00:00.000Z'): () => string {
-  let ms = Date.parse(start);
+function createClock(): () => string {
+  let ms = Date.parse('2026-05-01T08:00:00.000Z');
   return () => {
     ms += 60_000;
     return new Date(ms).toISOString();

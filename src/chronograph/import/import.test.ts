@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import { exampleLoad } from '../../ballistics/firing-solution-examples';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { importTab } from '../testing/import-tab';
 import { reportFile } from '../testing/labradar-exports';
 

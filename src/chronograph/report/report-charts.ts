@@ -1,4 +1,5 @@
 import { element, escapeHtml } from '../../paper/markup';
+import { plotted } from '../../paper/plot';
 import type { LabradarVelocityGraph } from '../labradar/labradar-types';
 import { roundLabel } from './report-facts';
 import { formatReportNumber } from './report-format';
@@ -22,23 +23,9 @@ const line = (x1: number, y1: number, x2: number, y2: number, dashes?: string): 
 function graph(name: string, xTitle: string, yTitle: string, ...content: string[]): string {
   const middle = PLOT.top + PLOT.height / 2;
   const title = { 'text-anchor': 'middle', 'font-size': 14 };
-  return element(
-    'svg',
-    {
-      class: 'graph',
-      viewBox: '0 0 780 330',
-      role: 'img',
-      'aria-label': name,
-      xmlns: 'http://www.w3.org/2000/svg',
-    },
-    element('rect', {
-      x: PLOT.left,
-      y: PLOT.top,
-      width: PLOT.width,
-      height: PLOT.height,
-      fill: '#f7fafc',
-      stroke: '#8ba1b2',
-    }),
+  return plotted(
+    name,
+    { size: [780, 330], plot: PLOT },
     ...content,
     element('text', { ...title, x: PLOT.left + PLOT.width / 2, y: 325 }, escapeHtml(xTitle)),
     element(

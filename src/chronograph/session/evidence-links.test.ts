@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exampleLoad } from '../../ballistics/firing-solution-examples';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createShooter } from '../../calibration/testing/outing';
 import type { LocalData } from '../../document/local-data';
 import { evidenceOf, photoOf, workspaceWith } from '../../targets/photos/testing/photographed-sheet';

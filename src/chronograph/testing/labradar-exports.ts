@@ -28,9 +28,9 @@ export function reportFile(
 
 type TrackPoint = [seconds: number, distanceM: number | null, velocityFps: number, snr?: number];
 
-export function trackFile(shotNumber: number, points: TrackPoint[], seriesId = '0001'): InputFile {
+export function trackFile(shotNumber: number, points: TrackPoint[]): InputFile {
   const text = lines(
-    ['Series No', seriesId],
+    ['Series No', '0001'],
     ['Shot ID', shotId(shotNumber)],
     ['Time (s)', 'Distance (m)', 'Velocity (fps)', 'SNR'],
     ...points.map(([seconds, distanceM, velocityFps, snr = 30]) => [seconds, distanceM, velocityFps, snr]),

@@ -1,7 +1,7 @@
 import { type DevelopmentTargetPack, resolveDevelopmentTargetPayload } from '../documents/targets/pack';
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
 import type { DevelopmentRun, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
-import { updateDevelopmentPointResult } from '../model/runs/runs';
+import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../model/runs/runs';
 import { shotWithVelocity } from '../model/runs/shot-with-velocity';
 import { type Instant, isoTime } from '../model/values/creation';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
@@ -118,13 +118,8 @@ const captureOf = (
   source: intake.source,
   sourceReference: captureReference(intake, row),
   capturedAt: isoTime(appliedAt),
+  ...NOTHING_MEASURED,
   groupSizeMm: row.proposed.groupSizeMm,
   groupSizeMoa: row.proposed.groupSizeMoa,
-  meanRadiusMm: null,
-  centroidXmm: null,
-  centroidYmm: null,
-  summaryAverageVelocityFps: null,
-  summaryEsFps: null,
-  summarySdFps: null,
   notes: row.proposed.notes,
 });

@@ -19,7 +19,7 @@ import {
   createDevelopmentRunBatchAllocations,
 } from './runs/reload-batches';
 import { createDevelopmentRun, updateDevelopmentPointResult, updateDevelopmentRun } from './runs/runs';
-import { charge, ladder, projectile, rifle } from './testing/plan-fixture';
+import { ladder, projectile, publishedLimits, rifle } from './testing/plan-fixture';
 import { importedVelocity } from './testing/shot-fixture';
 import { judgedBy } from './testing/shot-step';
 
@@ -46,14 +46,7 @@ test('from a plan to a load', () => {
     changeReason: 'Published limits entered',
     patch: {
       fixedRecipe: { powderName: 'N 150', primer: 'Large 210' },
-      safetyEnvelope: {
-        publishedDataReference: 'Manual, page 212',
-        publishedStartCharge: charge('40'),
-        publishedMaxCharge: charge('42.5'),
-        safetyNoticeVersion: acknowledgement.noticeVersion,
-        safetyAcknowledgementId: acknowledgement.id,
-        userConfirmedResponsibilityAt: acknowledgement.acceptedAt,
-      },
+      safetyEnvelope: publishedLimits(acknowledgement),
     },
   });
   expect(() => assertRevisionExecutable(revised.revision, acknowledgement)).not.toThrow();

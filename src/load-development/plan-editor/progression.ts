@@ -20,7 +20,7 @@ import { changeStep, findStep } from './steps';
 const MOST_POINTS = 30;
 const NO_END = 'Enter an end value, or edit Number of points to make count authoritative.';
 
-export const progressionKey = (stepId: string): string => `step.${stepId}.progression`;
+const progressionKey = (stepId: string): string => `step.${stepId}.progression`;
 
 /** The ladder that the step's points form already. */
 export function defaultProgression({ testPoints, variable }: DevelopmentStep): ProgressionControls {

@@ -13,8 +13,8 @@ import { cabinetOf, OWNER, replyOf, sentWhole } from './testing/owner-reply';
 const { run, records } = wholePlan();
 const [plan] = records.plans!;
 
-function materialized(commands: readonly SyncCommand[], members: Stored = {}) {
-  const reply = JSON.parse(JSON.stringify(replyOf(cabinetOf(commands, members))));
+function materialized(commands: readonly SyncCommand[]) {
+  const reply = JSON.parse(JSON.stringify(replyOf(cabinetOf(commands))));
   return atOnce(prepareCanonicalAndroidSnapshot(reply, OWNER))[0]!;
 }
 

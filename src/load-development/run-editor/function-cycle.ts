@@ -4,7 +4,7 @@ import type { FunctionObservation, FunctionOutcome } from '../model/records/run-
 import { createDevelopmentId } from '../model/values/ids';
 
 /** What the action of a rifle does with a round, in this order. */
-export const OPERATIONS = ['feed', 'chamber', 'boltClosure', 'extraction', 'ejection'] as const;
+const OPERATIONS = ['feed', 'chamber', 'boltClosure', 'extraction', 'ejection'] as const;
 
 type Operation = (typeof OPERATIONS)[number];
 

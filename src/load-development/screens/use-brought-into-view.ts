@@ -1,6 +1,4 @@
-import { useEffect, useRef } from 'react';
-import type { View } from 'react-native';
-import { useFormPage } from '../../ui/form/FormPage';
+import { useShownAnew } from '../../ui/form/use-shown-anew';
 
 interface Way {
   animated?: boolean;
@@ -8,15 +6,8 @@ interface Way {
   isHeld?: boolean;
 }
 
-/** Takes the page to a part of it whenever that comes to show something else, which `shown` names. */
-export function useBroughtIntoView(shown: string | boolean, { animated = true, isHeld = false }: Way = {}) {
-  const page = useFormPage();
-  const part = useRef<View>(null);
-  const shownBefore = useRef(shown);
-  useEffect(() => {
-    if (shown === shownBefore.current) return;
-    shownBefore.current = shown;
-    if (shown && !isHeld && part.current) page?.scrollTo(part.current, animated);
-  }, [page, shown, animated, isHeld]);
-  return part;
-}
+/** Takes the page to a part of it that has something new to show. */
+export const useBroughtIntoView = (shown: string | boolean, { animated = true, isHeld = false }: Way = {}) =>
+  useShownAnew(shown, (page, part) => {
+    if (shown && !isHeld) page.scrollTo(part, animated);
+  });

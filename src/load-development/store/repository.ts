@@ -56,7 +56,7 @@ import {
   prepareSyncTransactionIn,
   rejectSyncTransactionIn,
 } from './sync/sync-journal';
-import { queueUnheardRecordsIn } from './sync/unheard-records';
+import { queueUnheardRecordsIn, queueUntoldWorkspacesIn } from './sync/unheard-records';
 import {
   isPulled,
   type StoreConnection,
@@ -260,6 +260,7 @@ export class SQLiteLoadDevelopmentRepository {
     while (!(await this.write(queueSome)));
   }
 
+  readonly queueUntoldWorkspaces = this.writing(queueUntoldWorkspacesIn);
   readonly listHeardRuns = this.reading(listHeardRuns);
   readonly listOutbox = this.reading(listOutbox);
   readonly listOutstandingOutbox = this.reading(listOutstandingOutboxIn);

@@ -5,14 +5,16 @@ import { dataCodewords, ecc } from './codewords';
 import { compactTemplateQrSvg } from './qr-svg';
 import { compactTemplatePayload } from './worksheet-payload';
 
+const MODULE_SIZE = 4;
+
 /** Draws the squares of the SVG as pixels, a few a module. */
-function pixels(svg: string, moduleSize = 4) {
-  const side = 29 * moduleSize;
+function pixels(svg: string) {
+  const side = 29 * MODULE_SIZE;
   const image = new Uint8ClampedArray(side * side * 4).fill(255);
   for (const [, column, row] of svg.matchAll(/M(\d+) (\d+)h1v1h-1z/g)) {
-    for (let y = 0; y < moduleSize; y += 1) {
-      const start = ((Number(row) * moduleSize + y) * side + Number(column) * moduleSize) * 4;
-      for (let x = 0; x < moduleSize; x += 1) image.fill(0, start + x * 4, start + x * 4 + 3);
+    for (let y = 0; y < MODULE_SIZE; y += 1) {
+      const start = ((Number(row) * MODULE_SIZE + y) * side + Number(column) * MODULE_SIZE) * 4;
+      for (let x = 0; x < MODULE_SIZE; x += 1) image.fill(0, start + x * 4, start + x * 4 + 3);
     }
   }
   return { image, side };

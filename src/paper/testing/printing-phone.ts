@@ -4,7 +4,8 @@ import { memoryFiles } from '../../testing/memory-files';
 const RENDERED = 'file:///cache/printed.pdf';
 
 /** A phone that prints and shares. Its printer writes the HTML into the file, in place of a PDF. */
-export function printingPhone(files = memoryFiles()) {
+export function printingPhone() {
+  const files = memoryFiles();
   const printed: PagesToPrint[] = [];
   const sent: string[] = [];
   const phone = { canShare: true };

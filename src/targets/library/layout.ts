@@ -5,7 +5,7 @@ export const GENERIC_TARGET_NUMBER_UP_OPTIONS = Object.freeze([1, 2, 4, 6] as co
 export type GenericTargetNumberUp = (typeof GENERIC_TARGET_NUMBER_UP_OPTIONS)[number];
 
 export const MARGIN_MM = 7;
-export const GAP_MM = 3;
+const GAP_MM = 3;
 /** The band across the top of the page. */
 export const BAND_MM = 12;
 /** What a cell needs beside and above its artwork: frame, inner margin, header and footer. */

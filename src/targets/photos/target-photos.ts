@@ -247,5 +247,3 @@ export function createTargetPhotos({ documents, navigation, session, platform, s
     },
   };
 }
-
-export type TargetPhotos = ReturnType<typeof createTargetPhotos>;

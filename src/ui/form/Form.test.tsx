@@ -59,6 +59,7 @@ test('takes nobody out of the field that they touched meanwhile: their number wo
   save();
   fireEvent.mouseDown(input('Lot'));
   act(() => input('Lot').focus());
+  fireEvent.mouseUp(input('Lot'));
   await act(() => new Promise<void>(onceDrawn));
   expect(document.activeElement).toBe(input('Lot'));
 });

@@ -7,7 +7,7 @@ import { useKeyboardShown } from '../use-keyboard-shown';
 import { createFormDock, type FormDock, type Place, visibleHeight } from './form-dock';
 import { SaveBar } from './SaveBar';
 
-interface PageState {
+export interface FormPageState {
   dock: FormDock;
   /** Shows a part of the page from its top on. */
   scrollTo(part: View, animated?: boolean): void;
@@ -28,10 +28,10 @@ interface PageState {
   showForm(name: string): boolean;
 }
 
-const PageContext = createContext<PageState | null>(null);
+const PageContext = createContext<FormPageState | null>(null);
 
 /** The page that a form scrolls with; null for one that stands by itself. */
-export const useFormPage = (): PageState | null => use(PageContext);
+export const useFormPage = (): FormPageState | null => use(PageContext);
 
 /** What stays free above a part that is scrolled into view. */
 const SPACE_ABOVE = 14;
@@ -125,7 +125,7 @@ export function FormPage({ children, ref }: FormPageProps) {
     };
   }
 
-  const [page] = useState<PageState>(() => ({
+  const [page] = useState<FormPageState>(() => ({
     dock,
     scrollTo,
     showWhole,

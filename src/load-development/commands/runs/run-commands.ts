@@ -1,5 +1,6 @@
 import { membersOf, textOf } from '../../../shared/stored-values';
 import type { DevelopmentRun, DevelopmentRunStatus, ExecutionKind } from '../../model/records/run-types';
+import { NOTHING_NOTED } from '../../model/runs/runs';
 import { positiveInteger, uuid, uuidOrNull } from '../field-checks';
 import { type PlannedStep, serverIds } from '../plans/planned-step';
 import { restoredResult } from '../point-results';
@@ -32,7 +33,7 @@ const ENDED: readonly DevelopmentRunStatus[] = ['partial', 'complete', 'stopped'
 const STATUSES = Object.keys(SERVER_STATUSES) as readonly DevelopmentRunStatus[];
 
 /** What the phone doesn't know of counts as planned. */
-export const runStatusOf = (sent: unknown): DevelopmentRunStatus =>
+const runStatusOf = (sent: unknown): DevelopmentRunStatus =>
   sent === 'voided' ? 'stopped' : (STATUSES.find((status) => SERVER_STATUSES[status] === sent) ?? 'planned');
 
 /** The planned test points in the order in which they are to be shot, each under the server's id. */
@@ -107,14 +108,7 @@ const replay: Replay = (payload, cabinet, occurredAt) => {
     status: runStatusOf(payload.status),
     loadedAt: null,
     shotAt,
-    distanceM: null,
-    ambientTemperatureC: null,
-    ammunitionTemperatureC: null,
-    wind: '',
-    boreState: 'unknown',
-    muzzleDevice: '',
-    shooter: '',
-    notes: '',
+    ...NOTHING_NOTED,
     results: points.map(({ point }) => restoredResult(id, point)),
     createdAt,
     updatedAt: utcTime(textOf(payload.endedAt)) ?? shotAt ?? createdAt,

@@ -1,4 +1,5 @@
 import { element, escapeHtml } from '../../../paper/markup';
+import { plotted } from '../../../paper/plot';
 import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import { developmentQuantityNumber } from '../../model/values/quantity';
 import { twoDecimalText } from './report-page';
@@ -78,23 +79,9 @@ export function graph(analyses: readonly DevelopmentPointAnalysis[], metric: key
     element('line', { x1: PLOT.left, y1, x2, y2: BOTTOM, stroke: INK });
   const text = (content: string, attributes: Record<string, string | number>) =>
     element('text', { 'font-size': 12, fill: INK, ...attributes }, escapeHtml(content));
-  return element(
-    'svg',
-    {
-      class: 'graph',
-      viewBox: '0 0 760 310',
-      role: 'img',
-      'aria-label': `raw and curated ${metric} versus test setting`,
-      xmlns: 'http://www.w3.org/2000/svg',
-    },
-    element('rect', {
-      x: PLOT.left,
-      y: PLOT.top,
-      width: PLOT.width,
-      height: PLOT.height,
-      fill: '#f7fafc',
-      stroke: '#8ba1b2',
-    }),
+  return plotted(
+    `raw and curated ${metric} versus test setting`,
+    { size: [760, 310], plot: PLOT },
     axis(RIGHT, BOTTOM),
     axis(PLOT.left, PLOT.top),
     series('raw', { stroke: RAW, 'stroke-dasharray': '8 5' }),

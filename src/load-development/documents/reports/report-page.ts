@@ -80,8 +80,8 @@ export const exactShown = (
 export const textMm = (text: string, widthMm: number, sizePt = TEXT_PT): number =>
   linesHeightMm(lineCount(text, widthMm, { sizePt }), sizePt, LINE_HEIGHT);
 
-export const heading = (text: string): string => element('h2', {}, escapeHtml(text));
-export const HEADING_MM = 6;
+const heading = (text: string): string => element('h2', {}, escapeHtml(text));
+const HEADING_MM = 6;
 
 type GridCell = readonly [label: string, value: string];
 

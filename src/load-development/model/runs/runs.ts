@@ -82,14 +82,7 @@ export function createDevelopmentRun(
     label: optionalText(entry.label) || `${step.name} - run ${repeatNumber}`,
     loadedAt: null,
     shotAt: null,
-    distanceM: null,
-    ambientTemperatureC: null,
-    ammunitionTemperatureC: null,
-    wind: '',
-    boreState: 'unknown',
-    muzzleDevice: '',
-    shooter: '',
-    notes: '',
+    ...NOTHING_NOTED,
     results: step.testPoints.map((point) => emptyResult(createDevelopmentId('result', randomSource), point)),
     createdAt,
     updatedAt: createdAt,
@@ -140,6 +133,18 @@ function intendedCounts(
 }
 
 /** What a run and its repeats have in common. */
+/** Of the circumstances of a run. */
+export const NOTHING_NOTED = {
+  distanceM: null,
+  ambientTemperatureC: null,
+  ammunitionTemperatureC: null,
+  wind: '',
+  boreState: 'unknown',
+  muzzleDevice: '',
+  shooter: '',
+  notes: '',
+} as const;
+
 type FrozenTest = Pick<
   DevelopmentRun,
   | 'accountId'

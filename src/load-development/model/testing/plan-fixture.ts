@@ -2,7 +2,11 @@ import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../plans/analysis-rule';
 import { createDevelopmentPlan, reviseDevelopmentPlan } from '../plans/plans';
 import { createDevelopmentSafetyAcknowledgement } from '../plans/safety-notice';
 import { createRifleProjectileProfile } from '../plans/workspace';
-import type { DevelopmentStep, SafetyEnvelope } from '../records/plan-types';
+import type {
+  DevelopmentSafetyAcknowledgement,
+  DevelopmentStep,
+  SafetyEnvelope,
+} from '../records/plan-types';
 import { createDevelopmentRun, type RunEntry } from '../runs/runs';
 import type { DevelopmentVariable } from '../values/quantity';
 import { createCanonicalDevelopmentQuantity } from '../values/quantity';
@@ -66,6 +70,16 @@ export function ladder(values: readonly string[], members: Partial<DevelopmentSt
   };
 }
 
+/** What a plan may be loaded by once the notice is accepted. */
+export const publishedLimits = (acknowledgement: DevelopmentSafetyAcknowledgement) => ({
+  publishedDataReference: 'Manual, page 212',
+  publishedStartCharge: charge('40'),
+  publishedMaxCharge: charge('42.5'),
+  safetyNoticeVersion: acknowledgement.noticeVersion,
+  safetyAcknowledgementId: acknowledgement.id,
+  userConfirmedResponsibilityAt: acknowledgement.acceptedAt,
+});
+
 /** A plan that may go to the loading bench: its limits are entered and the notice is accepted. */
 export function createReadyPlan(
   steps: readonly DevelopmentStep[] = [ladder(['41', '41.5', '42'])],
@@ -81,15 +95,7 @@ export function createReadyPlan(
     patch: {
       steps,
       fixedRecipe: { powderManufacturer: 'Kestrel', powderName: 'N 150', primer: 'Large 210' },
-      safetyEnvelope: {
-        publishedDataReference: 'Kestrel manual, 7th edition, page 212',
-        publishedStartCharge: charge('40.0'),
-        publishedMaxCharge: charge('42.5'),
-        safetyNoticeVersion: acknowledgement.noticeVersion,
-        safetyAcknowledgementId: acknowledgement.id,
-        userConfirmedResponsibilityAt: acknowledgement.acceptedAt,
-        ...envelope,
-      },
+      safetyEnvelope: { ...publishedLimits(acknowledgement), ...envelope },
     },
   });
   return { profile, plan, revision, acknowledgement };

@@ -28,9 +28,9 @@ const shot = shotRun([
 const measured = (cabinet: ReplayedCabinet, run = shot): DevelopmentRun => cabinet.runs.get(run.id)!;
 
 /** What would be measured anew, did the new phone synchronise its run. */
-const toldAgain = (cabinet: ReplayedCabinet, run = shot): SyncCommand[] => {
+const toldAgain = (cabinet: ReplayedCabinet): SyncCommand[] => {
   const world = worldWith({ evidence: [...cabinet.evidence.values()] });
-  const told = atOnce(tellRecord('runs', measured(cabinet, run), world));
+  const told = atOnce(tellRecord('runs', measured(cabinet), world));
   return told.filter(({ type }) => type !== 'create_test_run');
 };
 

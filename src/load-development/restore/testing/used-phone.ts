@@ -4,7 +4,7 @@ import { reportFile } from '../../../chronograph/testing/labradar-exports';
 import { resultsTargetPhotoBindingsForRun } from '../../capture/linked-targets';
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
-import { charge, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
+import { ladder, projectile, publishedLimits, rifle } from '../../model/testing/plan-fixture';
 import { reviewedSession, sessionOfRun, shareOut } from '../../run-editor/chronograph-rounds';
 import { appendCycle } from '../../run-editor/draft';
 import { cycleFields, type EditorField, ofRun, velocitiesField } from '../../run-editor/fields';
@@ -47,15 +47,7 @@ export async function writePlan(phone: OwnerPhone): Promise<void> {
   await done(phone, does.acceptSafetyNotice(acknowledgement));
   const patch = {
     fixedRecipe: { ...revision.fixedRecipe, powderName: 'N 150', primer: 'Large 210', brass: 'Fired 3 ×' },
-    safetyEnvelope: {
-      ...revision.safetyEnvelope,
-      publishedDataReference: 'Manual, page 212',
-      publishedStartCharge: charge('40'),
-      publishedMaxCharge: charge('42.5'),
-      safetyNoticeVersion: acknowledgement.noticeVersion,
-      safetyAcknowledgementId: acknowledgement.id,
-      userConfirmedResponsibilityAt: acknowledgement.acceptedAt,
-    },
+    safetyEnvelope: { ...revision.safetyEnvelope, ...publishedLimits(acknowledgement) },
   };
   await done(phone, does.commitRevision(patch, 'Ready to load'));
 }

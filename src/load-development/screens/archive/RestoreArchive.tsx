@@ -6,7 +6,7 @@ import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
-import { OutdatedReviewError, type ReviewedRestore } from '../../workbench/desks/workspace-archives';
+import { OutdatedReviewError, type ReviewedRestore } from '../../workbench/desks/files/workspace-archives';
 import { workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked } from '../bench-context';
 

@@ -18,7 +18,7 @@ import { type IntakeField, intakeFieldKey, intakeFields } from '../../intake/fie
 import { isInRun, seemsKnown } from '../../intake/review';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { pointLabel } from '../../run-editor/points';
-import { rowsToApply } from '../../workbench/desks/intake-desk';
+import { rowsToApply } from '../../workbench/desks/files/intake-desk';
 import { useBench } from '../bench-context';
 import { Fold } from '../Fold';
 import { IntakeRowPart } from './IntakeRowPart';

@@ -5,7 +5,7 @@ import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isInRun } from '../../intake/review';
-import { intakeIn } from '../../workbench/desks/intake-desk';
+import { intakeIn } from '../../workbench/desks/files/intake-desk';
 import type { Places } from '../../workbench/place';
 import { useBench } from '../bench-context';
 

@@ -6,7 +6,7 @@ import type { DocumentExport } from '../../../paper/ways-out';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { developmentResultsExportAvailability } from '../../documents/reports/availability';
-import type { ReportOutputs } from '../../workbench/desks/report-outputs';
+import type { ReportOutputs } from '../../workbench/desks/files/report-outputs';
 import { isAnalysisStale, type Places, runsOfRevision } from '../../workbench/place';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';

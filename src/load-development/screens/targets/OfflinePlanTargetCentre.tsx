@@ -8,7 +8,7 @@ import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { choosePreset, chosenTargets, INITIAL_TARGET_CHOICES } from '../../documents/targets/choices';
 import type { OfflineSetEntry } from '../../documents/targets/offline-set';
-import type { TargetPrints } from '../../workbench/desks/target-prints';
+import type { TargetPrints } from '../../workbench/desks/targets/target-prints';
 import type { Places } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
 import { resolveOfflinePlanTargetsReadiness } from '../../workflow/readiness';

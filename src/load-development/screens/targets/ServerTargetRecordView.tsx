@@ -6,7 +6,7 @@ import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import { isOfRun } from '../../model/records/run-scope';
-import type { ServerTargetRecord } from '../../workbench/desks/linked-target-lookup';
+import type { ServerTargetRecord } from '../../workbench/desks/targets/linked-target-lookup';
 
 interface ServerTargetRecordViewProps {
   result: ServerTargetRecord;

@@ -17,7 +17,7 @@ import {
 } from '../../documents/targets/choices';
 import type { TargetPackEntry } from '../../documents/targets/pack';
 import { untypedMarkSizeMm } from '../../documents/targets/visual-settings';
-import { lastPackOf, type TargetPrints } from '../../workbench/desks/target-prints';
+import { lastPackOf, type TargetPrints } from '../../workbench/desks/targets/target-prints';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';

@@ -7,7 +7,7 @@ import { createDevelopmentTargetPack } from '../../documents/targets/pack';
 import { scopeOfRun } from '../../model/records/run-scope';
 import { createReadyPlan, createRun } from '../../model/testing/plan-fixture';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../../store/tables/snapshots';
-import type { ServerTargetRecord } from '../../workbench/desks/linked-target-lookup';
+import type { ServerTargetRecord } from '../../workbench/desks/targets/linked-target-lookup';
 import { planRoute } from '../../workbench/route/route';
 import { projectLoadDevelopmentWorkflow } from '../../workflow/seven-stage-projection';
 import { MOBILE_WORKFLOW_STAGE_IDS } from '../../workflow/stages';

@@ -8,7 +8,7 @@ import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { type CommunityWorkflowTemplateRecord, REPORT_REASONS } from '../../sync/community-templates';
-import { RECONNECT } from '../../workbench/desks/community-templates';
+import { RECONNECT } from '../../workbench/desks/server/community-templates';
 import { useBench } from '../bench-context';
 import { TemplateButton } from './TemplateButton';
 import type { TemplateActions } from './use-template-actions';

@@ -10,7 +10,7 @@ import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { projectileName } from '../../model/plans/workspace';
 import { developmentProjectiles, developmentRifles, withWorkspaces } from '../../workbench/desks/choices';
-import { areRecordsToCome } from '../../workbench/desks/owner-restore';
+import { areRecordsToCome } from '../../workbench/desks/server/owner-restore';
 import { RestoreArchive } from '../archive/RestoreArchive';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { Fold } from '../Fold';

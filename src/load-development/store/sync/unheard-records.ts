@@ -8,6 +8,7 @@ import { queueCommand } from '../queue/outbox';
 import { OUTSTANDING } from '../queue/outbox-states';
 import { keepShownVersion } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
+import { readRecord } from '../tables/record-rows';
 
 // A server that was put back from a backup, or set up anew, has lost what phones sent it since. And an archive brings
 // records of which no phone has told it.
@@ -36,7 +37,7 @@ export async function queueUnheardRecordsIn(
     const { command, pulledAs, versions } = kindOf(name);
     const id = keyOf(name, record);
     const ownName = nameOf(command.entityType, id);
-    if (queued.has(ownName) || (onlyChangeable && !versions)) return false;
+    if (onlyChangeable && !versions) return false;
     const there = nameOf(pulledAs ?? command.entityType, id);
     const last = versions ? [sent.get(ownName), shown.get(there)] : [];
     return !heard.has(there) || last.some((commandId) => commandId !== undefined && !heard.has(commandId));
@@ -46,11 +47,33 @@ export async function queueUnheardRecordsIn(
     for (const record of snapshot[name]) {
       if (!isUnheard(name, record)) continue;
       if (count === MOST_AT_ONCE) return false;
+      const isQueued = queued.has(nameOf(kindOf(name).command.entityType, keyOf(name, record)));
+      await forgetSent(transaction, name, record);
+      if (isQueued) continue;
       await queueAnew(transaction, name, record);
       count += 1;
     }
   }
   return true;
+}
+
+/**
+ * Queues the workspaces that the server knows by their names alone, from a phone that was lost before it told more: the other
+ * phones take over no record of a workspace that they haven't heard of.
+ */
+export async function queueUntoldWorkspacesIn(transaction: StoreHandle): Promise<void> {
+  const untold = await transaction.all(
+    `SELECT payload_json FROM ld_profiles AS profile WHERE account_id = ?
+      AND NOT EXISTS (SELECT 1 FROM ld_outbox
+        WHERE account_id = profile.account_id AND entity_type = 'profile' AND entity_id = profile.id)
+      AND NOT EXISTS (SELECT 1 FROM ld_canonical_projection_receipts
+        WHERE account_id = profile.account_id AND entity_type = 'rifle_projectile_profile' AND entity_id = profile.id)`,
+    [transaction.accountId],
+  );
+  for (const { payload_json } of untold) {
+    const payload = String(payload_json);
+    await queueCommand(transaction, 'profiles', readRecord('profiles', payload), payload, { isNew: true });
+  }
 }
 
 /** Of each record the command that waits, the last one that was sent from here, and the last one that the server showed. */
@@ -70,15 +93,14 @@ async function lastCommands(handle: StoreHandle) {
   };
 }
 
-/** It goes under new names: other phones would take the old ones for what they have seen. */
-async function queueAnew<Name extends Collection>(
+/** What the server has lost is nothing that it and this phone have in common. */
+async function forgetSent<Name extends Collection>(
   transaction: StoreHandle,
   name: Name,
   record: RecordIn<Name>,
 ): Promise<void> {
-  const payload = canonicalDevelopmentJson(record);
   // Where another phone made it, this one has nothing to set against what that makes of it next.
-  await keepShownVersion(transaction, name, keyOf(name, record), payload);
+  await keepShownVersion(transaction, name, keyOf(name, record), canonicalDevelopmentJson(record));
   await transaction.run(
     `UPDATE ld_outbox SET state = 'superseded', last_error = ?
       WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered'`,
@@ -89,7 +111,15 @@ async function queueAnew<Name extends Collection>(
       keyOf(name, record),
     ],
   );
-  await queueCommand(transaction, name, record, payload, { isNew: true });
+}
+
+/** It goes under a new name: other phones would take the old one for what they have seen. */
+async function queueAnew<Name extends Collection>(
+  transaction: StoreHandle,
+  name: Name,
+  record: RecordIn<Name>,
+): Promise<void> {
+  await queueCommand(transaction, name, record, canonicalDevelopmentJson(record), { isNew: true });
   const file = fileOf(name, record);
   if (file?.localUri) await sendFileAgain(transaction, file, String(columnValue(name, record, 'created_at')));
 }

@@ -4,7 +4,7 @@ import type {
   DevelopmentStep,
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
-import { charge, ladder } from '../../model/testing/plan-fixture';
+import { ladder, publishedLimits } from '../../model/testing/plan-fixture';
 
 /** A new plan with its branch and a first revision that may be loaded right away. */
 export function createReadyBundle(
@@ -18,14 +18,7 @@ export function createReadyBundle(
       title: 'Find the charge',
       template: { steps: [step] },
       fixedRecipe: { powderName: 'N 150', primer: 'Large 210' },
-      safetyEnvelope: {
-        publishedDataReference: 'Manual, page 212',
-        publishedStartCharge: charge('40'),
-        publishedMaxCharge: charge('42.5'),
-        safetyNoticeVersion: acknowledgement.noticeVersion,
-        safetyAcknowledgementId: acknowledgement.id,
-        userConfirmedResponsibilityAt: acknowledgement.acceptedAt,
-      },
+      safetyEnvelope: publishedLimits(acknowledgement),
     },
     { now },
   );

@@ -32,10 +32,10 @@ export const toldWithPlan = (records: Partial<LoadDevelopmentSnapshot>): SyncCom
 export const T = '2026-08-17T10:00:00.000Z';
 
 /** How another app sends a change of the tests' plan. */
-export const sent = (type: string, payload: Stored, occurredAt = T): Command => ({
+export const sent = (type: string, payload: Stored): Command => ({
   type,
   payload: { planId: bundle.plan.id, ...payload },
-  occurredAt,
+  occurredAt: T,
 });
 
 /** What another app measured at the first test point of a run. Layers may say more than that, or something else. */

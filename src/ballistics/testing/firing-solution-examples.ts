@@ -1,4 +1,4 @@
-import type { LoadProfile, RifleProfile } from '../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 
 /** A complete rifle and load to test and time the calculation with. */
 const at = '2026-01-01T08:00:00.000Z';
