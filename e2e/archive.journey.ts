@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exampleRifle } from '../src/ballistics/firing-solution-examples';
+import { exampleRifle } from '../src/ballistics/testing/firing-solution-examples';
 import {
   newPhone,
   openApp,

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { BrowserContext, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { root } from '../scripts/tools.mjs';
-import { exampleRifle } from '../src/ballistics/firing-solution-examples';
+import { exampleRifle } from '../src/ballistics/testing/firing-solution-examples';
 import {
   comeToFront,
   newPhone,

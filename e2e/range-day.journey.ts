@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { exampleLoad, exampleRifle } from '../src/ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../src/ballistics/testing/firing-solution-examples';
 import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
 import { applyCandidate, calculate, enterResult, fire, openDope } from './range-shots';
 

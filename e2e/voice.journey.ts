@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { root } from '../scripts/tools.mjs';
-import { exampleLoad, exampleRifle } from '../src/ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../src/ballistics/testing/firing-solution-examples';
 import { newPhone, openApp, photograph, press, signIn, startServer, storeRecord } from './harness';
 
 /** This machine may have no microphone: a steady tone stands in for it. */

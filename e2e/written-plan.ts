@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { exampleLoad, exampleRifle } from '../src/ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../src/ballistics/testing/firing-solution-examples';
 import { openTab, press } from './harness';
 
 /** What the account must hold for it. */

@@ -12,14 +12,26 @@ const REPORT_EVERY_MS = 60_000;
 /** A process cleans up when it ends, so each runs a limited number of seeds. */
 const BATCH = 200;
 
+const SIMULATIONS = {
+  cabinet: 'src/account/record-sync/testing/simulation.ts',
+  'load-development': 'src/load-development/sync/testing/simulation.ts',
+};
+
+const { values, positionals } = parseArgs({
+  options: { cores: { type: 'string' }, batch: { type: 'boolean' } },
+  allowPositionals: true,
+});
+const subject = positionals.find((word) => word in SIMULATIONS) ?? 'cabinet';
+const seed = positionals.find((word) => word !== subject);
+
 const program = fileURLToPath(import.meta.url);
-const bundle = join(root, 'build/soak.mjs');
+const bundle = join(root, `build/soak-${subject}.mjs`);
 
 async function build() {
   installPackages();
   const { buildSync } = await import('esbuild');
   buildSync({
-    entryPoints: [join(root, 'src/account/record-sync/testing/simulation.ts')],
+    entryPoints: [join(root, SIMULATIONS[subject])],
     outfile: bundle,
     bundle: true,
     packages: 'external',
@@ -29,11 +41,14 @@ async function build() {
   });
 }
 
+/** The app's trace, which goes there, would drown what the phones do. */
+console.warn = () => {};
+
 async function runBatch(first) {
   for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(signal, () => process.exit());
   const { simulate } = await import(pathToFileURL(bundle).href);
-  for (let seed = first; seed < first + BATCH; seed += 1) {
-    const failure = await simulate(seed).then(
+  for (let next = first; next < first + BATCH; next += 1) {
+    const failure = await simulate(next).then(
       () => null,
       (error) => error.message,
     );
@@ -47,7 +62,7 @@ function soak(cores) {
   let runs = 0;
   let failures = 0;
   function startBatch() {
-    const batch = fork(program, ['batch', nextSeed]);
+    const batch = fork(program, ['--batch', subject, nextSeed]);
     nextSeed += BATCH;
     batch.on('exit', startBatch);
     batch.on('message', (failure) => {
@@ -62,15 +77,13 @@ function soak(cores) {
   setInterval(() => console.log(`${runs} runs, ${failures} failed`), REPORT_EVERY_MS);
 }
 
-const { values, positionals } = parseArgs({ options: { cores: { type: 'string' } }, allowPositionals: true });
-const [what, seed] = positionals;
-if (what === 'batch') {
+if (values.batch) {
   await runBatch(Number(seed));
 } else {
   await build();
-  if (what) {
+  if (seed) {
     const { simulate } = await import(pathToFileURL(bundle).href);
-    const { story } = await simulate(Number(what));
+    const { story } = await simulate(Number(seed));
     console.log(story.join('\n'));
     process.exit();
   }

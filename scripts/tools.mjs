@@ -27,7 +27,7 @@ export function fail(sentence) {
 }
 
 /** The digest of every file under the given paths: it changes when any of them does. */
-export function sourcesDigest(paths) {
+function sourcesDigest(paths) {
   const digest = createHash('sha256');
   const add = (path) => {
     const full = join(root, path);
@@ -43,7 +43,7 @@ export function sourcesDigest(paths) {
 }
 
 /** Does the work unless the stamp says that it was done for these very sources and settings. */
-export function unlessDone(stamp, sources, work, settings = '') {
+function unlessDone(stamp, sources, work, settings = '') {
   const file = join(root, stamp);
   const done = sourcesDigest(sources) + settings;
   if (existsSync(file) && readFileSync(file, 'utf8') === done) return;

@@ -1,9 +1,9 @@
 import { createDefaultEnvironment } from '../../src/ballistics/environment/environment';
 import { calculateBallistics } from '../../src/ballistics/firing-solution';
-import { exampleLoad, exampleRifle } from '../../src/ballistics/firing-solution-examples';
 import { fitPrivateApparentG7 } from '../../src/ballistics/solver/apparent-g7';
 import type { ApparentG7Shot } from '../../src/ballistics/solver/apparent-g7-types';
 import { standardG7VelocityPredictor } from '../../src/ballistics/solver/velocity-predictor';
+import { exampleLoad, exampleRifle } from '../../src/ballistics/testing/firing-solution-examples';
 import type { BenchCase } from '../harness';
 
 /** Every run has its own muzzle velocity, so that no run finds the zero of another. */

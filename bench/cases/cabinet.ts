@@ -1,5 +1,5 @@
 import { applyBulkLifecycleAction, planBulkLifecycleAction } from '../../src/cabinet/bulk';
-import { applyEmptyCabinetTrash, planEmptyCabinetTrash } from '../../src/cabinet/empty-trash';
+import { applyEmptyCabinetTrash, planEmptyCabinetTrash } from '../../src/cabinet/deletion/empty-trash';
 import { buildPersonalItemCabinet } from '../../src/cabinet/view-model';
 import { createDefaultData } from '../../src/document/defaults';
 import type { PersonalItemKind, PersonalItemRef } from '../../src/document/items/kinds';

@@ -1,4 +1,4 @@
-import { exampleLoad, exampleRifle } from '../../src/ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../../src/ballistics/testing/firing-solution-examples';
 import {
   checkedLedger,
   createEmptyCalibrationLedger,

@@ -1,4 +1,4 @@
-import { exampleLoad, exampleRifle } from '../../src/ballistics/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../../src/ballistics/testing/firing-solution-examples';
 import { fitLabradarApparentG7 } from '../../src/chronograph/labradar/g7-evidence';
 import { parseLabradarEntries } from '../../src/chronograph/labradar/parse-labradar';
 import { createLabradarReportHtml } from '../../src/chronograph/report/report-html';

@@ -1,4 +1,5 @@
 import { calculateBallistics } from '../../src/ballistics/firing-solution';
+import { planPermanentPersonalItemDeletion } from '../../src/cabinet/deletion/deletion';
 import { buildPersonalItemCabinet } from '../../src/cabinet/view-model';
 import { fireSolution } from '../../src/calibration/shots/fire';
 import { listPendingObservationShots } from '../../src/calibration/shots/shot-results';
@@ -61,6 +62,17 @@ function fire() {
   return listPendingObservationShots(change({ calibration: fired.ledger }).calibration);
 }
 
+/** The first after another shot: nothing is known of this history. */
+function reviewDeletion() {
+  const [batch, ...others] = document.reloadBatches;
+  const reloadBatches = [{ ...batch!, trashedAt: batch!.createdAt }, ...others];
+  return planPermanentPersonalItemDeletion(
+    { ...document, reloadBatches, calibration: { ...document.calibration } },
+    { kind: 'reloadBatch', id: batch!.id },
+    { accountId: 'account-1', revision: 1 },
+  );
+}
+
 /** None of them was drawn before. */
 const drawSessions = () =>
   document.chronographSessions.map((session) => sessionCard({ ...session } as EvidenceSession, document));
@@ -75,6 +87,7 @@ export const cases: BenchCase[] = [
     name: 'years: MY WORKSPACE after an edit',
     run: () => buildPersonalItemCabinet(typeNote(), { states: ['active', 'archived', 'trashed'] }),
   },
+  { name: 'years: the review before a batch is deleted for good', run: reviewDeletion },
   { name: 'years: the cards of 30 traced sessions', run: drawSessions },
   { name: 'years: the text that an edit leaves to store', run: () => longJson(typeNote()) },
 ];

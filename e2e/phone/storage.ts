@@ -89,8 +89,7 @@ export function sqliteModule(folder: string, { error, bytes }: Engine) {
   };
 }
 
-export const pathOf = (address: string) =>
-  decodeURIComponent(address.replace(/^file:\/\//, '')).replace(/\/$/, '');
+const pathOf = (address: string) => decodeURIComponent(address.replace(/^file:\/\//, '')).replace(/\/$/, '');
 
 /** expo-file-system with its two interfaces, over real files; `deleted` tells which were gone for a moment or for good. */
 export function fileModules(documents: string, cache: string, { bytes, error }: Engine) {
