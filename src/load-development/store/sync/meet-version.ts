@@ -70,7 +70,11 @@ export async function meetVersion(
   const origin = await originOf(transaction, pulled, local);
   // Where one phone only added to what both began with, there is nothing to choose either.
   if (origin && onlyAdds(name, origin, remote)) return hold(transaction, pulled, stored, ours, local);
-  if (origin && onlyAdds(name, origin, local)) return hold(transaction, pulled, stored, theirs, local);
+  if (origin && onlyAdds(name, origin, local)) {
+    // What a server has lost is told again in any order.
+    const isEarlier = pulled.isFirstTold && remote.updatedAt < origin.updatedAt;
+    return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
+  }
   return askOwner(transaction, pulled, local, outstanding);
 }
 
@@ -81,13 +85,13 @@ async function originOf(
   local: Version,
 ): Promise<Version | null> {
   const earlier = await earlierPayloads(transaction, name, entityId);
-  if (earlier.length === 1) return readRecord(name, earlier[0]!);
-  // The server has lost the phone's last words. Another phone may have heard only those before.
+  let origin: Version | null = null;
+  // Of several the server has lost the last. Another phone may have heard only what stood there before the phone's last words.
   for (const payload of earlier) {
-    const version = readRecord(name, payload);
-    if (!onlyAdds(name, version, local)) return version;
+    origin = readRecord(name, payload);
+    if (!onlyAdds(name, origin, local)) return origin;
   }
-  return earlier.length > 0 ? local : null;
+  return origin;
 }
 
 /** Holds the version from now on, and tells the server what the one that it knows lacks of it. */

@@ -140,11 +140,13 @@ export async function simulate(seed: number) {
       expectedRemoteFingerprint: conflict.remoteFingerprint,
       choice: isOwnKept ? ('keep_local' as const) : ('accept_remote' as const),
     };
+    const note = () => versions.chosen(phone.name, conflict, isOwnKept);
     await world.until(
-      app.sync.resolve(request).then(
-        () => versions.chosen(phone.name, conflict, isOwnKept),
-        (error) => tell(`${phone.name} couldn't choose: ${error.message}`),
-      ),
+      app.sync.resolve(request).then(note, (error) => {
+        tell(`${phone.name} couldn't choose: ${error.message}`);
+        // It may be stored all the same.
+        if (!app.isRunning()) note();
+      }),
     );
   }
 
@@ -194,11 +196,12 @@ export async function simulate(seed: number) {
   /** By its landmark a phone knows the server again. One that was restored a moment ago has none yet. */
   const hasRead = ({ phone }: Owned) => [...phone.secrets.keys()].some((key) => key.includes('landmark'));
 
-  function putServerBack(): void {
+  async function putServerBack(): Promise<void> {
     if (!owned.every(hasRead)) return;
     const name = world.pick(['new', 'copy'])!;
     service.putBack(name);
     isOrderLost = true;
+    await expectOnlyWhatIsLeft();
     tell(`the server goes back to ${service.history().length}`);
   }
 
@@ -334,7 +337,9 @@ export async function simulate(seed: number) {
     for (let left = world.between(1, 2); left > 0; left -= 1) await buyPhone();
     for (let step = 0; step < STEPS; step += 1) await live();
     const records = await becomeQuiet();
-    faults.push(...expectations.missingFrom(records), ...versions.undoneIn(records), ...service.failures);
+    faults.push(...expectations.missingFrom(records), ...service.failures);
+    // Which of two versions is the later one, only clocks tell after a loss.
+    if (!(isOrderLost && clocksAreOff)) faults.push(...versions.undoneIn(records));
     await restoreAll(records);
     if (faults.length > 0) throw new Error(faults.join('\n'));
     return { records, story };
