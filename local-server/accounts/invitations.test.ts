@@ -29,7 +29,7 @@ test('goes on with the invitations of an older server', () => {
     made,
     made,
   ]);
-  const store = { database, now: Date.now, random: randomBytes };
+  const store = { database, now: () => Date.parse('2026-06-01T06:00:00.000Z'), random: randomBytes };
   openAccounts(store);
   const invitations = openInvitations(store);
   expect(invitations.list()).toMatchObject([{ id: 'one', status: 'expired', updatedAt: made }]);

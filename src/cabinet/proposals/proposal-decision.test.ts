@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createDefaultEnvironment } from '../../ballistics/environment/environment';
 import type { LocalData } from '../../document/local-data';
 import { workspace } from '../testing/workspace';
@@ -25,13 +25,14 @@ function approved(kind: ProposalKind, payload: object, changes?: object): LocalD
   return withDecision(document, proposal, true);
 }
 
-const today = () => new Date().toISOString().slice(0, 10);
+beforeEach(() => void vi.setSystemTime('2026-05-01T06:00:00.000Z'));
+afterEach(() => void vi.useRealTimers());
 
 test('an approved reload proposal becomes the first batch', () => {
   expect(approved('reload', { rounds: 20 }).reloadBatches).toMatchObject([
     {
       loadId: 'load',
-      loadedAt: today(),
+      loadedAt: '2026-05-01',
       lot: 'Photo import',
       rounds: 20,
       powderChargeGrains: 0,
@@ -71,7 +72,7 @@ describe('an approved DOPE proposal', () => {
     ],
   ])('%s', (_, payload, expected) => {
     expect(approved('dope', payload).dopeRecords).toMatchObject([
-      { observedAt: today(), confirmed: false, notes: 'As spoken', ...expected },
+      { observedAt: '2026-05-01', confirmed: false, notes: 'As spoken', ...expected },
       { id: 'dopeRecord' },
     ]);
   });

@@ -104,7 +104,10 @@ test('queues the files of restored records, but none that came from the server',
     artifactOf(run, { id, ...members });
   const photo = photoOf(run);
   const artifacts = [
-    artifact('file', { metadata: { canonicalMimeType: 'application/pdf' } }),
+    artifact('file', {
+      createdAt: '2001-01-01T00:00:00.000Z',
+      metadata: { canonicalMimeType: 'application/pdf' },
+    }),
     artifact('no file', { uri: ' ' }),
     artifact('no hash', { sha256: FILE_HASH.slice(1) }),
     artifact("server's", { metadata: { canonicalMetadataOnly: true } }),

@@ -67,7 +67,7 @@ test('shows one workspace alone, the one that changed last first, and nothing of
   const { database, repository, profile, plan } = await openPlannedStore();
   const other = createRifleProjectileProfile(
     { accountId: ACCOUNT, rifle, projectile: { ...projectile, key: 'another' } },
-    { now: '2026-01-01T00:00:00Z' },
+    { now: '2001-01-01T00:00:00Z' },
   );
   await repository.saveProfile(other);
   const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile: other });

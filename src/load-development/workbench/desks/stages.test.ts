@@ -34,7 +34,7 @@ test('a stage asks with which run it is meant, and then stays with that one', as
   stages.open('RESULTS');
   expect(workbench.getState().route.view).toBe('plan');
   const place = workbench.place() as Parameters<typeof stages.choicesFor>[1];
-  const [, second] = stages.choicesFor('RESULTS', place);
+  const second = stages.choicesFor('RESULTS', place).find(({ runId }) => runId === runs[1]!.id);
   await stages.choose(second!);
   expect(workbench.getState().route).toMatchObject({ view: 'run', runId: runs[1]!.id });
   expect(stages.getState()).toMatchObject({ section: 'results', asked: null });
