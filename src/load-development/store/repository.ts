@@ -248,15 +248,12 @@ export class SQLiteLoadDevelopmentRepository {
     );
   }
 
-  /** Queues what the server's whole history lacks, or only what may have changed of it. */
-  async queueUnheardRecords(
-    heard: ReadonlySet<string>,
-    options?: { onlyChangeable?: boolean },
-  ): Promise<void> {
+  /** Queues what the server's whole history lacks. */
+  async queueUnheardRecords(heard: ReadonlySet<string>): Promise<void> {
     // Each transaction reads on from here.
     await this.loadSnapshot();
     const queueSome = async (transaction: StoreHandle) =>
-      queueUnheardRecordsIn(transaction, await this.loadSnapshotIn(transaction), heard, options);
+      queueUnheardRecordsIn(transaction, await this.loadSnapshotIn(transaction), heard);
     while (!(await this.write(queueSome)));
   }
 

@@ -5,7 +5,7 @@ import type { LandmarkStore } from './pass/options';
 const KEY = 'tallowvane.sync.landmark.v1.';
 
 export const createLandmarkStore = (
-  storage: Pick<SecureStore, 'get' | 'set'>,
+  storage: Pick<SecureStore, 'get' | 'set' | 'delete'>,
   ownerUserId: string,
 ): LandmarkStore => ({
   async load() {
@@ -13,4 +13,5 @@ export const createLandmarkStore = (
     return commandId ? { place: Number(place), commandId: textOf(commandId) } : null;
   },
   keep: (landmark) => storage.set(KEY + ownerUserId, JSON.stringify(landmark)),
+  forget: () => storage.delete(KEY + ownerUserId),
 });

@@ -1,11 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
+import { reviseDevelopmentPlan } from '../../model/plans/plans';
 import { createRun } from '../../model/testing/plan-fixture';
+import { developmentFingerprint } from '../../model/values/fingerprint';
 import { createDevelopmentId } from '../../model/values/ids';
 import { createLoadDevelopmentRepository } from '../repository';
 import { ACCOUNT } from '../testing/account';
-import { openPlannedStore } from '../testing/open-store';
-import { FILE_HASH, photoOf } from '../testing/whole-workspace';
+import { emptyDatabase, openPlannedStore } from '../testing/open-store';
+import { FILE_HASH, photoOf, wholeWorkspace } from '../testing/whole-workspace';
 
 const SERVER_WORDS = new Map(
   COLLECTIONS.map((name) => [RECORD_KINDS[name].command.entityType, RECORD_KINDS[name].pulledAs]),
@@ -33,8 +35,8 @@ async function openSentStore() {
   const sent = await send();
   await repository.markMediaTransfer('evidence', photo.id, 'uploaded');
   /** What goes to the server after it was compared with the phone. */
-  const queued = async (options?: { onlyChangeable: boolean }) => {
-    await (await createLoadDevelopmentRepository(database, ACCOUNT)).queueUnheardRecords(heard, options);
+  const queued = async () => {
+    await (await createLoadDevelopmentRepository(database, ACCOUNT)).queueUnheardRecords(heard);
     const outbox = await repository.listOutstandingOutbox(500);
     return outbox.map(({ entityType, payloadJson }) => [entityType, JSON.parse(payloadJson)]);
   };
@@ -50,11 +52,11 @@ test('what a server has lost of this phone goes to it again as it is now, once',
   const { renamed, heard, sent, queued } = await openSentStore();
   // Of the run it still has the first version.
   heard.delete(sent.at(-1)!);
-  expect(await queued({ onlyChangeable: true })).toEqual([['run', renamed]]);
+  expect(await queued()).toEqual([['run', renamed]]);
   expect(await queued()).toEqual([['run', renamed]]);
 });
 
-test('what may have changed since goes first, also where another phone changed it', async () => {
+test('what it has lost of other phones goes to it, too, with its files', async () => {
   const { repository, plan, photo, heard, queued } = await openSentStore();
   const canonicalCommandId = createDevelopmentId('outbox');
   const paused = { ...plan, status: 'paused' };
@@ -65,10 +67,43 @@ test('what may have changed since goes first, also where another phone changed i
   const file = { accountId: ACCOUNT, recordType: 'evidence', recordId, contentHash: FILE_HASH } as const;
   await repository.saveMediaLocation({ ...file, localUri });
   heard.delete(`raw_observation:${recordId}`);
-  expect(await queued({ onlyChangeable: true })).toEqual([['plan', paused]]);
   expect(await queued()).toEqual([
     ['plan', paused],
     ['evidence', photo],
   ]);
   expect(await repository.listPendingMediaTransfers()).toMatchObject([{ recordId, localUri }]);
+});
+
+test('a revision goes behind the one that it was made of, whatever the clocks said', async () => {
+  const { repository, plan, branch, revision, queued, heard } = await openSentStore();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(revision.createdAt) - 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const given = { plan, current: revision, patch: { title: 'Again' }, changeReason: 'Again' };
+  await repository.savePlanBundle({ ...reviseDevelopmentPlan(given), branch });
+  for (const { id } of await repository.listOutstandingOutbox()) await repository.markOutboxDelivered(id);
+  heard.clear();
+  const sent = (await queued()).filter(([entityType]) => entityType === 'revision');
+  expect(sent.map(([, { revisionNumber }]) => revisionNumber)).toEqual([1, 2]);
+});
+
+test('a restored phone tells the server of a workspace that it knows by its name alone', async () => {
+  const whole = wholeWorkspace();
+  const [profile] = whole.profiles;
+  const told = {
+    accountId: ACCOUNT,
+    commandId: createDevelopmentId('outbox'),
+    entityType: 'rifle_projectile_profile',
+    entityId: profile!.id,
+    snapshotFingerprint: developmentFingerprint(profile),
+  };
+  for (const [receipts, queued] of [
+    [[], [profile!.id]],
+    [[told], []],
+  ] as const) {
+    const repository = await createLoadDevelopmentRepository(emptyDatabase(), ACCOUNT);
+    await repository.restoreCanonicalOwnerSnapshotAtomic(whole, receipts);
+    await repository.queueUntoldWorkspaces();
+    const outbox = await repository.listOutstandingOutbox();
+    expect(outbox.map(({ entityId }) => entityId)).toEqual(queued);
+  }
 });

@@ -21,8 +21,8 @@ const nameOf = (entityType: unknown, entityId: unknown): string => `${entityType
  * Queues what the server's whole history doesn't hold. That is given by the ids of its commands and by its records: its
  * word for their kind, and their ids. What is queued already goes as it is.
  *
- * What may have changed must be queued before anything else is read from such a server: what others have made of an older
- * state would pass for news.
+ * It must be queued before anything is read from such a server: what others have made of an older state would pass for
+ * news. A record stands behind those that it names, or nobody could read the server's history.
  *
  * False when there is more: what the owner saves meanwhile needn't wait for all of it.
  */
@@ -30,21 +30,22 @@ export async function queueUnheardRecordsIn(
   transaction: StoreHandle,
   snapshot: LoadDevelopmentSnapshot,
   heard: ReadonlySet<string>,
-  { onlyChangeable = false } = {},
 ): Promise<boolean> {
   const { queued, sent, shown } = await lastCommands(transaction);
   const isUnheard = <Name extends Collection>(name: Name, record: RecordIn<Name>): boolean => {
     const { command, pulledAs, versions } = kindOf(name);
     const id = keyOf(name, record);
     const ownName = nameOf(command.entityType, id);
-    if (onlyChangeable && !versions) return false;
     const there = nameOf(pulledAs ?? command.entityType, id);
     const last = versions ? [sent.get(ownName), shown.get(there)] : [];
     return !heard.has(there) || last.some((commandId) => commandId !== undefined && !heard.has(commandId));
   };
+  // A revision stands behind the one that it was made of, whatever the clocks said.
+  const revisions = [...snapshot.revisions].sort((a, b) => a.revisionNumber - b.revisionNumber);
+  const ordered = { ...snapshot, revisions };
   let count = 0;
   for (const name of COLLECTIONS) {
-    for (const record of snapshot[name]) {
+    for (const record of ordered[name]) {
       if (!isUnheard(name, record)) continue;
       if (count === MOST_AT_ONCE) return false;
       const isQueued = queued.has(nameOf(kindOf(name).command.entityType, keyOf(name, record)));
@@ -67,7 +68,8 @@ export async function queueUntoldWorkspacesIn(transaction: StoreHandle): Promise
       AND NOT EXISTS (SELECT 1 FROM ld_outbox
         WHERE account_id = profile.account_id AND entity_type = 'profile' AND entity_id = profile.id)
       AND NOT EXISTS (SELECT 1 FROM ld_canonical_projection_receipts
-        WHERE account_id = profile.account_id AND entity_type = 'rifle_projectile_profile' AND entity_id = profile.id)`,
+        WHERE account_id = profile.account_id AND entity_type = 'rifle_projectile_profile' AND entity_id = profile.id
+          AND command_id <> entity_id)`,
     [transaction.accountId],
   );
   for (const { payload_json } of untold) {

@@ -25,6 +25,8 @@ export interface Landmark {
 export interface LandmarkStore {
   load(): Promise<Landmark | null>;
   keep(landmark: Landmark): Promise<void>;
+  /** Any history is a new one. */
+  forget(): Promise<void>;
 }
 
 export interface UnifiedSyncOptions {

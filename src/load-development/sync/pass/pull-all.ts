@@ -34,7 +34,7 @@ export async function pullAll(
   from: number,
 ): Promise<number> {
   let cursor = from;
-  let known = from > 0 && landmark ? await landmark.load() : null;
+  let known = landmark ? await landmark.load() : null;
   if (known && known.place !== from) {
     const { place } = known;
     const onChanges = async ([change]: readonly PulledChange[]) => assertThere(known!, change);

@@ -62,6 +62,17 @@ test('a server that was put back from a backup hears again what it has lost', as
   expect(await first.sync()).toMatchObject({ delivered: 0, waiting: [] });
 });
 
+test('a phone knows such a server again, though it can’t tell how far it has read', async () => {
+  const { phones, putBack } = await openPair();
+  await edit(phones[0], { notes: 'Gusts' });
+  await phones[0].sync();
+  const [first, second] = await putBack();
+  await first.forgetCursor();
+  await first.sync();
+  await second.sync();
+  expect((await runOf(second)).notes).toBe('Gusts');
+});
+
 test('what it has lost doesn’t give way to what another phone made of the older state', async () => {
   const { phones, putBack } = await openPair();
   await edit(phones[0], { notes: 'Gusts' });

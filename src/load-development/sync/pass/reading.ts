@@ -13,15 +13,11 @@ export function createReading(options: UnifiedSyncOptions) {
   const { api, repository, recount, landmark } = options;
   let { cursor } = options;
 
-  /**
-   * Reads the server's whole history, and queues what it lacks: an archive brought it, or the server has lost it. What may
-   * have changed comes first, so that it isn't taken for older than what others have made since.
-   */
+  /** Reads the server's whole history, once what it lacks is queued: an archive brought that, or the server has lost it. */
   async function readEverything(): Promise<void> {
-    const heard = await readHeard({ api });
-    await repository.queueUnheardRecords(heard, { onlyChangeable: true });
+    await repository.queueUnheardRecords(await readHeard({ api }));
+    await landmark.forget();
     cursor = await pullAll(options, 0);
-    await repository.queueUnheardRecords(heard);
     await recount.clear();
   }
 

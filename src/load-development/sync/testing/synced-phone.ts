@@ -26,6 +26,7 @@ export async function syncedPhone(
   const cursors = createOwnerDeviceCursorStore(secureStore);
   const mark = createRecountMark(secureStore, ownerUserId);
   const putAside: string[] = [];
+  const forgetCursor = () => cursors.clear(ownerUserId, device.id);
   return {
     api,
     ownerUserId,
@@ -33,11 +34,12 @@ export async function syncedPhone(
     database,
     secureStore,
     putAside,
+    forgetCursor,
     recount: {
       ...mark,
       async set() {
         await mark.set();
-        await cursors.clear(ownerUserId, device.id);
+        await forgetCursor();
       },
     },
     async sync() {
