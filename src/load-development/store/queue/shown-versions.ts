@@ -57,3 +57,15 @@ export async function earlierPayloads(handle: StoreHandle, name: Collection, id:
   );
   return rows.map(({ payload_json }) => String(payload_json));
 }
+
+/** The phone's own versions of which the server has taken none, nor any later one. */
+export async function untoldPayloads(handle: StoreHandle, name: Collection, id: string): Promise<string[]> {
+  const rows = await handle.all(
+    `SELECT payload_json FROM ld_outbox AS version WHERE account_id = ? AND entity_type = ? AND entity_id = ?
+      AND operation <> 'shown' AND NOT EXISTS (SELECT 1 FROM ld_outbox
+        WHERE account_id = version.account_id AND entity_type = version.entity_type AND entity_id = version.entity_id
+          AND operation <> 'shown' AND state = 'delivered' AND rowid >= version.rowid)`,
+    [handle.accountId, RECORD_KINDS[name].command.entityType, id],
+  );
+  return rows.map(({ payload_json }) => String(payload_json));
+}

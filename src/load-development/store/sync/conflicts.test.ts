@@ -3,6 +3,7 @@ import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
 import { importedVelocity, typedShot } from '../../model/testing/shot-fixture';
+import { createDevelopmentId } from '../../model/values/ids';
 import { openPlannedStore } from '../testing/open-store';
 import { LoadDevelopmentSyncConflictError } from './conflict-error';
 import type { LoadDevelopmentConflictResolutionRequest } from './conflict-resolution';
@@ -158,4 +159,18 @@ test('no choice withdraws what is on its way to the server', async () => {
   await expect(choose('accept_remote')).rejects.toThrow('This record is on its way to the server');
   await repository.rejectSyncTransaction({ ...push, receiptJson: '{}' });
   await choose('accept_remote');
+});
+
+test('a version that this phone has gone on from is no question, though another phone tells it', async () => {
+  const { repository, revision, acknowledgement } = await openPlannedStore();
+  const planned = createRun({ revision, acknowledgement });
+  const [{ testPointId }] = planned.results as [DevelopmentPointResult];
+  // Another phone was set up with this one's data in between, and has shot a round since.
+  const between = { ...planned, notes: 'Gusts' };
+  const there = updateDevelopmentPointResult(between, testPointId, { shots: [typedShot(1, 2700)] });
+  for (const version of [planned, between, { ...planned, notes: 'Calm' }]) await repository.saveRun(version);
+  const canonicalCommandId = createDevelopmentId('outbox');
+  await repository.applyRemoteProjection('test_run', { ...there }, { canonicalCommandId });
+  const [run] = (await repository.loadSnapshot()).runs;
+  expect(run).toMatchObject({ notes: 'Calm', results: [{ shots: [{ velocityFps: 2700 }] }, {}, {}] });
 });

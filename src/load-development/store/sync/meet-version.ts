@@ -4,7 +4,7 @@ import { isMoved } from '../../kinds/record-members';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
 import { outstandingIds, withdrawUnsent } from '../queue/outbox-states';
-import { earlierPayloads } from '../queue/shown-versions';
+import { earlierPayloads, untoldPayloads } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
 import { changeRecord, type RecordRow, readRecord } from '../tables/record-rows';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
@@ -75,7 +75,23 @@ export async function meetVersion(
     const isEarlier = pulled.isFirstTold && remote.updatedAt < origin.updatedAt;
     return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
   }
+  if (isLast && (await hasGoneOnFrom(transaction, pulled, remote))) {
+    return hold(transaction, pulled, stored, ours, local);
+  }
   return askOwner(transaction, pulled, local, outstanding);
+}
+
+/**
+ * Whether the server's version says no more than one of this phone's that it went on from before the server took any. Another
+ * phone has it, too, if one of them was set up with the other's data.
+ */
+async function hasGoneOnFrom(
+  transaction: StoreHandle,
+  { name, entityId }: PulledVersion,
+  remote: Version,
+): Promise<boolean> {
+  const payloads = await untoldPayloads(transaction, name, entityId);
+  return payloads.some((payload) => onlyAdds(name, readRecord(name, payload), remote));
 }
 
 /** The version that both phones' changes began with; null when nobody knows. */
