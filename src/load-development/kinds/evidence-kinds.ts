@@ -1,5 +1,6 @@
 import {
   assertDevelopmentEvidenceProjectionAppendOnly,
+  inOneOrder,
   joinedProjection,
 } from '../model/evidence/projection';
 import { assertProjectionOf } from '../model/evidence/projection-check';
@@ -72,7 +73,8 @@ export const evidenceProjections: RecordKind<EvidenceProjection> = {
     fixed: [],
     moved: 'Evidence projection cannot cross account boundaries.',
     assertFollows: assertDevelopmentEvidenceProjectionAppendOnly,
-    portable: null,
+    // Each phone hears of the events in its own order, which the fingerprint repeats.
+    portable: ({ events, fingerprint, ...said }) => ({ ...said, events: inOneOrder(events) }),
     meeting: { join: joinedProjection },
   },
   // Only its run can vouch for it: see `assertProjectionOf`.

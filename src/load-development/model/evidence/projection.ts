@@ -43,9 +43,12 @@ export function joinedProjection(pulled: EvidenceProjection, stored: EvidencePro
   const { events } = appendDevelopmentEvidenceProjectionEvents(stored, pulled.events);
   if (events.length === stored.events.length) return stored;
   if (events.length === pulled.events.length) return pulled;
-  const inOneOrder = [...events].sort((a, b) => (a.id < b.id ? -1 : 1));
-  return appendDevelopmentEvidenceProjectionEvents({ ...stored, events: [] }, inOneOrder);
+  return appendDevelopmentEvidenceProjectionEvents({ ...stored, events: [] }, inOneOrder(events));
 }
+
+/** The same events stand so wherever they are. */
+export const inOneOrder = (events: readonly ProjectionEvent[]): ProjectionEvent[] =>
+  [...events].sort((a, b) => (a.id < b.id ? -1 : 1));
 
 /** What each kind of event comes from and measures. */
 const DIMENSIONS = {
