@@ -1,8 +1,10 @@
 import type { SyncCommand } from '../../commands/envelope';
 import { PROJECTION } from '../../commands/projections';
 import { COLLECTIONS, kindOf, RECORD_KINDS } from '../../kinds/kinds';
+import { portableRecordJson } from '../../kinds/portable-content';
 import { keyOf } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
+import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../../store/tables/snapshots';
@@ -66,17 +68,21 @@ export function createExpectations() {
   };
 }
 
-/** What each phone has in its own way, such as when it opened the workspace, is no difference. */
-function comparable({ profiles, ...records }: LoadDevelopmentSnapshot): LoadDevelopmentSnapshot {
+/**
+ * What each phone has in its own way, such as when it opened the workspace or where a photo lies, is no difference. The shots
+ * that a run owes to its imported observations have to be there, though an archive leaves them out.
+ */
+function comparable<Name extends Collection>(name: Name, record: RecordIn<Name>): object {
   const { meeting } = RECORD_KINDS.profiles.versions!;
-  const said = 'ownerChooses' in meeting ? profiles.map(meeting.ownerChooses.said) : profiles;
-  return { ...records, profiles: said as typeof profiles };
+  if (name === 'profiles' && 'ownerChooses' in meeting) {
+    return meeting.ownerChooses.said(record as RifleProjectileProfile) as object;
+  }
+  return name === 'runs' ? record : JSON.parse(portableRecordJson(name, record));
 }
 
 /** Where two phones' records differ, in a line for each. */
 export function differencesOf(here: LoadDevelopmentSnapshot, there: LoadDevelopmentSnapshot): string[] {
-  const [ours, theirs] = [comparable(here), comparable(there)];
-  return COLLECTIONS.flatMap((name) => differencesIn(name, ours[name], theirs[name]));
+  return COLLECTIONS.flatMap((name) => differencesIn(name, here[name], there[name]));
 }
 
 function differencesIn<Name extends Collection>(
@@ -91,10 +97,11 @@ function differencesIn<Name extends Collection>(
     const other = others.get(id);
     others.delete(id);
     if (!other) return [`${label} ${id} is on one phone only`];
-    const members = Object.keys({ ...record, ...other }).filter(
-      (member) => textOf(record, member) !== textOf(other, member),
+    const [ours, theirs] = [comparable(name, record), comparable(name, other)];
+    const members = Object.keys({ ...ours, ...theirs }).filter(
+      (member) => textOf(ours, member) !== textOf(theirs, member),
     );
-    const shown = members.map((member) => `${member}: ${textOf(record, member)} | ${textOf(other, member)}`);
+    const shown = members.map((member) => `${member}: ${textOf(ours, member)} | ${textOf(theirs, member)}`);
     return members.length > 0 ? [`${label} ${id} differs: ${shown.join('; ').slice(0, LONGEST_TOLD)}`] : [];
   });
   return [...faults, ...[...others.keys()].map((id) => `${label} ${id} is on the other phone only`)];

@@ -130,7 +130,7 @@ export async function simulate(seed: number) {
     const { conflict } = app.sync.getState();
     if (!conflict) return;
     const isOwnKept = world.chance(0.5);
-    const fault = versions.faultOf(phone.name, conflict, isOrderLost);
+    const fault = versions.faultOf(phone.name, conflict, { isOrderLost, told: toldIn(service.history()) });
     if (fault) faults.push(fault);
     tell(`${phone.name} keeps ${isOwnKept ? 'its own' : 'the server’s'} ${conflict.entityType}`);
     clock.show(phone);

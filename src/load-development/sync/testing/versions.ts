@@ -44,7 +44,7 @@ export function createVersions() {
   const origins = new Map<string, Set<string>>();
   /** By a phone and a record, the versions that the phone has held. */
   const known = new Map<string, Set<string>>();
-  /** What stands in the end, or was made of it, or gave way when the owner chose. */
+  /** What gave way when the owner chose, or went back to something earlier. */
   const settled = new Set<string>();
   /** Said again after something else: nothing follows from who knew them. */
   const repeated = new Set<string>();
@@ -81,19 +81,25 @@ export function createVersions() {
         const versions = knownAt(phone, id);
         if (versions.has(words) || origins.has(words)) {
           repeated.add(words);
+          for (const undone of versions) settled.add(undone);
         } else {
-          origins.set(words, new Set(versions));
           edits.set(words, id);
         }
+        origins.set(words, new Set([...(origins.get(words) ?? []), ...versions]));
         learn(phone, id, words);
       }
     },
 
     /**
      * Why nobody should have been asked to choose between these versions; null when two people made them. A server that has
-     * lost something can't tell any more which was made of which.
+     * lost something can't tell any more which was made of which. Nor can one that was never told of a version: a phone that
+     * was set up with another's data has it, too, and doesn't hear that the other one went on from there.
      */
-    faultOf(phone: string, conflict: ConflictingVersions, isOrderLost: boolean): string | null {
+    faultOf(
+      phone: string,
+      conflict: ConflictingVersions,
+      { isOrderLost, told }: { isOrderLost: boolean; told: LoadDevelopmentSnapshot },
+    ): string | null {
       const { entityType, entityId, localPayload, remotePayload } = conflict;
       const name = contestedKind(entityType)!;
       if (name === 'runs' && haveBothMeasured(localPayload, remotePayload)) return null;
@@ -103,13 +109,16 @@ export function createVersions() {
       const reasons: [applies: boolean | undefined, reason: string][] = [
         [local === remote, 'both versions say the same'],
         [knownAt(phone, entityId).has(remote), 'this phone had the server’s version before'],
-        [origins.get(remote)?.has(local), 'the server’s version was made of this phone’s'],
+        [
+          origins.get(remote)?.has(local) && versionsIn(told).some(({ words }) => words === local),
+          'the server’s version was made of this phone’s',
+        ],
         [!origins.has(remote) || !origins.has(local), 'nobody has written one of the versions'],
       ];
       const reason = reasons.find(([applies]) => applies)?.[1];
       if (!reason) return null;
-      const told = conflict.differences.map((each) => `${each.path}: ${each.local} | ${each.remote}`);
-      return `${phone} was asked about ${entityType} ${entityId}, though ${reason}: ${told.join(', ')}`;
+      const shown = conflict.differences.map((each) => `${each.path}: ${each.local} | ${each.remote}`);
+      return `${phone} was asked about ${entityType} ${entityId}, though ${reason}: ${shown.join(', ')}`;
     },
 
     chosen(phone: string, conflict: ConflictingVersions, isOwnKept: boolean): void {
