@@ -42,6 +42,14 @@ test('what phones sent whole comes back exactly as it was, whatever the rest of 
   ]);
 });
 
+test('a history that stands upside down is read all the same', () => {
+  const told = toldOf(records);
+  const [inOrder, reversed] = [materialized(told).cabinet, materialized([...told].reverse()).cabinet];
+  expect(reversed.warnings).toEqual(inOrder.warnings);
+  expect(reversed.revisions).toEqual(inOrder.revisions);
+  expect([...reversed.runs.keys()]).toEqual([...inOrder.runs.keys()]);
+});
+
 test('of several versions the last one counts, and of what phones join both', () => {
   const later = resent(named('Third'), { entityVersion: 1 });
   const versions = [named('First'), named('Second'), later];

@@ -58,26 +58,29 @@ function checkRevisions({ plans, branches, revisions, warnings }: ReplayedCabine
 
 /**
  * A server that was set up anew hears of everything again, from one phone after the other. So an entry can stand before what
- * it speaks of, and is read once more behind all others.
+ * it speaks of, and is read once more behind all others, for as long as that helps.
  */
 function* replayAll(commands: OwnerWorkspaceCabinet['commands'], cabinet: ReplayedCabinet): Steps<void> {
-  const early: (() => void)[] = [];
-  for (const { type, payload, occurredAt } of commands) {
-    if (type === PROJECTION) continue;
+  let entries = commands.flatMap(({ type, payload, occurredAt }) => {
+    if (type === PROJECTION) return [];
     const command = commandsByType.get(type);
-    const replay = () => command?.replay(payload, cabinet, occurredAt);
     if (!command) cabinet.ignored.add(type);
-    try {
-      replay();
-    } catch {
-      early.push(replay);
+    return command ? [() => command.replay(payload, cabinet, occurredAt)] : [];
+  });
+  for (let left = Number.POSITIVE_INFINITY; entries.length < left; ) {
+    left = entries.length;
+    const early: typeof entries = [];
+    for (const replay of entries) {
+      try {
+        replay();
+      } catch {
+        early.push(replay);
+      }
+      yield;
     }
-    yield;
+    entries = early;
   }
-  for (const replay of early) {
-    orLeaveOut(cabinet, 'An entry', replay);
-    yield;
-  }
+  for (const replay of entries) orLeaveOut(cabinet, 'An entry', replay);
 }
 
 /** A workspace as it is rebuilt, and what vouches for it. */

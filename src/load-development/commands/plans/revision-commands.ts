@@ -54,6 +54,8 @@ export const createPlanRevision: ServerCommand<DevelopmentRevision> = {
     const branchId = uuid(payload.branchId, 'Canonical revision branch ID');
     const createdAt = iso(payload.createdAt, 'Canonical revision creation time');
     const parentRevisionId = uuidOrNull(payload.basedOnRevisionId, 'Canonical parent revision');
+    // The steps that it takes over keep the ids that they have there.
+    if (parentRevisionId) findRevision(cabinet, parentRevisionId);
     const common = { ...placeOf(cabinet), planId: plan.id, createdAt };
     const revision: Working<DevelopmentRevision> = {
       ...common,
