@@ -188,6 +188,10 @@ export function createSyncDesk(ports: SyncPorts) {
     if (!ports.isOnline()) tell.offline();
     else if (phase === 'failed') tell.failed(outcome);
     else tell.checking();
+    if (phase !== 'failed') return;
+    // No pass begins before the owner asks for the records again.
+    attempted = occasion;
+    settle(outcome);
   }
 
   /** Starts an attempt if there may be anything to send or to read. */
@@ -245,8 +249,10 @@ export function createSyncDesk(ports: SyncPorts) {
       if (!connection.getState().loadDevelopmentRequest) {
         throw new Error('Connected workspace is not ready; local data remains stored.');
       }
-      again();
-      const failure = await new Promise<string | null>((end) => awaited.push({ since: occasion, end }));
+      const failure = await new Promise<string | null>((end) => {
+        awaited.push({ since: occasion + 1, end });
+        again();
+      });
       if (failure !== null) throw new Error(failure);
     },
 
