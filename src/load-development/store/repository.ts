@@ -252,8 +252,9 @@ export class SQLiteLoadDevelopmentRepository {
   async queueUnheardRecords(heard: ReadonlySet<string>): Promise<void> {
     // Each transaction reads on from here.
     await this.loadSnapshot();
+    const done = new Set<string>();
     const queueSome = async (transaction: StoreHandle) =>
-      queueUnheardRecordsIn(transaction, await this.loadSnapshotIn(transaction), heard);
+      queueUnheardRecordsIn(transaction, await this.loadSnapshotIn(transaction), heard, done);
     while (!(await this.write(queueSome)));
   }
 

@@ -86,6 +86,32 @@ test('a revision goes behind the one that it was made of, whatever the clocks sa
   expect(sent.map(([, { revisionNumber }]) => revisionNumber)).toEqual([1, 2]);
 });
 
+test('what waits to be sent goes behind what it speaks of', async () => {
+  const { repository, run, queued, heard } = await openSentStore();
+  await repository.saveRun({ ...run, label: 'Calm' });
+  heard.clear();
+  const sent = await queued();
+  const placeOf = (type: string) => sent.findIndex(([entityType]) => entityType === type);
+  expect(placeOf('revision')).toBeLessThan(placeOf('run'));
+  expect(sent.filter(([entityType]) => entityType === 'run')).toMatchObject([['run', { label: 'Calm' }]]);
+});
+
+test('what other phones may have seen before it was lost goes under a new name', async () => {
+  const { repository, run, queued, heard } = await openSentStore();
+  await repository.saveRun({ ...run, label: 'Calm' });
+  const outstanding = async () => (await repository.listOutstandingOutbox()).map(({ id }) => id);
+  const outboxIds = await outstanding();
+  const push = { transactionId: 'push', outboxIds };
+  await repository.prepareSyncTransaction({ ...push, requestBodyJson: '{}' });
+  await repository.rejectSyncTransaction({ ...push, receiptJson: '{}' });
+  expect(await queued()).toMatchObject([['run', { label: 'Calm' }]]);
+  const renamed = await outstanding();
+  expect(renamed).not.toEqual(outboxIds);
+  heard.add(renamed[0]!);
+  await queued();
+  expect(await outstanding()).toEqual(renamed);
+});
+
 test('a restored phone tells the server of a workspace that it knows by its name alone', async () => {
   const whole = wholeWorkspace();
   const [profile] = whole.profiles;

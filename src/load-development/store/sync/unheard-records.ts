@@ -3,9 +3,10 @@ import { type FileOfRecord, fileOf } from '../../kinds/record-files';
 import { columnValue, keyOf } from '../../kinds/record-members';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
+import { createDevelopmentId } from '../../model/values/ids';
 import { queueMediaTransfer } from '../queue/media-transfers';
 import { queueCommand } from '../queue/outbox';
-import { OUTSTANDING } from '../queue/outbox-states';
+import { OUTSTANDING, outstandingIds } from '../queue/outbox-states';
 import { keepShownVersion } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
 import { readRecord } from '../tables/record-rows';
@@ -19,18 +20,20 @@ const nameOf = (entityType: unknown, entityId: unknown): string => `${entityType
 
 /**
  * Queues what the server's whole history doesn't hold. That is given by the ids of its commands and by its records: its
- * word for their kind, and their ids. What is queued already goes as it is.
+ * word for their kind, and their ids. What is queued already goes as it is, in its turn.
  *
  * It must be queued before anything is read from such a server: what others have made of an older state would pass for
  * news. A record stands behind those that it names, or nobody could read the server's history.
  *
- * False when there is more: what the owner saves meanwhile needn't wait for all of it.
+ * False when there is more: what the owner saves meanwhile needn't wait for all of it. Until then `done` grows.
  */
 export async function queueUnheardRecordsIn(
   transaction: StoreHandle,
   snapshot: LoadDevelopmentSnapshot,
   heard: ReadonlySet<string>,
+  done: Set<string>,
 ): Promise<boolean> {
+  await renameTried(transaction, heard);
   const { queued, sent, shown } = await lastCommands(transaction);
   const isUnheard = <Name extends Collection>(name: Name, record: RecordIn<Name>): boolean => {
     const { command, pulledAs, versions } = kindOf(name);
@@ -46,12 +49,12 @@ export async function queueUnheardRecordsIn(
   let count = 0;
   for (const name of COLLECTIONS) {
     for (const record of ordered[name]) {
-      if (!isUnheard(name, record)) continue;
+      const ownName = nameOf(kindOf(name).command.entityType, keyOf(name, record));
+      if (done.has(ownName) || !isUnheard(name, record)) continue;
       if (count === MOST_AT_ONCE) return false;
-      const isQueued = queued.has(nameOf(kindOf(name).command.entityType, keyOf(name, record)));
       await forgetSent(transaction, name, record);
-      if (isQueued) continue;
-      await queueAnew(transaction, name, record);
+      await (queued.has(ownName) ? queueBehind : queueAnew)(transaction, name, record);
+      done.add(ownName);
       count += 1;
     }
   }
@@ -115,7 +118,35 @@ async function forgetSent<Name extends Collection>(
   );
 }
 
-/** It goes under a new name: other phones would take the old one for what they have seen. */
+/** What was sent before, and is lost again, goes under a new name: other phones would take the old one for what they have seen. */
+async function renameTried(transaction: StoreHandle, heard: ReadonlySet<string>): Promise<void> {
+  const tried = await transaction.all(
+    "SELECT id FROM ld_outbox WHERE account_id = ? AND state IN ('pending', 'failed') AND attempt_count > 0",
+    [transaction.accountId],
+  );
+  for (const { id } of tried) {
+    if (heard.has(String(id))) continue;
+    const name = createDevelopmentId('outbox');
+    await transaction.run('UPDATE ld_outbox SET id = ?, attempt_count = 0 WHERE id = ?', [name, id!]);
+  }
+}
+
+/** Lets what waits to be sent of a record stand behind all that is queued so far. */
+async function queueBehind<Name extends Collection>(
+  transaction: StoreHandle,
+  name: Name,
+  record: RecordIn<Name>,
+): Promise<void> {
+  const { entityType } = kindOf(name).command;
+  for (const id of await outstandingIds(transaction, entityType, keyOf(name, record))) {
+    await transaction.run(
+      'UPDATE ld_outbox SET rowid = (SELECT max(rowid) + 1 FROM ld_outbox) WHERE id = ?',
+      [id],
+    );
+  }
+}
+
+/** It goes under a new name, too. */
 async function queueAnew<Name extends Collection>(
   transaction: StoreHandle,
   name: Name,

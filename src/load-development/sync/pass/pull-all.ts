@@ -28,6 +28,16 @@ function assertThere(known: Landmark, change: PulledChange | undefined): void {
   throw new ServerSetBackError('The server has lost a part of its history.');
 }
 
+/** Fails unless the server still has all that this phone knows of it. */
+export async function assertNotSetBack({ api }: Pick<Reader, 'api'>, known: Landmark): Promise<void> {
+  await pullLoadDevelopmentChanges({
+    api,
+    cursor: known.place - 1,
+    limit: 1,
+    onChanges: async ([change]) => assertThere(known, change),
+  });
+}
+
 /** Reads all that is new on the server, and gives how far that is. */
 export async function pullAll(
   { api, onPulledChanges, onCursor, landmark }: Reader,
@@ -36,9 +46,7 @@ export async function pullAll(
   let cursor = from;
   let known = landmark ? await landmark.load() : null;
   if (known && known.place !== from) {
-    const { place } = known;
-    const onChanges = async ([change]: readonly PulledChange[]) => assertThere(known!, change);
-    await pullLoadDevelopmentChanges({ api, cursor: place - 1, limit: 1, onChanges });
+    await assertNotSetBack({ api }, known);
     known = null;
   }
   for (let page = 0; page < MOST_PAGES; page += 1) {

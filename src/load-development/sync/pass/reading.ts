@@ -1,6 +1,6 @@
 import type { UnifiedSyncOptions } from './options';
 import type { AtomicSyncReceipt } from './protocol';
-import { pullAll, readHeard, ServerSetBackError } from './pull-all';
+import { assertNotSetBack, pullAll, readHeard, ServerSetBackError } from './pull-all';
 
 /** Another phone was faster: what it sent has to be read before anything is added to it. */
 export class OvertakenError extends Error {}
@@ -47,23 +47,33 @@ export function createReading(options: UnifiedSyncOptions) {
     cursor: () => cursor,
     readNews,
 
+    /** Whether the server has lost anything that the phone knows of it. Then its history is compared with the phone's records. */
+    async isSetBack(): Promise<boolean> {
+      const known = await landmark.load();
+      try {
+        if (known) await assertNotSetBack(options, known);
+        return false;
+      } catch (error) {
+        if (!(error instanceof ServerSetBackError)) throw error;
+        await recount.set();
+        return true;
+      }
+    },
+
     /** Fails after there was anything new: what goes to the server must build on all that stands there. */
     async assertUpToDate(): Promise<void> {
       if (await readNews()) throw new OvertakenError('Another phone was faster. Synchronise again.');
     },
 
-    /**
-     * Hears of a commit before it counts as sent. When it stands right behind all that is known, the phone knows the server
-     * by it from now on.
-     */
+    /** Hears of a commit before it counts as sent: the phone knows the server by it from now on. */
     async noteAccepted(receipt: AtomicSyncReceipt): Promise<void> {
-      const last = lastPlace(receipt);
-      if (isNext(receipt)) await landmark.keep({ place: last.cursor, commandId: last.commandId });
+      const { cursor: place, commandId } = lastPlace(receipt);
       // The server was put back a moment ago.
-      else if (receipt.receipts.some((each) => each.cursor <= cursor)) await recount.set();
+      if (receipt.receipts.some((each) => each.cursor <= cursor)) await recount.set();
+      else await landmark.keep({ place, commandId });
     },
 
-    /** Such a commit needs no reading either. */
+    /** One that stands right behind all that is known needs no reading. */
     async notePassed(receipt: AtomicSyncReceipt): Promise<void> {
       if (!isNext(receipt)) return;
       await repository.noteShownCommands(receipt.receipts.map(({ commandId }) => commandId));

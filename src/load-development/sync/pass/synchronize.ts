@@ -15,11 +15,18 @@ async function requireAtomicSync(api: LoadDevelopmentRequest): Promise<void> {
   );
 }
 
+const SET_BACK = JSON.stringify({ outcome: 'The server was put back from a backup.' });
+
 /** A commit whose outcome nobody has heard goes first, just as it was sent; gives how many changes it settled. */
 async function sendRetained(options: UnifiedSyncOptions, reading: Reading): Promise<number> {
   const { api, repository, device } = options;
   const retained = await repository.loadPendingSyncTransaction();
   if (!retained) return 0;
+  if (await reading.isSetBack()) {
+    // Other phones may have seen it, and would pass it over. So its changes go under new names.
+    await repository.rejectSyncTransaction({ ...retained, receiptJson: SET_BACK });
+    return 0;
+  }
   // A backup of this phone may have brought it from another one.
   const { deviceId } = membersOf(JSON.parse(retained.requestBodyJson));
   if (deviceId !== device.id) {
