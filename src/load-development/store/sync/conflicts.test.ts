@@ -36,7 +36,7 @@ async function openConflict() {
       .all("SELECT operation, state FROM ld_outbox WHERE entity_type = 'run' ORDER BY rowid")
       .map(({ operation, state }) => `${operation} ${state}`);
   const storedRun = async () => (await repository.loadSnapshot()).runs[0];
-  return { ...store, local, remote, pull, conflict, choose, commands, storedRun };
+  return { ...store, planned, local, remote, pull, conflict, choose, commands, storedRun };
 }
 
 async function conflictOf(pull: Promise<unknown>): Promise<LoadDevelopmentSyncConflictError> {
@@ -55,6 +55,13 @@ test('a record that was changed here and elsewhere is left to the owner', async 
     { conflictId: conflict.conflictId, localPayload: local, remotePayload: remote, status: 'unresolved' },
   ]);
   expect(await storedRun()).toEqual(local);
+});
+
+test('an earlier version that a set-back server is told again leaves the choice open', async () => {
+  const { repository, planned } = await openConflict();
+  const metadata = { canonicalCommandId: createDevelopmentId('outbox'), isFirstTold: true };
+  await repository.applyRemoteProjection('test_run', { ...planned }, metadata);
+  expect(await repository.listSyncConflicts()).toMatchObject([{ status: 'unresolved' }]);
 });
 
 test("keeping the phone's version sends it once, and settles the matter", async () => {

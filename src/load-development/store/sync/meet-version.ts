@@ -61,9 +61,8 @@ export async function meetVersion(
   // Every change that is made here is queued. What waits, or was sent and not shown yet, is the server's last word.
   const isLast = outstanding.length > 0 || (await hasUnseenCommand(transaction, name, entityId));
   if (isSame && isLast) return hold(transaction, pulled, stored, ours, local);
-  if (isLast && (await isOldNews(transaction, pulled))) {
-    return hold(transaction, pulled, stored, ours, local);
-  }
+  // What the owner still has to choose about stands behind it.
+  if (isLast && (await isOldNews(transaction, pulled))) return keep(transaction, pulled, stored, ours, local);
   if (isSame || (!isLast && (await isFromServer(transaction, pulled)))) {
     return hold(transaction, pulled, stored, theirs, remote);
   }
@@ -110,10 +109,30 @@ async function originOf(
   return origin;
 }
 
-/** Holds the version from now on, and tells the server what the one that it knows lacks of it. */
+/** Holds the version from now on: it settles what was open about the record. */
 async function hold(
   transaction: StoreHandle,
-  { name, entityType, entityId }: PulledVersion,
+  pulled: PulledVersion,
+  stored: Stored,
+  version: Version,
+  known: Version,
+): Promise<Version> {
+  const { entityType, entityId } = pulled;
+  await keep(transaction, pulled, stored, version, known);
+  await settleConflictsIn(transaction, {
+    entityType,
+    entityId,
+    status: 'resolved_accept_remote',
+    resolutionCommandId: null,
+    resolvedAt: nowIso(),
+  });
+  return version;
+}
+
+/** Stores the version, and tells the server what the one that it knows lacks of it. */
+async function keep(
+  transaction: StoreHandle,
+  { name, entityId }: PulledVersion,
   stored: Stored,
   version: Version,
   known: Version,
@@ -125,13 +144,6 @@ async function hold(
     if (earlier.length > 0) await withdrawUnsent(transaction, earlier);
     await queueCommand(transaction, name, version, payload, { isNew: false });
   }
-  await settleConflictsIn(transaction, {
-    entityType,
-    entityId,
-    status: 'resolved_accept_remote',
-    resolutionCommandId: null,
-    resolvedAt: nowIso(),
-  });
   return version;
 }
 
