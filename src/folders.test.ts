@@ -25,7 +25,19 @@ const ORDER = [
   'testing',
 ];
 
-/** The rooms of the largest subject. Each may import those before it. */
+/** The rooms of the range-day calibration. Each may import those before it. */
+const CALIBRATION = [
+  'ledger',
+  'document-parts.ts',
+  'profiles',
+  'range-day',
+  'shots',
+  'proposals',
+  'calibration.ts',
+  'screens',
+].map((room) => `calibration/${room}`);
+
+/** The same for the largest subject. */
 const LOAD_DEVELOPMENT = [
   'model/values',
   'model/records',
@@ -82,6 +94,7 @@ function importsOf(file: string): string[] {
 
 test.each([
   ['the house', '', ORDER],
+  ['the calibration', 'calibration/', CALIBRATION],
   ['load development', 'load-development/', LOAD_DEVELOPMENT],
 ])('folders of %s import one another in one direction only', (_, part, order) => {
   const own = files.filter((file) => file.startsWith(part));

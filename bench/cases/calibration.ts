@@ -4,13 +4,13 @@ import {
   createEmptyCalibrationLedger,
   normalizeCalibrationLedger,
   openedLedger,
-} from '../../src/calibration/ledger';
-import type { CalibrationLedger } from '../../src/calibration/ledger-types';
+} from '../../src/calibration/ledger/ledger';
+import type { CalibrationLedger } from '../../src/calibration/ledger/ledger-types';
+import { listPendingObservationShots } from '../../src/calibration/ledger/shot-results';
 import { fitG7Calibration } from '../../src/calibration/proposals/g7-fit';
 import { rangeDayView } from '../../src/calibration/range-day/controls';
 import { rangeDayInUse } from '../../src/calibration/range-day/lifecycle';
 import { startPlannedRangeDay } from '../../src/calibration/range-day/start';
-import { listPendingObservationShots } from '../../src/calibration/shots/shot-results';
 import { ledgerOfYears } from '../../src/calibration/testing/ledger-of-years';
 import { createShooter } from '../../src/calibration/testing/outing';
 import { createDefaultData } from '../../src/document/defaults';

@@ -1,8 +1,8 @@
 import { calculateBallistics } from '../../src/ballistics/firing-solution';
 import { planPermanentPersonalItemDeletion } from '../../src/cabinet/deletion/deletion';
 import { buildPersonalItemCabinet } from '../../src/cabinet/view-model';
+import { listPendingObservationShots } from '../../src/calibration/ledger/shot-results';
 import { fireSolution } from '../../src/calibration/shots/fire';
-import { listPendingObservationShots } from '../../src/calibration/shots/shot-results';
 import type { EvidenceSession } from '../../src/chronograph/session/evidence-session';
 import { sessionCard } from '../../src/chronograph/session/session-card';
 import type { LocalData } from '../../src/document/local-data';

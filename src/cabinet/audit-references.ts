@@ -1,4 +1,4 @@
-import type { CalibrationLedger } from '../calibration/ledger-types';
+import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { PersonalItemKind, PersonalItemRef } from '../document/items/kinds';
 import { remembered } from '../shared/remembered';
 

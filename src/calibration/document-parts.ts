@@ -3,16 +3,16 @@ import { listPart } from '../document/items/item-part';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { withId } from '../document/repair/values';
-import { droppedSessions } from './dropped-sessions';
+import { droppedSessions } from './ledger/dropped-sessions';
 import {
   checkedLedger,
   createEmptyCalibrationLedger,
   normalizeCalibrationLedger,
   openedLedger,
   proveLedger,
-} from './ledger';
-import { joinCalibrationLedgers } from './ledger-merge';
-import type { CalibrationLedger } from './ledger-types';
+} from './ledger/ledger';
+import { joinCalibrationLedgers } from './ledger/ledger-merge';
+import type { CalibrationLedger } from './ledger/ledger-types';
 
 /** DOPE of older releases, as it is stored; only what isn't a record at all goes. */
 const normalizeDopeRecords = personalListNormalizer((stored) => withId(stored, 'dope') as StoredRecord);

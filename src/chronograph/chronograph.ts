@@ -1,4 +1,4 @@
-import { type Actor, actorNow } from '../calibration/step';
+import { type Actor, actorNow } from '../calibration/ledger/step';
 import { ask as askFirst } from '../core/asking';
 import { createBusy } from '../core/busy';
 import { dialogsInChosenUnits } from '../core/chosen-units';

@@ -2,7 +2,7 @@ import type { Environment } from '../ballistics/environment/environment';
 import type { EnvironmentProvenance } from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
-import type { CalibrationLedger } from '../calibration/ledger-types';
+import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { ChronographSession } from '../records/chronograph-session';
 import type {
   ComponentRecord,

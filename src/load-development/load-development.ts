@@ -81,7 +81,7 @@ function openBench(core: Core, ownerUserId: string) {
     targetScans.close,
     aiAudits.close,
     tellApp(core, workbench),
-    keepHere(core, () => workbench.getState().readback !== null || isPending()),
+    keepHere(core, { isUnread: () => workbench.getState().readback !== null, isPending }),
     ownerRestore.close,
     sync.close,
   ];

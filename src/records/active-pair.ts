@@ -3,6 +3,7 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { assessLoadRifleCompatibility } from './chambering';
 import type { LoadProfile, RifleProfile } from './record-types';
+import { UNKNOWN_CALIBER } from './repair/rifle';
 
 export function activeRifle({ rifles, activeRifleId }: LocalData): RifleProfile | undefined {
   const rifle = rifles.find(({ id }) => id === activeRifleId);
@@ -21,12 +22,37 @@ export function activeLoad(document: LocalData): LoadProfile | undefined {
   return isUsable ? load : undefined;
 }
 
+interface Misfit extends Notice {
+  /** Where it is mended. */
+  recordTab: 'rifles' | 'loads';
+}
+
 /** Why a load can't become its rifle's active one, and the way out. */
-export function misfitNotice(rifle: RifleProfile, load: LoadProfile): Notice | undefined {
-  const { compatible, warnings } = assessLoadRifleCompatibility(rifle, load);
+export function misfitNotice(rifle: RifleProfile, load: LoadProfile): Misfit | undefined {
+  const { compatible, candidateChambering, warnings } = assessLoadRifleCompatibility(rifle, load);
   if (compatible) return undefined;
+  if (rifle.caliber === UNKNOWN_CALIBER) {
+    return {
+      recordTab: 'rifles',
+      title: `${rifle.name} has no caliber yet`,
+      message: `So nobody can tell whether ${load.name} fits it. Open the rifle with EDIT and enter its caliber.`,
+    };
+  }
   return {
-    title: `${load.name} does not fit ${rifle.name}`,
+    recordTab: 'loads',
+    title: candidateChambering
+      ? `${load.name} does not fit ${rifle.name}`
+      : `${load.name} has no cartridge yet`,
     message: `${warnings.join(' ')}\n\nIf it is made for this rifle after all, open it with EDIT and save it: it then takes over the rifle's chambering.`,
   };
+}
+
+/** Why none of a rifle's loads can be used, though it has some: what is to be said of the first. */
+export function misfitOfRifle(
+  { rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>,
+  rifleId: string,
+): Misfit | undefined {
+  const rifle = rifles.find(({ id }) => id === rifleId);
+  const load = loads.find((each) => each.rifleId === rifleId && isPersonalItemVisible(each));
+  return rifle && load && misfitNotice(rifle, load);
 }

@@ -5,6 +5,7 @@ import type { SampleSpec } from '../../local-server/catalog/sample-item';
 import { numberOr } from '../shared/stored-values';
 import { doubtOf, type Measure } from './plausible';
 import { chargeDoubt, diameterDoubt, g7Doubt, type LoadValues, velocityDoubt } from './plausible-load';
+import { stringDoubt } from './plausible-string';
 
 test.each<[Measure, number, string, string | undefined]>([
   ['muzzleVelocityFps', 835, '835 fps is slower than any rifle load. Metres per second?', '2740'],
@@ -24,6 +25,24 @@ test.each<[Measure, number, string, string | undefined]>([
   ['zeroDistanceM', 3, '3 m is nearer than any rifle is zeroed. Is it right?', undefined],
 ])('%s of %d is asked about', (measure, value, message, instead) => {
   expect(doubtOf(measure, value)).toEqual({ message, instead });
+});
+
+test.each<[what: string, typed: number[], recorded: number[], message: RegExp | null]>([
+  [
+    'a misread shot among others',
+    [2705, 2711, 1270, 2702],
+    [],
+    /^1270 fps: far from the others, which are near 2704 /,
+  ],
+  ['one beside two that are saved', [2070], [2705, 2711], /^2070 fps/],
+  ['two of two', [2705, 1270], [], null],
+  ['two loads of a kind', [2705, 2700, 2300, 2310], [], null],
+  ['a good shot after a bad one that is saved', [2705, 2711], [1270], null],
+  ['a ladder of charges', [2480, 2540, 2600, 2660, 2720, 2780], [], null],
+  ['black powder', [1210, 1290, 1180, 1260], [], null],
+  ['metres per second', [827, 829], [], /Metres per second\?$/],
+])('of a string of shots, %s', (_, typed, recorded, message) => {
+  expect(stringDoubt(typed, recorded)?.message ?? null).toEqual(message && expect.stringMatching(message));
 });
 
 test('a value that is still to be measured is no slip', () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { createEmptyCalibrationLedger } from '../calibration/ledger';
-import type { CalibrationLedger, CalibrationWorkflowEvent } from '../calibration/ledger-types';
+import { createEmptyCalibrationLedger } from '../calibration/ledger/ledger';
+import type { CalibrationLedger, CalibrationWorkflowEvent } from '../calibration/ledger/ledger-types';
 import { load, profileVersion, rifle } from '../calibration/testing/ledger-fixture';
 import { applyExactDistanceCalibration } from './exact-distance';
 

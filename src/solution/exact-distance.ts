@@ -1,7 +1,7 @@
 import { RADIANS_PER_MOA } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import type { CalibrationLedger } from '../calibration/ledger-types';
-import { currentCalibrationProfileHead } from '../calibration/profile-versions';
+import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
+import { currentCalibrationProfileHead } from '../calibration/ledger/profile-versions';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 
 /** Puts the clicks observed at exactly this distance, where the calibration holds some, before the solver's. */

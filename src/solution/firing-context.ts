@@ -1,7 +1,11 @@
 import { ballisticProfileReadiness } from '../ballistics/readiness';
-import { baselineCalibrationProfileVersion } from '../calibration/baseline-profile';
-import { calibratedPair, calibratedValues, type LapsedValue } from '../calibration/calibrated-values';
-import type { CalibrationLedger } from '../calibration/ledger-types';
+import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
+import { baselineCalibrationProfileVersion } from '../calibration/profiles/baseline-profile';
+import {
+  calibratedPair,
+  calibratedValues,
+  type LapsedValue,
+} from '../calibration/profiles/calibrated-values';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';

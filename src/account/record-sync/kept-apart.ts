@@ -1,4 +1,4 @@
-import { isContradicted } from '../../calibration/legacy-evidence';
+import { isContradicted } from '../../calibration/ledger/legacy-evidence';
 import {
   COLLECTION_OF_KIND,
   getPersonalItem,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../../calibration/ledger';
-import type { CalibrationLedger } from '../../calibration/ledger-types';
+import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../../calibration/ledger/ledger';
+import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
 import { observation, shot } from '../../calibration/testing/ledger-fixture';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import { loggedAt } from '../../document/items/lifecycle';

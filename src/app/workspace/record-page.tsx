@@ -1,6 +1,6 @@
 import { type ComponentType, useMemo } from 'react';
 import { useStore } from 'zustand';
-import { calibratedBcG7 } from '../../calibration/calibrated-values';
+import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import { useCore, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDocumentWhile } from '../../core/use-document-while';

@@ -1,4 +1,4 @@
-import { ledgerFingerprint } from '../../calibration/ledger';
+import { ledgerFingerprint } from '../../calibration/ledger/ledger';
 import { findItem, itemsOf, requireItem, withItems } from '../../document/items/items';
 import { type PersonalItemRef, personalItemLabel } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';

@@ -10,6 +10,7 @@ import {
   valuesOfLoad,
   velocityDoubt,
 } from '../../records/plausible-load';
+import { stringDoubt } from '../../records/plausible-string';
 import { parseTwist } from '../../records/twist';
 import { firstText } from '../../shared/first-text';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
@@ -330,6 +331,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       velocities('acceptedVelocitiesFps', 'Accepted velocities (fps)', 'Accepted velocity', {
         required: true,
         hint: 'Separate readings with commas, spaces or new lines. Statistics are recalculated on save.',
+        doubt: (value) => stringDoubt(value as number[]),
       }),
       velocities('rejectedVelocitiesFps', 'Rejected velocities (fps)', 'Rejected velocity'),
       velocities('rawVelocitiesFps', 'Raw velocities (fps)', 'Raw velocity'),

@@ -6,21 +6,21 @@ import {
   requireIso,
   requireText,
 } from '../../shared/record-integrity';
-import { applyCalibrationProfileVersion } from '../apply-profile';
-import { changedValues } from '../calibrated-values';
-import { instantOf } from '../event-order';
-import { check, type Rule } from '../integrity-rule';
-import { findRangeDay, requireProposal } from '../ledger-lookup';
+import { instantOf } from '../ledger/event-order';
+import { check, type Rule } from '../ledger/integrity-rule';
+import { findRangeDay, requireProposal } from '../ledger/ledger-lookup';
 import type {
   BlindHoldoutEvaluation,
   BlindHoldoutRow,
   CalibrationEvidenceLink,
   CalibrationLedger,
   CalibrationProposal,
-} from '../ledger-types';
-import { createCalibrationProfileVersion, isSameProfileVersion } from '../profile-versions';
+} from '../ledger/ledger-types';
+import { createCalibrationProfileVersion, isSameProfileVersion } from '../ledger/profile-versions';
+import { effectiveResult, type ShotResult } from '../ledger/shot-results';
+import { applyCalibrationProfileVersion } from '../profiles/apply-profile';
+import { changedValues } from '../profiles/calibrated-values';
 import { selectBlindHoldoutEvidence } from '../range-day/results';
-import { effectiveResult, type ShotResult } from '../shots/shot-results';
 import { predictedElevationMoa } from './predicted-elevation';
 import { appendWorkflowEvent, freezeOf, isAwaitingHoldout } from './workflow';
 

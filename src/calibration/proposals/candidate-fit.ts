@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { DocumentStore } from '../../document/document-store';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
-import type { LedgerSteps } from '../ledger-steps';
+import type { LedgerSteps } from '../ledger/ledger-steps';
 import { fitRangeDaySteps, freezeFittedCandidate } from './propose-candidate';
 
 interface FitPorts extends SlicePorts {

@@ -6,8 +6,8 @@ import type {
   CalibrationLedger,
   CalibrationProposal,
   ParameterChange,
-} from '../ledger-types';
-import { profileEventsOf } from '../profile-versions';
+} from '../ledger/ledger-types';
+import { profileEventsOf } from '../ledger/profile-versions';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { joinCalibrationLedgers } from '../ledger-merge';
-import type { CalibrationLedger, CalibrationProposal } from '../ledger-types';
+import { joinCalibrationLedgers } from '../ledger/ledger-merge';
+import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
 import { appendDopeObservation } from '../shots/observation';
 import { FIRST_ENTRIES } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';

@@ -4,20 +4,20 @@ import {
   requireIso,
   requireText,
 } from '../../shared/record-integrity';
-import { requireProposal } from '../ledger-lookup';
+import { requireProposal } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   CalibrationProfileVersion,
   CalibrationProposal,
   CalibrationWorkflowEvent,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
 import {
   continuesHead,
   createCalibrationProfileVersion,
   currentCalibrationProfileHead,
   isSameProfileVersion,
   type ProfileVersionInput,
-} from '../profile-versions';
+} from '../ledger/profile-versions';
 import type { StepInput } from '../range-day/lifecycle';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
 import { requirePassedHoldout } from './holdout-audit';

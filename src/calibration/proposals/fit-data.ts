@@ -1,18 +1,18 @@
 import { requireFinite } from '../../shared/record-integrity';
 import { numberOrNull } from '../../shared/stored-values';
-import { countDistances } from '../distances';
-import { check, type Rule } from '../integrity-rule';
+import { countDistances } from '../ledger/distances';
+import { check, type Rule } from '../ledger/integrity-rule';
 import type {
   CalibrationEvidenceLink,
   CalibrationLedger,
   CalibrationProfileVersion,
   CalibrationRangeDay,
   UsedSolutionShotEvent,
-} from '../ledger-types';
-import { isSameProfileVersion } from '../profile-versions';
+} from '../ledger/ledger-types';
+import { isSameProfileVersion } from '../ledger/profile-versions';
+import { effectiveResult } from '../ledger/shot-results';
 import { calibrationRangeDayStatus, isBlindSetRevealed } from '../range-day/lifecycle';
 import { isInspected, selectCalibrationFitterEvidence } from '../range-day/results';
-import { effectiveResult } from '../shots/shot-results';
 import { observationSigmaMoa } from './observation-sigma';
 
 export const LOWEST_G7 = 0.05;

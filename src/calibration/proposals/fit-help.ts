@@ -1,5 +1,5 @@
 import { listed } from '../../shared/words';
-import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
 import { listRangeDayResultRows } from '../range-day/results';
 
 /** What makes a refused fit possible: what the running day still offers, else what the next plan should. */

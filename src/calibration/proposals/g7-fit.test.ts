@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Environment } from '../../ballistics/environment/environment';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
-import type { CalibrationLedger, DopeObservation, EvidenceRole } from '../ledger-types';
+import type { CalibrationLedger, DopeObservation, EvidenceRole } from '../ledger/ledger-types';
 import { rangeDayInUse } from '../range-day/lifecycle';
 import type { ResultEntries } from '../shots/result-entries';
 import { appendUsedSolutionShot } from '../shots/used-solution';

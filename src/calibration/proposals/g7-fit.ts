@@ -1,5 +1,5 @@
 import { immutableSnapshot, recordFingerprint, requireFinite } from '../../shared/record-integrity';
-import { countDistances } from '../distances';
+import { countDistances } from '../ledger/distances';
 import type {
   CalibrationEvidenceLink,
   CalibrationLedger,
@@ -10,7 +10,7 @@ import type {
   FitterDiagnostics,
   ParameterChange,
   TrajectoryComparison,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
 import { buildFitData, type FitPoint, HIGHEST_G7, LOWEST_G7 } from './fit-data';
 import { whatWouldHelp } from './fit-help';
 import { bestBc, type Evaluation, evaluator, sum } from './g7-search';

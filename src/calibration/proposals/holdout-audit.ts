@@ -1,7 +1,7 @@
 import { recordFingerprint } from '../../shared/record-integrity';
-import { check, isSealed, type Rule } from '../integrity-rule';
-import type { BlindHoldoutEvaluation, CalibrationLedger, CalibrationProposal } from '../ledger-types';
-import { effectiveResult } from '../shots/shot-results';
+import { check, isSealed, type Rule } from '../ledger/integrity-rule';
+import type { BlindHoldoutEvaluation, CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
+import { effectiveResult } from '../ledger/shot-results';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
 
 /** Lets only a candidate go on that passed its blind test, by a verdict that still holds. */

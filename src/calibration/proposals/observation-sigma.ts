@@ -1,5 +1,5 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
-import type { DopeObservation } from '../ledger-types';
+import type { DopeObservation } from '../ledger/ledger-types';
 
 const SIGMA_MOA_OF_LEVEL = { high: 0.08, medium: 0.15, low: 0.3 } as const;
 const SMALLEST_MOA = 0.03;

@@ -6,15 +6,15 @@ import {
   requireText,
 } from '../../shared/record-integrity';
 import { isSameContent } from '../../shared/same-content';
-import { countDistances } from '../distances';
-import { check, type Rule } from '../integrity-rule';
+import { countDistances } from '../ledger/distances';
+import { check, type Rule } from '../ledger/integrity-rule';
 import type {
   CalibrationProposal,
   FitResidual,
   FitterDiagnostics,
   HoldoutReport,
   ParameterChange,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
 
 export type ProposalInput = Omit<
   CalibrationProposal,

@@ -3,11 +3,11 @@ import type { Attempt } from '../../core/steps';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { isSameContent } from '../../shared/same-content';
-import { replaceCalibrationRangeDay } from '../ledger';
-import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
+import { replaceCalibrationRangeDay } from '../ledger/ledger';
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
+import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import { calibrationRangeDayStatus, freezeCalibrationCandidate, rangeDayInUse } from '../range-day/lifecycle';
 import { selectCalibrationFitterEvidence } from '../range-day/results';
-import { type Actor, attempt, type LedgerStep } from '../step';
 import { type G7FitResult, g7FitSteps } from './g7-fit';
 import { proposeCalibration } from './propose';
 

@@ -1,10 +1,10 @@
 import { createCalibrationId } from '../../shared/record-integrity';
-import { instantOf } from '../event-order';
-import { check, type Rule } from '../integrity-rule';
-import { appendCalibrationProfileVersion } from '../ledger';
-import { findRangeDay, findShot } from '../ledger-lookup';
-import type { CalibrationEvidenceLink, CalibrationLedger, CalibrationProposal } from '../ledger-types';
-import { isSameProfileVersion } from '../profile-versions';
+import { instantOf } from '../ledger/event-order';
+import { check, type Rule } from '../ledger/integrity-rule';
+import { appendCalibrationProfileVersion } from '../ledger/ledger';
+import { findRangeDay, findShot } from '../ledger/ledger-lookup';
+import type { CalibrationEvidenceLink, CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
+import { isSameProfileVersion } from '../ledger/profile-versions';
 import { calibrationRangeDayStatus, isBlindSetRevealed } from '../range-day/lifecycle';
 import { isInspected } from '../range-day/results';
 import { createCalibrationProposal, type ProposalInput } from './proposal';

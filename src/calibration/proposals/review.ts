@@ -1,8 +1,8 @@
 import type { Notice } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import { makeId } from '../../shared/ids';
-import type { CalibrationLedger, CalibrationProposal } from '../ledger-types';
-import { type Actor, attempt, type LedgerStep } from '../step';
+import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
+import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import { appendBlindHoldoutEvaluation, effectiveHoldoutEvaluation } from './blind-evaluation';
 import {
   applyCalibration,

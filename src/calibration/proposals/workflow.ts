@@ -1,12 +1,12 @@
 import { immutableSnapshot } from '../../shared/record-integrity';
-import { requireProposal } from '../ledger-lookup';
+import { requireProposal } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   CalibrationProposal,
   CalibrationRangeDay,
   CalibrationWorkflowEvent,
   RangeDayEvent,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
 
 export type ProposalStatus = 'proposed' | 'under_review' | 'applied' | 'rejected' | 'reverted';
 

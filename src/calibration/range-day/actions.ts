@@ -5,10 +5,9 @@ import type { Attempt } from '../../core/steps';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
-import type { LedgerSteps } from '../ledger-steps';
-import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger-types';
-import type { SheetOutput } from '../sheet-output';
-import type { Actor } from '../step';
+import type { LedgerSteps } from '../ledger/ledger-steps';
+import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
+import type { Actor } from '../ledger/step';
 import { completeRangeDay, nextPlannedDistance, rangeDayView } from './controls';
 import type { RangeDayPlanRow } from './draft';
 import {
@@ -18,6 +17,7 @@ import {
   resolvePlannedTargetOutput,
 } from './planned-output';
 import { offerRangeDayReplacement, replaceRangeDay } from './replace';
+import type { SheetOutput } from './sheet-output';
 import { type Outing, type StartedStep, startPlannedRangeDay } from './start';
 
 interface RangeDayPorts {

@@ -1,6 +1,6 @@
-import { CALCULATOR_NAMES, type CalculatorKey } from '../calculator-values';
-import { isSameValue } from '../calibrated-values';
-import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
+import { CALCULATOR_NAMES, type CalculatorKey } from '../profiles/calculator-values';
+import { isSameValue } from '../profiles/calibrated-values';
 
 /** What a shot must share with its plan to be fitted. */
 const FITTED_WITH: readonly CalculatorKey[] = ['muzzleVelocityFps', 'bcG7', 'zeroDistanceM', 'sightHeightMm'];

@@ -3,12 +3,12 @@ import type { Attempt } from '../../core/steps';
 import { makeId } from '../../shared/ids';
 import { remembered } from '../../shared/remembered';
 import { inWords, listed } from '../../shared/words';
-import { countDistances } from '../distances';
-import { replaceCalibrationRangeDay } from '../ledger';
-import { findRangeDay } from '../ledger-lookup';
-import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
-import { isCorrectable } from '../shots/correction';
-import { type Actor, attempt, type LedgerStep } from '../step';
+import { countDistances } from '../ledger/distances';
+import { replaceCalibrationRangeDay } from '../ledger/ledger';
+import { findRangeDay } from '../ledger/ledger-lookup';
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
+import { isCorrectable } from '../ledger/shot-results';
+import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import {
   calibrationRangeDayStatus,
   completeCalibrationRangeDay,

@@ -4,8 +4,8 @@ import { readNumber } from '../../shared/numbers';
 import { isRecord, listOf } from '../../shared/stored-values';
 import { storeDistance } from '../../shared/units';
 import { listed } from '../../shared/words';
-import { isSameDistance, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../distances';
-import type { EvidenceRole, RangeDayRow } from '../ledger-types';
+import { isSameDistance, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../ledger/distances';
+import type { EvidenceRole, RangeDayRow } from '../ledger/ledger-types';
 import { calibrationPlanIssues, isCalibrationPlan } from './plan-roles';
 
 export type TargetPurpose = RangeDayRow['purpose'];

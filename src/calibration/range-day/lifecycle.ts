@@ -4,7 +4,7 @@ import {
   requireIso,
   requireText,
 } from '../../shared/record-integrity';
-import type { CalibrationLedger, CalibrationRangeDay, RangeDayEvent } from '../ledger-types';
+import type { CalibrationLedger, CalibrationRangeDay, RangeDayEvent } from '../ledger/ledger-types';
 import { listRangeDayResultRows } from './results';
 
 export type RangeDayStatus = 'planned' | 'active' | 'candidate_frozen' | 'completed';

@@ -1,12 +1,12 @@
-import { isSameDistance } from '../distances';
-import { check, type Rule } from '../integrity-rule';
-import { findShot } from '../ledger-lookup';
+import { isSameDistance } from '../ledger/distances';
+import { check, type Rule } from '../ledger/integrity-rule';
+import { findShot } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   CalibrationRangeDay,
   RangeDayRow,
   UsedSolutionShotEvent,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
 
 interface LockedRow {
   day: CalibrationRangeDay;

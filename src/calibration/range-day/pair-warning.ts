@@ -1,8 +1,8 @@
 import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import { listed } from '../../shared/words';
-import { baselineCalibrationProfileVersion } from '../baseline-profile';
-import type { CalibrationRangeDay } from '../ledger-types';
+import type { CalibrationRangeDay } from '../ledger/ledger-types';
+import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
 import { changedSincePlan } from './changed-since-plan';
 import { calibrationRangeDayStatus } from './lifecycle';
 

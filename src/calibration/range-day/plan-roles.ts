@@ -1,5 +1,5 @@
-import { countDistances } from '../distances';
-import type { RangeDayRow } from '../ledger-types';
+import { countDistances } from '../ledger/distances';
+import type { RangeDayRow } from '../ledger/ledger-types';
 
 type PlannedRole = Pick<RangeDayRow, 'distanceM' | 'evidenceRole'>;
 

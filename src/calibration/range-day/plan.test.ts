@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { createEmptyCalibrationLedger } from '../ledger';
+import { createEmptyCalibrationLedger } from '../ledger/ledger';
 import { at } from '../testing/ledger-fixture';
 import {
   calibrationRangeDayStatus,

@@ -6,8 +6,8 @@ import {
   requireIso,
   requireText,
 } from '../../shared/record-integrity';
-import { countDistances, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../distances';
-import type { CalibrationRangeDay, RangeDayRow } from '../ledger-types';
+import { countDistances, MAX_CALIBRATION_RANGE_M, MIN_CALIBRATION_RANGE_M } from '../ledger/distances';
+import type { CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
 import { calibrationPlanIssues } from './plan-roles';
 import { readPlannedTarget } from './planned-target';
 

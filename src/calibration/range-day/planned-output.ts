@@ -7,7 +7,7 @@ import {
   printableTargetTemplateIdentity,
 } from '../../targets/calibration/template';
 import { type TargetLink, targetPhotoTargetLinksMatch, withLinks } from '../../targets/photos/target-link';
-import type { PlannedTargetSnapshot } from '../ledger-types';
+import type { PlannedTargetSnapshot } from '../ledger/ledger-types';
 
 const TEMPLATE_FIELDS = ['templateVersion', 'templateChecksum', 'qrPayload'] as const;
 const LINK_FIELDS = [...TEMPLATE_FIELDS, 'mode', 'paperSize'] as const;

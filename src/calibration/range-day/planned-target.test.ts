@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { printableTargetTemplateIdentity } from '../../targets/calibration/template';
 import type { TargetLink } from '../../targets/photos/target-link';
-import type { PlannedTargetSnapshot } from '../ledger-types';
+import type { PlannedTargetSnapshot } from '../ledger/ledger-types';
 import {
   appendPlannedTargetLinkRepair,
   type PlannedTargetOutput,

@@ -10,7 +10,7 @@ import {
 import { printableTargetTemplateIdentity } from '../../targets/calibration/template';
 import { TARGET_PAGE_SPECS } from '../../targets/page-specs';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
-import type { PlannedTargetSnapshot } from '../ledger-types';
+import type { PlannedTargetSnapshot } from '../ledger/ledger-types';
 
 /** A new sheet for a planned row, as it is printed, kept in the plan and found again by its code. */
 export interface PlannedTargetBundle {

@@ -1,10 +1,10 @@
 import type { Notice, Question } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import { makeId } from '../../shared/ids';
-import { replaceCalibrationRangeDay } from '../ledger';
-import { shotOfRow } from '../ledger-lookup';
-import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
-import { type Actor, attempt } from '../step';
+import { replaceCalibrationRangeDay } from '../ledger/ledger';
+import { shotOfRow } from '../ledger/ledger-lookup';
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
+import { type Actor, attempt } from '../ledger/step';
 import { completeCalibrationRangeDay } from './lifecycle';
 import { createPlannedTargetBundle } from './planned-target';
 import { MODE_OF_PURPOSE, type Outing, type StartedStep, startedStep } from './start';

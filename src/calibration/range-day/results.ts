@@ -1,12 +1,12 @@
-import { shotOfRow } from '../ledger-lookup';
+import { shotOfRow } from '../ledger/ledger-lookup';
 import type {
   CalibrationEvidenceLink,
   CalibrationLedger,
   CalibrationRangeDay,
   DopeObservation,
   RangeDayRow,
-} from '../ledger-types';
-import { effectiveObservationForShot } from '../shots/shot-results';
+} from '../ledger/ledger-types';
+import { effectiveObservationForShot } from '../ledger/shot-results';
 
 export type RangeDayRowState = 'awaiting_solution' | 'pending_observation' | 'not_inspected' | 'recorded';
 

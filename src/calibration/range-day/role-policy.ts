@@ -1,4 +1,4 @@
-import type { EvidenceRole, RangeDayRow } from '../ledger-types';
+import type { EvidenceRole, RangeDayRow } from '../ledger/ledger-types';
 
 // What a row was planned for is settled before the first shot and never changes afterwards.
 

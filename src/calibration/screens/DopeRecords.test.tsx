@@ -106,10 +106,7 @@ test('a slip in a result is corrected, while what was begun for another shot wai
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('25');
   type('Impact vertical', '2.5');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
-  expect(core.documents.latest().dopeRecords).toMatchObject([
-    { impactVerticalCm: 2.5 },
-    { impactVerticalCm: 25, lifecycle: { state: 'trashed' } },
-  ]);
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 2.5 }]);
   press('Show Observed evidence and exact used solution. 2 · latest 300 m · MEASURED IMPACT');
   screen.getByText('Corrected: the later result of this shot counts.');
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');

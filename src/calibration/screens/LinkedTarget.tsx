@@ -14,7 +14,7 @@ import { OutputButtons } from '../../ui/OutputButtons';
 import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
-import type { OutputKind } from '../sheet-output';
+import type { OutputKind } from '../range-day/sheet-output';
 
 const MODES: readonly { value: PrintableTargetMode; label: string }[] = [
   { value: 'zero-group', label: 'ZERO / GROUP' },

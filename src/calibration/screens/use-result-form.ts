@@ -2,11 +2,11 @@ import { useEffect, useState } from 'react';
 import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { draftOf, keptDraft } from '../../records/forms/record-form';
-import { findShot } from '../ledger-lookup';
-import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger-types';
+import { findShot } from '../ledger/ledger-lookup';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
 import { entriesOf } from '../shots/correction';
 import { entriesForNextShot, FIRST_ENTRIES, isBegun, type ResultEntries } from '../shots/result-entries';
-import { effectiveObservationForShot, listPendingObservationShots } from '../shots/shot-results';
 
 const FORM = 'shot-result';
 /** What was begun for a shot while the form shows another one. */

@@ -1,20 +1,6 @@
 import { roundTo } from '../../shared/numbers';
-import type { CalibrationLedger, DialledAxis, DopeObservation, ObservedGroup } from '../ledger-types';
+import type { DialledAxis, DopeObservation, ObservedGroup } from '../ledger/ledger-types';
 import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
-
-/** Whether a slip in the result can still be mended: what a candidate was fitted or judged by stays as it was. */
-export function isCorrectable(
-  { calibrationProposals, calibrationWorkflowEvents }: CalibrationLedger,
-  observationId: string,
-): boolean {
-  const isFitted = calibrationProposals.some(({ evidence }) =>
-    evidence.some((link) => link.observationId === observationId),
-  );
-  const isJudgedBy = calibrationWorkflowEvents.some(
-    (event) => event.type === 'holdout_evaluated' && event.evaluation.observationIds.includes(observationId),
-  );
-  return !isFitted && !isJudgedBy;
-}
 
 /** A saved result as it would be entered now, for the one field that was wrong. */
 export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObservation): ResultEntries {

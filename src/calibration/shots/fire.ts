@@ -5,18 +5,18 @@ import { makeId } from '../../shared/ids';
 import { recordFingerprint } from '../../shared/record-integrity';
 import { numberOr } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
-import { baselineCalibrationProfileVersion } from '../baseline-profile';
-import { isSameDistance } from '../distances';
-import { shotOfRow } from '../ledger-lookup';
+import { isSameDistance } from '../ledger/distances';
+import { shotOfRow } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   CalibrationProfileVersion,
   CalibrationRangeDay,
   RangeDayRow,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
+import { attempt, type LedgerStep } from '../ledger/step';
+import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
 import { changedSincePlan } from '../range-day/changed-since-plan';
 import { calibrationRangeDayStatus, rangeDayInUse } from '../range-day/lifecycle';
-import { attempt, type LedgerStep } from '../step';
 import { parseActualDialClicks } from './actual-dial';
 import { appendUsedSolutionShot } from './used-solution';
 

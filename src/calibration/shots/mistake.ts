@@ -1,10 +1,10 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import type { Question } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
-import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger-types';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { effectiveObservationForShot } from '../ledger/shot-results';
 import { FIRST_ENTRIES } from './result-entries';
 import { type SavedResult, saveShotResult } from './save-result';
-import { effectiveObservationForShot } from './shot-results';
 
 const MISTAKE_NOTE = 'recorded by mistake';
 

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
-import { joinCalibrationLedgers } from '../ledger-merge';
-import type { DialledAxis, UsedSolutionShotEvent } from '../ledger-types';
+import { joinCalibrationLedgers } from '../ledger/ledger-merge';
+import type { DialledAxis, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { listPendingObservationShots } from '../ledger/shot-results';
 import { at, shot as storedShot } from '../testing/ledger-fixture';
 import { createShooter } from '../testing/outing';
 import { appendDopeObservation, createDopeObservation, type ObservationInput } from './observation';
 import type { ObservedEvidence } from './observed-evidence';
-import { listPendingObservationShots } from './shot-results';
 
 /** At 100 m, dialled 4 clicks of 0.1 mil up and one left. */
 const plain = storedShot('shot', 100);

@@ -5,16 +5,16 @@ import {
   requireIso,
   requireText,
 } from '../../shared/record-integrity';
-import { findShot } from '../ledger-lookup';
+import { findShot } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   DopeObservation,
   MeasurementSource,
   ObservedGroup,
   UsedSolutionShotEvent,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
+import { effectiveObservationForShot } from '../ledger/shot-results';
 import { type ObservedEvidence, readEvidence } from './observed-evidence';
-import { effectiveObservationForShot } from './shot-results';
 
 export interface ObservedGroupInput {
   shotCount: number;

@@ -9,7 +9,7 @@ import type {
   RawEvidence,
   ScopeTracking,
   UsedSolutionShotEvent,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
 
 export interface DialledAxisInput<Direction> {
   initialClicks?: number;

@@ -10,7 +10,7 @@ import {
   numberField,
   textField,
 } from '../../ui/form/fields';
-import type { DopeObservation, UsedSolutionShotEvent } from '../ledger-types';
+import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import type { ObservedEvidence } from './observed-evidence';
 

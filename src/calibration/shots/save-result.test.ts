@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
+import { effectiveObservationForShot } from '../ledger/shot-results';
 import { createShooter, taken } from '../testing/outing';
 import { entriesOf } from './correction';
 import { entriesForNextShot, FIRST_ENTRIES, type ResultEntries } from './result-entries';
-import { saveShotResult } from './save-result';
-import { effectiveObservationForShot } from './shot-results';
+import { saveShotResult, withSavedResult } from './save-result';
 
 const shooter = createShooter();
 const shot = shooter.fire(400);
@@ -66,6 +66,32 @@ describe('entering a result', () => {
     expect(effectiveObservationForShot(taken(corrected).ledger, shot.id)?.supersedesObservationId).toBe(
       saved.id,
     );
+  });
+
+  test.each<[what: string, entries: Partial<ResultEntries>, notes: string, list: object[]]>([
+    ['takes the place of the wrong one', { impactVertical: '3' }, '', [{ impactVerticalCm: 3 }]],
+    [
+      'leaves what its owner wrote there in Trash',
+      { impactVertical: '3' },
+      'Mirage',
+      [{ impactVerticalCm: 3 }, { notes: 'Mirage', lifecycle: { state: 'trashed' } }],
+    ],
+    [
+      'leaves an impact that nothing replaces in Trash',
+      { inspectionState: 'not_inspected' },
+      '',
+      [{ impactVerticalCm: 30, lifecycle: { state: 'trashed' } }],
+    ],
+  ])('a corrected result %s', (_, entries, notes, list) => {
+    const wrong = taken(save({ impactVertical: '300' }));
+    const correct = (typed: Partial<ResultEntries>, { ledger }: typeof wrong) => {
+      const { id } = effectiveObservationForShot(ledger, shot.id)!;
+      return taken(saveShotResult(ledger, shot.id, { ...FIRST_ENTRIES, ...typed }, shooter.now(), id));
+    };
+    const again = correct({ impactVertical: '30' }, wrong);
+    const once = withSavedResult(withSavedResult([], wrong), again);
+    const edited = once.map((record) => (notes ? { ...record, notes, updatedAt: shooter.now() } : record));
+    expect(withSavedResult(edited, correct(entries, again))).toMatchObject(list);
   });
 
   test('a result that a candidate rests on stays as it is', () => {

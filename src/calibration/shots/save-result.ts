@@ -1,12 +1,12 @@
 import type { Attempt } from '../../core/steps';
-import { withLifecycleOf } from '../../document/items/lifecycle';
+import { lifecycleOf, withLifecycleOf } from '../../document/items/lifecycle';
 import type { StoredRecord } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
-import { findShot, observationsOf } from '../ledger-lookup';
-import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger-types';
-import { attempt, type LedgerStep } from '../step';
-import { isCorrectable } from './correction';
+import { findShot, observationsOf } from '../ledger/ledger-lookup';
+import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { isCorrectable } from '../ledger/shot-results';
+import { attempt, type LedgerStep } from '../ledger/step';
 import { appendDopeObservation } from './observation';
 import { type ResultEntries, readResultEntries } from './result-entries';
 
@@ -36,8 +36,8 @@ export type DopeRecord = {
 export interface SavedResult extends LedgerStep {
   observedAt: string;
   dopeRecord: DopeRecord | null;
-  /** The result that this one takes the place of. */
-  correctedId: string | null;
+  /** Where the earlier results of the shot stand, if they do. */
+  earlierRecordIds: readonly string[];
 }
 
 /** Saves what was entered for the shot on the screen, which may have got a result elsewhere in the meantime. */
@@ -70,7 +70,7 @@ export function saveShotResult(
       ledger: next,
       observedAt,
       dopeRecord: dopeRecordOf(observation, shot),
-      correctedId,
+      earlierRecordIds: observationsOf(ledger, shotEventId).map((entry) => dopeRecordId(entry.id)),
       notice: {
         title: 'Historical result saved',
         message: `${shot.target.distanceM} m was linked to its exact used solution.`,
@@ -84,14 +84,25 @@ const inCm = (lengthMm: number) => roundTo(lengthMm / 10, 6);
 
 const dopeRecordId = (observationId: string) => `dope-${observationId}`;
 
-/** The DOPE list after a save: what was corrected goes to the trash. */
+/** Whether nobody has edited or moved the record since. */
+const isAsWritten = ({ createdAt, updatedAt }: StoredRecord): boolean => createdAt === updatedAt;
+
+/**
+ * The DOPE list after a save. A corrected impact takes the place of the wrong one, which the ledger's history keeps;
+ * Trash gets only what nothing replaces, or what somebody has made their own.
+ */
 export function withSavedResult(
   records: readonly StoredRecord[],
-  { dopeRecord, correctedId, observedAt: trashedAt }: SavedResult,
+  { dopeRecord, earlierRecordIds, observedAt: trashedAt }: SavedResult,
 ): StoredRecord[] {
-  const wrongId = correctedId && dopeRecordId(correctedId);
+  const wrong = records.find(
+    (record) => earlierRecordIds.includes(record.id) && lifecycleOf(record).state !== 'trashed',
+  );
+  if (wrong && dopeRecord && isAsWritten(wrong)) {
+    return [{ ...dopeRecord, id: wrong.id }, ...records.filter((record) => record !== wrong)];
+  }
   const others = records.map((record) =>
-    record.id === wrongId ? withLifecycleOf(record, { trashedAt }) : record,
+    record === wrong ? withLifecycleOf(record, { trashedAt }) : record,
   );
   return dopeRecord ? [dopeRecord, ...others] : others;
 }

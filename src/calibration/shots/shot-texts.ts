@@ -3,8 +3,8 @@ import { numberOrNull, textOf } from '../../shared/stored-values';
 import { localTimeText } from '../../shared/times';
 import { angleBeside, distanceBeside, pressureBeside, temperatureBeside } from '../../shared/units';
 import { inWords, spaced } from '../../shared/words';
-import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger-types';
-import type { ShotResult } from './shot-results';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { ShotResult } from '../ledger/shot-results';
 
 /** A card of a list, as it is read. */
 export interface ListCard {

@@ -9,9 +9,9 @@ import {
   requireText,
 } from '../../shared/record-integrity';
 import { nowIso } from '../../shared/times';
-import { isSameDistance } from '../distances';
-import { check, type Rule } from '../integrity-rule';
-import { findShot, shotOfRow } from '../ledger-lookup';
+import { isSameDistance } from '../ledger/distances';
+import { check, type Rule } from '../ledger/integrity-rule';
+import { findShot, shotOfRow } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   CalibrationProfileVersion,
@@ -20,7 +20,7 @@ import type {
   RecommendedCorrection,
   UsedSolutionShotEvent,
   UsedSolutionSnapshot,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
 import { assertFitsLockedRow, requireLockedRow } from '../range-day/locked-row';
 
 export interface UsedSolutionInput {

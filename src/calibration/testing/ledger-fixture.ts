@@ -11,8 +11,8 @@ import type {
   EvidenceRole,
   RangeDayRow,
   UsedSolutionShotEvent,
-} from '../ledger-types';
-import { createCalibrationProfileVersion } from '../profile-versions';
+} from '../ledger/ledger-types';
+import { createCalibrationProfileVersion } from '../ledger/profile-versions';
 
 export const rifle = {
   id: 'rifle-1',

@@ -1,6 +1,6 @@
 import type { StoredRecord } from '../../document/local-data';
 import { recordFingerprint } from '../../shared/record-integrity';
-import type { CalibrationLedger, CalibrationRangeDay } from '../ledger-types';
+import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
 import { completeCalibrationRangeDay, startCalibrationRangeDay } from '../range-day/lifecycle';
 import { createCalibrationRangeDay } from '../range-day/plan';
 import { actorId, createShooter } from './outing';

@@ -4,14 +4,15 @@ import { calculateBallistics } from '../../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Attempt } from '../../core/steps';
 import type { LoadProfile } from '../../records/record-types';
-import { calibratedPair } from '../calibrated-values';
-import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../ledger';
+import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../ledger/ledger';
 import type {
   CalibrationLedger,
   CalibrationRangeDay,
   EvidenceRole,
   UsedSolutionShotEvent,
-} from '../ledger-types';
+} from '../ledger/ledger-types';
+import type { LedgerStep } from '../ledger/step';
+import { calibratedPair } from '../profiles/calibrated-values';
 import { proposalCards } from '../proposals/card';
 import { fitRangeDaySteps, freezeFittedCandidate } from '../proposals/propose-candidate';
 import { decideProposal, type ProposalAction } from '../proposals/review';
@@ -21,7 +22,6 @@ import { startPlannedRangeDay } from '../range-day/start';
 import { fireSolution } from '../shots/fire';
 import { FIRST_ENTRIES, type ResultEntries } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';
-import type { LedgerStep } from '../step';
 
 export const actorId = 'owner@example.org';
 export const rifle = exampleRifle;

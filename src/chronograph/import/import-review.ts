@@ -1,5 +1,5 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
-import { calibrationActorId } from '../../calibration/step';
+import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';

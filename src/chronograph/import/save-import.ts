@@ -1,5 +1,5 @@
-import { baselineCalibrationProfileVersion } from '../../calibration/baseline-profile';
-import type { Actor } from '../../calibration/step';
+import type { Actor } from '../../calibration/ledger/step';
+import { baselineCalibrationProfileVersion } from '../../calibration/profiles/baseline-profile';
 import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';

@@ -1,4 +1,4 @@
-import { baselineCalibrationProfileVersion } from '../../calibration/baseline-profile';
+import { baselineCalibrationProfileVersion } from '../../calibration/profiles/baseline-profile';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';

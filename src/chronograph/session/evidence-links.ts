@@ -1,6 +1,10 @@
-import { findShot, observationsOf } from '../../calibration/ledger-lookup';
-import type { CalibrationLedger, EvidenceRole, UsedSolutionShotEvent } from '../../calibration/ledger-types';
-import { uncorrected } from '../../calibration/shots/shot-results';
+import { findShot, observationsOf } from '../../calibration/ledger/ledger-lookup';
+import type {
+  CalibrationLedger,
+  EvidenceRole,
+  UsedSolutionShotEvent,
+} from '../../calibration/ledger/ledger-types';
+import { uncorrected } from '../../calibration/ledger/shot-results';
 import { loggedAt } from '../../document/items/lifecycle';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
 import { immutableSnapshot } from '../../shared/record-integrity';

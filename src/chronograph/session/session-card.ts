@@ -1,4 +1,4 @@
-import { calibrationActorId } from '../../calibration/step';
+import { calibrationActorId } from '../../calibration/ledger/step';
 import type { LocalData } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';

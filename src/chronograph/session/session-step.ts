@@ -1,6 +1,6 @@
-import { appendCalibrationProfileVersion } from '../../calibration/ledger';
-import type { CalibrationProfileVersion } from '../../calibration/ledger-types';
-import type { Actor } from '../../calibration/step';
+import { appendCalibrationProfileVersion } from '../../calibration/ledger/ledger';
+import type { CalibrationProfileVersion } from '../../calibration/ledger/ledger-types';
+import type { Actor } from '../../calibration/ledger/step';
 import type { Notice, Question } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import type { LocalData } from '../../document/local-data';

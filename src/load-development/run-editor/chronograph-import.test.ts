@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
 import { reportFile } from '../../chronograph/testing/labradar-exports';
+import { updateDevelopmentPointResult } from '../model/runs/runs';
 import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
+import { typedShot } from '../model/testing/shot-fixture';
 import {
   applyDevelopmentChronographImport,
   createDevelopmentChronographImport,
@@ -48,6 +50,23 @@ test('confirmed rounds become shots of their point, each once in the whole run',
 
   const moved = assign(reviewed, 0, 1);
   expect(shotsIn(applyDevelopmentChronographImport(applied, moved))).toEqual(shotsIn(applied));
+});
+
+test('rounds count beside the shots that were typed, though both are numbered from 1', () => {
+  const typed = updateDevelopmentPointResult(run, pointIds[0]!, {
+    shots: [typedShot(1, 2690), typedShot(2, 2695)],
+    actualShotsFired: 2,
+  });
+  const reviewed = assign(assign(session, 0, 0), 2, 0);
+  const applied = applyDevelopmentChronographImport(typed, reviewed);
+  expect(shotsIn(applied)[0]).toEqual([
+    [1, 2690],
+    [2, 2695],
+    [1, 2700],
+    [2, 2710],
+  ]);
+  expect(applied.results[0]?.actualShotsFired).toBe(4);
+  expect(applyDevelopmentChronographImport(applied, reviewed)).toBe(applied);
 });
 
 test('a session belongs to one run, and is read once', () => {

@@ -15,9 +15,14 @@ export function pointLabel(result: DevelopmentPointResult): string {
 export const highestShotNumber = (shots: readonly DevelopmentShot[]): number =>
   shots.reduce((highest, { shotNumber }) => Math.max(highest, shotNumber), 0);
 
-/** How many shots there were once so many more are recorded. */
-export const shotsFired = ({ actualShotsFired, shots }: DevelopmentPointResult, more: number): number =>
-  Math.max(actualShotsFired, highestShotNumber(shots) + more);
+/**
+ * How many shots there were once so many more are recorded. Every file numbers its rounds from 1, so that only the
+ * velocities tell them from those that were typed.
+ */
+export function shotsFired({ actualShotsFired, shots }: DevelopmentPointResult, more: number): number {
+  const measured = shots.filter(({ velocityFps }) => velocityFps !== null).length;
+  return Math.max(actualShotsFired, Math.max(highestShotNumber(shots), measured) + more);
+}
 
 export const hasResults = ({
   actualShotsFired,

@@ -11,6 +11,7 @@ import { createWorkbench } from '../workbench/workbench';
 import { appendCycle, type RunContent } from './draft';
 import { batchField, cycleFields, type EditorField, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
+import { velocityQuestion } from './velocity-doubts';
 
 /** A run that lies open; each `start` is the app's next life on that phone. */
 async function openRun({ shots = 0, step = ladder(['41', '42']) } = {}) {
@@ -72,6 +73,20 @@ test('velocities become the next shots, and a changed measurement one capture', 
   await editor.save();
   expect(editor.isPending()).toBe(false);
   expect(saved().results[1]?.captures).toHaveLength(1);
+});
+
+test('a velocity far from those of its own point is asked about before it becomes a shot', async () => {
+  const { editor, type, content, first, second } = await openRun({ shots: 2 });
+  type(first.velocities, '2712');
+  type(second.velocities, '1270 1275 1268');
+  expect(velocityQuestion(content())).toBeNull();
+  type(first.velocities, '1270');
+  expect(velocityQuestion(content())).toMatchObject({
+    key: first.velocities.key,
+    message: 'Point 1: 1270 fps: far from the others, which are near 2700 fps. Is it right?',
+  });
+  await editor.save();
+  expect(velocityQuestion(content())).toBeNull();
 });
 
 test('what reads as no value is marked, stays as it was typed, and is never stored', async () => {

@@ -4,7 +4,6 @@ import {
   parseVelocityList,
   typedVelocities,
   velocitiesLeft,
-  velocityListDoubt,
   velocityListTrouble,
   velocityStatistics,
 } from './velocities';
@@ -39,11 +38,9 @@ test.each([
   expect(velocityListTrouble(text)).toEqual(trouble);
 });
 
-test('nobody is told of a number while they type it, and metres per second are asked about', () => {
+test('nobody is told of a number while they type it', () => {
   expect(velocityListTrouble('2712 27', true)).toBeUndefined();
   expect(velocityListTrouble('27 2712', true)).toContain(': 27');
-  expect(velocityListDoubt('2712 2715')).toBeUndefined();
-  expect(velocityListDoubt('827 829')).toContain('Metres per second?');
 });
 
 test('statistics are rounded to what can be read', () => {

@@ -1,5 +1,4 @@
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
-import { doubtOf } from '../../records/plausible';
 import { numberOrNull } from '../../shared/stored-values';
 import { measuredVelocityBeside } from '../../shared/units';
 import { developmentNumericSummary, roundDevelopmentMetric } from '../model/analysis/numeric-summary';
@@ -36,12 +35,6 @@ export function velocityListTrouble(text: string, isTyping = false): string | un
   }
   return unread.length > 0 ? `Not a velocity in fps, and not saved: ${unread.join(', ')}` : undefined;
 }
-
-/** Other units read as velocities, too. */
-export const velocityListDoubt = (text: string): string | undefined =>
-  typedVelocities(text)
-    .map((fps) => doubtOf('muzzleVelocityFps', fps)?.message)
-    .find(Boolean);
 
 /** What is left of a list once an earlier state of it was saved. */
 export function velocitiesLeft(text: string, saved: string): string {

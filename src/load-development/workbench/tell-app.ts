@@ -1,5 +1,7 @@
+import { ask } from '../../core/asking';
 import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
+import type { Place } from '../../core/navigation';
 import type { Workbench } from './workbench';
 
 /** A save that is over sooner is nothing to read about. */
@@ -37,17 +39,38 @@ function tellProblems({ session }: Core, workbench: Workbench): () => void {
   };
 }
 
-/** What isn't saved, or may not be as the screen shows it, is looked after before anything else. */
-export const keepHere = ({ navigation, alert }: Core, isUnsettled: () => boolean): (() => void) =>
-  navigation.guard((from, to) => {
+interface Unsettled {
+  /** What the screen shows may not be what is stored. */
+  isUnread(): boolean;
+  /** Something typed isn't saved. */
+  isPending(): boolean;
+}
+
+/** What is unsettled is looked after before anything else. What is typed can wait, where its owner says so: it stays. */
+export function keepHere(
+  { navigation, alert, platform: { dialogs } }: Core,
+  { isUnread, isPending }: Unsettled,
+): () => void {
+  const title = 'Keep your changes';
+  const message =
+    'Save the current plan or run and confirm any pending inputs before leaving Load Development. Nothing has been discarded.';
+
+  function mayLeave(from: Place, to: Place): boolean {
     const isLeaving = from.tab === 'development' && to.tab !== 'development';
-    if (!isLeaving || !isUnsettled()) return true;
-    alert(
-      'Keep your changes',
-      'Save the current plan or run and confirm any pending inputs before leaving Load Development. Nothing has been discarded.',
-    );
+    if (!isLeaving || !(isUnread() || isPending())) return true;
+    if (isUnread()) alert(title, message);
+    else ask(dialogs, { title, message, confirm: 'SAVE LATER', cancel: 'STAY' }, () => leaveFor(to));
     return false;
-  });
+  }
+
+  let release = navigation.guard(mayLeave);
+  function leaveFor(to: Place): void {
+    release();
+    if (navigation.goTo(to)) navigation.setMenuOpen(false);
+    release = navigation.guard(mayLeave);
+  }
+  return () => release();
+}
 
 /** What the rest of the app hears of the workbench, until the function that this gives is called. */
 export function tellApp(core: Core, workbench: Workbench): () => void {

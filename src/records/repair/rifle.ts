@@ -6,6 +6,9 @@ import type { ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment } from '../scope-click';
 import { normalParts } from './catalog-references';
 
+/** What a rifle says that was stored without one. */
+export const UNKNOWN_CALIBER = 'Unknown caliber';
+
 /** 25.4 as a fraction: 24 inches are 609.6 mm, not 609.5999999999999. */
 const mmOfInches = (inches: number): number => (inches * 254) / 10;
 const DEFAULT_TWIST_INCHES = 8;
@@ -28,7 +31,7 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
     name: firstText(stored.name, `Rifle ${position + 1}`),
     make: firstText(stored.make),
     model: firstText(stored.model),
-    caliber: firstText(stored.caliber, stored.calibre, 'Unknown caliber'),
+    caliber: firstText(stored.caliber, stored.calibre, UNKNOWN_CALIBER),
     barrelLengthMm: numberOrNull(stored.barrelLengthMm) ?? mmOfInches(numberOr(stored.barrelLengthInches, 0)),
     twistInches: twistInches(stored.twistInches ?? stored.twistRate),
     twistDirection: stored.twistDirection === 'left' ? 'left' : 'right',

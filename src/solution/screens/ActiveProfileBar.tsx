@@ -91,7 +91,7 @@ function ProfileCard({
           <Text numberOfLines={1} style={styles.profileRifle}>
             {rifleName ?? 'No rifle selected'}
           </Text>
-          <Text numberOfLines={1} style={styles.profileLoad}>
+          <Text numberOfLines={2} style={styles.profileLoad}>
             {loadName ?? 'No load selected'}
           </Text>
         </>

@@ -17,7 +17,7 @@ interface SetupLineProps {
   children?: ReactNode;
 }
 
-/** The active rifle and load in one line above other screens. */
+/** The active rifle and load above other screens. Names of one plan differ at their ends: they may take a second line. */
 export function SetupLine({
   label,
   rifleName,
@@ -40,7 +40,7 @@ export function SetupLine({
       >
         <View style={styles.activeProfileGarageCopy}>
           <Text style={styles.activeProfileGarageLabel}>{label}</Text>
-          <Text numberOfLines={1} style={styles.activeProfileGarageSummary}>
+          <Text numberOfLines={2} style={styles.activeProfileGarageSummary}>
             {names.join(' · ')}
           </Text>
         </View>
@@ -64,6 +64,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     gap: 10,
     minHeight: outdoorLayout.minimumTouchTarget,
+    paddingVertical: 4,
   },
   activeProfileGarageCopy: { flex: 1 },
   activeProfileGarageLabel: { ...strong(11, 1), color: colors.readySignal },

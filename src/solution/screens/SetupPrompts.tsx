@@ -1,5 +1,7 @@
 import { Text, View } from 'react-native';
+import { misfitOfRifle } from '../../records/active-pair';
 import type { RifleProfile } from '../../records/record-types';
+import { recordStyles } from '../../records/screens/styles';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Section } from '../../ui/Section';
@@ -50,6 +52,9 @@ export function ChooseLoadPrompt({
 }: ChooseLoadPromptProps) {
   const loads = context.compatibleLoads.filter(({ rifleId }) => rifleId === rifle.id);
   const hasLoads = loads.length > 0;
+  const misfit = hasLoads
+    ? undefined
+    : misfitOfRifle({ rifles: [rifle], loads: context.visibleLoads }, rifle.id);
   return (
     <>
       <Hero text="No load profile is selected for this rifle." title={rifle.name} />
@@ -64,6 +69,7 @@ export function ChooseLoadPrompt({
           onChange={onSelectRifle}
           value={rifle.id}
         />
+        {misfit && <Text style={recordStyles.warning}>{`${misfit.title}. ${misfit.message}`}</Text>}
         {hasLoads ? (
           <ChoiceRow choices={loads.map(choiceOf)} label="Load" onChange={onSelectLoad} value="" />
         ) : (

@@ -108,6 +108,11 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   expect(said[1]).toBe(said[0]);
 });
 
+test('a load that only lacks its cartridge isn’t passed over in silence', () => {
+  openTab({ ...PAIR, loads: [{ ...exampleLoad, cartridge: '' }] });
+  screen.getByText(/^Match load has no cartridge yet\. /);
+});
+
 test('a distance with a comma between its thousands gives no clicks for a yard or two', async () => {
   const { core, shown } = openTab();
   const { targetDistanceM } = core.documents.latest().environment;

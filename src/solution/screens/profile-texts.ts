@@ -1,6 +1,6 @@
 import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
-import { CALCULATOR_NAMES, type CalculatorKey } from '../../calibration/calculator-values';
-import type { LapsedValue } from '../../calibration/calibrated-values';
+import { CALCULATOR_NAMES, type CalculatorKey } from '../../calibration/profiles/calculator-values';
+import type { LapsedValue } from '../../calibration/profiles/calibrated-values';
 import type { DocumentSettings } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { textOf } from '../../shared/stored-values';

@@ -1,7 +1,10 @@
-import { baselineCalibrationProfileVersion } from '../../../calibration/baseline-profile';
-import { appendCalibrationProfileVersion, normalizeCalibrationLedger } from '../../../calibration/ledger';
-import type { CalibrationLedger } from '../../../calibration/ledger-types';
-import { currentCalibrationProfileHead } from '../../../calibration/profile-versions';
+import {
+  appendCalibrationProfileVersion,
+  normalizeCalibrationLedger,
+} from '../../../calibration/ledger/ledger';
+import type { CalibrationLedger } from '../../../calibration/ledger/ledger-types';
+import { currentCalibrationProfileHead } from '../../../calibration/ledger/profile-versions';
+import { baselineCalibrationProfileVersion } from '../../../calibration/profiles/baseline-profile';
 import {
   appliedCalibration,
   observation,

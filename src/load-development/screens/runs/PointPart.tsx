@@ -90,7 +90,7 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointP
           style={common.muted}
         >{`RECORDED RAW VELOCITIES: ${recorded.join(', ')}${measuredVelocityBeside(velocities, units)}`}</Text>
       )}
-      <VelocityInput field={fields.velocities} />
+      <VelocityInput field={fields.velocities} resultId={id} />
       <FieldPairs fields={fields.counts} />
       {hasCycles && <FunctionCycles result={result} />}
       {nextId ? (

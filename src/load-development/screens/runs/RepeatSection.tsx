@@ -1,10 +1,9 @@
 import { useState } from 'react';
-import { Text } from 'react-native';
 import { useStore } from 'zustand';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdSection } from '../../../ui/strong/panels';
-import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { MOST_SHOTS, readShots } from '../../plan-editor/points';
 import { hasResults } from '../../run-editor/points';
@@ -12,6 +11,8 @@ import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useRunEditor } from './run-context';
 
 const MORE_SHOTS = 5;
+const TWO_WAYS =
+  'Exact repeat preserves every frozen per-point sample count. Additional sample requires an explicitly different intended count, remains separately labelled, and shares the compatible sample group; neither overwrites the original run.';
 
 /** The same test once more, or with more shots. */
 export function RepeatSection({ run }: { run: DevelopmentRun }) {
@@ -51,11 +52,7 @@ export function RepeatSection({ run }: { run: DevelopmentRun }) {
         label="ANALYSE ALL COMPATIBLE RUNS"
         onPress={() => stages.open('ANALYSIS')}
       />
-      <Text style={common.muted}>
-        Exact repeat preserves every frozen per-point sample count. Additional sample requires an explicitly
-        different intended count, remains separately labelled, and shares the compatible sample group; neither
-        overwrites the original run.
-      </Text>
+      <QuietLine onStrong texts={[TWO_WAYS]} />
     </LdSection>
   );
 }

@@ -1,7 +1,7 @@
 import { withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
-import { LdNotice } from '../../../ui/strong/panels';
+import { QuietLine } from '../../../ui/QuietLine';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { ofRun } from '../../run-editor/fields';
@@ -38,7 +38,7 @@ export function RunDetails({ run, step }: { run: DevelopmentRun; step: Developme
       summary={conditions.filter(Boolean).join(' · ')}
       title={label || `${step.name} - run ${run.repeatNumber}`}
     >
-      <LdNotice>{INDEPENDENT}</LdNotice>
+      <QuietLine onStrong texts={[INDEPENDENT]} />
       <FormInput field={LABEL} />
       <FormInput field={STATUS} />
       <FieldPairs fields={MEASURED} />

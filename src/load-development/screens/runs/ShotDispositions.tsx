@@ -3,10 +3,10 @@ import { StyleSheet, Text, View } from 'react-native';
 import { withChosenUnits } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
-import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { outdoorColors as colors } from '../../../ui/theme';
 import {
@@ -35,8 +35,10 @@ const REASONS: readonly DispositionReason[] = [
   'data_entry_error',
   'other',
 ];
-const REVERSIBLE =
-  'An unusual shot stays included by default. Exclusion is a reversible assessment, not deletion. Impact and velocity validity are separate.';
+const REVERSIBLE = [
+  'RAW EVIDENCE NEVER DELETED',
+  'An unusual shot stays included by default. Exclusion is a reversible assessment, not deletion. Impact and velocity validity are separate.',
+];
 const NO_SHOTS = 'Save individual velocities or import shot evidence to review shot-level dispositions.';
 
 /** Which shots count. Those that don't stay in sight, and come back with a press. */
@@ -53,8 +55,8 @@ export function ShotDispositions({ place: { run, snapshot } }: { place: Places['
   const decide: Decide = (decision, targetType, targetId) =>
     void bench.recordDisposition({ decision, targetType, targetId, reason, note });
   return (
-    <Fold summary="RAW EVIDENCE NEVER DELETED" title="SHOT DISPOSITIONS">
-      <LdNotice warning>{REVERSIBLE}</LdNotice>
+    <Fold summary="Leave a shot out, or bring it back" title="SHOT DISPOSITIONS">
+      <QuietLine onStrong texts={REVERSIBLE} />
       {shot.length === 0 && <Text style={common.text}>{NO_SHOTS}</Text>}
       {shot.length > 0 && (
         <>

@@ -6,20 +6,17 @@ import { useFormState } from '../../../ui/form/Form';
 import { useFormPlace } from '../../../ui/form/use-form-place';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { EditorField } from '../../run-editor/fields';
-import {
-  typedVelocities,
-  velocityListDoubt,
-  velocityListTrouble,
-  velocityStatistics,
-} from '../../run-editor/velocities';
+import { typedVelocities, velocityListTrouble, velocityStatistics } from '../../run-editor/velocities';
+import { velocityDoubt } from '../../run-editor/velocity-doubts';
 import { useChosenUnits } from '../chosen-units';
 import { useRunContent, useRunEditor } from './run-context';
 
 /** Takes what a chronograph shows, one after the other: the number keys have no blank, so "next" sets it. */
-export function VelocityInput({ field }: { field: EditorField }) {
+export function VelocityInput({ field, resultId }: { field: EditorField; resultId: string }) {
   const { edit } = useRunEditor();
   const { readOnly } = useFormState();
   const text = useRunContent(field.load);
+  const doubt = useRunContent((content) => velocityDoubt(content, resultId));
   const units = useChosenUnits();
   const [isTyping, setIsTyping] = useState(false);
   const { view, control } = useFormPlace(field.key, text);
@@ -32,7 +29,7 @@ export function VelocityInput({ field }: { field: EditorField }) {
         keyboardType={KEYBOARDS.decimal}
         label={field.label}
         multiline
-        note={isTyping ? undefined : velocityListDoubt(text)}
+        note={isTyping ? undefined : doubt}
         onBlur={() => afterPress(() => setIsTyping(false))}
         onChangeText={(typed) => edit(field.edit(typed))}
         onFocus={() => setIsTyping(true)}

@@ -1,8 +1,11 @@
 import { createContext, use } from 'react';
 import { useStore } from 'zustand';
+import { ask } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import { isUnsaved, type RunContent } from '../../run-editor/draft';
 import type { RunEditor } from '../../run-editor/run-editor';
+import { velocityQuestion } from '../../run-editor/velocity-doubts';
 import { useBench, useIsLocked } from '../bench-context';
 
 export const RunEditorContext = createContext<RunEditor | null>(null);
@@ -19,22 +22,29 @@ export const useRunContent = <Value>(select: (content: RunContent) => Value): Va
 
 /** The button that saves the run, wherever it stands. It leads on to what can't be saved. */
 export function useSaveButton(editor: RunEditor, guide: FormGuide) {
+  const { dialogs } = useCore().platform;
   const { stages } = useBench();
   const isLocked = useIsLocked();
   const isSaving = useStore(editor, (state) => state.isSaving);
   const unsaved = useStore(editor, ({ content }) => isUnsaved(content));
+  function leadTo(key: string) {
+    // The details of the run stand over both views.
+    if (!(key in editor.getState().content.run)) stages.showSection('results');
+    guide.goTo(key);
+  }
   async function save() {
     await editor.save();
-    const { left, content } = editor.getState();
-    const [first] = left;
-    if (!first) return;
-    // The details of the run stand over both views.
-    if (!(first.key in content.run)) stages.showSection('results');
-    guide.goTo(first.key);
+    const [first] = editor.getState().left;
+    if (first) leadTo(first.key);
+  }
+  function press() {
+    const question = velocityQuestion(editor.getState().content);
+    if (!question) void save();
+    else ask(dialogs, question, save, () => leadTo(question.key));
   }
   return {
     label: isSaving ? 'SAVING RUN…' : unsaved ? 'SAVE RUN CHANGES' : 'RUN SAVED',
     disabled: isLocked || isSaving || !unsaved,
-    onPress: () => void save(),
+    onPress: press,
   };
 }

@@ -1,5 +1,5 @@
-import { grouped } from '../shared/grouped';
-import { remembered } from '../shared/remembered';
+import { grouped } from '../../shared/grouped';
+import { remembered } from '../../shared/remembered';
 import { byId } from './ledger-links';
 import type {
   CalibrationLedger,

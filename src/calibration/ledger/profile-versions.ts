@@ -1,5 +1,5 @@
-import { immutableSnapshot, recordFingerprint, requireIso, requireText } from '../shared/record-integrity';
-import { isSameContent } from '../shared/same-content';
+import { immutableSnapshot, recordFingerprint, requireIso, requireText } from '../../shared/record-integrity';
+import { isSameContent } from '../../shared/same-content';
 import { compareEvents } from './event-order';
 import type {
   CalibrationLedger,

@@ -1,6 +1,6 @@
-import { type Attempt, type StepPorts, takeStep } from '../core/steps';
-import type { LocalData } from '../document/local-data';
-import type { Clock } from '../platform/clock';
+import { type Attempt, type StepPorts, takeStep } from '../../core/steps';
+import type { LocalData } from '../../document/local-data';
+import type { Clock } from '../../platform/clock';
 import type { CalibrationLedger } from './ledger-types';
 import { type Actor, actorNow, type LedgerStep } from './step';
 

@@ -1,11 +1,11 @@
-import type { Environment } from '../ballistics/environment/environment';
+import type { Environment } from '../../ballistics/environment/environment';
 import type {
   BallisticSolution,
   ElevationDirection,
   SolutionSolver,
   WindDirection,
-} from '../ballistics/firing-solution-types';
-import type { ClickUnit, LoadProfile, RifleProfile } from '../records/record-types';
+} from '../../ballistics/firing-solution-types';
+import type { ClickUnit, LoadProfile, RifleProfile } from '../../records/record-types';
 
 /** Everything the calibration knows. It only grows, and its records never change once they are in it. */
 export interface CalibrationLedger {

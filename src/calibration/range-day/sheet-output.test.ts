@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import { createDefaultData } from '../document/defaults';
-import type { DocumentChange } from '../document/document-store';
-import { nextTurn, systemTimers } from '../shared/timers';
-import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
-import type { PrintableTargetOutput } from '../targets/calibration/target-output';
+import { createDefaultData } from '../../document/defaults';
+import type { DocumentChange } from '../../document/document-store';
+import { nextTurn, systemTimers } from '../../shared/timers';
+import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
+import type { PrintableTargetOutput } from '../../targets/calibration/target-output';
 import { createSheetOutput } from './sheet-output';
 
 /** A printer that finishes, or fails, when the test says so. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { LoadProfile, RifleProfile } from '../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { createShooter } from '../testing/outing';
 import { calibratedBcG7, calibratedValues } from './calibrated-values';
-import { createShooter } from './testing/outing';
 
 type Shooter = ReturnType<typeof createShooter>;
 

@@ -1,7 +1,7 @@
-import type { Steps } from '../shared/in-turns';
-import { recordFingerprint } from '../shared/record-integrity';
-import { isSameContent } from '../shared/same-content';
-import { isRecord } from '../shared/stored-values';
+import type { Steps } from '../../shared/in-turns';
+import { recordFingerprint } from '../../shared/record-integrity';
+import { isSameContent } from '../../shared/same-content';
+import { isRecord } from '../../shared/stored-values';
 import { isSameDistance } from './distances';
 import { instantOf, inTimeOrder } from './event-order';
 import {
@@ -29,7 +29,7 @@ import {
 } from './ledger-links';
 import type { CalibrationLedger } from './ledger-types';
 import { followsSource } from './legacy-evidence';
-import { uncorrected } from './shots/shot-results';
+import { uncorrected } from './shot-results';
 import { checkProfileHeads, checkWorkflow } from './workflow-rules';
 
 const LIST_NAMES: readonly [list: keyof StoredLedger, name: string][] = [

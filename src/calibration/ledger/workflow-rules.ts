@@ -1,4 +1,4 @@
-import { recordFingerprint } from '../shared/record-integrity';
+import { recordFingerprint } from '../../shared/record-integrity';
 import { compareEvents, inTimeOrder } from './event-order';
 import { check, isRegistered, isSealed, isTime, profileRules, type Rule } from './integrity-rule';
 import { itemsOf, type LedgerLinks, type StoredProposal, type StoredWorkflowEvent } from './ledger-links';

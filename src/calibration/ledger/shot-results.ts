@@ -1,6 +1,6 @@
 import { remembered } from '../../shared/remembered';
-import { findShot, observationsOf } from '../ledger-lookup';
-import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger-types';
+import { findShot, observationsOf } from './ledger-lookup';
+import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from './ledger-types';
 
 /** The observations that no other one corrects: a sound chain of corrections leaves exactly one. */
 export function uncorrected<
@@ -48,4 +48,18 @@ export function effectiveResult(
   const shot = findShot(ledger, shotEventId);
   const observation = effectiveObservationForShot(ledger, shotEventId);
   return shot && observation?.id === observationId ? { shot, observation } : null;
+}
+
+/** Whether a slip in the result can still be mended: what a candidate was fitted or judged by stays as it was. */
+export function isCorrectable(
+  { calibrationProposals, calibrationWorkflowEvents }: CalibrationLedger,
+  observationId: string,
+): boolean {
+  const isFitted = calibrationProposals.some(({ evidence }) =>
+    evidence.some((link) => link.observationId === observationId),
+  );
+  const isJudgedBy = calibrationWorkflowEvents.some(
+    (event) => event.type === 'holdout_evaluated' && event.evaluation.observationIds.includes(observationId),
+  );
+  return !isFitted && !isJudgedBy;
 }

@@ -1,18 +1,18 @@
 import { createStore } from 'zustand/vanilla';
-import type { Notice } from '../core/asking';
-import { createBusy } from '../core/busy';
-import { type LongAction, perform } from '../core/long-action';
-import type { DocumentStore } from '../document/document-store';
-import { exportPdfButton, type OutputButton, sharePdfButton } from '../paper/output-button';
-import type { Dialogs } from '../platform/dialogs';
-import { activeLoad, activeRifle } from '../records/active-pair';
-import type { Timers } from '../shared/timers';
-import { distanceBeside } from '../shared/units';
-import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
-import { withPrintedTargets } from '../targets/photos/printed-targets';
-import { createTargetPhotoTargetLink, type TargetLink } from '../targets/photos/target-link';
-import type { Targets } from '../targets/targets';
-import { targetLabels } from './range-day/target-labels';
+import type { Notice } from '../../core/asking';
+import { createBusy } from '../../core/busy';
+import { type LongAction, perform } from '../../core/long-action';
+import type { DocumentStore } from '../../document/document-store';
+import { exportPdfButton, type OutputButton, sharePdfButton } from '../../paper/output-button';
+import type { Dialogs } from '../../platform/dialogs';
+import { activeLoad, activeRifle } from '../../records/active-pair';
+import type { Timers } from '../../shared/timers';
+import { distanceBeside } from '../../shared/units';
+import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
+import { withPrintedTargets } from '../../targets/photos/printed-targets';
+import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
+import type { Targets } from '../../targets/targets';
+import { targetLabels } from './target-labels';
 
 interface SheetState {
   /** One sheet leaves the app at a time. */

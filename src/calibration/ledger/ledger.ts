@@ -1,7 +1,7 @@
-import { atOnce, type Steps } from '../shared/in-turns';
-import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
-import { remembered } from '../shared/remembered';
-import { listOf, membersOf } from '../shared/stored-values';
+import { atOnce, type Steps } from '../../shared/in-turns';
+import { immutableSnapshot, recordFingerprint } from '../../shared/record-integrity';
+import { remembered } from '../../shared/remembered';
+import { listOf, membersOf } from '../../shared/stored-values';
 import { testLedger } from './ledger-rules';
 import type { CalibrationLedger, CalibrationProfileVersion, CalibrationRangeDay } from './ledger-types';
 import { type LegacySources, normalizeLegacyEvidenceRecords } from './legacy-evidence';

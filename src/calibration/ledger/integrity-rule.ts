@@ -1,5 +1,5 @@
-import { isoTimeOrNull, recordFingerprint } from '../shared/record-integrity';
-import { isSameContent } from '../shared/same-content';
+import { isoTimeOrNull, recordFingerprint } from '../../shared/record-integrity';
+import { isSameContent } from '../../shared/same-content';
 import type { LedgerLinks, Unchecked } from './ledger-links';
 import type { CalibrationProfileVersion } from './ledger-types';
 import { isSameProfileVersion } from './profile-versions';

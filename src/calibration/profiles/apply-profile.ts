@@ -1,8 +1,8 @@
-import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { immutableSnapshot, recordFingerprint } from '../shared/record-integrity';
-import { firstSet, numberOrNull } from '../shared/stored-values';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { immutableSnapshot, recordFingerprint } from '../../shared/record-integrity';
+import { firstSet, numberOrNull } from '../../shared/stored-values';
+import type { CalibrationProfileVersion } from '../ledger/ledger-types';
 import type { CalculatorKey } from './calculator-values';
-import type { CalibrationProfileVersion } from './ledger-types';
 
 type NumberKey = Exclude<CalculatorKey, 'clickUnit'>;
 

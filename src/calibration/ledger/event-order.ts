@@ -1,4 +1,4 @@
-import { compareText } from '../shared/text-order';
+import { compareText } from '../../shared/text-order';
 
 interface TimedEvent {
   id: string;

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import type { CalibrationProfileValues } from '../ledger/ledger-types';
+import { load, profileVersion, rifle } from '../testing/ledger-fixture';
 import { applyCalibrationProfileVersion } from './apply-profile';
-import type { CalibrationProfileValues } from './ledger-types';
-import { load, profileVersion, rifle } from './testing/ledger-fixture';
 
 const apply = (values: CalibrationProfileValues) =>
   applyCalibrationProfileVersion(rifle, load, profileVersion('applied', { values }));

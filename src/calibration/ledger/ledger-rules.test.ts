@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { atOnce } from '../shared/in-turns';
-import { recordFingerprint } from '../shared/record-integrity';
+import { atOnce } from '../../shared/in-turns';
+import { recordFingerprint } from '../../shared/record-integrity';
+import { at, profileVersion, rangeDay, seal, storedLedger } from '../testing/ledger-fixture';
 import { testLedger } from './ledger-rules';
 import type { CalibrationLedger, CalibrationProfileVersion, UsedSolutionSnapshot } from './ledger-types';
-import { at, profileVersion, rangeDay, seal, storedLedger } from './testing/ledger-fixture';
 
 test('a whole calibration, from the plan to a reverted profile, is sound', () => {
   const ledger = storedLedger();

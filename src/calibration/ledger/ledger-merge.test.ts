@@ -1,9 +1,5 @@
 import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
-import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
-import { joinCalibrationLedgers, mergeCalibrationLedgerStates as merge } from './ledger-merge';
-import type { CalibrationLedger, CalibrationWorkflowEvent, RangeDayEvent } from './ledger-types';
-import { isContradicted } from './legacy-evidence';
 import {
   appliedCalibration,
   at,
@@ -13,7 +9,11 @@ import {
   rangeDay,
   shot,
   storedLedger,
-} from './testing/ledger-fixture';
+} from '../testing/ledger-fixture';
+import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
+import { joinCalibrationLedgers, mergeCalibrationLedgerStates as merge } from './ledger-merge';
+import type { CalibrationLedger, CalibrationWorkflowEvent, RangeDayEvent } from './ledger-types';
+import { isContradicted } from './legacy-evidence';
 
 function ledgerOf(lists: Partial<CalibrationLedger>): CalibrationLedger {
   return normalizeCalibrationLedger({ ...createEmptyCalibrationLedger(), ...lists });

@@ -1,5 +1,5 @@
-import { workingBcG7 } from '../ballistics/firing-solution-inputs';
-import type { ClickUnit, LoadProfile, RifleProfile } from '../records/record-types';
+import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
+import type { ClickUnit, LoadProfile, RifleProfile } from '../../records/record-types';
 
 /** What a rifle and its load give the calculator, and what a calibration can give in their place. */
 export interface CalculatorValues {

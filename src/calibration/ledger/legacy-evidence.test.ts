@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
-import { recordFingerprint } from '../shared/record-integrity';
+import { recordFingerprint } from '../../shared/record-integrity';
+import { at } from '../testing/ledger-fixture';
 import type { LegacyEvidenceRecord } from './ledger-types';
 import { type LegacySources, normalizeLegacyEvidenceRecords } from './legacy-evidence';
-import { at } from './testing/ledger-fixture';
 
 const register = (sources: LegacySources, stored?: unknown) =>
   normalizeLegacyEvidenceRecords(stored, sources);

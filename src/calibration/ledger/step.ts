@@ -1,8 +1,8 @@
-import type { Notice } from '../core/asking';
-import type { Attempt } from '../core/steps';
-import type { LocalData } from '../document/local-data';
-import { errorText } from '../shared/error-text';
-import { nowIso } from '../shared/times';
+import type { Notice } from '../../core/asking';
+import type { Attempt } from '../../core/steps';
+import type { LocalData } from '../../document/local-data';
+import { errorText } from '../../shared/error-text';
+import { nowIso } from '../../shared/times';
 import { checkedLedger } from './ledger';
 import type { CalibrationLedger } from './ledger-types';
 

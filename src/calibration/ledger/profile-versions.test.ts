@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { baselineCalibrationProfileVersion } from './baseline-profile';
+import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
+import { at, load, profileVersion, rifle, storedLedger } from '../testing/ledger-fixture';
 import {
   appendCalibrationProfileVersion,
   createEmptyCalibrationLedger,
@@ -7,7 +8,6 @@ import {
 } from './ledger';
 import type { CalibrationLedger, CalibrationWorkflowEvent } from './ledger-types';
 import { createCalibrationProfileVersion, currentCalibrationProfileHead } from './profile-versions';
-import { at, load, profileVersion, rifle, storedLedger } from './testing/ledger-fixture';
 
 describe('a new version', () => {
   const input = {

@@ -1,5 +1,5 @@
-import { addAgreeing } from '../document/join/add-agreeing';
-import { isSameContent } from '../shared/same-content';
+import { addAgreeing } from '../../document/join/add-agreeing';
+import { isSameContent } from '../../shared/same-content';
 import { compareEvents, instantOf } from './event-order';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
 import type {

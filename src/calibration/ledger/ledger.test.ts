@@ -1,7 +1,9 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { atOnce } from '../shared/in-turns';
-import { sha256Text } from '../shared/sha256';
+import { atOnce } from '../../shared/in-turns';
+import { sha256Text } from '../../shared/sha256';
+import { at, profileVersion, rangeDay, storedLedger } from '../testing/ledger-fixture';
+import { ledgerOfYears } from '../testing/ledger-of-years';
 import {
   appendCalibrationProfileVersion,
   appendCalibrationRangeDay,
@@ -13,11 +15,9 @@ import {
   replaceCalibrationRangeDay,
 } from './ledger';
 import type { CalibrationLedger } from './ledger-types';
-import { at, profileVersion, rangeDay, storedLedger } from './testing/ledger-fixture';
-import { ledgerOfYears } from './testing/ledger-of-years';
 
-vi.mock('../shared/sha256', async (importOriginal) => {
-  const original = await importOriginal<typeof import('../shared/sha256')>();
+vi.mock('../../shared/sha256', async (importOriginal) => {
+  const original = await importOriginal<typeof import('../../shared/sha256')>();
   return { ...original, sha256Text: vi.fn(original.sha256Text) };
 });
 const digest = vi.mocked(sha256Text);

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { baselineCalibrationProfileVersion } from './baseline-profile';
-import { appendCalibrationProfileVersion, createEmptyCalibrationLedger } from './ledger';
-import { mergeCalibrationLedgerStates } from './ledger-merge';
-import { nextPlannedDistance, rangeDayView } from './range-day/controls';
-import { standardRangeDayPreset, validateRangeDayDraft } from './range-day/draft';
-import { startPlannedRangeDay } from './range-day/start';
-import { createShooter } from './testing/outing';
+import { appendCalibrationProfileVersion, createEmptyCalibrationLedger } from '../ledger/ledger';
+import { mergeCalibrationLedgerStates } from '../ledger/ledger-merge';
+import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
+import { createShooter } from '../testing/outing';
+import { nextPlannedDistance, rangeDayView } from './controls';
+import { standardRangeDayPreset, validateRangeDayDraft } from './draft';
+import { startPlannedRangeDay } from './start';
 
 /** The bullets fly as G7 0.26 does, while the load says 0.3. */
 const openDay = () => {

@@ -1,12 +1,16 @@
-import type { LocalData } from '../document/local-data';
-import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { numberOrNull, textOf } from '../shared/stored-values';
+import type { LocalData } from '../../document/local-data';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { numberOrNull, textOf } from '../../shared/stored-values';
+import { itemsOf } from '../ledger/ledger-links';
+import { findShot, requireProposal } from '../ledger/ledger-lookup';
+import type {
+  CalibrationLedger,
+  CalibrationProfileValues,
+  CalibrationProposal,
+} from '../ledger/ledger-types';
+import { currentCalibrationProfileHead, profileEventsOf } from '../ledger/profile-versions';
 import { applyCalibrationProfileVersion } from './apply-profile';
 import { type CalculatorKey, type CalculatorValues, calculatorValuesOf } from './calculator-values';
-import { itemsOf } from './ledger-links';
-import { findShot, requireProposal } from './ledger-lookup';
-import type { CalibrationLedger, CalibrationProfileValues, CalibrationProposal } from './ledger-types';
-import { currentCalibrationProfileHead, profileEventsOf } from './profile-versions';
 
 /** A value that an applied calibration has put in the place of the record's. */
 interface CalibratedValue {

@@ -1,11 +1,11 @@
-import { preferStored } from '../shared/prefer-stored';
+import { preferStored } from '../../shared/prefer-stored';
 import {
   immutableRecord,
   immutableSnapshot,
   isoTimeOrNull,
   recordFingerprint,
-} from '../shared/record-integrity';
-import { isRecord, listOf, type Stored, textOf } from '../shared/stored-values';
+} from '../../shared/record-integrity';
+import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
 import type { LegacyEvidenceRecord } from './ledger-types';
 
 /** The document's older evidence, of which the register keeps a copy. */

@@ -1,10 +1,10 @@
-import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { recordFingerprint } from '../shared/record-integrity';
-import { nowIso } from '../shared/times';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { recordFingerprint } from '../../shared/record-integrity';
+import { nowIso } from '../../shared/times';
+import type { CalibrationLedger, CalibrationProfileVersion } from '../ledger/ledger-types';
+import { createCalibrationProfileVersion, currentCalibrationProfileHead } from '../ledger/profile-versions';
 import { type CalculatorKey, type CalculatorValues, calculatorValuesOf } from './calculator-values';
 import { calibratedValues, isSameValue } from './calibrated-values';
-import type { CalibrationLedger, CalibrationProfileVersion } from './ledger-types';
-import { createCalibrationProfileVersion, currentCalibrationProfileHead } from './profile-versions';
 
 /**
  * The profile version that a calculation for this pair stands on, whether it is given as recorded or as calibrated:

@@ -1,4 +1,4 @@
-import { grouped } from '../shared/grouped';
+import { grouped } from '../../shared/grouped';
 import type {
   CalibrationProfileVersion,
   CalibrationProposal,

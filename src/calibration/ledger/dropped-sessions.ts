@@ -1,5 +1,5 @@
-import type { ChronographSession } from '../records/chronograph-session';
-import { isRecord, listOf, textOf } from '../shared/stored-values';
+import type { ChronographSession } from '../../records/chronograph-session';
+import { isRecord, listOf, textOf } from '../../shared/stored-values';
 
 const NONE: readonly unknown[] = [];
 

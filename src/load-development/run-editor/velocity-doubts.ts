@@ -1,0 +1,33 @@
+import type { Question } from '../../core/asking';
+import { stringDoubt } from '../../records/plausible-string';
+import type { RunContent } from './draft';
+import { velocitiesKey } from './run-fields';
+import { typedVelocities } from './velocities';
+
+/** What looks like a slip among the velocities typed for a point, beside each other and those that it holds. */
+export function velocityDoubt({ run, draft }: RunContent, resultId: string): string | undefined {
+  const { shots = [] } = run.results.find(({ id }) => id === resultId) ?? {};
+  const recorded = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
+  return stringDoubt(typedVelocities(draft.velocities[resultId]), recorded)?.message;
+}
+
+export interface VelocityQuestion extends Question {
+  /** The first field that it is about. */
+  key: string;
+}
+
+/** Asked before velocities become shots, which nobody can mend. */
+export function velocityQuestion(content: RunContent): VelocityQuestion | null {
+  const doubts = content.run.results.flatMap(({ id }, i) => {
+    const doubt = velocityDoubt(content, id);
+    return doubt ? [{ key: velocitiesKey(id), message: `Point ${i + 1}: ${doubt}` }] : [];
+  });
+  if (!doubts[0]) return null;
+  return {
+    key: doubts[0].key,
+    title: 'Are the velocities right?',
+    message: doubts.map(({ message }) => message).join('\n\n'),
+    confirm: 'SAVE AS TYPED',
+    cancel: 'LOOK AGAIN',
+  };
+}

@@ -1,0 +1,24 @@
+import { median } from '../shared/numbers';
+import type { Doubt } from '../ui/form/fields';
+import { doubtOf } from './plausible';
+
+/** Shots of one load differ by a few per cent, and a whole ladder of charges hardly so much from its middle. */
+const FAR_OFF = 0.1;
+
+/** What looks like a slip among the velocities of one string of shots: by itself, or beside what most of them are. */
+export function stringDoubt(
+  typedFps: readonly number[],
+  recordedFps: readonly number[] = [],
+): Doubt | undefined {
+  const [ownDoubt] = typedFps.flatMap((fps) => doubtOf('muzzleVelocityFps', fps) ?? []);
+  if (ownDoubt) return { message: ownDoubt.message };
+  const string = [...recordedFps, ...typedFps];
+  const usual = median(string);
+  const isFar = (fps: number) => Math.abs(fps / usual - 1) > FAR_OFF;
+  const far = typedFps.filter(isFar);
+  // Where half of them are, nobody knows which ones slipped.
+  if (far.length === 0 || string.filter(isFar).length * 2 >= string.length) return undefined;
+  return {
+    message: `${far.join(', ')} fps: far from the others, which are near ${Math.round(usual)} fps. Is it right?`,
+  };
+}
