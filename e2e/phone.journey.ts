@@ -104,6 +104,20 @@ test('a photo is there although Android ended the app behind the camera', async 
   expect(phone.cameraUse.opened).toBe(0);
 });
 
+test('a long record goes up packed after an edit', async () => {
+  const server = await startServer();
+  const notes = 'Steady wind from the left. '.repeat(1000);
+  await storeRecord(server.address, { reloadingEquipment: [{ id: 'press', name: 'Press', notes }] });
+  const phone = startPhone();
+  await signIn(phone, server.address);
+  await openTab(phone, 'MY WORKSPACE');
+  await phone.press('Show details for Press');
+  await phone.press('Archive Press');
+  await openTab(phone, 'SETTINGS');
+  await phone.see('SYNC NOW');
+  expect(phone.sentPacked).toEqual([['PUT', '/api/v1/beta/state']]);
+});
+
 test('a plan gets its targets and the photo of one, and the code on another leads back to it', async () => {
   const { address } = await startServer();
   await storeRecord(address, RECORD);

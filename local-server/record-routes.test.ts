@@ -1,4 +1,4 @@
-import { gunzipSync } from 'node:zlib';
+import { gunzipSync, gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { recordTag } from '../src/account/record-sync/envelope';
 import { startServerWithOwner } from './testing';
@@ -63,6 +63,22 @@ test('a long record is packed for whoever can unpack it', async () => {
   const packed = await (await server.request('/api/v1/beta/state', { headers })).arrayBuffer();
   expect(packed.byteLength).toBeLessThan(10_000);
   expect(JSON.parse(gunzipSync(packed).toString()).state).toEqual(state);
+});
+
+test('takes a packed record from whoever has read that it does', async () => {
+  const { ask, owner, server } = await startServerWithOwner();
+  expect((await ask('GET /beta/state', undefined, owner)).headers.get('Accept-Encoding')).toBe('gzip');
+  const write = (body: Uint8Array<ArrayBuffer>, packing = 'gzip') => {
+    const headers = { ...owner, 'If-Match': 'W/"1"', 'Content-Encoding': packing };
+    return server.request('/api/v1/beta/state', { method: 'PUT', headers, body });
+  };
+  const state = { rifles: [], loads: [], notes: 'Ümlaut '.repeat(10_000) };
+  const packed = gzipSync(JSON.stringify({ state }));
+  expect((await write(packed, 'br')).status).toBe(415);
+  expect((await write(packed.subarray(0, -9))).status).toBe(400);
+  expect((await write(gzipSync(Buffer.alloc(51e6, ' ')))).status).toBe(413);
+  expect((await write(packed)).status).toBe(200);
+  expect((await ask('GET /beta/state', undefined, owner)).body).toMatchObject({ revision: 2, state });
 });
 
 test('tells the phone when its record has grown too large', async () => {

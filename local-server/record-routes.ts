@@ -47,6 +47,8 @@ export const recordRoutes: ApiRoutes = ({ database, now }) => {
           [context.get('account').id, timeNow(), EMPTY_RECORD],
         );
         await next();
+        // Says how the next record may be packed.
+        context.header('Accept-Encoding', 'gzip');
       })
 
       .get('/beta/state', (context) => {

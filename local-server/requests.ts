@@ -30,20 +30,26 @@ const notRecord = () => new Refusal(400, 'The request must be a JSON object.');
 /** A list or a number that reads like a text is none. */
 export const givenText = (value: unknown): string => (typeof value === 'string' ? value : '');
 
+/** Long texts may come packed. */
+function unpackedBody({ req }: Context<ApiEnv>): ReadableStream<Uint8Array> | null {
+  const { body } = req.raw;
+  const packing = req.header('Content-Encoding');
+  if (!body || !packing) return body;
+  if (packing !== 'gzip') throw new Refusal(415, 'This server unpacks requests that are packed with gzip.');
+  return body.pipeThrough(new DecompressionStream('gzip'));
+}
+
 /** Who is cut off while still sending hears no reply, so a good deal more than the limit is taken and thrown away. */
 const PATIENCE = 10;
 
 /** `tooLarge` is said when it takes more than the limit. */
-async function readBody(
-  { req, get }: Context<ApiEnv>,
-  limitBytes: number,
-  tooLarge: string,
-): Promise<Buffer> {
+async function readBody(context: Context<ApiEnv>, limitBytes: number, tooLarge: string): Promise<Buffer> {
   // Kept in one piece: a body may come byte by byte, and a list of those would take a hundred times the room.
   let body = Buffer.alloc(0);
   let sizeBytes = 0;
+  const chunks = unpackedBody(context) ?? [];
   try {
-    for await (const chunk of req.raw.body ?? []) {
+    for await (const chunk of chunks) {
       const start = sizeBytes;
       sizeBytes += chunk.length;
       if (sizeBytes > PATIENCE * limitBytes) break;
@@ -58,7 +64,7 @@ async function readBody(
     throw new Refusal(400, 'The connection broke before the whole request had arrived.');
   }
   // A body may take its time, and the sign-in may have ended meanwhile.
-  get('admit')?.();
+  context.get('admit')?.();
   if (sizeBytes > limitBytes) throw new Refusal(413, tooLarge);
   return body.subarray(0, sizeBytes);
 }
@@ -104,7 +110,7 @@ const MOST_BYTES_AT_ONCE = 6 * LONGEST_BODY_BYTES;
 export function limitedBodies(): MiddlewareHandler<ApiEnv> {
   const underWay = new Map<string, number>();
   return async ({ get, req }, next) => {
-    const isUntold = req.header('Transfer-Encoding') !== undefined;
+    const isUntold = ['Transfer-Encoding', 'Content-Encoding'].some((name) => req.header(name) !== undefined);
     const told = isUntold ? LONGEST_BODY_BYTES : Number(req.header('Content-Length') ?? 0);
     const bytes = Math.min(told, LONGEST_BODY_BYTES);
     const { id } = get('account');

@@ -23,6 +23,10 @@ import type { Store } from './store';
 
 const API_PATH = '/api/v1';
 
+/** What takes a weak signal an hour to send is heard to its end, as long as it goes on. */
+const LONGEST_REQUEST_MS = 3_600_000;
+const LONGEST_SILENCE_MS = 120_000;
+
 export interface LocalServerOptions {
   /** A folder, made when it is missing, or ":memory:". */
   dataFolder: string;
@@ -126,7 +130,7 @@ export function createLocalServer({
     context.header('Cache-Control', 'no-store');
     context.header('X-Content-Type-Options', 'nosniff');
   });
-  api.use(cors({ origin: allowedOrigins, exposeHeaders: ['Page-Count'] }));
+  api.use(cors({ origin: allowedOrigins, exposeHeaders: ['Accept-Encoding', 'Page-Count'] }));
   api.use(ownPagesOnly(allowedOrigins));
   api.use(misbehave);
   // A record of years is a tenth of its length then, on the way to a phone at the range.
@@ -162,9 +166,11 @@ export function createLocalServer({
   const server = createAdaptorServer({
     fetch: app.fetch,
     overrideGlobalObjects: false,
+    serverOptions: { requestTimeout: LONGEST_REQUEST_MS },
     // The adaptor would cut off who is still sending half a second after the reply, and so before it is heard.
     autoCleanupIncoming: false,
   }) as Server;
+  server.setTimeout(LONGEST_SILENCE_MS);
 
   return {
     app,

@@ -1,4 +1,5 @@
-import type { Engine } from './engine';
+import { gzipSync } from 'node:zlib';
+import type { Engine, Globals } from './engine';
 import { SharedObject } from './expo-core';
 
 /** Expo's `fetch`, over Node's. */
@@ -50,4 +51,38 @@ export function fetchModule({ bytes, error }: Engine) {
     }
   }
   return { NativeRequest, NativeResponse };
+}
+
+/** React Native's own requests, which pack a text by themselves where its header says so. */
+export function networking(tell: (event: string, data: unknown) => void) {
+  const packed: [method: string, path: string][] = [];
+  const underWay = new Map<number, AbortController>();
+  const module: Globals = {
+    addListener() {},
+    removeListeners() {},
+    async sendRequest(
+      method: string,
+      address: string,
+      id: number,
+      headers: [string, string][],
+      { string: text = '' }: { string?: string },
+    ) {
+      const ended = new AbortController();
+      underWay.set(id, ended);
+      const isPacked = headers.some(([name, value]) => name === 'content-encoding' && value === 'gzip');
+      const body = isPacked ? gzipSync(text) : text;
+      if (isPacked) packed.push([method, new URL(address).pathname]);
+      try {
+        const reply = await fetch(address, { method, headers, body, signal: ended.signal });
+        const replyText = await reply.text();
+        tell('didReceiveNetworkResponse', [id, reply.status, Object.fromEntries(reply.headers), address]);
+        tell('didReceiveNetworkData', [id, replyText]);
+        tell('didCompleteNetworkResponse', [id, null, false]);
+      } catch (cause) {
+        tell('didCompleteNetworkResponse', [id, String(cause), false]);
+      }
+    },
+    abortRequest: (id: number) => underWay.get(id)?.abort(),
+  };
+  return { packed, module };
 }

@@ -9,7 +9,7 @@ import { camera, printer, smallModules, voice } from './devices';
 import { createEngine } from './engine';
 import { EventEmitter, NativeModule, nativeModule, SharedObject, SharedRef } from './expo-core';
 import { readManifest } from './manifest';
-import { fetchModule } from './network';
+import { fetchModule, networking } from './network';
 import { fileModules, sqliteModule } from './storage';
 import { systemModules } from './system';
 import { installViews } from './views';
@@ -48,6 +48,7 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photo
     photoBytes,
   });
   const paper = printer(cache, engine);
+  const network = networking(tell);
   const expoModules = {
     ...smallModules(cache),
     ExpoSQLite: sqliteModule(documents, engine),
@@ -61,6 +62,7 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photo
     ...system.modules,
     NativeDOMCxx: views.NativeDOMCxx,
     BlePlx: bluetoothModule(tell),
+    Networking: network.module,
   };
   Object.assign(globals, {
     expo: {
@@ -105,6 +107,7 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photo
     done: {
       spoken: speech.said,
       printed: paper.printed,
+      sentPacked: network.packed,
       deletedFiles: files.deleted,
       cameraUse,
       filesIn: (name: string) => readdirSync(join(documents, name)),

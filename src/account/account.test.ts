@@ -254,11 +254,17 @@ test('a damaged shot in the history is found after the first screen, and never w
   again.close();
 });
 
-test('a wrong password says so and keeps what was typed', async () => {
+test('a wrong password says so and keeps what was typed, and no server passes for out of reach', async () => {
   const phone = phoneWith((await startServerWithOwner()).server);
   const app = await phone.startApp();
+  const isReachable = () => app.core.session.getState().transportOnline;
+  phone.online = false;
+  await app.signIn();
+  expect(isReachable()).toBe(false);
+  phone.online = true;
   await app.signIn({ password: 'not the right phrase' });
-  expect(app.shown).toMatchObject([{ title: 'Unable to sign in' }]);
+  expect(isReachable()).toBe(true);
+  expect(app.shown).toMatchObject([{ title: 'Unable to sign in' }, { title: 'Unable to sign in' }]);
   expect(app.account.signInForm.getState()).toMatchObject({
     email: OWNER.email,
     password: 'not the right phrase',

@@ -51,6 +51,7 @@ export function createAccount(core: Core) {
   const sync = createRecordSync({
     documents,
     session,
+    notes: { read: storage.readRawLocalValue, write: storage.writeNote },
     request,
     timers,
     monotonicMs: clock.monotonicMs,
@@ -163,7 +164,7 @@ export function createAccount(core: Core) {
             documents.changeSettings({ serverAddress });
           },
           openAccount: (account) => (admit ? admit(account, openAccount) : openAccount(account)),
-          failed: () => session.happened({ type: 'serverLost' }),
+          heard: session.heard,
         },
         form,
         session.getState().signInMode,
@@ -236,7 +237,7 @@ export function createAccount(core: Core) {
     watch(): () => void {
       const stops = [
         followAccountRole(session, request),
-        startAutomaticSync({ appState, documents, session, timers, sync }),
+        startAutomaticSync({ appState, documents, session, timers, monotonicMs: clock.monotonicMs, sync }),
       ];
       return () => {
         for (const stop of stops) stop();

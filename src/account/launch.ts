@@ -112,9 +112,9 @@ async function chooseSignInMode(ports: LaunchPorts, serverAddress: string): Prom
     const bootstrapRequired = Boolean(membersOf(reply).bootstrapRequired);
     session.happened({ type: 'entryLearned', bootstrapRequired });
     // A network that wants its own sign-in first answers for every server.
-    session.happened({ type: response.ok && reply !== undefined ? 'serverHeard' : 'serverLost' });
+    session.heard(response.ok && reply !== undefined);
   } catch {
-    session.happened({ type: 'serverLost' });
+    session.heard(false);
   }
 }
 

@@ -1,4 +1,4 @@
-import type { SignInMode } from '../core/session';
+import type { Session, SignInMode } from '../core/session';
 import { errorText } from '../shared/error-text';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { normalizeConfiguredApiUrl } from '../shared/server-address';
@@ -21,8 +21,7 @@ export interface SignInPorts {
   /** The address is kept before the first request, so that a failed attempt doesn't lose it. */
   storeServerAddress(address: string): Promise<void>;
   openAccount(session: AccountSession): Promise<void>;
-  /** The server didn't answer, or refused. */
-  failed(): void;
+  heard: Session['heard'];
 }
 
 export interface Refusal {
@@ -66,16 +65,15 @@ export async function authenticate(
   try {
     const serverAddress = normalizeConfiguredApiUrl(form.serverAddress);
     await ports.storeServerAddress(serverAddress);
-    await ports.openAccount(await obtainSession(ports.fetcher, serverAddress, form, mode));
+    await ports.openAccount(await obtainSession(ports, serverAddress, form, mode));
     return null;
   } catch (error) {
-    ports.failed();
     return { title: 'Unable to sign in', message: errorText(error, 'The server could not be reached.') };
   }
 }
 
 async function obtainSession(
-  fetcher: Fetcher,
+  ports: SignInPorts,
   serverAddress: string,
   form: SignInForm,
   mode: SignInMode,
@@ -93,7 +91,7 @@ async function obtainSession(
     invitationCode: invitation,
   });
   const post = (path: string, refused: string) =>
-    exchange(fetcher, `${serverAddress}${path}`, refused, {
+    exchange(ports, `${serverAddress}${path}`, refused, {
       method: 'POST',
       headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
       body,
@@ -111,7 +109,7 @@ async function obtainSession(
   let user = membersOf(reply.user ?? reply.account ?? membersOf(reply.data).user);
   if (!user.id) {
     const identity = await exchange(
-      fetcher,
+      ports,
       `${serverAddress}/me`,
       'The account identity could not be verified.',
       { headers: { Accept: 'application/json', Authorization: `Bearer ${token}` } },
@@ -135,7 +133,7 @@ async function firstReply(
 }
 
 async function exchange(
-  fetcher: Fetcher,
+  { fetcher, heard }: SignInPorts,
   url: string,
   refused: string,
   options: RequestInit,
@@ -143,8 +141,12 @@ async function exchange(
   const { response, text } = await fetchTextWithTimeout(url, options, {
     operationName: 'Signing in',
     fetcher,
+  }).catch((error) => {
+    heard(false);
+    throw error;
   });
   const reply = parseReply(text);
+  heard(reply !== undefined);
   if (!reply)
     throw new Error('This address did not answer as a TallowVane server. Check the server address.');
   if (!response.ok) throw new Error(serverSentence(reply, ['error', 'message', 'detail']) ?? refused);

@@ -32,7 +32,7 @@ function createFoundation(platform: Platform) {
   const request = createServerRequest({
     serverAddress,
     token: session.token,
-    heard: (fromServer) => session.happened({ type: fromServer ? 'serverHeard' : 'serverLost' }),
+    heard: session.heard,
     fetcher: http,
   });
   /** A plain request to the account's server, for what is no JSON. It gets a minute: printing takes its time. */

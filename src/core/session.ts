@@ -114,6 +114,9 @@ export function createSession(serverAddress: () => string) {
     subscribe,
     happened,
 
+    /** Whether the server itself answered a request: a refusal counts, a hotel's sign-in page doesn't. */
+    heard: (fromServer: boolean) => happened({ type: fromServer ? 'serverHeard' : 'serverLost' }),
+
     /** Gives the function that takes the news back once it no longer holds; newer news stays. */
     report(news: string): () => void {
       happened({ type: 'told', news });

@@ -1,8 +1,7 @@
 import { nowIso } from '../shared/times';
 import type { DocumentParts, LocalData } from './local-data';
 import { PART_NAMES, partOf } from './parts';
-
-const SCHEMA_VERSION = 6;
+import { SCHEMA_VERSION } from './schema';
 
 /** The document of somebody who has entered nothing yet. */
 export function createDefaultData(): LocalData {

@@ -1,7 +1,33 @@
 import { namingLostConnection } from './lost-connection';
+import { packingLongTexts } from './packed-requests';
 
 /** One request over the network, as the standard `fetch` makes it. */
 export type Http = (address: string, request?: RequestInit) => Promise<Response>;
 
-export const http: Http = (address, request) =>
-  namingLostConnection(fetch(address, request), request?.signal);
+/** React Native packs what it is told to, and the screen moves on meanwhile; `fetch` can't. */
+const sendPacked: Http = (address, { method = 'GET', headers, body, signal } = {}) =>
+  new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest();
+    request.open(method, address);
+    new Headers(headers).forEach((value, name) => {
+      request.setRequestHeader(name, value);
+    });
+    request.setRequestHeader('Content-Encoding', 'gzip');
+    request.onload = () => {
+      const lines = request.getAllResponseHeaders().matchAll(/^(.+?): *(.*?)\r?$/gm);
+      const replyHeaders = Array.from(lines, ([, name = '', value = '']): [string, string] => [name, value]);
+      resolve(new Response(request.responseText, { status: request.status, headers: replyHeaders }));
+    };
+    request.onerror = () => reject(new TypeError('The connection was lost.'));
+    const abort = () => {
+      request.abort();
+      reject(signal?.reason);
+    };
+    if (signal?.aborted) return abort();
+    signal?.addEventListener('abort', abort);
+    request.send(body as string);
+  });
+
+const send = packingLongTexts((address, request) => fetch(address, request), sendPacked);
+
+export const http: Http = (address, request) => namingLostConnection(send(address, request), request?.signal);

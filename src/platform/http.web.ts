@@ -1,5 +1,6 @@
 import type { Http } from './http';
 import { namingLostConnection } from './lost-connection';
+import { packingLongTexts } from './packed-requests';
 
 /** The browser copies a text at once, and a record of 10 MB would hold up the screen for a tenth of a second. */
 const PART_LENGTH = 200_000;
@@ -21,10 +22,20 @@ export async function textBlob(text: string): Promise<Blob> {
   return new Blob(parts);
 }
 
-async function send(address: string, request?: RequestInit): Promise<Response> {
+async function sendPlain(address: string, request?: RequestInit): Promise<Response> {
   const body = request?.body;
   const isLong = typeof body === 'string' && body.length > PART_LENGTH;
   return fetch(address, isLong ? { ...request, body: await textBlob(body) } : request);
 }
+
+async function sendPacked(address: string, request?: RequestInit): Promise<Response> {
+  const text = await textBlob(String(request?.body));
+  const body = await new Response(text.stream().pipeThrough(new CompressionStream('gzip'))).blob();
+  const headers = new Headers(request?.headers);
+  headers.set('Content-Encoding', 'gzip');
+  return fetch(address, { ...request, headers, body });
+}
+
+const send = packingLongTexts(sendPlain, sendPacked);
 
 export const http: Http = (address, request) => namingLostConnection(send(address, request), request?.signal);

@@ -55,10 +55,38 @@ test('what is long gets more time, on its way there and back', async () => {
   }
 });
 
+test('a long reply that doesn’t tell its length may take as long as it goes on', async () => {
+  let send = (_text: string) => {};
+  const fetcher: Fetcher = async () =>
+    new Response(
+      new ReadableStream({
+        start(reply) {
+          send = (text) => reply.enqueue(new TextEncoder().encode(text));
+        },
+      }),
+    );
+  const limit = { operationName: 'Sync', mayBeLong: true, fetcher };
+  const request = fetchTextWithTimeout('https://h.example', {}, limit);
+  const failure = expect(request).rejects.toThrow(OVERDUE);
+  const ended = vi.fn();
+  request.catch(ended);
+  for (let minute = 0; minute < 10; minute += 1) {
+    await vi.advanceTimersByTimeAsync(minute ? 60_000 : 10_000);
+    send('x'.repeat(500_000));
+  }
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(ended).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(30_000);
+  await failure;
+});
+
 test('returns the reply with its text and leaves no timer behind', async () => {
-  const fetcher: Fetcher = async (_, { method }) => new Response(`done ${method}`, { status: 201 });
-  const reply = await fetchTextWithTimeout('', { method: 'PUT' }, { operationName: 'Sync', fetcher });
-  expect([reply.response.status, reply.text, vi.getTimerCount()]).toEqual([201, 'done PUT', 0]);
+  const fetcher: Fetcher = async (_, { method }) => new Response(`dône ${method}`, { status: 201 });
+  for (const mayBeLong of [false, true]) {
+    const limit = { operationName: 'Sync', mayBeLong, fetcher };
+    const reply = await fetchTextWithTimeout('', { method: 'PUT' }, limit);
+    expect([reply.response.status, reply.text, vi.getTimerCount()]).toEqual([201, 'dône PUT', 0]);
+  }
 });
 
 test.each(['before', 'during'])('an abort by the caller %s the request stays an abort', async (moment) => {

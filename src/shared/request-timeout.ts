@@ -2,6 +2,8 @@ export const CONNECTED_REQUEST_TIMEOUT_MS = 15_000;
 
 /** The weakest signal that a long text still gets through: 0.08 Mbit/s. */
 const LEAST_BYTES_PER_MS = 10;
+/** The more of a reply has arrived, the longer it may pause: behind a hill for up to a minute. */
+const MOST_PATIENCE_BYTES = 600_000;
 
 export type Fetcher = (url: string, init: RequestInit) => Promise<Response>;
 
@@ -10,6 +12,8 @@ export interface RequestLimit {
   operationName: string;
   /** For the way to the server, and again for the reply's way back. What is long gets more. */
   timeoutMs?: number;
+  /** The reply may be long without telling so, as packed ones are: then it takes as long as it goes on. */
+  mayBeLong?: boolean;
   fetcher?: Fetcher;
 }
 
@@ -28,14 +32,32 @@ export function fetchTextWithTimeout(
   init: RequestInit | undefined,
   limit: RequestLimit,
 ): Promise<{ response: Response; text: string }> {
-  return requestWithin(url, init, limit, async (response) => ({ response, text: await response.text() }));
+  return requestWithin(url, init, limit, async (response, allow) => ({
+    response,
+    text: await (limit.mayBeLong ? arrivingText(response, allow) : response.text()),
+  }));
+}
+
+/** Chromium lists such a request as canceled, though all of it has arrived. */
+async function arrivingText(response: Response, allow: (bytes: number) => void): Promise<string> {
+  const reader = response.body?.getReader();
+  if (!reader) return response.text();
+  const decoder = new TextDecoder();
+  const parts: string[] = [];
+  let bytes = 0;
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    bytes += part.value.length;
+    allow(Math.min(bytes, MOST_PATIENCE_BYTES));
+    parts.push(decoder.decode(part.value, { stream: true }));
+  }
+  return parts.join('') + decoder.decode();
 }
 
 async function requestWithin<Result>(
   url: string,
   init: RequestInit | undefined,
   { operationName, timeoutMs = CONNECTED_REQUEST_TIMEOUT_MS, fetcher = fetch }: RequestLimit,
-  read: (response: Response) => Result | Promise<Result>,
+  read: (response: Response, allow: (bytes: number) => void) => Result | Promise<Result>,
 ): Promise<Result> {
   if (!Number.isFinite(timeoutMs) || timeoutMs <= 0) {
     throw new Error('Connected request timeout must be a positive finite number.');
@@ -46,10 +68,11 @@ async function requestWithin<Result>(
   if (callerSignal?.aborted) abort();
   callerSignal?.addEventListener('abort', abort);
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let isOver = false;
   let endNow = () => {};
   const allow = (bytes: number) => {
     clearTimeout(timer);
-    timer = setTimeout(() => endNow(), timeoutMs + bytes / LEAST_BYTES_PER_MS);
+    if (!isOver) timer = setTimeout(() => endNow(), timeoutMs + bytes / LEAST_BYTES_PER_MS);
   };
   // Not every platform ends the reading of a body when its request is aborted, so the limit doesn't wait for that.
   const overdue = new Promise<never>((_, reject) => {
@@ -62,10 +85,11 @@ async function requestWithin<Result>(
     allow(typeof init?.body === 'string' ? init.body.length : 0);
     const reply = fetcher(url, { ...init, signal: request.signal }).then((response) => {
       allow(Number(response.headers?.get('Content-Length')) || 0);
-      return read(response);
+      return read(response, allow);
     });
     return await Promise.race([reply, overdue]);
   } finally {
+    isOver = true;
     clearTimeout(timer);
     callerSignal?.removeEventListener('abort', abort);
   }

@@ -72,7 +72,12 @@ export function createServerRequest(ports: TransportPorts): ServerRequest {
     const { response, text } = await fetchTextWithTimeout(
       `${base}${path.startsWith('/') ? '' : '/'}${path}`,
       { ...options, headers },
-      { operationName: `Server request ${path}`, timeoutMs, fetcher: ports.fetcher },
+      {
+        operationName: `Server request ${path}`,
+        timeoutMs,
+        mayBeLong: read !== undefined,
+        fetcher: ports.fetcher,
+      },
     ).catch((error) => {
       if (!options.signal?.aborted) ports.heard(false);
       throw error;

@@ -17,6 +17,7 @@ export interface AutomaticSyncPorts {
   documents: Pick<DocumentStore, 'latest' | 'subscribe'>;
   session: Pick<Session, 'getState' | 'subscribe' | 'token'>;
   timers: Timers;
+  monotonicMs(): number;
   sync: Pick<RecordSync, 'begin' | 'look' | 'restore' | 'serverRevision' | 'upload'>;
 }
 
@@ -26,15 +27,17 @@ type Task = 'upload' | 'look' | 'retry';
  * Keeps the phone and the server in step while somebody is signed in: uploads what was changed a little later, and
  * brings what other phones have entered. Gives the function that stops it.
  */
-export function startAutomaticSync({ appState, documents, session, timers, sync }: AutomaticSyncPorts) {
+export function startAutomaticSync(ports: AutomaticSyncPorts) {
+  const { appState, documents, session, timers, monotonicMs, sync } = ports;
   let cancelTimer = () => {};
   let armedFor: Task | null = null;
   let isBusy = false;
   let isStopped = false;
   let failures = 0;
+  let restsUntilMs = 0;
 
   const DELAY_MS: Record<Task, () => number> = {
-    upload: () => UPLOAD_AFTER_MS,
+    upload: () => Math.max(UPLOAD_AFTER_MS, restsUntilMs - monotonicMs()),
     look: () => LOOK_EVERY_MS,
     retry: () => Math.min(FIRST_RETRY_MS * 2 ** Math.max(failures - 1, 0), LONGEST_RETRY_MS),
   };
@@ -57,12 +60,20 @@ export function startAutomaticSync({ appState, documents, session, timers, sync 
     cancelTimer = task ? timers.after(DELAY_MS[task](), run) : () => {};
   }
 
+  /** A record of years takes a weak signal minutes: for as long again, edits gather for the next upload. */
+  async function upload(): Promise<void> {
+    const beganMs = monotonicMs();
+    await sync.upload();
+    const endedMs = monotonicMs();
+    restsUntilMs = endedMs + (endedMs - beganMs);
+  }
+
   async function run(): Promise<void> {
     if (!nextTask()) return;
     isBusy = true;
     arm();
     try {
-      if (documents.latest().pendingSync) await sync.upload();
+      if (documents.latest().pendingSync) await upload();
       else if (appState.current() === 'active') await sync.look();
       failures = 0;
     } catch {
@@ -70,6 +81,11 @@ export function startAutomaticSync({ appState, documents, session, timers, sync 
     }
     isBusy = false;
     arm();
+  }
+
+  /** Whoever comes back finds the news at once. What has just taken long to send is not sent again for that. */
+  function hurry(): void {
+    if (nextTask() !== 'upload' || monotonicMs() >= restsUntilMs) run();
   }
 
   const stops = [
@@ -83,11 +99,11 @@ export function startAutomaticSync({ appState, documents, session, timers, sync 
       }
       // Signing in has brought the record already; a session kept from the last time has not.
       if (hasSignedIn && state.transportOnline && sync.serverRevision() === 0) sync.restore();
-      else if (isBack) run();
+      else if (isBack) hurry();
       arm();
     }),
     appState.add((state) => {
-      if (state === 'active') run();
+      if (state === 'active') hurry();
     }),
   ];
   arm();

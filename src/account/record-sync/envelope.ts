@@ -1,14 +1,20 @@
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { refuseNewerDocument } from '../../document/schema';
 import { serverSentence } from '../../shared/server-request';
-import { isRecord, numberOrNull } from '../../shared/stored-values';
+import { isRecord, membersOf, numberOrNull } from '../../shared/stored-values';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
 
-/** The personal record as the server keeps it, with the revision that the next write must name. */
-export interface BetaStateEnvelope {
+interface Revision {
   revision: number;
   updatedAt: string | null;
+}
+
+/** The personal record as the server keeps it, with the revision that the next write must name. */
+export interface BetaStateEnvelope extends Revision {
   state: LocalData;
+  /** The state is the phone's own, with edits that the server may lack. */
+  mayLackEdits?: boolean;
 }
 
 /** A record that nobody has written yet is older than any. */
@@ -27,15 +33,22 @@ export function parseBetaStateEnvelope(
       'The server cabinet snapshot is incomplete: saved rifle and load collections are required.',
     );
   }
+  refuseNewerDocument(document);
   const state = normalizePersonalItemData(
     { updatedAt: NEVER, ...document },
     { ...context, provenLater: true },
   );
   assertStateAccount(state, context);
+  return { ...revisionIn(body), state };
+}
+
+/** Which record a reply holds, whether it can be read or not. */
+export function revisionIn(body: unknown): Revision {
+  const { state, data, revision, updatedAt } = membersOf(body);
+  const document = membersOf([state, data].find(isRecord));
   return {
-    revision: revisionOf(body.revision) ?? revisionOf(document.revision) ?? 0,
-    updatedAt: [body.updatedAt, document.updatedAt].find(isFilledText) ?? null,
-    state,
+    revision: revisionOf(revision) ?? revisionOf(document.revision) ?? 0,
+    updatedAt: [updatedAt, document.updatedAt].find(isFilledText) ?? null,
   };
 }
 
@@ -53,7 +66,7 @@ export const withSentRecord = (reply: unknown, sent: LocalData): unknown =>
     : reply;
 
 /** Names the record in a question whether it has changed. After a backup a revision may be another record's too. */
-export const recordTag = ({ revision, updatedAt }: BetaStateEnvelope): string =>
+export const recordTag = ({ revision, updatedAt }: Revision): string =>
   `W/"${revision} ${encodeURIComponent(updatedAt ?? '')}"`;
 
 /** Whether the server answered that the record is still the one that was named. */

@@ -53,9 +53,28 @@ test('an edit made while an upload is under way stays queued and follows', async
   phone.put('reloadBatch', 'batch', { rounds: 50 });
   await world.pass(1250);
   phone.put('reloadBatch', 'batch', { rounds: 48 });
-  await world.pass(8000);
+  await world.pass(MINUTE);
   expect(isPending(phone)).toBe(false);
   expect((await network.read()).state.reloadBatches).toMatchObject([{ rounds: 48 }]);
+});
+
+test('while an upload takes long, edits gather for the next one', async () => {
+  const { world, network, buy } = household();
+  const phone = buy('phone');
+  await world.pass(1000);
+  phone.phone.weather = { ...FAIR, longestWayMs: 7000 };
+  const before = network.requests.length;
+  for (let rounds = 1; rounds <= 60; rounds += 1) {
+    phone.put('reloadBatch', 'batch', { rounds });
+    await world.pass(2000);
+  }
+  const uploads = network.requests.slice(before).filter(({ method }) => method === 'PUT');
+  expect(uploads.length).toBeGreaterThan(3);
+  expect(uploads.length).toBeLessThan(9);
+  phone.phone.weather = FAIR;
+  await world.pass(MINUTE);
+  expect(isPending(phone)).toBe(false);
+  expect((await network.read()).state.reloadBatches).toMatchObject([{ rounds: 60 }]);
 });
 
 test('while the server does not answer, every try waits longer, and only the first sends the record', async () => {
@@ -96,6 +115,30 @@ test('a batch edited on this phone alone is no conflict: not after a lost reply,
   expect((await network.read()).state.reloadBatches).toMatchObject([{ rounds: 47 }]);
 });
 
+test.each([
+  ['nothing new', 0],
+  ['an edit that was never sent', 1],
+])('a start with %s asks the server in few words, and fetches no record', async (_, edits) => {
+  const { world, network, buy } = household();
+  const phone = buy('phone');
+  phone.put('reloadBatch', 'batch', { rounds: 50 });
+  phone.put('dopeRecord', 'd', { notes: 'long '.repeat(1000) });
+  await world.pass(3000);
+  phone.phone.weather = OFFLINE;
+  if (edits) phone.put('reloadBatch', 'batch', { rounds: 49 });
+  await world.pass(1000);
+  phone.phone.weather = FAIR;
+  const before = network.requests.length;
+  phone.restart();
+  await world.pass(5000);
+  const asked = network.requests.slice(before);
+  expect(asked.map(({ method }) => method)).toEqual(edits ? ['GET', 'PUT'] : ['GET']);
+  for (const { received } of asked) expect(received).toBeLessThan(100);
+  expect(isPending(phone)).toBe(false);
+  expect((await network.read()).state.reloadBatches).toMatchObject([{ rounds: 50 - edits }]);
+  expect(phone.app.sync.serverRevision()).toBe(2 + edits);
+});
+
 test('a record that the server turns down is not sent again before it changes', async () => {
   const { world, network, buy } = household();
   const phone = buy('phone');
@@ -122,6 +165,33 @@ test('an older server, which knows no short replies, is asked for news only now 
   const perPhone = (network.requests.length - before) / 2;
   expect(perPhone).toBeGreaterThan(5);
   expect(perPhone).toBeLessThanOrEqual(10);
+});
+
+test('what a newer release has written is neither replaced nor fetched again', async () => {
+  const { world, network, buy } = household();
+  const phone = buy('phone');
+  phone.put('reloadBatch', 'batch', { rounds: 50 });
+  await world.pass(3000);
+  const { state } = await network.read();
+  const newer = {
+    ...state,
+    schemaVersion: 7,
+    rifles: [],
+    components: [{ id: 'c', name: 'Primer', magnum: true }],
+  };
+  const written = { revision: 3, updated_at: '2026-05-01T06:00:04.000Z', state: JSON.stringify(newer) };
+  network.putBack(written);
+  const before = network.requests.length;
+  phone.put('reloadBatch', 'batch', { rounds: 49 });
+  await world.pass(HOUR);
+  phone.restart();
+  await world.pass(HOUR);
+  expect(await phone.sync()).toMatchObject({ done: false });
+  expect(network.backUp()).toEqual(written);
+  expect(phone.document()).toMatchObject({ pendingSync: true, reloadBatches: [{ rounds: 49 }] });
+  expect(phone.app.sync.uploadProblem.getState().sentence).toContain('Update the app');
+  const fetched = network.requests.slice(before).filter(({ received }) => received > 1000);
+  expect(fetched).toHaveLength(2);
 });
 
 test("after the account's e-mail has changed, every phone goes on, also one that never heard of it", async () => {

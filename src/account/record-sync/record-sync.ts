@@ -15,6 +15,7 @@ import { nextTurn } from '../../shared/timers';
 import type { Outcome } from '../account-settings';
 import { type BetaStateEnvelope, isStateConflict, isTurnedDown, recordTag } from './envelope';
 import { keptApart } from './kept-apart';
+import { createLastMeeting, type LastMeeting, type Notes } from './last-meeting';
 import { applyRestoredCabinetState, applySnapshotAcknowledgement, saysNothingNew } from './merge';
 import { overruled } from './overruled';
 import { assertCabinetSnapshotRetainsRecords } from './retention';
@@ -28,7 +29,8 @@ export interface RestoreStatus {
 
 export interface RecordSyncPorts extends SlicePorts {
   documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'keep' | 'adopt'>;
-  session: Pick<Session, 'getState' | 'report' | 'token'>;
+  session: Pick<Session, 'getState' | 'report' | 'signedInServer' | 'token'>;
+  notes: Notes;
   request: ServerRequest;
   nowIso(): string;
 }
@@ -38,6 +40,7 @@ interface Period {
   accountId: string;
   token: string;
   server: ServerRecord;
+  lastMeeting: LastMeeting;
   /** The document that the server won't take, and why: only the user can change that. */
   turnedDown: { document: LocalData; error: unknown } | null;
   /** Nobody knows whether the last upload arrived. */
@@ -87,6 +90,12 @@ export function createRecordSync(ports: RecordSyncPorts) {
         context: () => contextOf(own),
         requireCurrent: () => requireCurrent(own),
       }),
+      lastMeeting: createLastMeeting({
+        notes: ports.notes,
+        accountId,
+        server: session.signedInServer(),
+        context: () => contextOf(own),
+      }),
       turnedDown: null,
       isUnsure: false,
       nextLookMs: 0,
@@ -123,18 +132,30 @@ export function createRecordSync(ports: RecordSyncPorts) {
     const news = keptApart(next).filter((sentence) => !known.includes(sentence));
     if (news.length > 0) session.report(news.join(' '));
     own.server.setBaseline(received);
+    own.lastMeeting.note(received, documents.latest());
+  }
+
+  /** From now on the phone knows again what it holds: another one may have been set up with the same data. */
+  function begin(): void {
+    documents.adopt(withMarks(documents.latest()));
+  }
+
+  function recalled({ lastMeeting }: Period): BetaStateEnvelope | null {
+    begin();
+    return lastMeeting.recall(documents.latest());
   }
 
   /** Brings the server's record to the phone; fails with a sentence. */
   async function receive(own: Period, sentenceWithoutRecord: string): Promise<void> {
     const { server } = own;
-    const before = server.baseline();
-    const received = await server.read();
+    const known = server.baseline() ?? recalled(own);
+    const received = await server.read(known);
     if (!received) throw new Error(sentenceWithoutRecord);
-    if (received !== before) await takeIn(own, received);
+    if (received === known) server.setBaseline(known);
+    else await takeIn(own, received);
     own.isUnsure = false;
     // An older server sends the whole record again, whether it has changed or not.
-    const isRepeated = before && received !== before && recordTag(received) === recordTag(before);
+    const isRepeated = known && received !== known && recordTag(received) === recordTag(known);
     own.nextLookMs = isRepeated ? ports.monotonicMs() + REST_FROM_LOOKS_MS : 0;
     reportReady(received);
   }
@@ -196,12 +217,14 @@ export function createRecordSync(ports: RecordSyncPorts) {
     if (!base) throw new Error('The server baseline is unavailable. Upload was not attempted.');
     const document = documents.latest();
     assertCabinetSnapshotRetainsRecords(base.state, document, contextOf(own));
-    const known = saysNothingNew(document, base.state) ? base : await send(own, base, document);
+    const isKnown = !base.mayLackEdits && saysNothingNew(document, base.state);
+    const known = isKnown ? base : await send(own, base, document);
     const latest = documents.latest();
     documents.adopt({
       ...applySnapshotAcknowledgement(latest, document.updatedAt, ports.nowIso()),
       lineage: lineageAfterMeeting(latest, known.state),
     });
+    own.lastMeeting.note(known, documents.latest());
     reportReady(known);
   }
 
@@ -282,10 +305,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     restoreStatus,
     uploadProblem,
 
-    /** From now on the phone knows again what it holds: another one may have been set up with the same data. */
-    begin(): void {
-      documents.adopt(withMarks(documents.latest()));
-    },
+    begin,
 
     /** Brings the server's record to the phone. False: it didn't come, and nothing has changed. */
     async restore(): Promise<boolean> {

@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { proofOf } from '../../document/normalize';
+import { NewerDocument } from '../../document/schema';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { prepareLongJson, readLongJson, writeLongJson } from '../../shared/long-json';
 import type { RequestOptions, ServerRequest } from '../../shared/server-request';
@@ -12,6 +13,7 @@ import {
   isUnchangedReply,
   parseBetaStateEnvelope,
   recordTag,
+  revisionIn,
   withSentRecord,
 } from './envelope';
 import { introduceRecords } from './introduction';
@@ -36,6 +38,8 @@ const SESSION_OVER =
 export function openServerRecord(ports: ServerRecordPorts) {
   const { request, token, held, context, requireCurrent } = ports;
   let baseline: BetaStateEnvelope | null = null;
+  /** What only a newer release can read needn't come again. */
+  let unreadable: { tag: string; error: NewerDocument } | null = null;
 
   async function slowly<Result>(work: Generator<void, Result>): Promise<Result> {
     await nextTurn(ports.timers);
@@ -60,11 +64,21 @@ export function openServerRecord(ports: ServerRecordPorts) {
     requireCurrent();
     const whole = sent ? withSentRecord(reply, sent) : reply;
     if (isRecord(whole)) await slowly(introduceRecords(whole.state, held()));
-    const envelope = parseBetaStateEnvelope(whole, context());
+    const envelope = readEnvelope(whole);
     if (!envelope) return null;
     await slowly(proofOf(envelope.state));
     await slowly(prepareLongJson(envelope.state));
     return envelope;
+  }
+
+  function readEnvelope(reply: unknown): BetaStateEnvelope | null {
+    unreadable = null;
+    try {
+      return parseBetaStateEnvelope(reply, context());
+    } catch (error) {
+      if (error instanceof NewerDocument) unreadable = { tag: recordTag(revisionIn(reply)), error };
+      throw error;
+    }
   }
 
   return {
@@ -74,14 +88,18 @@ export function openServerRecord(ports: ServerRecordPorts) {
       baseline = envelope;
     },
 
-    /** The baseline itself when the server has nothing newer; null for a reply without a record. */
-    async read(): Promise<BetaStateEnvelope | null> {
-      const headers = baseline ? { 'If-None-Match': recordTag(baseline) } : undefined;
+    /** The very record that is known already when the server has nothing newer; null for a reply without one. */
+    async read(known: BetaStateEnvelope | null): Promise<BetaStateEnvelope | null> {
+      const tag = unreadable?.tag ?? (known && recordTag(known));
       try {
-        return await exchange({ headers });
+        return await exchange({ headers: tag ? { 'If-None-Match': tag } : undefined });
       } catch (error) {
-        if (isUnchangedReply(error)) return baseline;
-        throw error;
+        if (!isUnchangedReply(error)) throw error;
+        if (unreadable) throw unreadable.error;
+        if (!known) return null;
+        // The phone's own document may stand for it, as the app's start has just found it.
+        await slowly(proofOf(known.state));
+        return known;
       }
     },
 

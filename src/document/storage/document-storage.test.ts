@@ -50,6 +50,7 @@ test.each([
     '{"calibration": {"shotEvents": [{"id": "a"}, {"id": "a"}]}}',
     'Shot events IDs must be unique.',
   ],
+  ["a newer release's document", '{"schemaVersion": 7, "rifles": []}', 'A newer release of TallowVane'],
   ['broken tombstones', '{"personalItemTombstones": 5}', 'Permanent-delete tombstones must be an array.'],
 ])('never writes over a record that holds %s', (_, value, reason) => {
   phone.store({ [key]: value });

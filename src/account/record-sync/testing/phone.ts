@@ -94,7 +94,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
   const request = createServerRequest({
     serverAddress: () => documents.latest().settings.serverAddress,
     token: session.token,
-    heard: (fromServer) => session.happened({ type: fromServer ? 'serverHeard' : 'serverLost' }),
+    heard: session.heard,
     fetcher: (url, init) => Promise.race([connection(url, init), end]),
   });
   /** Every look at the clock takes a while, so that long work is cut into slices here too. */
@@ -102,6 +102,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
   const sync = createRecordSync({
     documents,
     session,
+    notes: { read: (name) => disk.get(name) ?? null, write },
     request,
     timers,
     monotonicMs: () => world.nowMs() + ++looks,
@@ -126,7 +127,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
   documents.open({ document: { ...found, settings }, recordKey: key, accountId: network.accountId });
   documents.setReady();
   session.holdToken(`session of ${phone.name}`, network.address);
-  startAutomaticSync({ appState, documents, session, timers, sync });
+  startAutomaticSync({ appState, documents, session, timers, monotonicMs: world.nowMs, sync });
   session.happened({ type: 'serverHeard' });
   session.happened({ type: 'signedIn', accountId: network.accountId, news: 'Record connected.' });
 

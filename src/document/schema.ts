@@ -1,0 +1,14 @@
+import { numberOr, type Stored } from '../shared/stored-values';
+
+/** Grows when a release keeps something in the document that the one before would drop. */
+export const SCHEMA_VERSION = 6;
+
+/** A document that only a newer release understands. */
+export class NewerDocument extends Error {
+  override message = 'A newer release of TallowVane has written this record. Update the app to open it.';
+}
+
+/** Repairing such a document would drop all that this release doesn't know. */
+export function refuseNewerDocument({ schemaVersion }: Stored): void {
+  if (numberOr(schemaVersion, 0) > SCHEMA_VERSION) throw new NewerDocument();
+}
