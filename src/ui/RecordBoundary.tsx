@@ -4,6 +4,10 @@ import { Empty } from './Empty';
 interface RecordBoundaryProps {
   /** What the user calls the record. */
   name: string;
+  /** Known before it is drawn. */
+  isDamaged?: boolean;
+  /** Leads to the others, where the record had the page for itself. */
+  wayOut?: ReactNode;
   children: ReactNode;
 }
 
@@ -16,8 +20,13 @@ export class RecordBoundary extends Component<RecordBoundaryProps, { hasFailed: 
   }
 
   override render() {
-    const { name, children } = this.props;
-    if (!this.state.hasFailed) return children;
-    return <Empty text={`“${name}” is damaged and can’t be shown. It stays as it is stored.`} />;
+    const { name, isDamaged, wayOut, children } = this.props;
+    if (!isDamaged && !this.state.hasFailed) return children;
+    return (
+      <>
+        <Empty text={`“${name}” is damaged and can’t be shown. It stays as it is stored.`} />
+        {wayOut}
+      </>
+    );
   }
 }

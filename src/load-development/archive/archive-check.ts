@@ -4,8 +4,12 @@ import type { Find } from '../kinds/kind';
 import { COLLECTIONS, kindOf } from '../kinds/kinds';
 import { columnValue, keyColumn, referencesOf } from '../kinds/record-members';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
+import { soundRecords } from './sound-records';
 
-/** Fails unless the records are one whole workspace of the account, in which everything refers to what is there. */
+/**
+ * Fails unless the records are one whole workspace of the account, in which everything refers to what is there. Damaged plans
+ * needn't: they stay in the archive.
+ */
 export function validateDevelopmentArchiveSnapshot(
   snapshot: LoadDevelopmentSnapshot,
   accountId: string,
@@ -30,7 +34,8 @@ export function validateDevelopmentArchiveSnapshot(
   if (templates.some((template) => template.accountId !== null && template.accountId !== accountId)) {
     throw new Error('Archive contains a personal template from another account.');
   }
-  if (!archived.isComplete()) {
+  const { snapshot: sound } = soundRecords(snapshot);
+  if (!(sound === snapshot ? archived : new Archived(sound)).isComplete()) {
     throw new Error('Archive contains an incomplete or cross-linked load-development record graph.');
   }
 }

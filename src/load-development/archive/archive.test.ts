@@ -5,7 +5,10 @@ import { archiveOf, packFile } from '../../shared/write-archive';
 import { hydrateDevelopmentRunFromEvidenceProjection } from '../model/evidence/hydration';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../store/tables/snapshots';
 import { ACCOUNT } from '../store/testing/account';
+import { damagedRevisions } from '../store/testing/damaged-revisions';
+import { createReadyBundle } from '../store/testing/ready-plan';
 import { wholeWorkspace } from '../store/testing/whole-workspace';
 import {
   createDevelopmentPortableArchive,
@@ -139,6 +142,45 @@ test('an archive is known again where it was brought in, also after its imported
     currentSnapshot: { ...workspace, runs },
   });
   expect(plan.status).toBe('already_present');
+});
+
+const [revision] = whole.revisions;
+const [run] = whole.runs;
+
+test.each<[what: string, damaged: Partial<LoadDevelopmentSnapshot>]>([
+  ...damagedRevisions(revision!).map(([how, damaged]): [string, Partial<LoadDevelopmentSnapshot>] => [
+    how,
+    { revisions: [damaged] },
+  ]),
+  ['whose run has no results', { runs: [{ ...run!, results: undefined as never }] }],
+])('a plan %s stays in the archive, and the others come in', async (_, damaged) => {
+  const { profiles, safetyAcknowledgements, templates } = workspace;
+  const other = createReadyBundle(profiles[0]!, safetyAcknowledgements[0]!);
+  const snapshot = { ...workspace, ...damaged };
+  const { bytes } = await write({
+    snapshot: {
+      ...snapshot,
+      plans: [...snapshot.plans, other.plan],
+      branches: [...snapshot.branches, other.branch],
+      revisions: [...snapshot.revisions, other.revision],
+    },
+  });
+  const { putAside, insertions, binaryWrites } = createDevelopmentPortableRestorePlan({
+    archive: await read(bytes),
+    currentSnapshot: EMPTY_LOAD_DEVELOPMENT_SNAPSHOT,
+  });
+  expect(putAside).toEqual(['“Find the charge” is damaged and can’t be shown. It stays in the archive.']);
+  expect([insertions, binaryWrites]).toEqual([
+    {
+      profiles,
+      safetyAcknowledgements,
+      templates,
+      plans: [other.plan],
+      branches: [other.branch],
+      revisions: [other.revision],
+    },
+    [],
+  ]);
 });
 
 test('the older form carries the records alone', () => {

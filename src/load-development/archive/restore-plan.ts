@@ -10,11 +10,14 @@ import {
   type PortableZipArchive,
   recordKeyOf,
 } from './portable-archive';
+import { soundRecords } from './sound-records';
 
 /** What an archive would add to the phone. Nothing that is there is ever changed for it. */
 export interface PortableRestorePlan {
   status: 'ready' | 'already_present';
   insertions: Partial<LoadDevelopmentSnapshot>;
+  /** Why plans stay in the archive, if any do. */
+  putAside?: readonly string[];
   /** Records that the phone holds with the same content. */
   duplicateRecordKeys: readonly string[];
   /** The files to be written. */
@@ -35,7 +38,8 @@ export function createDevelopmentPortableRestorePlan({
   currentBinarySha256ByRecordKey?: Readonly<Record<string, string>>;
 }): PortableRestorePlan {
   validateDevelopmentArchiveSnapshot(archived, manifest.accountId, manifest.rifleProjectileProfileId);
-  const [snapshot, held] = [withImportedShots(archived), withImportedShots(currentSnapshot)];
+  const { snapshot: sound, putAside } = soundRecords(archived);
+  const [snapshot, held] = [withImportedShots(sound), withImportedShots(currentSnapshot)];
   const duplicateRecordKeys: string[] = [];
   const insertions = COLLECTIONS.map((name) => {
     const { added, present } = compare(name, snapshot[name], held[name]);
@@ -57,6 +61,7 @@ export function createDevelopmentPortableRestorePlan({
   return {
     status: insertedRecordCount + binaryWrites.length > 0 ? 'ready' : 'already_present',
     insertions: added,
+    ...(putAside.length > 0 && { putAside }),
     duplicateRecordKeys,
     binaryWrites,
     insertedRecordCount,

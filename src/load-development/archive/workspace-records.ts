@@ -1,6 +1,11 @@
+import { isWhole } from '../kinds/record-members';
 import { normalizeDevelopmentRunEvidenceCollections } from '../model/evidence/run-collections';
+import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { validateDevelopmentArchiveSnapshot } from './archive-check';
+
+const completeRun = (run: DevelopmentRun): DevelopmentRun =>
+  isWhole('runs', run) ? normalizeDevelopmentRunEvidenceCollections(run) : run;
 
 /** The records of an older archive, with the lists that came later. */
 export function normalizeDevelopmentArchiveSnapshot(
@@ -9,7 +14,7 @@ export function normalizeDevelopmentArchiveSnapshot(
   const { runs, developmentBatches, batchAllocations, evidenceProjections, acceptedLoads } = snapshot;
   return {
     ...snapshot,
-    runs: Array.isArray(runs) ? runs.map(normalizeDevelopmentRunEvidenceCollections) : [],
+    runs: Array.isArray(runs) ? runs.map(completeRun) : [],
     developmentBatches: developmentBatches ?? [],
     batchAllocations: batchAllocations ?? [],
     evidenceProjections: evidenceProjections ?? [],

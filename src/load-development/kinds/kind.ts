@@ -1,4 +1,5 @@
 import type { Collection, RecordIn } from '../model/records/snapshot';
+import type { NeededMembers } from './needed-members';
 
 /** A member of a record, or of a record inside it: "rifle.id". */
 export type MemberPath<Item> = {
@@ -38,6 +39,8 @@ export interface RecordKind<Item> {
   foreign?: string;
   nullable?: readonly string[];
   unique?: readonly (readonly string[])[];
+  /** Without these no page can show the record: it stays where it came from. */
+  needs?: NeededMembers<Item>;
   /** What references can't say: whether the record fits those that an archive holds beside it. */
   fits?: (record: Item, find: Find) => boolean;
   /** Completes a record that an older form of the app stored. */

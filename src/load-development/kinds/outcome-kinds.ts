@@ -36,6 +36,12 @@ export const analyses: RecordKind<DevelopmentAnalysis> = {
   file: null,
   command: { entityType: 'analysis', create: 'create_analysis_run', change: null },
   pulledAs: 'analysis_run',
+  needs: {
+    pointAnalyses: Array.isArray,
+    candidates: Array.isArray,
+    warnings: Array.isArray,
+    selectedRunIds: Array.isArray,
+  },
   fits: ({ selectedRunIds }, find) => selectedRunIds.every((id) => find('runs', id)),
 };
 
@@ -110,4 +116,5 @@ export const audits: RecordKind<DevelopmentAiAudit> = {
   file: null,
   command: { entityType: 'ai_audit', create: 'retain_ai_audit_report', change: null },
   pulledAs: 'ai_audit_run',
+  needs: { claims: Array.isArray, suggestions: Array.isArray, limitations: Array.isArray },
 };

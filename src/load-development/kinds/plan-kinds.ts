@@ -1,12 +1,18 @@
+import { isRecord } from '../../shared/stored-values';
 import { rifleProjectileScopeFingerprint } from '../model/plans/workspace';
 import type {
+  DevelopmentAnalysisRule,
   DevelopmentBranch,
   DevelopmentPlan,
   DevelopmentRevision,
   DevelopmentSafetyAcknowledgement,
+  DevelopmentStep,
+  DevelopmentTestPoint,
   RifleProjectileProfile,
+  SafetyEnvelope,
   WorkflowTemplate,
 } from '../model/records/plan-types';
+import type { DevelopmentQuantity } from '../model/values/quantity';
 import {
   CHANGED,
   CREATED,
@@ -17,6 +23,7 @@ import {
   type RecordKind,
   WORKSPACE,
 } from './kind';
+import { isListOf, isNothingOr, isRecordWith, isText } from './needed-members';
 
 export const profiles: RecordKind<RifleProjectileProfile> = {
   table: 'ld_profiles',
@@ -98,6 +105,7 @@ export const plans: RecordKind<DevelopmentPlan> = {
   file: null,
   command: { entityType: 'plan', create: 'create_plan', change: 'transition_plan' },
   pulledAs: 'development_plan',
+  needs: { status: isText },
 };
 
 export const branches: RecordKind<DevelopmentBranch> = {
@@ -118,6 +126,26 @@ export const branches: RecordKind<DevelopmentBranch> = {
   command: { entityType: 'branch', create: 'branch_plan', change: null },
   pulledAs: 'plan_branch',
 };
+
+const isQuantity = isNothingOr(isRecordWith<DevelopmentQuantity>({ canonicalDecimal: isText, unit: isText }));
+
+const areSteps = isListOf(
+  isRecordWith<DevelopmentStep>({
+    id: isText,
+    name: isText,
+    kind: isText,
+    variable: isText,
+    firingOrder: isText,
+    testPoints: isListOf(
+      isRecordWith<DevelopmentTestPoint>({
+        id: isText,
+        shotsPlanned: Number.isFinite,
+        quantity: isQuantity,
+      }),
+    ),
+    analysisRule: isRecordWith<DevelopmentAnalysisRule>({ strategy: isText }),
+  }),
+);
 
 export const revisions: RecordKind<DevelopmentRevision> = {
   table: 'ld_revisions',
@@ -145,6 +173,17 @@ export const revisions: RecordKind<DevelopmentRevision> = {
   file: null,
   command: { entityType: 'revision', create: 'create_plan_revision', change: null },
   pulledAs: 'plan_revision',
+  needs: {
+    title: isText,
+    steps: areSteps,
+    fixedRecipe: isRecord,
+    safetyEnvelope: isRecordWith<SafetyEnvelope>({
+      publishedDataReference: isText,
+      publishedStartCharge: isQuantity,
+      publishedMaxCharge: isQuantity,
+    }),
+    contentFingerprint: isText,
+  },
 };
 
 export const safetyAcknowledgements: RecordKind<DevelopmentSafetyAcknowledgement> = {
@@ -201,6 +240,7 @@ export const templates: RecordKind<WorkflowTemplate> = {
     change: 'extract_workflow_template',
   },
   pulledAs: 'workflow_template_version',
+  needs: { steps: areSteps, publicationStatus: isText },
   isShared: true,
 };
 

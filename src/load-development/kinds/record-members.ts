@@ -1,7 +1,9 @@
 import type { SqlValue } from '../../platform/database-connection';
+import { membersOf, textOf } from '../../shared/stored-values';
 import type { Collection, RecordIn } from '../model/records/snapshot';
 import type { Reference } from './kind';
 import { kindOf, RECORD_KINDS } from './kinds';
+import { damagedMember } from './needed-members';
 
 // What the descriptions of the kinds say, read from a record.
 
@@ -40,6 +42,21 @@ export function fillsRow(name: Collection, record: object): boolean {
     return value === null ? nullable.includes(column) : ['string', 'number'].includes(typeof value);
   });
 }
+
+/** Whether the record has all that a page needs to show it. */
+export const isWhole = (name: Collection, record: unknown): boolean =>
+  damagedMember(RECORD_KINDS[name].needs ?? {}, record) === undefined;
+
+/** What the owner calls the record; the word for its kind where it has no name. */
+export function givenName(name: Collection, record: object): string {
+  const { title, name: named, label } = membersOf(record);
+  const given = [title, named, label].map(textOf).find(Boolean);
+  return given ? `“${given}”` : RECORD_KINDS[name].label;
+}
+
+/** What is said of a record from elsewhere that isn't whole, and so stays there. */
+export const damageText = (name: Collection, record: object, place: string): string =>
+  `${givenName(name, record)} is damaged and can’t be shown. It stays ${place}.`;
 
 export const keyOf = <Name extends Collection>(name: Name, record: RecordIn<Name>): string =>
   String(columnValue(name, record, keyColumn(name)));

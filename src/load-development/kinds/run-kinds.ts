@@ -1,3 +1,4 @@
+import { isRecord } from '../../shared/stored-values';
 import { MATERIALIZED_NOTES } from '../model/evidence/hydration';
 import {
   assertDevelopmentRunEvidenceAppendOnly,
@@ -7,7 +8,9 @@ import { withAllObservations } from '../model/evidence/run-versions';
 import type {
   DevelopmentBatch,
   DevelopmentBatchAllocation,
+  DevelopmentPointResult,
   DevelopmentRun,
+  DevelopmentShot,
   ExecutionKind,
 } from '../model/records/run-types';
 import { assertKeepsConfirmations, joinedBatch } from '../model/runs/batch-versions';
@@ -25,6 +28,7 @@ import {
   type RecordKind,
   RUN,
 } from './kind';
+import { isListOf, isNothingOr, isRecordWith, isText } from './needed-members';
 
 const FIRST_RUN_COMMANDS: Record<ExecutionKind, string> = {
   initial: 'create_test_run',
@@ -38,6 +42,8 @@ function testPointsOf(run: DevelopmentRun | undefined, find: Find): ReadonlySet<
   if (!step) throw new Error('The run has no step.');
   return new Set(step.testPoints.map(({ id }) => id));
 }
+
+const isObservations = isNothingOr(isListOf(isRecord));
 
 export const runs: RecordKind<DevelopmentRun> = {
   table: 'ld_runs',
@@ -81,6 +87,19 @@ export const runs: RecordKind<DevelopmentRun> = {
     change: ({ status }) => (status === 'stopped' ? 'abandon_test_run' : 'continue_test_run'),
   },
   pulledAs: 'test_run',
+  needs: {
+    results: isListOf(
+      isRecordWith<DevelopmentPointResult>({
+        testPointId: isText,
+        shots: isNothingOr(isListOf(isRecordWith<DevelopmentShot>({ source: isText }))),
+        captures: isObservations,
+        functionObservations: isObservations,
+      }),
+    ),
+    status: isText,
+    executionKind: isText,
+    intendedSampleCountsByTestPoint: isRecord,
+  },
   repair: normalizeDevelopmentRunEvidenceCollections,
   fits(run, find) {
     const points = testPointsOf(run, find);

@@ -5,7 +5,8 @@ import { iso, record, uuid, uuidOrNull } from '../commands/field-checks';
 import { type EntityProjection, PROJECTION } from '../commands/projections';
 import type { ReplayedCabinet } from '../commands/replayed-cabinet';
 import { COLLECTIONS, kindOf, RECORD_KINDS } from '../kinds/kinds';
-import { fillsRow, keyOf } from '../kinds/record-members';
+import { damagedMember } from '../kinds/needed-members';
+import { fillsRow, givenName, keyOf } from '../kinds/record-members';
 import type { Collection, RecordIn } from '../model/records/snapshot';
 import { developmentFingerprint } from '../model/values/fingerprint';
 import type { CanonicalProjectionReceipt } from '../store/sync/receipts';
@@ -70,15 +71,6 @@ export function assertContent(name: Collection, { snapshot, snapshotHash }: Sent
   if (developmentFingerprint(snapshot) !== snapshotHash) throw new Error(OTHER_CONTENT);
 }
 
-/** Lists that the app reads without asking whether they are there. */
-const LISTS: { readonly [Name in Collection]?: readonly string[] } = {
-  revisions: ['steps'],
-  runs: ['results'],
-  analyses: ['pointAnalyses', 'candidates', 'warnings'],
-  templates: ['steps'],
-  audits: ['claims', 'suggestions', 'limitations'],
-};
-
 function recordFrom<Name extends Collection>(
   name: Name,
   sent: SentRecord,
@@ -87,7 +79,7 @@ function recordFrom<Name extends Collection>(
   const { snapshot, entityType, entityId } = sent;
   const label = `Projected ${entityType}`;
   const { schemaVersion, accountId, rifleProjectileProfileId } = snapshot;
-  const { isShared, repair } = kindOf(name);
+  const { isShared, needs = {}, repair } = kindOf(name);
   if (schemaVersion !== 1) throw new Error(`${label} is not an Android schema-v1 record.`);
   if (accountId !== scope.ownerUserId || (!isShared && rifleProjectileProfileId !== profile.id)) {
     throw new Error(`${label} crossed its Android account or rifle/projectile profile scope.`);
@@ -96,8 +88,8 @@ function recordFrom<Name extends Collection>(
   if (keyOf(name, record).toLowerCase() !== entityId) {
     throw new Error(`${label} ID does not match its command envelope.`);
   }
-  const missing = LISTS[name]?.find((member) => !Array.isArray(snapshot[member]));
-  if (missing) throw new Error(`${label}.${missing} is not Android-shaped.`);
+  const damaged = damagedMember(needs, snapshot);
+  if (damaged) throw new Error(`${label}.${damaged} is not Android-shaped.`);
   assertContent(name, sent);
   return repair?.(record) ?? record;
 }
@@ -111,12 +103,12 @@ function* sentRecord<Name extends Collection>(
   versions: readonly SentRecord[],
   cabinet: ReplayedCabinet,
 ): Steps<RecordIn<Name> | null> {
-  const { label, versions: rules } = kindOf(name);
+  const { versions: rules } = kindOf(name);
   const join = rules && 'join' in rules.meeting ? rules.meeting.join : null;
   let record: RecordIn<Name> | null = null;
   for (const version of join ? versions : versions.slice(-1)) {
     if (version.operation === 'deleted') continue;
-    orLeaveOut(cabinet, `${label}, as a phone sent it,`, () => {
+    orLeaveOut(cabinet, `${givenName(name, version.snapshot)}, as a phone sent it,`, () => {
       const next = recordFrom(name, version, cabinet);
       record = join && record ? join(next, record) : next;
     });

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../shared/in-turns';
 import { knownProfile, toldOf } from '../commands/testing/history';
+import { COLLECTIONS } from '../kinds/kinds';
+import { isWhole } from '../kinds/record-members';
 import { developmentFingerprint } from '../model/values/fingerprint';
 import { createLoadDevelopmentRepository } from '../store/repository';
 import { emptyDatabase } from '../store/testing/open-store';
@@ -34,7 +36,11 @@ test('a record that went wrong on some phone keeps the owner from nothing else',
       };
       const history = sent.with(i, { ...command, payload });
       const phone = await restoredPhone([...history, ...told]).catch((error: Error) => error);
-      const isThere = 'plans' in phone && phone.plans.length === 1 && phone.revisions.length === 2;
+      const isThere =
+        'plans' in phone &&
+        phone.plans.length === 1 &&
+        phone.revisions.length === 2 &&
+        COLLECTIONS.every((name) => phone[name].every((record) => isWhole(name, record)));
       if (!isThere) losses.push(`${entityType}.${member}: ${'message' in phone && phone.message}`);
     }
   }

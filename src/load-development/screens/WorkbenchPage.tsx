@@ -3,11 +3,13 @@ import { useCore } from '../../core/core-context';
 import { FormPage, type FormPageHandle } from '../../ui/form/FormPage';
 import { MakesRoom } from '../../ui/MakesRoom';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
+import { RecordBoundary } from '../../ui/RecordBoundary';
+import { LdButton } from '../../ui/strong/LdButton';
 import { isOpen, type Place, type PlaceKind } from '../workbench/place';
-import { ABOVE, type LoadDevelopmentView } from '../workbench/route/route';
+import { ABOVE, type LoadDevelopmentView, workspaceRoute } from '../workbench/route/route';
 import { AnalysisPage } from './analysis/AnalysisPage';
 import { AiAuditPage } from './audit/AiAuditPage';
-import { useBench, usePlace } from './bench-context';
+import { useBench, usePlace, useWorkbench } from './bench-context';
 import { Notices } from './Notices';
 import { NextDecisionPage } from './outcome/NextDecisionPage';
 import type { PlaceProps } from './place-props';
@@ -57,12 +59,13 @@ function pageAt(place: Place, view: LoadDevelopmentView | null): Page {
 export function WorkbenchPage() {
   const { backButton } = useCore().platform;
   const { goBack } = useBench().planEditors;
+  const { goTo } = useWorkbench();
   const place = usePlace();
   const isShown = usePaneShown();
   useEffect(() => (isShown ? backButton.add(goBack) : undefined), [isShown, backButton, goBack]);
 
   const scroll = useRef<FormPageHandle>(null);
-  const { route, profile } = place;
+  const { route, profile, plan } = place;
   // Another place begins at its top; another revision of the same plan stays where it is read.
   const spot = [route.view, route.rifleProjectileProfileId, route.planId, route.stepId, route.runId].join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is the place that counts.
@@ -77,10 +80,21 @@ export function WorkbenchPage() {
         </MakesRoom>
       )}
       <FormPage ref={scroll}>
-        {isOpen('plan', place) && <WorkflowHeader place={place} />}
-        <Notices />
-        <LinkedTargetScan />
-        <Screen place={place} />
+        <RecordBoundary
+          key={plan?.id}
+          isDamaged={place.isDamaged}
+          name={plan?.title ?? profile?.name ?? 'Load development'}
+          wayOut={
+            profile && (
+              <LdButton label="← WORKSPACE" onPress={() => goTo(workspaceRoute(profile.id))} primary />
+            )
+          }
+        >
+          {isOpen('plan', place) && <WorkflowHeader place={place} />}
+          <Notices />
+          <LinkedTargetScan />
+          <Screen place={place} />
+        </RecordBoundary>
       </FormPage>
     </>
   );

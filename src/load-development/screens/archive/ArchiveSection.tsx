@@ -1,11 +1,10 @@
-import { Text } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { useOutcome } from '../../../core/use-outcome';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { LdSection } from '../../../ui/strong/panels';
-import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { RetainedFilesError } from '../../archive/write-archive';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
@@ -43,7 +42,7 @@ export function ArchiveSection({ place }: { place: Places['plan'] }) {
 
   return (
     <LdSection eyebrow="PORTABLE ARCHIVE · ACCOUNT-SCOPED" title="Workspace archive">
-      <Text style={common.text}>{WHAT}</Text>
+      <QuietLine onStrong texts={[WHAT]} />
       <LdButton disabled={isOff} label="SHARE PORTABLE .QUENLOAD.ZIP" onPress={() => void share()} primary />
       <LdOutcome {...outcome} />
       <RestoreArchive profile={place.profile} />

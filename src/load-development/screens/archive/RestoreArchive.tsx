@@ -25,11 +25,13 @@ export function RestoreArchive({ profile }: { profile: RifleProjectileProfile | 
     run('Validate archive restore', async () => {
       const found = await workspaceArchives.review(profile);
       if (!found) return 'No archive was chosen.';
-      const { status, duplicateRecordCount, insertedRecordCount, binaryWrites } = found.plan;
+      const { status, putAside = [], duplicateRecordCount, insertedRecordCount, binaryWrites } = found.plan;
       setReviewed(status === 'ready' ? found : null);
-      return status === 'ready'
-        ? `Archive validated without writing: ${insertedRecordCount} records and ${binaryWrites.length} retained files await explicit confirmation.`
-        : `Archive is already present: ${duplicateRecordCount} exact records matched.`;
+      if (status === 'ready') {
+        return `Archive validated without writing: ${insertedRecordCount} records and ${binaryWrites.length} retained files await explicit confirmation.`;
+      }
+      const present = `Archive is already present: ${duplicateRecordCount} exact records matched.`;
+      return [present, ...putAside].join(' ');
     });
 
   const restore = ({ archive, plan }: ReviewedRestore) =>
@@ -50,6 +52,11 @@ export function RestoreArchive({ profile }: { profile: RifleProjectileProfile | 
       {reviewed && (
         <LdCard>
           {!profile && <Text style={common.subheading}>{reviewed.archive.snapshot.profiles[0]!.name}</Text>}
+          {reviewed.plan.putAside?.map((reason) => (
+            <LdNotice key={reason} warning>
+              {reason}
+            </LdNotice>
+          ))}
           <LdNotice warning>{reviewNote(reviewed.plan)}</LdNotice>
           <View style={common.row}>
             <LdButton

@@ -19,6 +19,7 @@ import { developmentFingerprint } from '../../model/values/fingerprint';
 import { createDevelopmentId } from '../../model/values/ids';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../repository';
 import { ACCOUNT } from '../testing/account';
+import { damagedRevisions } from '../testing/damaged-revisions';
 import { emptyDatabase, openPlannedStore, queuedCommands } from '../testing/open-store';
 import { photoOf, wholeWorkspace } from '../testing/whole-workspace';
 import type { CanonicalProjectionReceipt } from './receipts';
@@ -154,6 +155,21 @@ test('a workspace that repeats a rifle and projectile stays on the server with a
   ]);
   expect(await repository.loadSnapshot()).toEqual(before);
   expect(rows()).toEqual([]);
+});
+
+test('a damaged revision or run stays on the server, and is named', async () => {
+  const repository = await createLoadDevelopmentRepository(emptyDatabase(), ACCOUNT);
+  const whole = wholeWorkspace();
+  const [revision] = whole.revisions;
+  const [run] = whole.runs;
+  const refused = async (pulledAs: string, damaged: object, name: string) =>
+    expect(repository.applyRemoteProjection(pulledAs, { ...damaged })).rejects.toThrow(
+      `“${name}” is damaged and can’t be shown. It stays on the server.`,
+    );
+  for (const [, damaged] of damagedRevisions(revision!)) {
+    await refused('plan_revision', damaged, 'Find the charge');
+  }
+  await refused('test_run', { ...run, results: undefined }, run!.label);
 });
 
 test('a load that was accepted elsewhere arrives once its decision is known', async () => {

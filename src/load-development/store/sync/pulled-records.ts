@@ -1,6 +1,6 @@
 import { textOf } from '../../../shared/stored-values';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
-import { keyOf } from '../../kinds/record-members';
+import { damageText, isWhole, keyOf } from '../../kinds/record-members';
 import type { RecordIn } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { outstandingIds } from '../queue/outbox-states';
@@ -69,6 +69,7 @@ export async function applyRemoteProjectionIn(
     const stored = await storedRecord(transaction, name, pulled.entityId);
     return resultOf('identical', pulled, stored?.record ?? value);
   }
+  if (!isWhole(name, value)) throw new Error(damageText(name, value, 'on the server'));
   const contested = contestedKind(entityType);
   if (contested) return applyContested(transaction, contested, entityType, value, metadata);
   const isNews = await saveRecordIn(transaction, name, record, PULLED);

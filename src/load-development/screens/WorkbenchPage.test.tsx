@@ -1,0 +1,39 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { connectedApp } from '../../account/testing/connected-app';
+import { CoreContext } from '../../core/core-context';
+import { createDevelopmentSafetyAcknowledgement } from '../model/plans/safety-notice';
+import { projectile, rifle } from '../model/testing/plan-fixture';
+import { damagedRevisions } from '../store/testing/damaged-revisions';
+import { createReadyBundle } from '../store/testing/ready-plan';
+import { planRoute } from '../workbench/route/route';
+import { openedBench } from '../workbench/testing/opened-bench';
+import { LoadDevelopmentTab } from './LoadDevelopmentTab';
+
+test('a plan that is damaged inside says so, and leaves the way to the others', async () => {
+  const { core } = await connectedApp();
+  const { workbench } = await openedBench(core);
+  await workbench.do.openWorkspace(rifle, projectile);
+  const [profile] = workbench.getState().snapshot.profiles;
+  const bundle = createReadyBundle(profile!, createDevelopmentSafetyAcknowledgement({ profile: profile! }));
+  await workbench.repository().savePlanBundle(bundle);
+
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+  render(
+    <CoreContext value={core}>
+      <LoadDevelopmentTab />
+    </CoreContext>,
+  );
+  for (const [how, damaged] of damagedRevisions(bundle.revision)) {
+    const payload = JSON.stringify(damaged);
+    core.storage.database().run('UPDATE ld_revisions SET rowid = rowid + 1, payload_json = ?', [payload]);
+    await act(async () => {
+      await workbench.refresh();
+      workbench.goTo(planRoute(bundle.revision));
+    });
+    expect(screen.queryByText(/^“Find the charge” is damaged/), how).not.toBeNull();
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name: '← WORKSPACE' })));
+    screen.getByRole('button', { name: 'OPEN CURRENT PLAN' });
+  }
+});
