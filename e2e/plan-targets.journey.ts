@@ -45,7 +45,7 @@ test('nine charges get their targets, first without a run and then with codes', 
   const linked = await shared(page, 'SHARE TARGET PDF');
   expect(linked.name).toMatch(/^tallowvane-load-targets-4up-[\da-f-]{36}\.pdf$/);
   expect(linked.pages).toHaveLength(3);
-  await page.getByText(/^NEXT PACK LINEAGE: reprint of/).waitFor();
+  await page.getByText(/NEXT PACK LINEAGE: reprint of/).waitFor();
   await photograph(page, 'linked-targets');
 
   const { html } = (await printing).postDataJSON();

@@ -38,7 +38,7 @@ test('a plan goes to the range on paper, and comes back as a report, a table and
   expect(table.name).toBe('tallowvane-load-development-results-summer-ladder-r2.csv');
   expect(table.bytes.toString()).toContain(',shot_observation,');
   expect(table.bytes.toString()).toContain(',2,2712.5,,,manual,');
-  await page.getByText(/^The retained file was exported/).waitFor();
+  await page.getByText('The file was saved where you chose.').waitFor();
   await photograph(page, 'results-exports');
   const workbook = await receiveFile(page, 'SHARE COMPLETE XLSX');
   expect(workbook.name).toMatch(/\.xlsx$/);

@@ -64,6 +64,25 @@ test('whoever doesn’t see what is stored stays, and reads it again first', asy
   expect(core.navigation.getState().tab).toBe('solution');
 });
 
+test('what isn’t saved asks whoever leaves, and waits for them as it was typed', async () => {
+  const { core, development, workbench, shown } = await openedTab();
+  const { navigation } = core;
+  const { planEditors } = development.getState()!;
+  await workbench.do.createPlan('Ladder');
+  await vi.waitUntil(() => planEditors.getState().editor);
+  planEditors.getState().editor!.edit(enterTitle('Summer ladder'));
+  navigation.goTo({ tab: 'development' });
+  navigation.setMenuOpen(true);
+  navigation.navigateToTab('solution');
+  expect(navigation.getState()).toMatchObject({ tab: 'development', menuOpen: true });
+  const later = shown.at(-1)?.buttons?.find(({ label }) => label === 'SAVE LATER');
+  later?.onPress?.();
+  expect(navigation.getState()).toMatchObject({ tab: 'solution', menuOpen: false });
+  navigation.goTo({ tab: 'development' });
+  expect(planEditors.isPending()).toBe(true);
+  expect(navigation.goTo({ tab: 'solution' })).toBe(false);
+});
+
 test('a plan’s draft keeps nobody elsewhere', async () => {
   const { development, workbench } = await openedTab();
   const { planEditors, isPending } = development.getState()!;

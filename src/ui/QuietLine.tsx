@@ -10,7 +10,7 @@ interface QuietLineProps {
   onStrong?: boolean;
 }
 
-/** Fingerprints and the like: one line in passing, whole when touched. */
+/** Fingerprints, how the app works, and what else nobody has to read now: one line in passing, whole when touched. */
 export function QuietLine({ texts, isDue = false, onStrong = false }: QuietLineProps) {
   const [isWhole, toggle] = useFold(isDue);
   return (

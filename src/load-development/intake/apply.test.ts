@@ -67,7 +67,7 @@ test('approved rows enter the run beside what it holds, and none of them twice',
   const applied = applyReviewedDevelopmentIntake(before, intake);
   const [point] = applied.results;
   expect(point).toMatchObject({
-    actualShotsFired: 5,
+    actualShotsFired: 9,
     groupSizeMm: 14,
     groupSizeMoa: 0.5,
     notes: 'Wind from the left\nSession 4',

@@ -1,3 +1,4 @@
+import { stringDoubt } from '../../records/plausible-string';
 import { textOf } from '../../shared/stored-values';
 import type { RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
@@ -54,10 +55,11 @@ export const intakeFields = (row: IntakeRow, place: number): IntakeField[] =>
   (Object.keys(FIELDS) as (keyof IntakeValues)[]).map((member) => ({
     ...FIELDS[member],
     key: intakeFieldKey(row, member),
-    doubt: (value) =>
-      member === 'velocitiesFps'
-        ? unitDoubt(value as IntakeValues['velocitiesFps'], row.warnings)
-        : undefined,
+    doubt(value) {
+      if (member !== 'velocitiesFps') return undefined;
+      const velocities = value as IntakeValues['velocitiesFps'];
+      return unitDoubt(velocities, row.warnings) ?? stringDoubt(velocities);
+    },
     fullName: `Row ${place}, ${FIELDS[member].label}`,
     load({ rows }) {
       const value = rows.find(({ id }) => id === row.id)?.proposed[member];

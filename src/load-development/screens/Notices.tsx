@@ -18,7 +18,7 @@ export function Notices() {
   const routeProblem = useWorkbenchState((state) => state.routeProblem);
   return (
     <>
-      {plan && isDevelopmentPlanHidden(plan) && <LdNotice warning>{HIDDEN_PLAN}</LdNotice>}
+      {plan && isDevelopmentPlanHidden(plan) && <LdNotice>{HIDDEN_PLAN}</LdNotice>}
       {readback && <ReadbackNeeded {...readback} />}
       <SyncNotices />
       {routeProblem && (

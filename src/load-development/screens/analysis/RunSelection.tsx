@@ -79,7 +79,7 @@ export function RunSelection({
       eyebrow={`${selected.length} RUN${selected.length === 1 ? '' : 'S'} SELECTED`}
       title={`${step.name} analysis`}
     >
-      <LdNotice warning>{LIMITS}</LdNotice>
+      <LdNotice>{LIMITS}</LdNotice>
       {analysisStale && <LdNotice warning>{STALE}</LdNotice>}
       {isSettled ? (
         <Fold summary={selected.map(({ label }) => label).join(' · ')} title="RUNS COUNTED">

@@ -77,7 +77,7 @@ export function LoadDevelopmentAiAuditView({
     <>
       <LdButton compact label="← ANALYSIS" onPress={onBack} />
       <LdSection eyebrow="OPTIONAL · USER REQUESTED" title="AI audit and suggestion report">
-        <LdNotice warning>{WHAT_IT_IS}</LdNotice>
+        <LdNotice>{WHAT_IT_IS}</LdNotice>
         <Text style={common.text}>{privacySummary}</Text>
         <LdChip
           disabled={disabled}

@@ -1,6 +1,7 @@
 import { useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useFormPage } from '../../../ui/form/FormPage';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -17,9 +18,10 @@ import { PhotoButtons } from './PhotoButtons';
 import { SavedPhotos } from './SavedPhotos';
 import { TargetQrScanner } from './TargetQrScanner';
 
-const EXPLANATION =
-  'Choose or photograph the completed printed target. The photo is retained as record-only evidence until its orientation, scale, aim point and impacts are reviewed.';
-const LINKED = 'LINKED TARGET · Earlier prints and reprints remain valid for this exact point.';
+const EXPLANATION = [
+  'Choose or photograph the completed printed target. The photo is retained as record-only evidence until its orientation, scale, aim point and impacts are reviewed.',
+  'LINKED TARGET · Earlier prints and reprints remain valid for this exact point.',
+];
 
 /** The photo of a target that was printed for this test point: its code proves that it is the one. */
 export function LinkedTargetPhoto({ result }: { result: DevelopmentPointResult }) {
@@ -63,8 +65,7 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
 
   return (
     <>
-      <Text style={common.muted}>{EXPLANATION}</Text>
-      <Text style={common.muted}>{LINKED}</Text>
+      <QuietLine onStrong texts={EXPLANATION} />
       <View ref={form} style={{ gap: 12 }}>
         <LdButton disabled={isLocked} label="SCAN TARGET QR" onPress={() => setScanning(true)} />
         <LdInput
@@ -73,9 +74,11 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
           onChangeText={setCode}
           value={code}
         />
-        <Text style={qr.ready ? common.accent : common.warning}>
-          {qr.ready ? 'QR VERIFIED BY USER INPUT' : qr.message}
-        </Text>
+        {qr.ready ? (
+          <Text style={common.accent}>QR VERIFIED BY USER INPUT</Text>
+        ) : (
+          <Text style={code.trim() ? common.warning : common.muted}>{qr.message}</Text>
+        )}
         <PhotoButtons
           attach={(source) => resultPhotos.attachLinked(source, run, binding)}
           disabled={isLocked || !qr.ready}

@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useOutcome } from '../../../core/use-outcome';
 import { errorText } from '../../../shared/error-text';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
@@ -77,7 +78,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
 
   return (
     <>
-      <Text style={common.muted}>{AS_ENTERED}</Text>
+      <QuietLine onStrong texts={[AS_ENTERED]} />
       <LdInput {...line('title')} label="Record title" />
       <LdInput
         {...line('shootingDate')}

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { useDraft } from '../../../core/core-context';
 import { useOutcome } from '../../../core/use-outcome';
 import { errorText } from '../../../shared/error-text';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdInput } from '../../../ui/strong/LdInput';
@@ -86,7 +87,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
   const doing = 'Copying originals and awaiting each save';
   return (
     <>
-      <Text style={common.muted}>{EXPLANATION}</Text>
+      <QuietLine onStrong texts={[EXPLANATION]} />
       <LdInput
         disabled={isOff}
         label="TITLE (OPTIONAL)"
@@ -111,7 +112,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
         value={notes}
       />
       <Text style={common.accent}>OPTIONAL TEST-POINT ASSOCIATIONS — MANUAL, NOT VERIFIED</Text>
-      <Text style={common.muted}>{POINTS}</Text>
+      <QuietLine onStrong texts={[POINTS]} />
       <View style={common.row}>
         {run.results.map((result) => {
           const { testPointId: id } = result;

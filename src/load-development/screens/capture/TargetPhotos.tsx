@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { findManualTargetPhotoResult, savedTargetPhotos } from '../../capture/manual-photo';
@@ -10,8 +11,10 @@ import { Fold } from '../Fold';
 import { PhotoButtons } from './PhotoButtons';
 import { SavedPhotos } from './SavedPhotos';
 
-const EXPLANATION =
-  'For an offline or unlinked target, explicitly choose the exact run and test point. This attachment carries no assignment, print-instance, or QR identity and never enters analysis automatically.';
+const EXPLANATION = [
+  'UNLINKED / RECORD-ONLY',
+  'For an offline or unlinked target, explicitly choose the exact run and test point. This attachment carries no assignment, print-instance, or QR identity and never enters analysis automatically.',
+];
 const CHOOSE_BOTH =
   'Choose both an exact run and exact test point before attaching a photo. This remains optional.';
 
@@ -20,7 +23,7 @@ export function TargetPhotos({ place: { run, snapshot } }: { place: Places['run'
   const photos = savedTargetPhotos(snapshot.evidence, run);
   return (
     <Fold
-      summary={photos.length > 0 ? `${photos.length} kept with this run` : 'UNLINKED / RECORD-ONLY'}
+      summary={photos.length > 0 ? `${photos.length} kept with this run` : 'Of any other target'}
       title="OPTIONAL MANUAL PHOTO"
     >
       <NewPhoto run={run} />
@@ -43,7 +46,7 @@ function NewPhoto({ run }: Pick<Places['run'], 'run'>) {
 
   return (
     <>
-      <Text style={common.muted}>{EXPLANATION}</Text>
+      <QuietLine onStrong texts={EXPLANATION} />
       <LdChoices
         caption="SELECT EXACT RUN"
         disabled={isLocked}
@@ -62,7 +65,7 @@ function NewPhoto({ run }: Pick<Places['run'], 'run'>) {
           value={testPointId}
         />
       )}
-      {!chosen && <Text style={common.warning}>{CHOOSE_BOTH}</Text>}
+      {!chosen && <Text style={common.muted}>{CHOOSE_BOTH}</Text>}
       <PhotoButtons
         attach={async (source) => (chosen ? resultPhotos.attach(source, chosen.run, chosen.result) : '')}
         disabled={isLocked || !chosen}

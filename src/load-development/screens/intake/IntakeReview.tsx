@@ -118,21 +118,16 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       form={form}
     >
       <View style={{ gap: 11 }}>
-        <LdNotice>{RAW_STAYS}</LdNotice>
-        <QuietLine onStrong texts={[sourceNote(intake)]} />
+        <QuietLine onStrong texts={[RAW_STAYS, sourceNote(intake)]} />
         {openId === null && photo}
         {quarantine.length > 0 && (
           <Fold
             startsOpen={rows.length === 0}
-            summary="Never guessed, and kept with its source"
+            summary="What the app could not read"
             title={`PUT ASIDE · ${quarantine.length}`}
           >
             <FewAtFirst few={3} items={quarantine}>
-              {(item) => (
-                <LdNotice key={item.id} warning>
-                  {noticeOf(item)}
-                </LdNotice>
-              )}
+              {(item) => <LdNotice key={item.id}>{noticeOf(item)}</LdNotice>}
             </FewAtFirst>
             <ManualRows isBusy={isBusy} onAdded={choose} run={run} />
           </Fold>

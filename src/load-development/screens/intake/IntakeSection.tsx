@@ -22,7 +22,7 @@ const CHOOSE =
 /** What was written down on the range, by a chronograph or by hand, on its way into the run. */
 export const IntakeSection = ({ place }: PlaceProps<'plan'>) => (
   <LdSection eyebrow="CONTROLLED INTAKE · USER REVIEW" title="Bring range results back in">
-    {isOpen('run', place) ? <RunIntake place={place} /> : <LdNotice warning>{NO_RUN}</LdNotice>}
+    {isOpen('run', place) ? <RunIntake place={place} /> : <LdNotice>{NO_RUN}</LdNotice>}
   </LdSection>
 );
 

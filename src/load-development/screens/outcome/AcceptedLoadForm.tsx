@@ -7,6 +7,7 @@ import { useOutcome } from '../../../core/use-outcome';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -51,7 +52,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads }: AcceptedLoadFormP
   const name = `accepted-load ${analysis.id} ${decision.candidateId}`;
   const [typed, setTyped] = useState(() => membersOf(unsaved.read(name)));
   const [tried, setTried] = useState(typed);
-  const texts = { ...emptyForm(selection), ...typed };
+  const texts = { ...emptyForm(selection, acceptedLoads), ...typed };
   const tested = testedValues(selection);
   const components = componentLines(selection, texts);
   const isComponent = (key: string) => components.some((field) => field.key === key);
@@ -131,7 +132,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads }: AcceptedLoadFormP
           <FormFields lines={components} />
         </FormFold>
         <FormFields lines={WORDS} />
-        <Text style={common.muted}>{OPTIONAL}</Text>
+        <QuietLine onStrong texts={[OPTIONAL]} />
       </LdSection>
     </Form>
   );

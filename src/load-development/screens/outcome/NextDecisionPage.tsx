@@ -5,6 +5,7 @@ import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdInput } from '../../../ui/strong/LdInput';
@@ -29,6 +30,10 @@ const STALE =
 const NO_ANALYSIS = 'Generate a current deterministic analysis before choosing a candidate.';
 const NO_CANDIDATE =
   'No candidate point exists in this analysis. Revise, repeat, add samples, or complete the plan instead.';
+const SELECTION =
+  'This records an append-only selection for confirmation. The separate accepted-load form remains responsible for the final owner interpretation and recipe details.';
+const NOTE =
+  'This note is durable evidence separate from the deterministic analysis. It is scoped to the routed run and never changes measured results.';
 const NO_NOTES = 'No analysis notes have been recorded for this exact run.';
 
 /** What the owner makes of the analysis: more shots, another plan, or a load. */
@@ -115,10 +120,7 @@ function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isO
           primary
         />
       )}
-      <Text style={common.muted}>
-        This records an append-only selection for confirmation. The separate accepted-load form remains
-        responsible for the final owner interpretation and recipe details.
-      </Text>
+      <QuietLine onStrong texts={[SELECTION]} />
     </LdSection>
   );
 }
@@ -139,10 +141,7 @@ function Notes({ place: { snapshot }, run }: { place: Places['step']; run: Devel
 
   return (
     <LdSection eyebrow="ANALYSIS NOTE · APPEND ONLY" title="Record your interpretation">
-      <Text style={common.muted}>
-        This note is durable evidence separate from the deterministic analysis. It is scoped to the routed run
-        and never changes measured results.
-      </Text>
+      <QuietLine onStrong texts={[NOTE]} />
       <LdInput disabled={isLocked} label="Analysis note" multiline onChangeText={setText} value={text} />
       <LdButton disabled={isLocked || text.trim() === ''} label="SAVE ANALYSIS NOTE" onPress={save} />
       {notes.map(({ id, createdAt, payload }) => (

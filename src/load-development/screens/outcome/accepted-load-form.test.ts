@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
+import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { createReadyPlan, ladder } from '../../model/testing/plan-fixture';
 import {
@@ -23,9 +24,13 @@ const decidedAt = (now: string) =>
   });
 const [earlier, later] = [decidedAt('2026-08-20T10:00:00Z'), decidedAt('2026-08-21T10:00:00Z')];
 
-const accept = (decision: typeof later, typed: Partial<AcceptedLoadForm>) => {
+const accept = (
+  decision: typeof later,
+  typed: Partial<AcceptedLoadForm>,
+  accepted: readonly AcceptedLoad[] = [],
+) => {
   const selection = { profile, revision, analysis, decision };
-  return acceptedLoadOf(selection, { ...emptyForm(selection), ...typed });
+  return acceptedLoadOf(selection, { ...emptyForm(selection, accepted), ...typed });
 };
 
 test('the latest selection counts, and a load that was accepted before is known again however it is typed', () => {
@@ -34,4 +39,10 @@ test('the latest selection counts, and a load that was accepted before is known 
   const again = accept(later, { charge: '41,8', powder: ' kestrel  n 150', name: 'Again' });
   expect(twinOf(again, [first])).toBe(first);
   expect(twinOf(accept(later, { charge: '41.9' }), [first])).toBeUndefined();
+});
+
+test('two loads of one plan never begin with the same name', () => {
+  const first = accept(earlier, { charge: '41.8' });
+  expect(first.name).toBe('Find the charge · Smallest group');
+  expect(accept(later, { charge: '41.9' }, [first]).name).toBe('Find the charge · Smallest group · 56.5 mm');
 });

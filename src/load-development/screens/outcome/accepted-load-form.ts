@@ -13,7 +13,11 @@ import type {
 } from '../../model/records/outcome-types';
 import type { DevelopmentRevision, RifleProjectileProfile } from '../../model/records/plan-types';
 import { newest } from '../../model/values/newest';
-import { createCanonicalDevelopmentQuantity, type DevelopmentQuantity } from '../../model/values/quantity';
+import {
+  createCanonicalDevelopmentQuantity,
+  type DevelopmentQuantity,
+  developmentQuantityLabel,
+} from '../../model/values/quantity';
 
 /** What the owner selected, and all that it hangs on. */
 export interface Selection {
@@ -103,14 +107,23 @@ export const latestSelection = (
 export const testedValues = ({ analysis, revision, decision }: Selection): SelectedRecipeValues =>
   selectedAcceptedRecipeValues(analysis, revision, decision.candidateId);
 
-/** What was tested stands there already. */
-export function emptyForm(selection: Selection): AcceptedLoadForm {
+/** The third point may win twice, in a coarse ladder and in a finer one: then its setting tells the two loads apart. */
+function defaultName(selection: Selection, accepted: readonly AcceptedLoad[]): string {
   const { profile, revision, analysis, decision } = selection;
+  const candidate = analysis.candidates.find(({ id }) => id === decision.candidateId);
+  const name = [revision.title, candidate?.title].filter(Boolean).join(' · ');
+  const isTaken = accepted.some((load) => load.rifleId === profile.rifle.id && load.name === name);
+  const { point } = testedValues(selection);
+  return isTaken ? `${name} · ${developmentQuantityLabel(point?.quantity, point?.value)}` : name;
+}
+
+/** What was tested stands there already. */
+export function emptyForm(selection: Selection, accepted: readonly AcceptedLoad[]): AcceptedLoadForm {
+  const { profile } = selection;
   const { manufacturer, model, catalogVersion } = profile.projectile;
   const { powderCharge, powder } = testedValues(selection);
-  const candidate = analysis.candidates.find(({ id }) => id === decision.candidateId);
   return {
-    name: [revision.title, candidate?.title].filter(Boolean).join(' · '),
+    name: defaultName(selection, accepted),
     projectileSource: catalogVersion ? 'catalog' : 'free_text',
     projectile: `${manufacturer} ${model}`.trim(),
     powderSource: 'free_text',

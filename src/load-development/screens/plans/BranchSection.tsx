@@ -1,9 +1,8 @@
 import { useState } from 'react';
-import { Text } from 'react-native';
 import { FormInput } from '../../../ui/form/FormInput';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
-import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { contentOf } from '../../plan-editor/editing-state';
 import { BRANCH, TEMPLATE } from '../../plan-editor/fields';
 import { useBench, useIsLocked } from '../bench-context';
@@ -13,6 +12,8 @@ const branchNote = (name: string) => `The plan goes on in “${name.trim()}” n
 const templateNote = (name: string) => `“${name.trim()}” is in your template library.`;
 const DRAFT_NOTE =
   'A draft without your names, values and notes is in your template library. Submit it there to share it.';
+const STRUCTURE_ONLY =
+  'Templates retain the workflow structure, point count, units and shot counts. Powder charges, seating values, component lots and recipe details are removed.';
 
 /** Another direction for the plan, or its structure for other plans. */
 export function BranchSection() {
@@ -73,10 +74,7 @@ export function BranchSection() {
           <LdButton label="TEMPLATE LIBRARY" onPress={() => void openLibrary()} />
         </>
       )}
-      <Text style={common.muted}>
-        Templates retain the workflow structure, point count, units and shot counts. Powder charges, seating
-        values, component lots and recipe details are removed.
-      </Text>
+      <QuietLine onStrong texts={[STRUCTURE_ONLY]} />
     </LdSection>
   );
 }

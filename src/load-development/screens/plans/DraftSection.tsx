@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { askToDiscard } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -11,7 +12,7 @@ import { usePlanContent, usePlanEditor } from './plan-context';
 const RECOVERABLE =
   'Plan inputs are saved locally as a recoverable draft. Apply or correct every retained input, then commit one immutable revision before creating runs, targets, analysis, branches, or exports.';
 const ONLY_READ =
-  'Changes to this revision were begun on this phone, and it is only for reading now. They are shown here as you left them, and are in no revision.';
+  'You began to change this revision on this phone, and now it can only be read. Your changes are kept here, and are in no saved plan.';
 
 const unappliedNote = (count: number) =>
   `${count} retained input field(s) are incomplete or have not been applied. They remain in the offline draft and cannot be discarded by SAVE PLAN & CONTINUE.`;
@@ -28,8 +29,11 @@ export function DraftSection() {
   const isReadOnly = editor.isReadOnly();
   return (
     <View style={{ gap: 10 }}>
-      <LdNotice warning>{isReadOnly ? ONLY_READ : RECOVERABLE}</LdNotice>
-      {!isReadOnly && unapplied > 0 && <LdNotice warning>{unappliedNote(unapplied)}</LdNotice>}
+      {isReadOnly ? (
+        <LdNotice warning>{ONLY_READ}</LdNotice>
+      ) : (
+        <QuietLine texts={unapplied > 0 ? [unappliedNote(unapplied), RECOVERABLE] : [RECOVERABLE]} />
+      )}
       <View style={common.row}>
         {!isReadOnly && draft !== 'failed' && (
           <LdButton

@@ -69,7 +69,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
         <View style={{ gap: 14 }}>
           <PlanLinks place={place} />
           {isReadOnly && <DraftSection />}
-          {otherDrafts > 0 && <LdNotice warning>{otherDraftsNote(otherDrafts)}</LdNotice>}
+          {otherDrafts > 0 && <LdNotice>{otherDraftsNote(otherDrafts)}</LdNotice>}
           {/* Above the receipt: whoever pressed for it looks for it here. */}
           <SuggestionSection planId={plan.id} />
           <SavedReceipt place={place} />

@@ -1,9 +1,8 @@
-import { Text } from 'react-native';
 import { FormInput } from '../../../ui/form/FormInput';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
-import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type {
   DevelopmentPlan,
   DevelopmentPlanStatus,
@@ -60,7 +59,7 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
         options={STATUSES}
         value={plan.status}
       />
-      <Text style={common.muted}>{IMMUTABLE}</Text>
+      <QuietLine onStrong texts={[IMMUTABLE]} />
     </LdSection>
   );
 }
@@ -68,19 +67,20 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
 const isIn = (part: string) => (key: string) => key.startsWith(`${part}.`);
 
 function SafetyNotice({ isOff }: { isOff: boolean }) {
-  const { acceptSafetyNotice } = usePlanEditor();
+  const { acceptSafetyNotice, revision } = usePlanEditor();
   const version = usePlanContent(({ safetyEnvelope }) => safetyEnvelope.safetyNoticeVersion);
-  const isAccepted = usePlanContent(({ safetyEnvelope }) => Boolean(safetyEnvelope.safetyAcknowledgementId));
+  const acceptedId = usePlanContent(({ safetyEnvelope }) => safetyEnvelope.safetyAcknowledgementId);
+  const isSaved = revision.safetyEnvelope.safetyAcknowledgementId === acceptedId;
   return (
     <LdChip
       disabled={isOff}
       label={
-        isAccepted
-          ? `NOTICE ${version ?? ''} ACCEPTED · SAVE REVISION`
+        acceptedId
+          ? `NOTICE ${version ?? ''} ACCEPTED${isSaved ? '' : ' · SAVE REVISION'}`
           : 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE'
       }
       onPress={() => void acceptSafetyNotice()}
-      selected={isAccepted}
+      selected={Boolean(acceptedId)}
     />
   );
 }

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdNotice } from '../../../ui/strong/panels';
@@ -18,6 +19,11 @@ import {
 import { FieldPairs } from '../FieldPairs';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
+const HELP = [
+  "Quickly create the user's exact start, increment, count and rounds per point. Every point remains editable afterward.",
+  'Editing End derives the inclusive point count. Editing Number of points derives End. Start and Increment recalculate the currently authoritative field without rounding.',
+];
+
 /** Fills a step's points with an even ladder. */
 export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
   const { edit } = usePlanEditor();
@@ -32,15 +38,8 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
   return (
     <>
       <Text style={common.subheading}>PROGRESSION BUILDER</Text>
-      <Text style={common.muted}>
-        Quickly create the user's exact start, increment, count and rounds per point. Every point remains
-        editable afterward.
-      </Text>
       <FieldPairs fields={fields} />
-      <Text style={common.muted}>
-        Editing End derives the inclusive point count. Editing Number of points derives End. Start and
-        Increment recalculate the currently authoritative field without rounding.
-      </Text>
+      <QuietLine onStrong texts={HELP} />
       <Text style={common.accent}>UNIT · SELECT ONLY; VALUES ARE NEVER CONVERTED</Text>
       <View style={common.row}>
         {units.map((unit) => (

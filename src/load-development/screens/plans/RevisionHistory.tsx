@@ -67,7 +67,7 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
         summary={`Branch ${branchOf(revision)} · ${revision.changeReason}`}
         title={`REVISION HISTORY · ${revisions.length}`}
       >
-        <LdNotice warning={isHistorical}>{isHistorical ? READ_ONLY : CURRENT}</LdNotice>
+        <LdNotice>{isHistorical ? READ_ONLY : CURRENT}</LdNotice>
         {revisions.map((each) => (
           <LdCard key={each.id}>
             <Text style={common.subheading}>{headOf(each, plan.activeRevisionId, revision.id)}</Text>

@@ -1,10 +1,9 @@
 import { useMemo } from 'react';
-import { Text } from 'react-native';
 import { spaced } from '../../../shared/words';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice } from '../../../ui/strong/panels';
-import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { DEVELOPMENT_STRATEGIES, type DevelopmentStep } from '../../model/records/plan-types';
 import { ruleField } from '../../plan-editor/fields';
 import { chooseStrategy, ruleInputsOf } from '../../plan-editor/rule-inputs';
@@ -13,6 +12,8 @@ import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';
 import { usePlanEditor } from './plan-context';
 
+const THRESHOLD =
+  'A candidate is emitted only when this persisted, user-reviewed threshold is met. Unsupported methods stay descriptive and inconclusive.';
 const MANUAL = 'No automatic candidate will be proposed for this step.';
 
 /** When the app may call a result a candidate: the owner's own limits. */
@@ -26,10 +27,7 @@ export function RulePanel({ step: { id, analysisRule }, isOff }: { step: Develop
       summary={spaced(strategy)}
       title="DETERMINISTIC CANDIDATE RULE"
     >
-      <Text style={common.muted}>
-        A candidate is emitted only when this persisted, user-reviewed threshold is met. Unsupported methods
-        stay descriptive and inconclusive.
-      </Text>
+      <QuietLine onStrong texts={[THRESHOLD]} />
       <LdChoices
         caption="STRATEGY"
         disabled={isOff}

@@ -41,10 +41,10 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
   const { revision, snapshot, acknowledgement: safetyAcknowledgement } = place;
   const blockerOf = ({ id }: DevelopmentStep) =>
     unsaved || ammunitionCreationBlocker({ ...place, safetyAcknowledgement, verifiedAccountId }, id);
-  const blocker = revision.steps.map(blockerOf).find(Boolean);
+  const blocker = revision.steps.map(blockerOf).find(Boolean) ?? '';
   return (
     <LdSection eyebrow="RUN, REPEAT, OR ANALYSE" title="Executions by step">
-      {blocker && <LdNotice warning>{blocker}</LdNotice>}
+      {blocker && <LdNotice warning={unsaved === ''}>{blocker}</LdNotice>}
       {revision.steps.map((step) => (
         <LdCard key={step.id}>
           <Text style={common.subheading}>{`${step.order + 1}. ${step.name}`}</Text>
@@ -61,7 +61,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
               onPress={() => planEditors.leaveFor(analysisRoute(revision, step.id))}
             />
           </View>
-          <StepTargets editBlocker={unsaved} place={place} step={step} />
+          <StepTargets editBlocker={unsaved} place={place} said={blocker} step={step} />
           {snapshot.runs
             .filter((run) => run.revisionId === revision.id && run.stepId === step.id)
             .map((run) => (

@@ -5,7 +5,7 @@ import { useBench } from '../bench-context';
 import { RetrySync } from '../sync/RetrySync';
 
 const NOT_MET =
-  'Runs can begin once this workspace has met the server. Connect this phone while you have reception; everything else works without.';
+  'Before its first run, this workspace needs the server once. Connect this phone while you have reception; everything else works without.';
 
 /** A run needs the server's ids: whoever plans at home should hear of that there, not on the range. */
 export function ServerConnection({ profile: { id, canonicalScope } }: { profile: RifleProjectileProfile }) {

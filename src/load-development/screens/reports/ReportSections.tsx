@@ -1,10 +1,9 @@
 import { useState } from 'react';
-import { Text } from 'react-native';
 import { type Outcome, useOutcome } from '../../../core/use-outcome';
 import type { OutputButton } from '../../../paper/output-button';
 import type { DocumentExport } from '../../../paper/ways-out';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
-import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { developmentResultsExportAvailability } from '../../documents/reports/availability';
 import type { ReportOutputs } from '../../workbench/desks/files/report-outputs';
 import { isAnalysisStale, type Places, runsOfRevision } from '../../workbench/place';
@@ -38,8 +37,8 @@ const printButton = (label: string, doing: string, { print }: ReportOutputs['pla
 
 const savedText = ({ status }: DocumentExport): string =>
   status === 'cancelled'
-    ? 'Export cancelled. The retained file remains available in TallowVane.'
-    : 'The retained file was exported to the Files location you selected.';
+    ? 'Export cancelled. TallowVane still has the file.'
+    : 'The file was saved where you chose.';
 
 /** Saves the document, or hands it on; the `name` is that of the document in the user's words. */
 const fileButtons = (
@@ -93,7 +92,7 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
     <>
       <LdSection eyebrow="PLAN DOCUMENTS" title="Controlled plan forms">
         {planBlocker !== '' && <LdNotice warning>{planBlocker}</LdNotice>}
-        <Text style={common.text}>{PLAN}</Text>
+        <QuietLine onStrong texts={[PLAN]} />
         {outputs('plan', planBlocker, [
           printButton('PRINT PLAN', 'Print plan', plan),
           ...fileButtons('PLAN PDF', 'plan PDF', plan),
@@ -101,16 +100,20 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
       </LdSection>
       <LdSection eyebrow="RESULTS REPORTS" title="Reviewed results and analysis">
         {isStale && <LdNotice warning>{STALE}</LdNotice>}
-        {resultsBlocker !== '' && <LdNotice warning>{resultsBlocker}</LdNotice>}
+        {resultsBlocker !== '' && <LdNotice>{resultsBlocker}</LdNotice>}
         {resultsBlocker === '' && (isStale || !analysis) && <LdNotice>{WITHOUT_ANALYSIS}</LdNotice>}
-        <Text style={common.text}>{RESULTS}</Text>
+        <QuietLine onStrong texts={[RESULTS]} />
         {outputs('results', resultsBlocker, [
           printButton('PRINT RESULTS', 'Print results', results),
           ...fileButtons('RESULTS PDF', 'results PDF', results),
         ])}
       </LdSection>
       <LdSection eyebrow="RAW / TABULAR DATA" title="Portable evidence tables">
-        <LdNotice warning={resultsBlocker !== ''}>{resultsBlocker || TABLES}</LdNotice>
+        {resultsBlocker === '' ? (
+          <QuietLine onStrong texts={[TABLES]} />
+        ) : (
+          <LdNotice>{resultsBlocker}</LdNotice>
+        )}
         {outputs('csv', resultsBlocker, fileButtons('RAW + CURATED CSV', 'results CSV', csv))}
         {outputs('workbook', resultsBlocker, fileButtons('COMPLETE XLSX', 'results XLSX', workbook))}
       </LdSection>

@@ -5,7 +5,7 @@ import {
   ESTABLISHING,
 } from '../../../account/development-session/development-session';
 import { useSubject } from '../../../core/core-context';
-import { LdNotice } from '../../../ui/strong/panels';
+import { QuietLine } from '../../../ui/QuietLine';
 import { isOpen } from '../../workbench/place';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { ConflictResolutionPanel } from './ConflictResolutionPanel';
@@ -32,7 +32,7 @@ export function SyncNotices() {
   const localStatus = loadDevelopmentLocalStatus(isConnected);
   return (
     <>
-      {localStatus && <LdNotice warning>{localStatus}</LdNotice>}
+      {localStatus && <QuietLine texts={[localStatus]} />}
       {conflict && (
         <ConflictResolutionPanel
           busy={isLocked || isBusy}

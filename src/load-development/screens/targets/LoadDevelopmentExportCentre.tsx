@@ -27,7 +27,7 @@ export function LoadDevelopmentExportCentre({ place }: PlaceProps<'plan'>) {
         {isOpen('run', place) ? (
           <TargetPackPanel key={place.run.id} place={place} />
         ) : (
-          <LdNotice warning>{NO_RUN}</LdNotice>
+          <LdNotice>{NO_RUN}</LdNotice>
         )}
       </LdSection>
       {!isShot && <IntakeSection place={place} />}

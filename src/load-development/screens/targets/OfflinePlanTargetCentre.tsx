@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useOutcome } from '../../../core/use-outcome';
 import type { OutputButton } from '../../../paper/output-button';
 import { inWords } from '../../../shared/words';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -85,8 +86,7 @@ export function OfflinePlanTargetCentre({ place }: PlaceProps<'step'>) {
           This is a manually identified, unlinked target set for the CURRENT committed plan revision and
           selected step.
         </Text>
-        <LdNotice warning>{UNLINKED}</LdNotice>
-        <LdNotice>{headerNote(place)}</LdNotice>
+        <QuietLine onStrong texts={[UNLINKED, headerNote(place)]} />
         {!ready && <LdNotice warning>{message}</LdNotice>}
       </LdSection>
       <LdSection eyebrow="1 / PAGE AND MARK" title="Fixed-scale layout">

@@ -112,11 +112,11 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
           value={typed[measure]}
         />
       ))}
-      <LdNotice>{LINKED}</LdNotice>
       {last && <Text style={common.accent}>{`LAST PRINTED ${localTimeText(last.createdAt)}`}</Text>}
       <QuietLine
         onStrong
         texts={[
+          LINKED,
           `NEXT PACK LINEAGE: ${last ? `reprint of ${last.printBatchId}` : 'first print for this run'}`,
         ]}
       />

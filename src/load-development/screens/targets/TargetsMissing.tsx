@@ -1,4 +1,4 @@
-import { LdNotice } from '../../../ui/strong/panels';
+import { QuietLine } from '../../../ui/QuietLine';
 import type { Places } from '../../workbench/place';
 import { useBench } from '../bench-context';
 
@@ -13,4 +13,4 @@ export function useTargetsMissing(place: Places['run']): boolean {
 }
 
 export const TargetsMissing = ({ place }: { place: Places['run'] }) =>
-  useTargetsMissing(place) ? <LdNotice warning>{MISSING}</LdNotice> : null;
+  useTargetsMissing(place) ? <QuietLine texts={[MISSING]} /> : null;

@@ -69,7 +69,7 @@ export function PlanLists({ plans }: { plans: readonly DevelopmentPlan[] }) {
         ))}
       </PutAway>
       <PutAway count={abandoned.length} name="ABANDONED PLANS">
-        <LdNotice warning>{ABANDONED}</LdNotice>
+        <LdNotice>{ABANDONED}</LdNotice>
         {abandoned.map((plan) => (
           <PlanCard key={plan.id} plan={plan}>
             <LdButton label="VIEW HISTORY READ ONLY" onPress={() => opened(plan)} />

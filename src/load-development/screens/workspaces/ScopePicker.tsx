@@ -3,10 +3,12 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { useDocumentWhile } from '../../../core/use-document-while';
+import { misfitOfRifle } from '../../../records/active-pair';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
-import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
+import { LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { projectileName } from '../../model/plans/workspace';
 import { developmentProjectiles, developmentRifles, withWorkspaces } from '../../workbench/desks/choices';
@@ -45,6 +47,8 @@ export function ScopePicker() {
   const rifle = rifles.find(({ id }) => id === rifleId) ?? onlyOne(rifles);
   const fitting = projectiles.filter((projectile) => projectile.rifleId === rifle?.id);
   const projectile = fitting.find(({ key }) => key === projectileKey) ?? onlyOne(fitting);
+  const misfit = rifle && fitting.length === 0 && misfitOfRifle(document, rifle.id);
+  const recordTab = misfit ? misfit.recordTab : 'loads';
   const isKnown = profiles.some(
     (profile) => profile.rifle.id === rifle?.id && profile.projectile.key === projectile?.key,
   );
@@ -58,7 +62,7 @@ export function ScopePicker() {
     <>
       <LdSection eyebrow="WORKSPACE SCOPE" title="Choose rifle and projectile">
         <OwnerRestore />
-        <LdNotice warning>{ONE_PAIR}</LdNotice>
+        <QuietLine onStrong texts={[ONE_PAIR]} />
         <Text style={common.subheading}>1. RIFLE</Text>
         {rifles.length === 0 ? (
           <>
@@ -90,10 +94,10 @@ export function ScopePicker() {
         )}
         {rifle && fitting.length === 0 && (
           <>
-            <LdEmpty>{NO_PROJECTILE}</LdEmpty>
+            <LdEmpty>{misfit ? `${misfit.title}. ${misfit.message}` : NO_PROJECTILE}</LdEmpty>
             <LdButton
-              label="GO TO MY LOADS"
-              onPress={() => navigation.goTo({ tab: 'records', recordTab: 'loads' })}
+              label={recordTab === 'rifles' ? 'GO TO MY RIFLES' : 'GO TO MY LOADS'}
+              onPress={() => navigation.goTo({ tab: 'records', recordTab })}
               primary
             />
           </>

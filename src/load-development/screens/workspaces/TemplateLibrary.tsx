@@ -80,7 +80,7 @@ function Publication({ template, actions }: { template: WorkflowTemplate; action
       {actions.outcomeAt(id)}
       {isDraft && (
         <>
-          <LdNotice warning>{PREVIEW}</LdNotice>
+          <LdNotice>{PREVIEW}</LdNotice>
           <TemplateButton
             actions={actions}
             doing="Submit publication"

@@ -26,7 +26,7 @@ export const EVIDENCE_OPERATIONS = {
   }),
   /** For the record only: the run itself stays as it is. */
   recordEvidence: inRun('Save Results record or attachment', ({ run }, evidence: EvidenceEnvelope) => {
-    if (!isOfRun(run, evidence)) throw new Error('Results evidence belongs to another run.');
+    if (!isOfRun(run, evidence)) throw new Error('These results belong to another run.');
     return { keep: kept('evidence', evidence) };
   }),
 };
