@@ -1,10 +1,9 @@
 import type { SyncCommand } from '../../commands/envelope';
 import { PROJECTION } from '../../commands/projections';
-import { COLLECTIONS, kindOf, RECORD_KINDS } from '../../kinds/kinds';
+import { COLLECTIONS, kindOf } from '../../kinds/kinds';
 import { portableRecordJson } from '../../kinds/portable-content';
 import { keyOf } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
-import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../../store/tables/snapshots';
@@ -68,16 +67,12 @@ export function createExpectations() {
   };
 }
 
-/**
- * What each phone has in its own way, such as when it opened the workspace or where a photo lies, is no difference. The shots
- * that a run owes to its imported observations have to be there, though an archive leaves them out.
- */
+/** What each phone has in its own way, such as when a plan was saved last or where a photo lies, is no difference. */
 function comparable<Name extends Collection>(name: Name, record: RecordIn<Name>): object {
-  const { meeting } = RECORD_KINDS.profiles.versions!;
-  if (name === 'profiles' && 'ownerChooses' in meeting) {
-    return meeting.ownerChooses.said(record as RifleProjectileProfile) as object;
-  }
-  return name === 'runs' ? record : JSON.parse(portableRecordJson(name, record));
+  const { versions } = kindOf(name);
+  return versions && 'ownerChooses' in versions.meeting
+    ? versions.meeting.ownerChooses.said(record)
+    : JSON.parse(portableRecordJson(name, record));
 }
 
 /** Where two phones' records differ, in a line for each. */
