@@ -10,21 +10,34 @@ import { planRoute } from '../workbench/route/route';
 import { openedBench } from '../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from './LoadDevelopmentTab';
 
-test('a plan that is damaged inside says so, and leaves the way to the others', async () => {
+/** A workspace on the screen, and a plan for it that isn't saved yet. */
+async function openWorkspace() {
   const { core } = await connectedApp();
   const { workbench } = await openedBench(core);
   await workbench.do.openWorkspace(rifle, projectile);
   const [profile] = workbench.getState().snapshot.profiles;
   const bundle = createReadyBundle(profile!, createDevelopmentSafetyAcknowledgement({ profile: profile! }));
-  await workbench.repository().savePlanBundle(bundle);
-
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  onTestFinished(() => void vi.restoreAllMocks());
   render(
     <CoreContext value={core}>
       <LoadDevelopmentTab />
     </CoreContext>,
   );
+  return { core, workbench, bundle };
+}
+
+test('a plan whose revision is still elsewhere says so instead of opening nothing', async () => {
+  const { workbench, bundle } = await openWorkspace();
+  await workbench.repository().savePlan(bundle.plan);
+  await act(() => workbench.refresh());
+  screen.getByText('Its newest revision isn’t on this phone yet.');
+  expect(screen.getByRole('button', { name: 'OPEN CURRENT PLAN' }).ariaDisabled).toBe('true');
+});
+
+test('a plan that is damaged inside says so, and leaves the way to the others', async () => {
+  const { core, workbench, bundle } = await openWorkspace();
+  await workbench.repository().savePlanBundle(bundle);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
   for (const [how, damaged] of damagedRevisions(bundle.revision)) {
     const payload = JSON.stringify(damaged);
     core.storage.database().run('UPDATE ld_revisions SET rowid = rowid + 1, payload_json = ?', [payload]);

@@ -9,7 +9,7 @@ import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels'
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import type { DevelopmentPlan } from '../../model/records/plan-types';
-import { useIsLocked, useWorkbench } from '../bench-context';
+import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { HIDE, reactivation, SHOW } from './plan-questions';
 
 const HIDDEN =
@@ -17,24 +17,37 @@ const HIDDEN =
 const ABANDONED =
   'Abandoned plans are retained as secondary read-only history. Opening one does not reactivate it. Reactivation requires the separate confirmed action.';
 
+const NOT_HERE = 'Its newest revision isn’t on this phone yet.';
+
 /** The plans of a workspace: what is worked on first, what was put away behind a press. */
 export function PlanLists({ plans }: { plans: readonly DevelopmentPlan[] }) {
   const { do: bench, goTo } = useWorkbench();
   const { dialogs } = useCore().platform;
   const isLocked = useIsLocked();
+  const { revisions } = useWorkbenchState(({ snapshot }) => snapshot);
+  const isHere = ({ activeRevisionId }: DevelopmentPlan) =>
+    revisions.some(({ id }) => id === activeRevisionId);
   const hidden = plans.filter(isDevelopmentPlanHidden);
   const visible = plans.filter((plan) => !isDevelopmentPlanHidden(plan));
   const current = visible.filter(({ status }) => status !== 'abandoned');
   const abandoned = visible.filter(({ status }) => status === 'abandoned');
 
-  const opened = (plan: DevelopmentPlan) =>
-    goTo({
-      view: 'plan',
-      rifleProjectileProfileId: plan.rifleProjectileProfileId,
-      planId: plan.id,
-      revisionId: plan.activeRevisionId,
-      branchId: plan.activeBranchId,
-    });
+  const openButton = (label: string, plan: DevelopmentPlan, primary = false) => (
+    <LdButton
+      disabled={!isHere(plan)}
+      label={label}
+      onPress={() =>
+        goTo({
+          view: 'plan',
+          rifleProjectileProfileId: plan.rifleProjectileProfileId,
+          planId: plan.id,
+          revisionId: plan.activeRevisionId,
+          branchId: plan.activeBranchId,
+        })
+      }
+      primary={primary}
+    />
+  );
   const button = (label: string, question: Question, act: () => unknown, primary = false) => (
     <LdButton
       disabled={isLocked}
@@ -47,8 +60,8 @@ export function PlanLists({ plans }: { plans: readonly DevelopmentPlan[] }) {
   return (
     <LdSection eyebrow="YOUR PLANS" title="Open or create">
       {current.map((plan) => (
-        <PlanCard key={plan.id} plan={plan}>
-          <LdButton label="OPEN CURRENT PLAN" onPress={() => opened(plan)} primary />
+        <PlanCard isHere={isHere(plan)} key={plan.id} plan={plan}>
+          {openButton('OPEN CURRENT PLAN', plan, true)}
           {button('HIDE', HIDE, () => bench.hidePlan(plan))}
         </PlanCard>
       ))}
@@ -62,8 +75,8 @@ export function PlanLists({ plans }: { plans: readonly DevelopmentPlan[] }) {
       <PutAway count={hidden.length} name="HIDDEN PLANS">
         <LdNotice>{HIDDEN}</LdNotice>
         {hidden.map((plan) => (
-          <PlanCard key={plan.id} plan={plan}>
-            <LdButton label="OPEN HIDDEN PLAN" onPress={() => opened(plan)} />
+          <PlanCard isHere={isHere(plan)} key={plan.id} plan={plan}>
+            {openButton('OPEN HIDDEN PLAN', plan)}
             {button('SHOW IN WORKSPACE', SHOW, () => bench.showPlan(plan), true)}
           </PlanCard>
         ))}
@@ -71,8 +84,8 @@ export function PlanLists({ plans }: { plans: readonly DevelopmentPlan[] }) {
       <PutAway count={abandoned.length} name="ABANDONED PLANS">
         <LdNotice>{ABANDONED}</LdNotice>
         {abandoned.map((plan) => (
-          <PlanCard key={plan.id} plan={plan}>
-            <LdButton label="VIEW HISTORY READ ONLY" onPress={() => opened(plan)} />
+          <PlanCard isHere={isHere(plan)} key={plan.id} plan={plan}>
+            {openButton('VIEW HISTORY READ ONLY', plan)}
             {button('HIDE', HIDE, () => bench.hidePlan(plan))}
             {button('REACTIVATE…', reactivation(plan), () => bench.reactivatePlan(plan), true)}
           </PlanCard>
@@ -82,7 +95,14 @@ export function PlanLists({ plans }: { plans: readonly DevelopmentPlan[] }) {
   );
 }
 
-function PlanCard({ plan, children }: { plan: DevelopmentPlan; children: ReactNode }) {
+interface PlanCardProps {
+  plan: DevelopmentPlan;
+  /** Its current revision may be on its way from another phone, or have been refused here. */
+  isHere: boolean;
+  children: ReactNode;
+}
+
+function PlanCard({ plan, isHere, children }: PlanCardProps) {
   const { title, status, hiddenAt, updatedAt } = plan;
   const facts = [
     inWords(status),
@@ -93,6 +113,7 @@ function PlanCard({ plan, children }: { plan: DevelopmentPlan; children: ReactNo
     <LdCard>
       <Text style={common.subheading}>{title}</Text>
       <Text style={common.muted}>{facts.join(' · ')}</Text>
+      {!isHere && <LdNotice warning>{NOT_HERE}</LdNotice>}
       <View style={common.row}>{children}</View>
     </LdCard>
   );

@@ -6,6 +6,7 @@ import { tellRecord, UnknownWorkspaceError } from '../../commands/graph';
 import { adaptLoadDevelopmentOutboxRecord, objectPayload } from '../../commands/projections';
 import { type CommandWorld, templateWorkspaceId } from '../../commands/telling';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
+import { isWhole } from '../../kinds/record-members';
 import type { Collection } from '../../model/records/snapshot';
 import type { LoadDevelopmentOutboxRecord } from '../../store/queue/outbox';
 import { byteLength, MOST_COMMIT_BYTES } from './protocol';
@@ -69,6 +70,7 @@ function* commandsOf(
   yield;
   const name = COLLECTION_OF.get(entityType);
   const stored = name && !isTold ? world.find(name, entityId) : undefined;
+  if (name && stored && !isWhole(name, stored)) throw new Error('It is damaged.');
   const meaning = name && stored ? yield* tellRecord(name, stored, world) : [];
   const told = meaning.map((command) => queued(command));
   if (projection) return [...told, projection];
