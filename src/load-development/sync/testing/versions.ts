@@ -1,4 +1,6 @@
+import { isSameContent } from '../../../shared/same-content';
 import { keyOf } from '../../kinds/record-members';
+import { withAllObservations } from '../../model/evidence/run-versions';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
@@ -15,14 +17,9 @@ function wordsOf(name: ContestedKind, record: object): string {
   return canonicalDevelopmentJson(said);
 }
 
-/** Whether each phone measured the same test point anew. */
-const haveBothMeasured = (local: object, remote: object): boolean =>
-  (local as DevelopmentRun).results.some(({ captures }, i) => {
-    const others = (remote as DevelopmentRun).results[i]!.captures;
-    const isNews = (list: typeof captures, known: typeof captures) =>
-      list.some(({ id }) => !known.some((each) => each.id === id));
-    return isNews(captures, others) && isNews(others, captures);
-  });
+/** Whether each phone measured the same test point anew: what only one of them did counts on both. */
+const haveBothMeasured = (local: DevelopmentRun, remote: DevelopmentRun): boolean =>
+  !isSameContent(withAllObservations(local, remote).results, withAllObservations(remote, local).results);
 
 /** Nobody edits a workspace. */
 const EDITED = ['plans', 'runs'] as const;
@@ -102,7 +99,7 @@ export function createVersions() {
     ): string | null {
       const { entityType, entityId, localPayload, remotePayload } = conflict;
       const name = contestedKind(entityType)!;
-      if (name === 'runs' && haveBothMeasured(localPayload, remotePayload)) return null;
+      if (name === 'runs' && haveBothMeasured(localPayload as never, remotePayload as never)) return null;
       const [local, remote] = [wordsOf(name, localPayload), wordsOf(name, remotePayload)];
       if (repeated.has(local) || repeated.has(remote)) return null;
       if (isOrderLost && local !== remote) return null;
