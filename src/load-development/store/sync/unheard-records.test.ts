@@ -1,7 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
+import {
+  appendCapturedRunEvidenceProjection,
+  createDevelopmentEvidenceProjection,
+} from '../../model/evidence/projection';
 import { reviseDevelopmentPlan } from '../../model/plans/plans';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
+import { importedVelocity } from '../../model/testing/shot-fixture';
 import { developmentFingerprint } from '../../model/values/fingerprint';
 import { createDevelopmentId } from '../../model/values/ids';
 import { createLoadDevelopmentRepository } from '../repository';
@@ -26,8 +32,12 @@ async function openSentStore() {
   const heard = new Set<string>();
   const send = async () => {
     const outbox = await repository.listOutstandingOutbox(500);
-    for (const { id, entityType, entityId } of outbox) {
-      heard.add(id).add(`${SERVER_WORDS.get(entityType)}:${entityId}`);
+    for (const { id, entityType, entityId, payloadJson } of outbox) {
+      const name = `${SERVER_WORDS.get(entityType)}:${entityId}`;
+      heard
+        .add(id)
+        .add(name)
+        .add(`${name} ${developmentFingerprint(JSON.parse(payloadJson))}`);
       await repository.markOutboxDelivered(id);
     }
     return outbox.map(({ id }) => id);
@@ -72,6 +82,19 @@ test('what it has lost of other phones goes to it, too, with its files', async (
     ['evidence', photo],
   ]);
   expect(await repository.listPendingMediaTransfers()).toMatchObject([{ recordId, localUri }]);
+});
+
+test('what another phone added to a record goes to it, too, though it knows the record', async () => {
+  const { repository, run, queued, heard } = await openSentStore();
+  await repository.noteShownCommands([...heard]);
+  const [point] = run.results;
+  const imported = updateDevelopmentPointResult(run, point!.testPointId, {
+    shots: [importedVelocity(1, 2700)],
+  });
+  const projection = appendCapturedRunEvidenceProjection(createDevelopmentEvidenceProjection(run), imported);
+  await repository.applyRemoteProjection('raw_observation', { ...projection });
+  heard.add(`raw_observation:${run.id}`);
+  expect(await queued()).toMatchObject([['evidence_projection', { events: [{ velocityFps: 2700 }] }]]);
 });
 
 test('a revision goes behind the one that it was made of, whatever the clocks said', async () => {

@@ -2,7 +2,7 @@ import { COLLECTIONS, kindOf } from '../../kinds/kinds';
 import { type FileOfRecord, fileOf } from '../../kinds/record-files';
 import { columnValue, keyOf } from '../../kinds/record-members';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../../model/records/snapshot';
-import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
+import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { createDevelopmentId } from '../../model/values/ids';
 import { queueMediaTransfer } from '../queue/media-transfers';
 import { queueCommand } from '../queue/outbox';
@@ -20,7 +20,8 @@ const nameOf = (entityType: unknown, entityId: unknown): string => `${entityType
 
 /**
  * Queues what the server's whole history doesn't hold. That is given by the ids of its commands and by its records: its
- * word for their kind, and their ids. What is queued already goes as it is, in its turn.
+ * word for their kind and their ids, alone and with the fingerprint of each version. What is queued already goes as it is,
+ * in its turn.
  *
  * It must be queued before anything is read from such a server: what others have made of an older state would pass for
  * news. A record stands behind those that it names, or nobody could read the server's history.
@@ -40,6 +41,9 @@ export async function queueUnheardRecordsIn(
     const id = keyOf(name, record);
     const ownName = nameOf(command.entityType, id);
     const there = nameOf(pulledAs ?? command.entityType, id);
+    // No command tells which of the other phones' entries a joined record holds.
+    if (versions && 'join' in versions.meeting)
+      return !heard.has(`${there} ${developmentFingerprint(record)}`);
     const last = versions ? [sent.get(ownName), shown.get(there)] : [];
     return !heard.has(there) || last.some((commandId) => commandId !== undefined && !heard.has(commandId));
   };

@@ -8,11 +8,12 @@ const MOST_PAGES = 10_000;
 /** The server knows less than this phone has read of it: it was put back from a backup, or set up anew. */
 export class ServerSetBackError extends Error {}
 
-/** A command of the server's history by its id, and the record that it holds, as its type and id. */
+/** A command of the server's history by its id, and the record that it holds: its type and id, and that version of it. */
 function heardOf({ payload }: PulledChange): string[] {
   const { commandId, type, payload: content } = membersOf(membersOf(payload).command);
-  const { entityType, entityId, loadVersionId } = membersOf(content);
-  if (type === PROJECTION) return [textOf(commandId), `${textOf(entityType)}:${textOf(entityId)}`];
+  const { entityType, entityId, snapshotHash, loadVersionId } = membersOf(content);
+  const name = `${textOf(entityType)}:${textOf(entityId)}`;
+  if (type === PROJECTION) return [textOf(commandId), name, `${name} ${textOf(snapshotHash)}`];
   return type === 'accept_load_from_decision' ? [`accepted_load:${textOf(loadVersionId)}`] : [];
 }
 
