@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import type { ApiEnv, ApiRoutes } from './api';
 import { findMembers, isList, plainValue } from './json-members';
-import { givenText, MEGABYTE, Refusal, readMembers } from './requests';
+import { givenText, MEGABYTE, Refusal, readMembers, takesPacked } from './requests';
 
 const LARGEST_RECORD_MB = 50;
 const TOO_LARGE = `Your record has grown beyond the ${LARGEST_RECORD_MB} MB that this server keeps for an account. Delete what you no longer need, then sync again.`;
@@ -41,14 +41,12 @@ export const recordRoutes: ApiRoutes = ({ database, now }) => {
   return (
     new Hono<ApiEnv>()
       // A new account starts with an empty record.
-      .use('/beta/state', async (context, next) => {
+      .use('/beta/state', takesPacked, async (context, next) => {
         database.run(
           'INSERT OR IGNORE INTO records (account_id, revision, updated_at, state) VALUES (?, 1, ?, ?)',
           [context.get('account').id, timeNow(), EMPTY_RECORD],
         );
         await next();
-        // Says how the next record may be packed.
-        context.header('Accept-Encoding', 'gzip');
       })
 
       .get('/beta/state', (context) => {

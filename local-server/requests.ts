@@ -39,6 +39,12 @@ function unpackedBody({ req }: Context<ApiEnv>): ReadableStream<Uint8Array> | nu
   return body.pipeThrough(new DecompressionStream('gzip'));
 }
 
+/** Says so to the phone, which sends its long texts packed then. */
+export const takesPacked: MiddlewareHandler<ApiEnv> = async (context, next) => {
+  await next();
+  context.header('Accept-Encoding', 'gzip');
+};
+
 /** Who is cut off while still sending hears no reply, so a good deal more than the limit is taken and thrown away. */
 const PATIENCE = 10;
 

@@ -24,8 +24,19 @@ export function fetchModule({ bytes, error }: Engine) {
     get bodyUsed() {
       return false;
     }
-    startStreaming = async () => bytes(new Uint8Array(await this.reply!.arrayBuffer()));
-    arrayBuffer = async () => (await this.startStreaming()).buffer;
+    startStreaming = async () => {
+      void this.tellParts();
+      return null;
+    };
+    private async tellParts() {
+      try {
+        for await (const part of this.reply!.body ?? []) this.emit('didReceiveResponseData', bytes(part));
+        this.emit('didComplete');
+      } catch (cause) {
+        this.emit('didFailWithError', String(cause));
+      }
+    }
+    arrayBuffer = async () => bytes(new Uint8Array(await this.reply!.arrayBuffer())).buffer;
     text = () => this.reply!.text();
   }
   class NativeRequest extends SharedObject {
@@ -74,9 +85,8 @@ export function networking(tell: (event: string, data: unknown) => void) {
       if (isPacked) packed.push([method, new URL(address).pathname]);
       try {
         const reply = await fetch(address, { method, headers, body, signal: ended.signal });
-        const replyText = await reply.text();
         tell('didReceiveNetworkResponse', [id, reply.status, Object.fromEntries(reply.headers), address]);
-        tell('didReceiveNetworkData', [id, replyText]);
+        tell('didReceiveNetworkData', [id, await reply.text()]);
         tell('didCompleteNetworkResponse', [id, null, false]);
       } catch (cause) {
         tell('didCompleteNetworkResponse', [id, String(cause), false]);

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { limitedBodies, Refusal } from '../requests';
+import { limitedBodies, Refusal, takesPacked } from '../requests';
 import { auditRoutes } from './audit-routes';
 import { cabinetRoutes } from './cabinet-routes';
 import { mediaRoutes } from './media-routes';
@@ -21,7 +21,7 @@ const ROUTES: readonly ApiRoutes[] = [
 /** The load-development service: whoever asks shows the token of a session of its own. */
 export const developmentRoutes: ApiRoutes = (parts) => {
   const service = new Hono<ApiEnv>()
-    .use('/load-development/*', openDevelopmentSessions(parts).only, limitedBodies())
+    .use('/load-development/*', openDevelopmentSessions(parts).only, limitedBodies(), takesPacked)
 
     .get('/load-development/diagnostics', (context) =>
       context.json({

@@ -4,7 +4,10 @@ import { packingLongTexts } from './packed-requests';
 /** One request over the network, as the standard `fetch` makes it. */
 export type Http = (address: string, request?: RequestInit) => Promise<Response>;
 
-/** React Native packs what it is told to, and the screen moves on meanwhile; `fetch` can't. */
+/**
+ * React Native packs what it is told to, and the screen moves on meanwhile; `fetch` can't. But it tells a reply only once
+ * all of it has arrived.
+ */
 const sendPacked: Http = (address, { method = 'GET', headers, body, signal } = {}) =>
   new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();

@@ -4,32 +4,30 @@ import { packingLongTexts } from './packed-requests';
 
 const TEXT = 'x'.repeat(20_000);
 
-test('only who has said that it unpacks them gets long texts packed, until it refuses one', async () => {
+test('long texts go packed where a reply has said that they are unpacked, and plain to whoever refuses them', async () => {
   const sent: string[] = [];
-  let status = 200;
   const sender =
     (how: string): Http =>
     async (address) => {
       sent.push(`${how} ${address}`);
+      const status = how === 'packed' && address.endsWith('/photos') ? 415 : 200;
       const headers = { 'Accept-Encoding': 'br, gzip' };
-      return new Response(null, address === 'old' ? { status } : { status, headers });
+      return new Response(null, address.startsWith('old/') ? { status } : { status, headers });
     };
   const http = packingLongTexts(sender('plain'), sender('packed'));
-  for (const address of ['new', 'old']) {
+  for (const address of ['new/commit', 'old/commit', 'new/photos']) {
     await http(address);
-    await http(address, { method: 'PUT', body: TEXT });
+    expect((await http(address, { method: 'POST', body: TEXT })).status).toBe(200);
   }
-  await http('new', { method: 'PUT', body: 'short' });
-  status = 415;
-  await http('new', { method: 'PUT', body: TEXT });
-  await http('new', { method: 'PUT', body: TEXT });
+  await http('new/commit', { method: 'POST', body: 'short' });
   expect(sent).toEqual([
-    'plain new',
-    'packed new',
-    'plain old',
-    'plain old',
-    'plain new',
-    'packed new',
-    'plain new',
+    'plain new/commit',
+    'packed new/commit',
+    'plain old/commit',
+    'plain old/commit',
+    'plain new/photos',
+    'packed new/photos',
+    'plain new/photos',
+    'plain new/commit',
   ]);
 });

@@ -4,16 +4,19 @@ import type { Http } from './http';
 const SHORTEST_PACKED = 10_000;
 
 /**
- * Sends long texts packed, to a tenth of their length, wherever a reply from the same address has said that they are
- * unpacked there. Every other server gets them as they are.
+ * Sends long texts packed, to a tenth of their length, where a reply from the same address has said that they are unpacked.
+ * All others get them as they are, and so does whoever refuses a packed one.
  */
 export function packingLongTexts(send: Http, sendPacked: Http): Http {
   const unpacking = new Set<string>();
   return async (address, request) => {
     const isLong = typeof request?.body === 'string' && request.body.length >= SHORTEST_PACKED;
-    const reply = await (isLong && unpacking.has(address) ? sendPacked : send)(address, request);
-    if (reply.status === 415) unpacking.delete(address);
-    else if (/\bgzip\b/i.test(reply.headers.get('Accept-Encoding') ?? '')) unpacking.add(address);
+    if (isLong && unpacking.has(address)) {
+      const reply = await sendPacked(address, request);
+      if (reply.status !== 415) return reply;
+    }
+    const reply = await send(address, request);
+    if (/\bgzip\b/i.test(reply.headers.get('Accept-Encoding') ?? '')) unpacking.add(address);
     return reply;
   };
 }

@@ -80,6 +80,15 @@ test('a long reply that doesn’t tell its length may take as long as it goes on
   await failure;
 });
 
+test('a long reply that doesn’t begin is given up, however long it is to be', async () => {
+  const fetcher: Fetcher = async () =>
+    new Response(new ReadableStream(), { headers: { 'Content-Length': '50000000' } });
+  const limit = { operationName: 'Sync', mayBeLong: true, fetcher };
+  const failure = expect(fetchTextWithTimeout('https://h.example', {}, limit)).rejects.toThrow(OVERDUE);
+  await vi.advanceTimersByTimeAsync(15_000);
+  await failure;
+});
+
 test('returns the reply with its text and leaves no timer behind', async () => {
   const fetcher: Fetcher = async (_, { method }) => new Response(`dône ${method}`, { status: 201 });
   for (const mayBeLong of [false, true]) {

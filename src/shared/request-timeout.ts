@@ -12,7 +12,7 @@ export interface RequestLimit {
   operationName: string;
   /** For the way to the server, and again for the reply's way back. What is long gets more. */
   timeoutMs?: number;
-  /** The reply may be long without telling so, as packed ones are: then it takes as long as it goes on. */
+  /** The reply may be long, and packed ones don't tell how long: it may take as long as it goes on. */
   mayBeLong?: boolean;
   fetcher?: Fetcher;
 }
@@ -56,7 +56,7 @@ async function arrivingText(response: Response, allow: (bytes: number) => void):
 async function requestWithin<Result>(
   url: string,
   init: RequestInit | undefined,
-  { operationName, timeoutMs = CONNECTED_REQUEST_TIMEOUT_MS, fetcher = fetch }: RequestLimit,
+  { operationName, timeoutMs = CONNECTED_REQUEST_TIMEOUT_MS, mayBeLong, fetcher = fetch }: RequestLimit,
   read: (response: Response, allow: (bytes: number) => void) => Result | Promise<Result>,
 ): Promise<Result> {
   if (!Number.isFinite(timeoutMs) || timeoutMs <= 0) {
@@ -84,7 +84,7 @@ async function requestWithin<Result>(
   try {
     allow(typeof init?.body === 'string' ? init.body.length : 0);
     const reply = fetcher(url, { ...init, signal: request.signal }).then((response) => {
-      allow(Number(response.headers?.get('Content-Length')) || 0);
+      allow(mayBeLong ? 0 : Number(response.headers?.get('Content-Length')) || 0);
       return read(response, allow);
     });
     return await Promise.race([reply, overdue]);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createLoadDevelopmentRequest } from './request';
 
 const SESSION = {
@@ -28,6 +28,23 @@ test('sends JSON with its own token, whatever the caller says', async () => {
       },
     },
   ]);
+});
+
+test('waits for a long reply as long as it goes on arriving', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const parts = ['{"changes"', ':', '[', ']}'];
+  const body = new ReadableStream<Uint8Array>({
+    async pull(reply) {
+      await new Promise((resolve) => setTimeout(resolve, 10_000));
+      const part = parts.shift();
+      if (part) reply.enqueue(new TextEncoder().encode(part));
+      else reply.close();
+    },
+  });
+  const reply = createLoadDevelopmentRequest(SESSION, async () => new Response(body))(PATH);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await reply).toEqual({ changes: [] });
 });
 
 test('asks nothing with an ended session, and nothing but load development', async () => {

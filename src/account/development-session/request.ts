@@ -52,7 +52,7 @@ export function createLoadDevelopmentRequest(
         },
         ...(hasBody && { body: JSON.stringify(body) }),
       },
-      { operationName: `Load Development request ${path}`, fetcher },
+      { operationName: `Load Development request ${path}`, mayBeLong: true, fetcher },
     );
     const parsed = parseReply(text);
     const reply = parsed === undefined ? { message: text.trim() } : parsed;
