@@ -37,6 +37,9 @@ export function takenOver(former: LocalData, current: LocalData): LocalData {
   return withOwnerAccount({ ...former, settings, personalItemTombstones: [] }, undefined);
 }
 
+const NOT_COPIED =
+  'Load development can’t be copied: it stays on this phone with the earlier account, and opens there again once that account’s server is put back from a backup.';
+
 interface OfferPorts {
   storage: Pick<DocumentStorage, 'accountKeys' | 'readStoredLocalData'>;
   documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'commit'>;
@@ -44,7 +47,10 @@ interface OfferPorts {
   report(news: string): void;
 }
 
-/** Offers a new, empty account what the phone kept of the former one. The former document stays where it is. */
+/**
+ * Offers a new, empty account what the phone kept of the former one. The former document stays where it is. So does load
+ * development, which can't be copied: a phone holds a record's id once, whichever account it belongs to.
+ */
 export function offerFormerDocument({ storage, documents, dialogs, report }: OfferPorts): void {
   const accountEmail = documents.latest().settings.ownerUserId;
   if (!accountEmail || countOf(documents.latest()) > 0) return;
@@ -61,7 +67,7 @@ export function offerFormerDocument({ storage, documents, dialogs, report }: Off
   };
   const question = {
     title: 'Keep your earlier record?',
-    message: `This account is new and empty, but this phone still holds what ${accountEmail} kept before: ${rifles.length} rifle(s), ${loads.length} load(s), ${countOf(former)} record(s) in all. They can be copied into this account and sent to its server.`,
+    message: `This account is new and empty, but this phone still holds what ${accountEmail} kept before: ${rifles.length} rifle(s), ${loads.length} load(s), ${countOf(former)} record(s) in all. They can be copied into this account and sent to its server. ${NOT_COPIED}`,
     confirm: 'COPY THEM',
     cancel: 'NOT NOW',
   };

@@ -61,3 +61,29 @@ test('without a connection the owner stays, and the service waits for the server
   await vi.waitUntil(isConnected);
   expect([...owners]).toEqual([ownerUserId]);
 });
+
+test('begins a new session where the server has forgotten it, but not without end', async () => {
+  const { development, connection, exchanges, isConnected, time } = await connected();
+  const PLANS = '/v1/load-development/sync/pull?cursor=0&limit=1';
+  const refusal = () => Response.json({ detail: 'This session has ended.' }, { status: 401 });
+  const ask = () => development.getState().loadDevelopmentRequest!(PLANS);
+  connection.replies = { [PLANS]: refusal };
+  const first = development.getState().loadDevelopmentRequest!;
+  await expect(Promise.all([first(PLANS), first(PLANS)])).rejects.toThrow('This session has ended.');
+  await vi.waitUntil(isConnected);
+  expect(exchanges()).toBe(2);
+
+  await expect(ask()).rejects.toThrow('This session has ended.');
+  await expect(first(PLANS)).rejects.toThrow('This session has ended.');
+  expect(isConnected()).toBe(false);
+  expect(development.getState().connectedDevelopmentReason).toBe(
+    'Connected Load Development unavailable: This session has ended.',
+  );
+  time.pass(60_000);
+  expect(exchanges()).toBe(2);
+
+  connection.replies = {};
+  development.reconnect();
+  await vi.waitUntil(isConnected);
+  expect(await ask()).toMatchObject({ changes: [] });
+});

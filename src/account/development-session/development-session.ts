@@ -4,6 +4,7 @@ import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
 import type { Fetcher } from '../../shared/request-timeout';
 import { normalizeConfiguredApiUrl } from '../../shared/server-address';
+import { ServerRequestError } from '../../shared/server-request';
 import { storageTrace, storageTraceAsync, storageTraceId } from '../../shared/trace';
 import { loadDevelopmentOwnerKey } from '../credentials';
 import type { CanonicalSession } from './canonical-session';
@@ -39,6 +40,8 @@ export const ESTABLISHING = 'Establishing the canonical Load Development session
 const OFFLINE =
   'Offline: local Load Development remains available; connected sync and AI require reconnection.';
 
+const unavailable = (reason: string) => `Connected Load Development unavailable: ${reason}`;
+
 /** Why the server's AI audit can't be asked for; undefined while it can. */
 export function aiAuditUnavailableReason(
   { connectedDevelopmentReason, developmentServiceStatus }: DevelopmentConnection,
@@ -54,6 +57,8 @@ const LATEST_RENEWAL_MS = 15 * 60_000;
 /** A session is renewed this long before its end. */
 const RENEWAL_MARGIN_MS = 60_000;
 const AFTER_EXPIRY_MS = 25;
+/** A service that refuses every new session, too, isn't asked for one after the other. */
+const REPLACED_AT_MOST_EVERY_MS = 5 * 60_000;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 /** The way to the load-development service: open while somebody is signed in and the server can be reached. */
@@ -65,6 +70,7 @@ export function createDevelopmentSession(core: Core) {
   let remainingMs = () => 0;
   let cancelExpiry = () => {};
   let retryNow = () => {};
+  let replacedAtMs = Number.NEGATIVE_INFINITY;
 
   async function checkService(): Promise<void> {
     const { isLatest } = statusChecks.begin();
@@ -94,6 +100,28 @@ export function createDevelopmentSession(core: Core) {
     void checkService();
   }
 
+  /** A server that was put back to an earlier copy knows nothing of the session: another one takes its place. */
+  function replace(refusal: ServerRequestError): void {
+    const isFirst = clock.now() - replacedAtMs >= REPLACED_AT_MOST_EVERY_MS;
+    setState({ connectedDevelopmentReason: isFirst ? ESTABLISHING : unavailable(refusal.message) });
+    drop();
+    if (!isFirst) return;
+    replacedAtMs = clock.now();
+    retryNow();
+  }
+
+  /** The way to the service for as long as it knows the session. */
+  function requestIn(session: CanonicalSession): LoadDevelopmentRequest {
+    const ask = createLoadDevelopmentRequest(session, fetcher);
+    const request: LoadDevelopmentRequest = (path, options) =>
+      ask(path, options).catch((error) => {
+        const isRefused = error instanceof ServerRequestError && error.status === 401;
+        if (isRefused && getState().loadDevelopmentRequest === request) replace(error);
+        throw error;
+      });
+    return request;
+  }
+
   function hold(session: CanonicalSession): void {
     cancelExpiry();
     remainingMs = () => Date.parse(session.expiresAt) - clock.now();
@@ -102,7 +130,7 @@ export function createDevelopmentSession(core: Core) {
       retryNow();
     });
     setState({
-      loadDevelopmentRequest: createLoadDevelopmentRequest(session, fetcher),
+      loadDevelopmentRequest: requestIn(session),
       connectedDevelopmentReason: '',
     });
     void checkService();
@@ -137,7 +165,7 @@ export function createDevelopmentSession(core: Core) {
         drop();
         const message = errorText(error, 'Connected Load Development session exchange failed.');
         setState({
-          connectedDevelopmentReason: `Connected Load Development unavailable: ${message}${willRetry ? ' Retrying shortly.' : ''}`,
+          connectedDevelopmentReason: `${unavailable(message)}${willRetry ? ' Retrying shortly.' : ''}`,
         });
       },
     });

@@ -12,7 +12,7 @@ import {
 } from './attachments';
 import { type SyncedPhone, syncedPhone } from './testing/synced-phone';
 
-const NOTHING = { uploaded: 0, downloaded: 0, missing: 0, tooLarge: 0, pending: 0 };
+const NOTHING = { uploaded: 0, downloaded: 0, missing: 0, tooLarge: 0, pending: 0, elsewhere: [] };
 
 /** Moves a phone's files as each of its attempts does, first to the server and then from there. */
 async function moveFiles(phone: SyncedPhone, files = memoryFiles(), members: Partial<AttachmentPorts> = {}) {
@@ -59,6 +59,17 @@ test('a photo of one phone comes to the other, also where it is queued for the w
   expect(await moveFiles(second, files)).toEqual({ sent: NOTHING, got: { ...NOTHING, downloaded: 1 } });
   expect(await second.repository.listPendingMediaTransfers()).toEqual([]);
   expect(await moveFiles(second, files)).toEqual({ sent: NOTHING, got: NOTHING });
+});
+
+test('nobody waits for a photo that the server was never sent', async () => {
+  const server = await startServerWithOwner();
+  const lost = await developedPhone(server);
+  await photograph(lost, new Uint8Array([4]));
+  await lost.sync();
+  const [run] = (await lost.repository.loadSnapshot()).runs;
+  const { sent, got } = await moveFiles(await syncedPhone(server));
+  expect(sent).toEqual(NOTHING);
+  expect(got).toEqual({ ...NOTHING, downloaded: 1, elsewhere: [`photo in “${run!.label}”`] });
 });
 
 test('a file that the server doesn’t take stays here, and holds up no other', async () => {

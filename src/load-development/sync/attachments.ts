@@ -25,6 +25,8 @@ export interface AttachmentSyncCounts {
   tooLarge: number;
   /** Files that are still owed. */
   pending: number;
+  /** What the owner calls the files that only another phone can send. Nobody here waits for them. */
+  elsewhere: readonly string[];
 }
 
 export interface AttachmentPorts {
@@ -98,7 +100,7 @@ export async function synchronizePendingLoadDevelopmentAttachments({
       counts.missing += 1;
     }
   }
-  return { ...counts, downloaded: 0, pending: counts.missing + counts.tooLarge };
+  return { ...counts, downloaded: 0, pending: counts.missing + counts.tooLarge, elsewhere: [] };
 }
 
 /** A file that the records name, wherever it lies. */
@@ -242,9 +244,22 @@ async function download(
   return uri;
 }
 
-/** Whether the server has said that there is no such file, of a record that never came with one. */
-const isNowhere = (error: unknown, { isElsewhere }: LoadDevelopmentMediaCandidate): boolean =>
-  isElsewhere && error instanceof ServerRequestError && error.status === 404;
+/** Whether the server has said that nobody has sent it the file. */
+const isUnsent = (error: unknown): boolean => error instanceof ServerRequestError && error.status === 404;
+
+/** What the owner calls a file: photos have no name but the run that they show. */
+function nameInWords(
+  { recordId, fileName }: LoadDevelopmentMediaCandidate,
+  { evidence, runs }: LoadDevelopmentSnapshot,
+): string {
+  const record = evidence.find(({ id }) => id === recordId);
+  if (!record) return `“${fileName}”`;
+  const { title, sourceFileName, testPointLabel } = record.payload;
+  const given = textOf(title) || textOf(sourceFileName);
+  const thing = given ? `“${given}”` : ['photo', textOf(testPointLabel)].filter(Boolean).join(' of ');
+  const run = runs.find(({ id }) => id === record.runId);
+  return run ? `${thing} in “${run.label}”` : thing;
+}
 
 /** Brings the files that the phone's records name and that it doesn't have. */
 export async function restoreCanonicalLoadDevelopmentAttachments({
@@ -268,6 +283,7 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
   }
   const folder = `${files.documents}quenlark-connected-media/${accountId.toLowerCase()}/`;
   await files.makeFolder(folder);
+  const elsewhere: string[] = [];
   let downloaded = 0;
   let missing = snapshot.artifacts.filter(({ uri, sha256 }) => uri.trim() && !isContentHash(sha256)).length;
   for (const wanted of canonicalLoadDevelopmentMediaCandidates(snapshot)) {
@@ -281,8 +297,10 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
       await repository.markMediaTransfer(recordType, recordId, 'uploaded');
       downloaded += 1;
     } catch (error) {
-      if (!isNowhere(error, wanted)) missing += 1;
+      if (!isUnsent(error)) missing += 1;
+      // A record that never came with a file may have none anywhere.
+      else if (!wanted.isElsewhere) elsewhere.push(nameInWords(wanted, snapshot));
     }
   }
-  return { uploaded: 0, downloaded, missing, tooLarge: 0, pending: missing };
+  return { uploaded: 0, downloaded, missing, tooLarge: 0, pending: missing, elsewhere };
 }

@@ -40,6 +40,15 @@ function service(reply: unknown = {}) {
   return { api, body: () => api.mock.calls[0]?.[1]?.body };
 }
 
+test('what is offered doesn’t say that it waits for the moderators', async () => {
+  const offers = [
+    { ...row, description: draft.description },
+    { ...row, description: 'Two ladders' },
+  ];
+  const list = await browseCommunityWorkflowTemplates(service({ templates: offers }).api);
+  expect(list.map(({ description }) => description)).toEqual([null, 'Two ladders']);
+});
+
 test('the list is read whole, or not at all', async () => {
   const { api } = service({ templates: [row, { ...row, template_kind: 'standard', publication_id: null }] });
   const [first, standard] = await browseCommunityWorkflowTemplates(api);

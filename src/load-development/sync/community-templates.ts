@@ -11,7 +11,11 @@ import {
 } from '../model/records/plan-types';
 import { createDevelopmentId, isDevelopmentUuid } from '../model/values/ids';
 import { DEVELOPMENT_VARIABLES } from '../model/values/quantity';
-import { canonicalWorkflowTemplateVersionId, createPersonalWorkflowTemplate } from '../templates/personal';
+import {
+  canonicalWorkflowTemplateVersionId,
+  createPersonalWorkflowTemplate,
+  DRAFT_DESCRIPTION,
+} from '../templates/personal';
 
 // The templates that shooters share through the server. Nothing is stored here: a template that is given back is to be kept.
 
@@ -63,7 +67,8 @@ function listed(value: unknown): CommunityWorkflowTemplateRecord {
     checksum: textOf(row.checksum),
     createdAt: requireIso(row.created_at, 'The creation time of a community template'),
     publicAlias: orNull(row.public_alias, textOf),
-    description: orNull(row.description, textOf),
+    // What is offered awaits nobody any more.
+    description: row.description === DRAFT_DESCRIPTION ? null : orNull(row.description, textOf),
     publishedAt: orNull(row.published_at, (time) =>
       requireIso(time, 'The publication time of a community template'),
     ),

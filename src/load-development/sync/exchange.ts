@@ -126,6 +126,7 @@ export function createExchange(ports: ExchangePorts) {
         missing: sent.missing + got.missing,
         tooLarge: sent.tooLarge,
         pending: sent.pending + got.pending,
+        elsewhere: got.elsewhere,
       };
     },
 

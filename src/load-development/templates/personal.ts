@@ -103,6 +103,10 @@ function withOfferedUnits(step: DevelopmentStep): DevelopmentStep {
   return { ...step, testPoints: step.testPoints.map((point) => ({ ...point, unit: offered(point.unit) })) };
 }
 
+/** True until somebody has approved it. */
+export const DRAFT_DESCRIPTION =
+  'Sanitized, recipe-free workflow draft awaiting connected server moderation.';
+
 interface TemplateEntry {
   accountId: string;
   name: string;
@@ -126,7 +130,7 @@ export function createPersonalWorkflowTemplate(
     ...(publish
       ? {
           name: `${spaced(objective)} workflow draft`,
-          description: 'Sanitized, recipe-free workflow draft awaiting connected server moderation.',
+          description: DRAFT_DESCRIPTION,
           publicationStatus: 'draft_pending_moderation',
           publicationAttestedAt: createdAt,
           sanitizationWarnings: [

@@ -4,6 +4,7 @@ import { useOutcome } from '../../../core/use-outcome';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { ConflictingVersions } from '../../store/sync/conflict-error';
 import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
 import { differencesInWords } from '../../store/sync/conflict-words';
@@ -12,6 +13,8 @@ import { conflictName, createLoadDevelopmentConflictResolutionRequest } from './
 
 interface ConflictResolutionPanelProps {
   conflict: ConflictingVersions;
+  /** Those of the plan that it may be about are told by name. */
+  revisions?: readonly DevelopmentRevision[];
   busy?: boolean;
   /** Does what was chosen, and takes the panel away. */
   onResolve: (request: LoadDevelopmentConflictResolutionRequest) => Promise<void>;
@@ -22,12 +25,13 @@ interface ConflictResolutionPanelProps {
 /** One record that was changed here and elsewhere: its owner says which version stays. */
 export function ConflictResolutionPanel({
   conflict,
+  revisions,
   busy = false,
   onResolve,
   onRetry,
 }: ConflictResolutionPanelProps) {
   const [isOpen, setOpen] = useState(false);
-  const differences = useMemo(() => differencesInWords(conflict), [conflict]);
+  const differences = useMemo(() => differencesInWords(conflict, revisions), [conflict, revisions]);
   const saving = useOutcome('The choice could not be confirmed. Your conflict remains available for review.');
   const isSaving = saving.doing !== null;
 
@@ -43,6 +47,9 @@ export function ConflictResolutionPanel({
       <Text style={common.subheading}>{conflictName(conflict)}</Text>
       <Text style={common.text}>
         The phone and server copies differ. Review the differences before choosing which copy to keep.
+      </Text>
+      <Text style={common.warning}>
+        Until you choose, no other load-development record is sent to the server or received from it.
       </Text>
       <LdButton
         expanded={isOpen}

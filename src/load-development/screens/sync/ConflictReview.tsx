@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { textOf } from '../../../shared/stored-values';
+import { localTimeText } from '../../../shared/times';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { FullPage } from '../../../ui/FullPage';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -18,6 +20,9 @@ const pendingNote = (count: number): string =>
   count === 0
     ? 'No phone changes are waiting to upload; keeping the phone copy will create one recovery upload.'
     : `${count} pending phone change${count === 1 ? '' : 's'} will be replaced only for this record.`;
+
+const lastChanges = ({ localPayload, remotePayload }: ShownConflict): string =>
+  `Last changed: ${localTimeText(textOf(localPayload.updatedAt))} on this phone, ${localTimeText(textOf(remotePayload.updatedAt))} on the server.`;
 
 interface ConflictReviewProps {
   conflict: ShownConflict;
@@ -54,6 +59,7 @@ export function ConflictReview(props: ConflictReviewProps) {
         </Text>
         <Text style={common.text}>{conflictName(conflict)}</Text>
         <Text style={common.muted}>{ONE_RECORD}</Text>
+        <Text style={common.muted}>{lastChanges(conflict)}</Text>
         {(showsAll ? differences : differences.slice(0, FEW)).map(({ path, label, phone, server }) => (
           <LdCard key={path}>
             <Text style={common.accent}>{label}</Text>

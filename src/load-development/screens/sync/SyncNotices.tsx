@@ -7,7 +7,7 @@ import {
 import { useSubject } from '../../../core/core-context';
 import { QuietLine } from '../../../ui/QuietLine';
 import { isOpen } from '../../workbench/place';
-import { useBench, useIsLocked, usePlace } from '../bench-context';
+import { useBench, useIsLocked, usePlace, useWorkbenchState } from '../bench-context';
 import { ConflictResolutionPanel } from './ConflictResolutionPanel';
 import { OutOfStep } from './OutOfStep';
 
@@ -22,6 +22,7 @@ export function SyncNotices() {
   const isLocked = useIsLocked();
   const isBusy = useStore(sync, (state) => state.isBusy);
   const conflict = useUndisturbed(useStore(sync, (state) => state.conflict));
+  const revisions = useWorkbenchState(({ snapshot }) => snapshot.revisions);
   const isConnected = useUndisturbed(
     useStore(
       useSubject(createDevelopmentSession),
@@ -39,6 +40,7 @@ export function SyncNotices() {
           conflict={conflict}
           onResolve={sync.resolve}
           onRetry={sync.retry}
+          revisions={revisions}
         />
       )}
       {!isOpen('plan', place) && <OutOfStep />}

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { localTimeText } from '../../../shared/times';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createReadyPlan, createRun, createWorkspace } from '../../model/testing/plan-fixture';
@@ -11,10 +13,15 @@ const ready = createReadyPlan();
 const run = createRun(ready);
 const [{ testPointId }] = run.results as [DevelopmentPointResult];
 
-function told(entityType: string, localPayload: object, remotePayload: object): string[] {
+function told(
+  entityType: string,
+  localPayload: object,
+  remotePayload: object,
+  revisions: DevelopmentRevision[] = [],
+): string[] {
   const payloads = { localPayload: { ...localPayload }, remotePayload: { ...remotePayload } };
   const differences = describeLoadDevelopmentConflictDifferences(localPayload, remotePayload);
-  return differencesInWords({ entityType, ...payloads, differences }).map(
+  return differencesInWords({ entityType, ...payloads, differences }, revisions).map(
     ({ label, phone, server }) => `${label}: ${phone} | ${server}`,
   );
 }
@@ -43,6 +50,18 @@ test('tells the owner what differs, with units, and the weightiest first', () =>
     `Chambering: Nothing entered | ${workspace.rifle.calibre}`,
     'Barrel twist: 8 | Not present',
   ]);
+});
+
+test('tells two revisions of a plan apart by what was written when they were saved', () => {
+  const createdAt = '2026-12-24T04:14:13.000Z';
+  const revision = { ...ready.revision, id: 'a', changeReason: 'Fewer at the bottom', createdAt };
+  const [here, there] = ['a', 'b'].map((id) => ({ activeRevisionId: id, updatedAt: id }));
+  const fewer = `Fewer at the bottom · saved ${localTimeText(createdAt)}`;
+  expect(told('development_plan', here!, there!, [revision])).toEqual([
+    `Recipe and steps: ${fewer} | Another one`,
+  ]);
+  const finer = { ...revision, id: 'b', changeReason: 'Finer steps' };
+  expect(told('development_plan', here!, there!, [revision, finer])[0]).toContain('| Finer steps · saved');
 });
 
 test('tells of each test point what was measured, and how much was added to either version', () => {

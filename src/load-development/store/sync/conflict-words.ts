@@ -3,6 +3,7 @@ import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import { valueAt } from '../../kinds/record-members';
 import { withAllObservations } from '../../model/evidence/run-versions';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import type { ConflictDifference } from './conflict-differences';
@@ -35,10 +36,13 @@ const measured = (unit: string) => (value: unknown) =>
   textOf(value) ? `${textOf(value)} ${unit}` : entered(value);
 const [MM, FPS, CELSIUS] = [measured('mm'), measured('fps'), measured('°C')];
 
+const REVISION = 'activeRevisionId';
+/** Every change moves it, so it says nothing of what was changed. */
+const CHANGED = 'updatedAt';
+
 /** In the order in which the owner reads them. */
 const LINES: Readonly<Record<ContestedKind, Lines>> = {
   profiles: {
-    updatedAt: ['Last changed', time],
     name: ['Name'],
     notes: ['Notes'],
     'rifle.name': ['Rifle'],
@@ -54,17 +58,15 @@ const LINES: Readonly<Record<ContestedKind, Lines>> = {
     createdAt: ['Opened', time],
   },
   plans: {
-    updatedAt: ['Last changed', time],
     title: ['Title'],
     status: ['Status', code],
     objective: ['Objective', code],
     customObjective: ['Objective in your words'],
     hiddenAt: ['Hidden since', (value) => (value ? time(value) : 'Not hidden')],
-    activeRevisionId: ['Recipe and steps', null],
+    [REVISION]: ['Recipe and steps', null],
     activeBranchId: ['Branch', null],
   },
   runs: {
-    updatedAt: ['Last changed', time],
     status: ['Status', code],
     label: ['Run label'],
     notes: ['Run notes'],
@@ -105,16 +107,21 @@ const RESULT_LISTS = {
 type Versions = Pick<ConflictingVersions, 'entityType' | 'localPayload' | 'remotePayload' | 'differences'>;
 
 /** What the owner compares before choosing one of the versions, the weightiest first. */
-export function differencesInWords(versions: Versions): readonly DifferenceInWords[] {
+export function differencesInWords(
+  versions: Versions,
+  revisions: readonly DevelopmentRevision[] = [],
+): readonly DifferenceInWords[] {
   const { entityType, localPayload, remotePayload, differences } = versions;
   const lines = LINES[contestedKind(entityType) ?? 'runs'];
   const order = [...Object.keys(lines), ...differences.map(({ path }) => path)];
-  return [...differences]
+  return differences
+    .filter(({ path }) => path !== CHANGED)
     .sort((a, b) => order.indexOf(a.path) - order.indexOf(b.path))
     .flatMap((difference) => {
       const { path } = difference;
       if (path === 'results') return resultsInWords(localPayload, remotePayload);
       const line = lines[path];
+      if (line && path === REVISION) return revisionsInWords(line, versions, revisions);
       return line ? lineInWords(path, line, localPayload, remotePayload) : unnamedInWords(difference);
     });
 }
@@ -122,6 +129,24 @@ export function differencesInWords(versions: Versions): readonly DifferenceInWor
 function lineInWords(path: string, [label, show = entered]: Line, here: object, there: object) {
   if (!show) return { path, label, phone: 'Its own', server: 'Another one' };
   return { path, label, phone: show(valueAt(here, path)), server: show(valueAt(there, path)) };
+}
+
+/** A plan names its revision by an id: what its owner wrote when saving it tells one from the other. */
+function revisionsInWords(
+  line: Line,
+  { localPayload, remotePayload }: Versions,
+  revisions: readonly DevelopmentRevision[],
+): DifferenceInWords {
+  const unnamed = lineInWords(REVISION, line, localPayload, remotePayload);
+  const told = (plan: Payload, otherwise: string) => {
+    const revision = revisions.find(({ id }) => id === plan[REVISION]);
+    return revision ? `${revision.changeReason} · saved ${time(revision.createdAt)}` : otherwise;
+  };
+  return {
+    ...unnamed,
+    phone: told(localPayload, unnamed.phone),
+    server: told(remotePayload, unnamed.server),
+  };
 }
 
 /** What has no name here may come from a newer app. */

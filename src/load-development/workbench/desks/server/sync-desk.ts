@@ -149,9 +149,9 @@ export function createSyncDesk(ports: SyncPorts) {
   }
 
   async function work(api: LoadDevelopmentRequest, token: string, attempt: SyncAttempt): Promise<void> {
-    const exchanged = await exchange.records(api, attempt);
+    // Also what came before a question, which may be about it.
+    const exchanged = await exchange.records(api, attempt).finally(showPulled);
     storageTrace('sync.effect.result', { attemptId: attempt.attemptId });
-    await showPulled();
     const { deviceId, workspaceProblems, notices } = exchanged;
     store.setState({ workspaceProblems, notices, conflict: null });
     settle(null);

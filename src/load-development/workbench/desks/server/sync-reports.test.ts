@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { passResult } from './sync-reports';
 
-const moved = { uploaded: 1, downloaded: 0, missing: 0, tooLarge: 0, pending: 0 };
+const moved = { uploaded: 1, downloaded: 0, missing: 0, tooLarge: 0, pending: 0, elsewhere: [] };
 const SUMMARY = '1 uploaded · 0 downloaded · 0 missing · 0 over 8 MiB';
 
 test.each([
@@ -15,6 +15,14 @@ test.each([
     '1 over 8',
   ],
   ['a file is owed', 0, { ...moved, pending: 1 }, false, false, '0 record commands and 1 attachment still'],
+  [
+    'files are on other phones',
+    0,
+    { ...moved, elsewhere: ['a', 'b', 'c', 'd'] },
+    false,
+    true,
+    'Still only on the phone where they were added: a, b, c and 1 more.',
+  ],
   ['a change waits', 1, moved, false, false, '1 record command and 0 attachments still need attention. 1 up'],
   ['something can’t be read here', 0, moved, true, false, 'kept back, and why. 1 uploaded'],
 ])('%s', (_, commands, attachments, isKeptBack, isInStep, detail) => {

@@ -4,6 +4,8 @@ import type { AttachmentSyncCounts } from '../../../sync/attachments';
 // What the app's mark and the settings say of the synchronisation.
 
 export const CONFLICT = 'Choose the phone or server copy for the conflicted record.';
+const WHERE_TO_CHOOSE =
+  'Open LOAD DEVELOPMENT in the menu: until you have chosen there, none of its other records are sent or received.';
 const CHECKING = 'Checking records and retained attachments.';
 const OFFLINE = 'Changes are retained on this device.';
 const DISCONNECTED = 'Local changes are waiting for verification.';
@@ -14,12 +16,24 @@ const KEPT_BACK = 'Your workspace in Load Development says what is kept back, an
 const WORTH_SAYING_MS = 500;
 const LOOK_WORTH_SAYING_MS = 5000;
 
+const FEW = 3;
+
+/** Files that this phone can only wait for are worth a word, but no care. */
+function elsewhereInWords(names: readonly string[]): string[] {
+  if (names.length === 0) return [];
+  const more = names.length > FEW ? ` and ${names.length - FEW} more` : '';
+  const list = names.slice(0, FEW).join(', ');
+  return [
+    `Still only on the phone where ${names.length === 1 ? 'it was' : 'they were'} added: ${list}${more}.`,
+  ];
+}
+
 const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? '' : 's'}`;
 
 /** What a pass has done, and whether phone and server are in step now. */
 export function passResult(
   commands: number,
-  { uploaded, downloaded, missing, tooLarge, pending }: AttachmentSyncCounts,
+  { uploaded, downloaded, missing, tooLarge, pending, elsewhere }: AttachmentSyncCounts,
   isKeptBack: boolean,
 ): { isInStep: boolean; detail: string } {
   // Files that the server doesn't take stay on the phone, as their owner was told when they were kept.
@@ -32,7 +46,10 @@ export function passResult(
       : [];
   if (isKeptBack) left.push(KEPT_BACK);
   const summary = `${uploaded} uploaded · ${downloaded} downloaded · ${missing} missing · ${tooLarge} over 8 MiB`;
-  return { isInStep: left.length === 0, detail: [...left, summary].join(' ') };
+  return {
+    isInStep: left.length === 0,
+    detail: [...left, ...elsewhereInWords(elsewhere), summary].join(' '),
+  };
 }
 
 interface Ended {
@@ -53,7 +70,7 @@ export const syncReports = ({
   offline: () => report('offline', OFFLINE),
   disconnected: () => reportAfter(LOOK_WORTH_SAYING_MS, 'queued', DISCONNECTED),
   failed: (reason: string) => report('error', reason),
-  conflict: () => report('conflict', CONFLICT),
+  conflict: () => report('conflict', `${CONFLICT} ${WHERE_TO_CHOOSE}`),
   ended({ commands, moved, isKeptBack, hasRecords }: Ended): void {
     const { isInStep, detail } = passResult(commands, moved, isKeptBack);
     if (isInStep) report('synchronized', hasRecords ? detail : NOTHING_YET);
