@@ -1,3 +1,4 @@
+import { doubtOf } from '../../records/plausible';
 import { stringDoubt } from '../../records/plausible-string';
 import { textOf } from '../../shared/stored-values';
 import type { RecordField } from '../../ui/form/fields';
@@ -56,6 +57,7 @@ export const intakeFields = (row: IntakeRow, place: number): IntakeField[] =>
     ...FIELDS[member],
     key: intakeFieldKey(row, member),
     doubt(value) {
+      if (member === 'groupSizeMm') return doubtOf('groupSizeMm', value);
       if (member !== 'velocitiesFps') return undefined;
       const velocities = value as IntakeValues['velocitiesFps'];
       return unitDoubt(velocities, row.warnings) ?? stringDoubt(velocities);

@@ -1,7 +1,9 @@
-import { plausible } from '../../records/plausible';
+import { type Measure, plausible } from '../../records/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import type { Obstacle } from '../model/plans/executable';
 import type { DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
   type Edit,
@@ -44,18 +46,32 @@ const field = (
 
 const NO_NUMBER = 'Enter a plain number, such as 41.5, or leave it empty.';
 
-const quantityField = (input: QuantityInput): PlanField =>
-  field(
-    input.key,
-    input.label,
-    ({ rawInputByKey }) => rawInputByKey[input.key] ?? '',
-    (text) => enterQuantity(input, text),
-    { keyboard: 'decimal', unapplied: NO_NUMBER },
-  );
+const MEASURES: Partial<Record<DevelopmentVariable, Measure>> = {
+  coal_mm: 'cartridgeLengthMm',
+  cbto_mm: 'cartridgeLengthMm',
+  powder_charge_grains: 'powderChargeGrains',
+};
+
+function quantityField(input: QuantityInput): PlanField {
+  const measure = MEASURES[input.variable];
+  return {
+    ...field(
+      input.key,
+      input.label,
+      ({ rawInputByKey }) => rawInputByKey[input.key] ?? '',
+      (text) => enterQuantity(input, text),
+      { keyboard: 'decimal', unapplied: NO_NUMBER },
+    ),
+    read: readTypedNumber,
+    ...(measure && plausible(measure)),
+  };
+}
 
 export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
   missing: 'Enter a title for the plan.',
 });
+
+const RECIPE_MEASURES = RECIPE_QUANTITIES.map(quantityField);
 
 export const RECIPE_FIELDS: readonly PlanField[] = [
   ...RECIPE_TEXTS.map(([member, label]) =>
@@ -66,7 +82,7 @@ export const RECIPE_FIELDS: readonly PlanField[] = [
       (text) => enterRecipeText(member, text),
     ),
   ),
-  ...RECIPE_QUANTITIES.map(quantityField),
+  ...RECIPE_MEASURES,
 ];
 
 export const SOURCE = field(
@@ -76,12 +92,10 @@ export const SOURCE = field(
   enterPublishedSource,
 );
 
-/** A point that was left out of the maximum would let every charge through. */
-export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map((input) => ({
-  ...quantityField(input),
-  read: readTypedNumber,
-  ...plausible('powderChargeGrains'),
-}));
+export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map(quantityField);
+
+/** Looked at before a revision is made: a point that was left out of the maximum would let every charge through. */
+export const MEASURED_FIELDS: readonly PlanField[] = [...RECIPE_MEASURES, ...LIMIT_FIELDS];
 
 const aside = (
   member: 'revisionReason' | 'branchLabel' | 'templateName',
@@ -230,6 +244,15 @@ export function fieldToMend(state: PlanEditorState): string | undefined {
   const [key] = state.unappliedInputKeys;
   if (key) return key.endsWith('.progression') ? `${key}.start` : key;
   return requiredFields(state).find((each) => problemOf(state, each))?.key;
+}
+
+/** Where the responsibility notice is accepted: it is no field, but the user is led there like to one. */
+export const NOTICE_KEY = 'notice';
+
+/** Where the plan is mended so that it may be loaded. */
+export function placeToMend({ at }: Obstacle): string {
+  if (typeof at === 'object') return pointKey(at.pointId, 'value');
+  return { source: SOURCE.key, notice: NOTICE_KEY, limits: LIMIT_FIELDS[0]!.key }[at];
 }
 
 /** The way of the keyboard's "next": through the recipe, and from point to point down a ladder. */

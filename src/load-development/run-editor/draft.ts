@@ -83,6 +83,13 @@ export const changed =
   (part: (content: RunContent) => Partial<RunDraft>): Edit =>
   (content) => ({ ...content, draft: { ...content.draft, ...part(content) } });
 
+/** The saved run with what was typed into its fields. */
+export const withEntries = ({ run: saved, draft }: Pick<RunContent, 'run' | 'draft'>): DevelopmentRun =>
+  fieldsOfRun(saved).reduce((run, field) => {
+    const entry = draft.entries[field.key];
+    return entry ? field.enter(run, entry.text) : run;
+  }, saved);
+
 /** What another phone saved in a field while somebody typed into it here. */
 export function savedMeanwhile(field: RunField, { run, draft }: RunContent): string | null {
   const entry = draft.entries[field.key];

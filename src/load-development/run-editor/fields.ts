@@ -1,6 +1,12 @@
-import { type FormField, type FormOption, fieldProblem } from '../../ui/form/fields';
+import {
+  type FieldProblem,
+  type FormField,
+  type FormOption,
+  fieldProblem,
+  judgeField,
+} from '../../ui/form/fields';
 import { type BatchField, readRounds, updateBatchDraftField } from './batch-draft';
-import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile } from './draft';
+import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile, withEntries } from './draft';
 import type { CycleDraft } from './function-cycle';
 import { shotsFired } from './points';
 import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } from './run-fields';
@@ -31,6 +37,17 @@ export const ofRun = (field: RunField): EditorField => ({
     return fieldProblem(field, draft.entries[field.key]?.text ?? field.load(run), run);
   },
 });
+
+/** The fields that the run itself keeps, from the top down. */
+export const savedFields = ({ run }: RunContent): EditorField[] => fieldsOfRun(run).map(ofRun);
+
+/** Why what was typed there looks like a slip. What is wrong with a text, its field says by itself. */
+export function fieldDoubt(field: EditorField, content: RunContent): FieldProblem | undefined {
+  const entry = content.draft.entries[field.key];
+  if (!entry || entry.text === entry.over) return undefined;
+  const problem = judgeField(field, entry.text, withEntries(content), false);
+  return problem?.mayStand ? problem : undefined;
+}
 
 export const velocitiesField = (resultId: string, place: number): EditorField => ({
   key: velocitiesKey(resultId),

@@ -9,7 +9,7 @@ import { createRunEditors } from '../workbench/desks/run-editors';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { appendCycle, type RunContent } from './draft';
-import { batchField, cycleFields, type EditorField, ofRun, velocitiesField } from './fields';
+import { batchField, cycleFields, type EditorField, fieldDoubt, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
 import { velocityQuestion } from './velocity-doubts';
 
@@ -87,6 +87,22 @@ test('a velocity far from those of its own point is asked about before it become
   });
   await editor.save();
   expect(velocityQuestion(content())).toBeNull();
+});
+
+test.each([
+  ['0.9', '', '22.86'],
+  ['0.9', '100', '22.86'],
+  ['0.9', '25', null],
+  ['2.4', '100', null],
+  ['', '100', null],
+])('a group of %j mm at %j m, where %j may be meant', async (size, distance, meant) => {
+  const { editor, type, content, first } = await openRun();
+  const groupSize = ofRun(first.groupSize);
+  type(ofRun(RUN_DETAILS.measured[2]), distance);
+  type(groupSize, size);
+  expect(fieldDoubt(groupSize, content())?.instead ?? null).toBe(meant);
+  await editor.save();
+  expect(fieldDoubt(groupSize, content())).toBeUndefined();
 });
 
 test('what reads as no value is marked, stays as it was typed, and is never stored', async () => {
@@ -255,6 +271,8 @@ test('a repeat is the same test again; another sample has another size', async (
     repeatOfRunId: run.id,
     label: `${run.label} - exact repeat`,
   });
+  await workbench.do.repeatRun();
+  expect(workbench.place().run?.label).toBe(`${run.label} - exact repeat 2`);
   expect(await workbench.do.addSample(5)).toBe(false);
   expect(await workbench.do.addSample(12)).toBe(true);
   expect(workbench.place().run).toMatchObject({ intendedTotalShots: 24, executionKind: 'additional_sample' });

@@ -1,3 +1,4 @@
+import { doubtOf, plausible } from '../../records/plausible';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { inWords } from '../../shared/words';
@@ -15,7 +16,7 @@ import { readRunTime, shownRunTime } from './run-times';
 /** A field of a run: what it shows of it, and what a typed text makes of it. A text that is no value makes it empty. */
 export type RunField = RecordField<DevelopmentRun>;
 
-type Look = Partial<Pick<RunField, 'multiline' | 'placeholder' | 'fullName'>>;
+type Look = Partial<Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt'>>;
 
 /** Reads and writes one member of a record. */
 interface Reading<Value> extends Pick<RunField, 'keyboard' | 'note' | 'problem'> {
@@ -126,9 +127,9 @@ export const RUN_DETAILS = {
   measured: [
     detail('loadedAt', 'Date loaded', time, DAY),
     detail('shotAt', 'Date shot', time, DAY),
-    detail('distanceM', 'Distance (m)', number(0)),
-    detail('ambientTemperatureC', 'Ambient temp (°C)', number()),
-    detail('ammunitionTemperatureC', 'Ammunition temp (°C)', number()),
+    detail('distanceM', 'Distance (m)', number(0), plausible('distanceM')),
+    detail('ambientTemperatureC', 'Ambient temp (°C)', number(), plausible('temperatureC')),
+    detail('ammunitionTemperatureC', 'Ammunition temp (°C)', number(), plausible('temperatureC')),
     detail('shooter', 'Shooter', asTyped),
     detail('wind', 'Wind / conditions', asTyped),
     detail('muzzleDevice', 'Muzzle device / tuner', asTyped),
@@ -170,14 +171,20 @@ function pointField<Value>(
   };
 }
 
+/** Nearer targets show smaller groups than any rifle shoots from here on. */
+const NEAREST_JUDGED_M = 50;
+
+const groupSizeDoubt = (sizeMm: unknown, { distanceM }: DevelopmentRun) =>
+  distanceM && distanceM < NEAREST_JUDGED_M ? undefined : doubtOf('groupSizeMm', sizeMm);
+
 /** `place` counts from 1: the fields of thirty points must not sound alike. */
 export function pointFields(id: string, place: number) {
   const at = { id, place };
-  const measured = (member: keyof GroupMeasurements, label: string, least?: number) =>
-    pointField(at, member, label, number(least));
+  const measured = (member: keyof GroupMeasurements, label: string, least?: number, look?: Look) =>
+    pointField(at, member, label, number(least), look);
   return {
     shots: pointField(at, 'actualShotsFired', 'Shots fired', shots),
-    groupSize: measured('groupSizeMm', 'Group size (mm)', 0),
+    groupSize: measured('groupSizeMm', 'Group size (mm)', 0, { doubt: groupSizeDoubt }),
     group: [
       measured('groupSizeMoa', 'Group size (MOA)', 0),
       measured('meanRadiusMm', 'Mean radius (mm)', 0),
@@ -185,7 +192,7 @@ export function pointFields(id: string, place: number) {
       measured('centroidYmm', 'Group centre Y high (mm)'),
     ],
     device: [
-      measured('summaryAverageVelocityFps', 'Summary average fps', 0),
+      measured('summaryAverageVelocityFps', 'Summary average fps', 0, plausible('muzzleVelocityFps')),
       measured('summaryEsFps', 'Summary ES fps', 0),
       measured('summarySdFps', 'Summary SD fps', 0),
     ],

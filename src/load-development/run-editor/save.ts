@@ -11,7 +11,7 @@ import type {
 import { updateDevelopmentRun } from '../model/runs/runs';
 import { shotWithVelocity } from '../model/runs/shot-with-velocity';
 import { createDevelopmentId } from '../model/values/ids';
-import type { RunContent, RunDraft } from './draft';
+import { type RunContent, type RunDraft, withEntries } from './draft';
 import { highestShotNumber, shotsFired } from './points';
 import { fieldsOfRun } from './run-fields';
 import { typedVelocities, velocitiesLeft } from './velocities';
@@ -68,12 +68,10 @@ const idsIn = ({ results }: DevelopmentRun): string[] =>
   );
 
 /** The saved run with all that was typed. What reads as no value leaves its place empty. */
-export function prepareSave({ run: saved, draft }: Pick<RunContent, 'run' | 'draft'>): PreparedSave {
+export function prepareSave(content: Pick<RunContent, 'run' | 'draft'>): PreparedSave {
+  const { run: saved, draft } = content;
   const savedAt = nowIso();
-  const typed = fieldsOfRun(saved).reduce((run, field) => {
-    const entry = draft.entries[field.key];
-    return entry ? field.enter(run, entry.text) : run;
-  }, saved);
+  const typed = withEntries(content);
   const results = typed.results.map((result, i) => {
     const held = highestShotNumber(result.shots);
     const velocities = typedVelocities(draft.velocities[result.id]);

@@ -6,7 +6,7 @@ import { createDevelopmentSafetyAcknowledgement } from '../model/plans/safety-no
 import { projectile, rifle } from '../model/testing/plan-fixture';
 import { damagedRevisions } from '../store/testing/damaged-revisions';
 import { createReadyBundle } from '../store/testing/ready-plan';
-import { planRoute } from '../workbench/route/route';
+import { analysisRoute, planRoute } from '../workbench/route/route';
 import { openedBench } from '../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from './LoadDevelopmentTab';
 
@@ -49,4 +49,27 @@ test('a plan that is damaged inside says so, and leaves the way to the others', 
     await act(async () => void fireEvent.click(screen.getByRole('button', { name: '← WORKSPACE' })));
     screen.getByRole('button', { name: 'OPEN CURRENT PLAN' });
   }
+});
+
+test('the second tap of a double one records nothing more', async () => {
+  const { workbench, bundle } = await openWorkspace();
+  const { revision } = bundle;
+  const [step] = revision.steps;
+  await workbench.repository().savePlanBundle(bundle);
+  await act(async () => {
+    await workbench.refresh();
+    workbench.goTo(analysisRoute(revision, step!.id));
+    await workbench.do.generateAnalysis([]);
+  });
+  const record = () => fireEvent.click(screen.getByRole('button', { name: 'RECORD: NO CANDIDATE SELECTED' }));
+  const decisions = () => workbench.getState().snapshot.decisions.length;
+  const rested = () => act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await rested();
+  record();
+  await act(() => vi.waitUntil(() => decisions() === 1 && workbench.getState().busy === ''));
+  record();
+  expect(workbench.getState().busy).toBe('');
+  await rested();
+  record();
+  await act(() => vi.waitUntil(() => decisions() === 2));
 });

@@ -25,6 +25,6 @@ export function usePlace(): Place {
   return useWorkbenchState(place);
 }
 
-/** Nothing can be started while something is being saved, or while the screen may not show what is stored. */
+/** Nothing can be started while something is being saved or just was, or while the screen may not show what is stored. */
 export const useIsLocked = (): boolean =>
-  useWorkbenchState(({ busy, readback }) => busy !== '' || readback !== null);
+  useWorkbenchState(({ busy, isResting, readback }) => busy !== '' || isResting || readback !== null);

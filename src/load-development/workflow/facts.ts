@@ -1,3 +1,4 @@
+import { uncountedRuns } from '../model/analysis/currency';
 import { holdsResults } from '../model/analysis/run-evidence';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../model/records/outcome-types';
@@ -25,7 +26,7 @@ export interface WorkAtHand {
   step: DevelopmentStep | null;
   analysis: DevelopmentAnalysis | null;
   isAnalysisStale: boolean;
-  snapshot: Pick<LoadDevelopmentSnapshot, 'artifacts' | 'developmentBatches' | 'decisions'>;
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'artifacts' | 'developmentBatches' | 'decisions'>;
 }
 
 /** What a set of plain sheets says of itself: it belongs to no run, and nothing on it can be scanned. */
@@ -96,6 +97,7 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     resultsComplete: run?.status === 'complete',
     analysisExists: analysis !== null,
     analysisCurrent: analysis !== null && !work.isAnalysisStale,
+    resultsUncounted: analysis !== null && uncountedRuns(analysis, snapshot.runs).length > 0,
     nextDecisionStarted: isDecided,
     nextDecisionRecorded: isDecided,
   };

@@ -31,6 +31,9 @@ const FACTS = [
 /** What there is of the revision that lies open, and of the one run that was chosen. */
 export type MobileWorkflowFacts = { readonly revisionId: string | null } & {
   readonly [Fact in (typeof FACTS)[number]]: boolean;
+} & {
+  /** Runs have brought results since the analysis. It can be decided on all the same. */
+  readonly resultsUncounted?: boolean;
 };
 
 export type StageStatus = 'COMPLETE' | 'ACTIVE' | 'READY' | 'BLOCKED';
@@ -84,7 +87,11 @@ function progressOf(facts: MobileWorkflowFacts): Record<WorkflowStageId, Progres
       mayStart: hasRun,
       isStarted: facts.resultsEntryStarted,
     },
-    ANALYSIS: { isDone: isAnalysed, mayStart: isMeasured, isStarted: facts.analysisExists },
+    ANALYSIS: {
+      isDone: isAnalysed && !facts.resultsUncounted,
+      mayStart: isMeasured,
+      isStarted: facts.analysisExists,
+    },
     NEXT_DECISION: {
       isDone: isAnalysed && facts.nextDecisionRecorded,
       mayStart: isAnalysed,

@@ -70,7 +70,7 @@ const nothing: WorkAtHand = {
   step: null,
   analysis: null,
   isAnalysisStale: false,
-  snapshot: { artifacts: [], developmentBatches: [], decisions: [] },
+  snapshot: { runs: [], artifacts: [], developmentBatches: [], decisions: [] },
 };
 const open: WorkAtHand = { ...nothing, plan, revision, step: revision.steps[0]! };
 const plainSheets = {

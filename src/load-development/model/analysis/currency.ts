@@ -1,7 +1,9 @@
 import { preferStored } from '../../../shared/prefer-stored';
 import { isSameContent } from '../../../shared/same-content';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
+import type { DevelopmentRun } from '../records/run-types';
 import { type AnalysisQuestion, analysisInput } from './input';
+import { holdsResults } from './run-evidence';
 
 interface Judgement {
   /** What the analysis was last judged on, so that a screen may ask at every drawing. */
@@ -31,6 +33,20 @@ export function developmentAnalysisIsStale(
   judgements.set(analysis, { records, isStale, analysed: isStale ? (known?.analysed ?? null) : records });
   return isStale;
 }
+
+/** The runs of the step that brought results after it was analysed: those wait to be counted. */
+export const uncountedRuns = (
+  analysis: DevelopmentAnalysis,
+  runs: readonly DevelopmentRun[],
+): DevelopmentRun[] =>
+  runs.filter(
+    (run) =>
+      run.revisionId === analysis.revisionId &&
+      run.stepId === analysis.stepId &&
+      run.updatedAt > analysis.createdAt &&
+      !analysis.selectedRunIds.includes(run.id) &&
+      holdsResults(run),
+  );
 
 /** Null for evidence that can't be analysed any more. */
 function inputFingerprintOf(question: AnalysisQuestion): string | null {

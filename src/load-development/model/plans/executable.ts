@@ -12,38 +12,53 @@ import {
   LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
 } from './safety-notice';
 
+/** Something that keeps a revision from the loading bench, and what of the plan mends it. */
+export interface Obstacle {
+  at: 'source' | 'notice' | 'limits' | { pointId: string };
+  message: string;
+}
+
 /**
- * Fails with the first thing that keeps the revision from the loading bench: no published data, a notice not accepted,
- * or a powder charge that isn't proven to lie inside the published limits.
+ * No published data, a notice not accepted, or a powder charge that isn't proven to lie inside the published limits. The
+ * charges are looked at once the limits are there, and the first wrong one stands for all.
  */
-export function assertRevisionExecutable(
+export function obstaclesOf(
   revision: DevelopmentRevision,
   acknowledgement: DevelopmentSafetyAcknowledgement | null | undefined,
-): void {
-  if (!revision.safetyEnvelope.publishedDataReference.trim()) {
-    throw new Error('Add the current published load-data reference before marking this plan ready to load.');
+): Obstacle[] {
+  const { safetyEnvelope, steps } = revision;
+  const obstacles: Obstacle[] = [];
+  if (!safetyEnvelope.publishedDataReference.trim()) {
+    const message = 'Add the current published load-data reference before marking this plan ready to load.';
+    obstacles.push({ at: 'source', message });
   }
   if (!acknowledgement || !isAcceptedFor(revision, acknowledgement)) {
-    throw new Error(
-      `Accept responsibility notice ${LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION} for this rifle/projectile workspace before loading or printing executable artifacts.`,
-    );
+    const message = `Accept responsibility notice ${LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION} for this rifle/projectile workspace before loading or printing executable artifacts.`;
+    obstacles.push({ at: 'notice', message });
   }
-  const chargeSteps = revision.steps.filter(({ variable }) => variable === 'powder_charge_grains');
-  const { publishedStartCharge, publishedMaxCharge } = revision.safetyEnvelope;
-  if (chargeSteps.length > 0 && !(publishedStartCharge && publishedMaxCharge)) {
-    throw new Error(
-      'Every executable powder-charge workflow needs exact user-entered published start and maximum values.',
-    );
-  }
-  const limits = publishedLimits(revision.safetyEnvelope);
-  for (const step of chargeSteps) {
-    for (const { label, quantity } of step.testPoints) {
-      if (quantity?.semantic !== 'powder_charge') {
-        throw new Error(`${step.name}: every powder-charge point needs an exact decimal value.`);
-      }
-      assertInsideLimits(label, quantity, limits);
+  const chargeSteps = steps.filter(({ variable }) => variable === 'powder_charge_grains');
+  const { publishedStartCharge, publishedMaxCharge } = safetyEnvelope;
+  const lacksLimits = chargeSteps.length > 0 && !(publishedStartCharge && publishedMaxCharge);
+  const limits = lacksLimits
+    ? 'Every executable powder-charge workflow needs exact user-entered published start and maximum values.'
+    : limitsProblem(safetyEnvelope);
+  if (limits) return [...obstacles, { at: 'limits', message: limits }];
+  for (const { name, testPoints } of chargeSteps) {
+    for (const { id: pointId, label, quantity } of testPoints) {
+      const message =
+        quantity?.semantic === 'powder_charge'
+          ? chargeProblem(label, quantity, safetyEnvelope)
+          : `${name}: every powder-charge point needs an exact decimal value.`;
+      if (message) return [...obstacles, { at: { pointId }, message }];
     }
   }
+  return obstacles;
+}
+
+/** Fails with the first thing that keeps the revision from the loading bench. */
+export function assertRevisionExecutable(...given: Parameters<typeof obstaclesOf>): void {
+  const [first] = obstaclesOf(...given);
+  if (first) throw new Error(first.message);
 }
 
 function isAcceptedFor(
@@ -63,56 +78,47 @@ function isAcceptedFor(
   );
 }
 
-/** Without a step that varies the charge, either may be missing. */
-interface PublishedLimits {
-  start: DevelopmentQuantity | null;
-  maximum: DevelopmentQuantity | null;
-}
-
-/** Fails for limits that no charge can be compared with. */
-function publishedLimits(envelope: SafetyEnvelope): PublishedLimits {
-  const { publishedStartCharge: start, publishedMaxCharge: maximum } = envelope;
+/** Why no charge can be compared with the limits. Without a step that varies the charge, either may be missing. */
+function limitsProblem({
+  publishedStartCharge: start,
+  publishedMaxCharge: maximum,
+}: SafetyEnvelope): string | undefined {
   if (start && maximum) {
     if (canonicalDecimalCompare(start.canonicalDecimal, maximum.canonicalDecimal) > 0) {
-      throw new Error('The user-entered published start cannot exceed the published maximum.');
+      return 'The user-entered published start cannot exceed the published maximum.';
     }
     if (!isSameUnit(start.unit, maximum.unit)) {
-      throw new Error(
-        'Published start and maximum charge values must use the same selected unit; TallowVane never converts them silently.',
-      );
+      return 'Published start and maximum charge values must use the same selected unit; TallowVane never converts them silently.';
     }
   }
   // Without a unit, 41 grams would pass as less than 46 grains.
-  if ([start, maximum].some((limit) => limit?.unit.trim() === '')) {
-    throw new Error(
-      'Published start and maximum charge values need a unit; without one, no charge can be compared with them.',
-    );
+  return [start, maximum].some((limit) => limit?.unit.trim() === '')
+    ? 'Published start and maximum charge values need a unit; without one, no charge can be compared with them.'
+    : undefined;
+}
+
+function chargeProblem(
+  label: string,
+  { canonicalDecimal, unit }: DevelopmentQuantity,
+  { publishedStartCharge: start, publishedMaxCharge: maximum }: SafetyEnvelope,
+): string | undefined {
+  const boundary = start ?? maximum;
+  if (boundary && !isSameUnit(unit, boundary.unit)) {
+    return `${label} uses ${unit || 'no unit'}, but the published charge boundary uses ${boundary.unit}; select one exact unit without conversion.`;
   }
-  return { start, maximum };
+  if (start && canonicalDecimalCompare(canonicalDecimal, start.canonicalDecimal) < 0) {
+    return `${label} is below the user-entered published range.`;
+  }
+  return maximum && canonicalDecimalCompare(canonicalDecimal, maximum.canonicalDecimal) > 0
+    ? `${label} exceeds the user-entered published maximum.`
+    : undefined;
 }
 
 /** A charge that no step varies must lie inside the published limits all the same, where there are any. */
 export function assertPublishedCharge(charge: DevelopmentQuantity, envelope: SafetyEnvelope): void {
-  assertInsideLimits(`${charge.enteredText} ${charge.unit}`.trim(), charge, publishedLimits(envelope));
-}
-
-function assertInsideLimits(
-  label: string,
-  quantity: DevelopmentQuantity,
-  { start, maximum }: PublishedLimits,
-): void {
-  const boundary = start ?? maximum;
-  if (boundary && !isSameUnit(quantity.unit, boundary.unit)) {
-    throw new Error(
-      `${label} uses ${quantity.unit || 'no unit'}, but the published charge boundary uses ${boundary.unit}; select one exact unit without conversion.`,
-    );
-  }
-  if (start && canonicalDecimalCompare(quantity.canonicalDecimal, start.canonicalDecimal) < 0) {
-    throw new Error(`${label} is below the user-entered published range.`);
-  }
-  if (maximum && canonicalDecimalCompare(quantity.canonicalDecimal, maximum.canonicalDecimal) > 0) {
-    throw new Error(`${label} exceeds the user-entered published maximum.`);
-  }
+  const label = `${charge.enteredText} ${charge.unit}`.trim();
+  const problem = limitsProblem(envelope) ?? chargeProblem(label, charge, envelope);
+  if (problem) throw new Error(problem);
 }
 
 const FROZEN_SCOPE = ['accountId', 'rifleProjectileProfileId', 'planId', 'branchId'] as const;

@@ -5,6 +5,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { uncountedRuns } from '../../model/analysis/currency';
 import { areCompatible } from '../../model/analysis/input';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentStep } from '../../model/records/plan-types';
@@ -22,6 +23,9 @@ const INCOMPATIBLE =
 
 const uncountedNote = (count: number) =>
   `${count} newer run${count === 1 ? ' is' : 's are'} not counted yet. Select what belongs to this test, then recalculate.`;
+
+/** A repeat is mostly called one already. */
+const nameOf = (label: string, kind: string): string => (label.includes(kind) ? label : `${label} · ${kind}`);
 
 interface RunSelectionProps {
   step: DevelopmentStep;
@@ -45,7 +49,7 @@ export function RunSelection({
   const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis);
   const selected = runs.filter(({ id }) => selectedIds.includes(id));
   const isCompatible = areCompatible(selected);
-  const uncounted = runs.filter((run) => analysis && run.createdAt > analysis.createdAt).length;
+  const uncounted = analysis ? uncountedRuns(analysis, runs).length : 0;
   const isSettled = analysis !== null && !analysisStale && uncounted === 0;
   const choice = (
     <>
@@ -58,13 +62,12 @@ export function RunSelection({
           <LdChip
             disabled={disabled}
             key={id}
-            label={`${label} · ${spaced(executionKind)}`}
+            label={nameOf(label, spaced(executionKind))}
             onPress={() => toggle(id)}
             selected={selectedIds.includes(id)}
           />
         ))}
       </View>
-      {uncounted > 0 && <LdNotice>{uncountedNote(uncounted)}</LdNotice>}
       {!isCompatible && <LdNotice warning>{INCOMPATIBLE}</LdNotice>}
       <LdButton
         disabled={disabled || selected.length === 0 || !isCompatible}
@@ -79,6 +82,7 @@ export function RunSelection({
       eyebrow={`${selected.length} RUN${selected.length === 1 ? '' : 'S'} SELECTED`}
       title={`${step.name} analysis`}
     >
+      {uncounted > 0 && <LdNotice warning>{uncountedNote(uncounted)}</LdNotice>}
       <LdNotice>{LIMITS}</LdNotice>
       {analysisStale && <LdNotice warning>{STALE}</LdNotice>}
       {isSettled ? (

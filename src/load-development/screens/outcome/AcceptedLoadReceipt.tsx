@@ -32,7 +32,7 @@ export function AcceptedLoadReceipt({ load, profile, analysis }: AcceptedLoadRec
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
       <LdNotice>{recipeLine}</LdNotice>
-      <Text style={common.muted}>{`Saved ${localTimeText(createdAt)}`}</Text>
+      <Text style={common.muted}>{`Selected ${localTimeText(createdAt)}`}</Text>
       <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />
       {provenance.userInterpretation !== '' && (
         <Text style={common.text}>{provenance.userInterpretation}</Text>

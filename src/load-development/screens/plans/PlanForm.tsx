@@ -7,8 +7,14 @@ import { judgeField } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { isPending } from '../../plan-editor/editing-state';
-import { fieldToMend, keysInOrder, LIMIT_FIELDS, type PlanField, problemOf } from '../../plan-editor/fields';
+import { editingStateOf, isPending } from '../../plan-editor/editing-state';
+import {
+  fieldToMend,
+  keysInOrder,
+  MEASURED_FIELDS,
+  type PlanField,
+  problemOf,
+} from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
 import { exportsRoute, workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
@@ -38,13 +44,17 @@ export function PlanForm({ editor, place }: PlanFormProps) {
 
   const access = useMemo((): FormTextsAccess<PlanField> => {
     const content = () => editor.getState().content;
+    const saved = editingStateOf(editor.plan, editor.revision);
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(content()),
       enter: (field, text) => void editor.edit(field.edit(text), field.key),
       problemOf: (field) => problemOf(content(), field),
-      judge: (field, isConfirmed) => judgeField(field, field.load(content()), undefined, isConfirmed),
-      toCheck: () => LIMIT_FIELDS,
+      judge(field, isConfirmed) {
+        const text = field.load(content());
+        return judgeField(field, text, undefined, isConfirmed || text === field.load(saved));
+      },
+      toCheck: () => MEASURED_FIELDS,
       order: () => keysInOrder(content()),
     };
   }, [editor]);

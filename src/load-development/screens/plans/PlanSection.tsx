@@ -1,6 +1,5 @@
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
-import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import type {
@@ -14,6 +13,7 @@ import { useIsLocked, useWorkbench } from '../bench-context';
 import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';
 import { usePlanContent, usePlanEditor } from './plan-context';
+import { SafetyNotice } from './SafetyNotice';
 
 const IMMUTABLE =
   'Old revisions and completed runs never change. Saving this builder creates a new immutable revision. You may branch, repeat, pause, stop, or leave results blank.';
@@ -65,25 +65,6 @@ export function PlanSection({ plan, revision }: { plan: DevelopmentPlan; revisio
 }
 
 const isIn = (part: string) => (key: string) => key.startsWith(`${part}.`);
-
-function SafetyNotice({ isOff }: { isOff: boolean }) {
-  const { acceptSafetyNotice, revision } = usePlanEditor();
-  const version = usePlanContent(({ safetyEnvelope }) => safetyEnvelope.safetyNoticeVersion);
-  const acceptedId = usePlanContent(({ safetyEnvelope }) => safetyEnvelope.safetyAcknowledgementId);
-  const isSaved = revision.safetyEnvelope.safetyAcknowledgementId === acceptedId;
-  return (
-    <LdChip
-      disabled={isOff}
-      label={
-        acceptedId
-          ? `NOTICE ${version ?? ''} ACCEPTED${isSaved ? '' : ' · SAVE REVISION'}`
-          : 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE'
-      }
-      onPress={() => void acceptSafetyNotice()}
-      selected={Boolean(acceptedId)}
-    />
-  );
-}
 
 const recipeSummary = ({ fixedRecipe: { powderName, primer, brass, coal } }: PlanEditorState): string =>
   [powderName, primer, brass, coal && `COAL ${coal.enteredText} mm`].filter(Boolean).join(' · ');

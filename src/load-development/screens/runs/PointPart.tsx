@@ -63,8 +63,8 @@ const isIn =
 
 function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointPartProps) {
   const { id, shots } = result;
-  const { guide } = useFormState();
-  const save = useSaveButton(useRunEditor(), guide);
+  const form = useFormState();
+  const save = useSaveButton(useRunEditor(), form);
   const units = useChosenUnits();
   const fields = useMemo(() => {
     const { groupSize, group, device, notes } = pointFields(id, place);
@@ -95,7 +95,7 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointP
       {hasCycles && <FunctionCycles result={result} />}
       {nextId ? (
         // With the keyboard up: the next shot may be on the display already.
-        <LdButton label="NEXT POINT" onPress={() => guide.goTo(velocitiesKey(nextId))} />
+        <LdButton label="NEXT POINT" onPress={() => form.guide.goTo(velocitiesKey(nextId))} />
       ) : (
         <LdButton {...save} />
       )}

@@ -50,7 +50,7 @@ export function RepeatSection({ run }: { run: DevelopmentRun }) {
       <LdButton
         disabled={isOff}
         label="ANALYSE ALL COMPATIBLE RUNS"
-        onPress={() => stages.open('ANALYSIS')}
+        onPress={() => void stages.analyseAll()}
       />
       <QuietLine onStrong texts={[TWO_WAYS]} />
     </LdSection>

@@ -6,7 +6,7 @@ import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { isUnconfirmed, isUnsaved, overtakenFields } from '../../run-editor/draft';
-import { type EditorField, keysInOrder } from '../../run-editor/fields';
+import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbenchState } from '../bench-context';
@@ -54,13 +54,15 @@ export function RunForm({ editor, place, step }: RunFormProps) {
       textOf: (field) => field.load(now()),
       enter: (field, text) => editor.edit(field.edit(text)),
       problemOf: (field) => field.trouble(now()),
+      judge: (field, isConfirmed) => (isConfirmed ? undefined : fieldDoubt(field, now())),
+      toCheck: () => savedFields(now()),
       order: () => keysInOrder(now()),
     };
   }, [editor]);
   // Whoever shoots on while a save runs goes on typing: that waits for the next one.
   const form = useStoredForm({ name: 'run', onStrong: true, readOnly: isUnread }, access);
 
-  const save = useSaveButton(editor, form.guide);
+  const save = useSaveButton(editor, form);
   const status = isSaving
     ? 'Saving run changes…'
     : left.length > 0

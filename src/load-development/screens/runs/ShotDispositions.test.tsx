@@ -1,5 +1,5 @@
-import { fireEvent, render, screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import { memorySecureStore } from '../../../testing/test-platform';
 import type { OwnersBench } from '../../load-development';
 import { createRun } from '../../model/testing/plan-fixture';
@@ -32,7 +32,11 @@ test('a shot that was left out with its whole run comes back with it, and can be
       <Page />
     </BenchContext>,
   );
-  const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
+  const press = async (name: string) => {
+    const button = await screen.findByRole('button', { name });
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    fireEvent.click(button);
+  };
   await press('Show SHOT DISPOSITIONS');
   await press('Show POINT 1 · 41 gr');
   expect(screen.queryByRole('button', { name: 'REINSTATE VELOCITY' })).toBeNull();

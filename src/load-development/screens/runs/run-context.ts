@@ -2,7 +2,7 @@ import { createContext, use } from 'react';
 import { useStore } from 'zustand';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
-import type { FormGuide } from '../../../ui/form/form-guide';
+import type { FormState } from '../../../ui/form/Form';
 import { isUnsaved, type RunContent } from '../../run-editor/draft';
 import type { RunEditor } from '../../run-editor/run-editor';
 import { velocityQuestion } from '../../run-editor/velocity-doubts';
@@ -20,8 +20,8 @@ export function useRunEditor(): RunEditor {
 export const useRunContent = <Value>(select: (content: RunContent) => Value): Value =>
   useStore(useRunEditor(), ({ content }) => select(content));
 
-/** The button that saves the run, wherever it stands. It leads on to what can't be saved. */
-export function useSaveButton(editor: RunEditor, guide: FormGuide) {
+/** The button that saves the run, wherever it stands. It leads on to what can't be saved, or looks like a slip. */
+export function useSaveButton(editor: RunEditor, { guide, check }: Pick<FormState, 'guide' | 'check'>) {
   const { dialogs } = useCore().platform;
   const { stages } = useBench();
   const isLocked = useIsLocked();
@@ -38,6 +38,11 @@ export function useSaveButton(editor: RunEditor, guide: FormGuide) {
     if (first) leadTo(first.key);
   }
   function press() {
+    if (!check()) {
+      const [first] = Object.keys(guide.getState().problems);
+      if (first) leadTo(first);
+      return;
+    }
     const question = velocityQuestion(editor.getState().content);
     if (!question) void save();
     else ask(dialogs, question, save, () => leadTo(question.key));

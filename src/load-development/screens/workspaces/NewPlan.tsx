@@ -14,12 +14,14 @@ import { useIsLocked, useWorkbench } from '../bench-context';
 
 interface NewPlanProps {
   profileId: string;
+  /** The workspace has none yet. */
+  isFirst: boolean;
   /** The owner's own. */
   templates: readonly WorkflowTemplate[];
 }
 
 /** A name and a template make a plan. What was begun is still there when the phone has rung. */
-export function NewPlan({ profileId, templates }: NewPlanProps) {
+export function NewPlan({ profileId, isFirst, templates }: NewPlanProps) {
   const { do: bench } = useWorkbench();
   const unsaved = useSubject(createUnsavedForms);
   const isLocked = useIsLocked();
@@ -49,7 +51,7 @@ export function NewPlan({ profileId, templates }: NewPlanProps) {
   }
 
   return (
-    <LdSection eyebrow="EDITABLE STARTING POINT" title="Create another plan">
+    <LdSection eyebrow="EDITABLE STARTING POINT" title={isFirst ? 'Create a plan' : 'Create another plan'}>
       <LdInput
         disabled={isLocked}
         label="Plan name"

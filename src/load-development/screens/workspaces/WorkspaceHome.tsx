@@ -12,6 +12,7 @@ import { PlanLists } from './PlanLists';
 export function WorkspaceHome({ place: { profile, snapshot } }: PlaceProps<'workspace'>) {
   const { goTo } = useWorkbench();
   const { id, name, rifle } = profile;
+  const plans = snapshot.plans.filter((plan) => plan.rifleProjectileProfileId === id);
   return (
     <>
       <LdSection eyebrow="WORKSPACE" title="Development plans">
@@ -24,8 +25,8 @@ export function WorkspaceHome({ place: { profile, snapshot } }: PlaceProps<'work
           <LdButton label="CHANGE SCOPE" onPress={() => goTo(SCOPE_ROUTE)} />
         </View>
       </LdSection>
-      <PlanLists plans={snapshot.plans.filter((plan) => plan.rifleProjectileProfileId === id)} />
-      <NewPlan key={id} profileId={id} templates={snapshot.templates} />
+      <PlanLists plans={plans} />
+      <NewPlan isFirst={plans.length === 0} key={id} profileId={id} templates={snapshot.templates} />
     </>
   );
 }

@@ -8,6 +8,7 @@ import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
+import { loadOfWorkspace } from './choices';
 
 /** Brings a load that the owner has accepted into their cabinet, where the firing solution finds it. */
 export function createAcceptedLoads(core: Core, workbench: Workbench) {
@@ -15,9 +16,12 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
 
   function putInCabinet(acceptedLoad: AcceptedLoad, profile: RifleProjectileProfile): void {
     try {
-      const { loads: existingLoads } = documents.latest();
-      const { outcome, load } = projectAcceptedLoadToCabinet({ acceptedLoad, profile, existingLoads });
-      if (outcome === 'identical') return;
+      const latest = documents.latest();
+      const projected = projectAcceptedLoadToCabinet({ acceptedLoad, profile, existingLoads: latest.loads });
+      if (projected.outcome === 'identical') return;
+      // Under another name it would be another bullet there, without what is known of this one.
+      const bullet = loadOfWorkspace(profile, latest)?.bullet || projected.load.bullet;
+      const load = { ...projected.load, bullet };
       documents.commit((document) => ({
         ...document,
         loads: [...document.loads, load],

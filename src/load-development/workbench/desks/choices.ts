@@ -37,12 +37,34 @@ export function developmentProjectiles(document: LocalData): DevelopmentProjecti
   return [...projectiles.values()];
 }
 
-function projectileOf(load: LoadProfile, { components }: LocalData): DevelopmentProjectile {
+/** The load of the cabinet whose projectile a workspace develops; none once that has left the cabinet. */
+export const loadOfWorkspace = (
+  { rifle, projectile }: RifleProjectileProfile,
+  document: LocalData,
+): LoadProfile | undefined =>
+  document.loads.find(
+    (load) =>
+      load.rifleId === rifle.id &&
+      !load.acceptedLoadProvenance &&
+      sourceOf(load, document).keys.includes(projectile.key),
+  );
+
+/** What is known of a load's projectile. The first key names it; a load without parts may get them later. */
+function sourceOf(load: LoadProfile, { components }: LocalData) {
   const component = components.find(({ id }) => id === attachedTo(load, 'projectile'));
   const reference = load.catalogReferences?.projectile ?? component?.catalogReference;
+  return {
+    component,
+    reference,
+    keys: [component?.id, reference?.researchKey, load.id].flatMap((key) => key ?? []),
+  };
+}
+
+function projectileOf(load: LoadProfile, document: LocalData): DevelopmentProjectile {
+  const { component, reference, keys } = sourceOf(load, document);
   const published = reference?.publishedFacts.find(({ source }) => source?.documentRevision);
   return {
-    key: component?.id ?? reference?.researchKey ?? load.id,
+    key: keys[0]!,
     rifleId: load.rifleId,
     manufacturer: reference?.manufacturer || component?.manufacturer || 'User recorded',
     model:

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { memoryForms } from '../../../testing/memory-forms';
 import { memorySecureStore } from '../../../testing/test-platform';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { updateDevelopmentRun } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
 import { ofRun } from '../../run-editor/fields';
 import { pointFields } from '../../run-editor/run-fields';
@@ -60,6 +62,35 @@ test('a stage asks with which run it is meant, and then stays with that one', as
   expect(workbench.getState().route).toMatchObject({ view: 'analysis', runId: runs[1]!.id });
   await workbench.do.generateAnalysis([runs[1]!.id]);
   expect(workbench.place().analysis?.pointAnalyses[0]?.curatedGroupSizeMm.n).toBe(1);
+});
+
+test('an analysis isn’t done while results wait to be counted, and “all” counts them', async () => {
+  const { workbench, stages, runs } = await openPlan(3);
+  const shoot = async (run: DevelopmentRun, change: Partial<DevelopmentRun> = {}) => {
+    workbench.goTo(runRoute(run));
+    await workbench.do.saveRun(({ results: [first, ...others], ...stored }) =>
+      updateDevelopmentRun({ ...stored, results: [{ ...first!, groupSizeMm: 12 }, ...others] }, change),
+    );
+  };
+  const status = () => stages.stateAt(workbench.place()).stages[4]!.status;
+  const counted = () => workbench.place().analysis?.selectedRunIds;
+  const [first, second, third] = runs;
+  await shoot(first!);
+  await stages.analyseAll();
+  expect(counted()).toBeUndefined();
+  await workbench.do.generateAnalysis([first!.id]);
+  expect(status()).toBe('COMPLETE');
+
+  await shoot(second!);
+  expect(status()).toBe('ACTIVE');
+  await stages.analyseAll();
+  expect(counted()).toEqual([first!.id, second!.id]);
+  expect(status()).toBe('COMPLETE');
+
+  await shoot(third!, { distanceM: 300 });
+  await stages.analyseAll();
+  expect(counted()).toEqual([first!.id, second!.id]);
+  expect(status()).toBe('ACTIVE');
 });
 
 test('the ammunition of a step is its only run; without one, nothing is made unasked', async () => {

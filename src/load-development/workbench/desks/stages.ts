@@ -3,6 +3,7 @@ import type { Core } from '../../../core/core';
 import { errorText } from '../../../shared/error-text';
 import { spaced } from '../../../shared/words';
 import { assertCurrentAnalysisForCandidateDecision } from '../../model/analysis/currency';
+import { areCompatible } from '../../model/analysis/input';
 import { holdsResults } from '../../model/analysis/run-evidence';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { batchesOfRun } from '../../model/runs/reload-batches';
@@ -15,7 +16,7 @@ import {
   resolveMobileWorkflowStageNavigation,
   type WorkflowStageId,
 } from '../../workflow/stages';
-import { isAnalysisStale, isOpen, type Place, type Places, placeAt } from '../place';
+import { isAnalysisStale, isOpen, type Place, type Places, placeAt, runsOfRevision } from '../place';
 import {
   analysisRoute,
   type LoadDevelopmentView,
@@ -150,6 +151,44 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       : '';
   };
 
+  /** What a press on a stage does. */
+  function open(stage: WorkflowStageId): void {
+    const place = workbench.place();
+    if (!isOpen('plan', place)) return;
+    const { plan, revision, route, run } = place;
+    const section = SECTIONS[stage];
+    if (route.view === 'run' && run && section) {
+      setState({ section });
+      return;
+    }
+    const pending = pendingNote();
+    if (pending) {
+      alert('Keep your changes', pending);
+      return;
+    }
+    if (stage === 'PLAN') {
+      workbench.goTo(planRoute(revision));
+      return;
+    }
+    if (!isOpen('run', place)) {
+      ask(stage, place);
+      return;
+    }
+    const { blocker } = resolveMobileWorkflowStageNavigation({
+      stage,
+      state: stateAt(place),
+      planId: plan.id,
+      revisionId: revision.id,
+    });
+    // What a run has to show is seen also while something before it is missing.
+    const refusal = section
+      ? ''
+      : revisionBlocker({ ...place, safetyAcknowledgement: place.acknowledgement }) || (blocker ?? '');
+    const reason = refusal || openRunAt(stage, place);
+    const title = stage === 'TARGETS' ? 'TARGETS BLOCKED' : `Before ${spaced(stage.toLowerCase())}`;
+    if (reason) alert(title, reason);
+  }
+
   return {
     ...store,
     follow,
@@ -158,42 +197,20 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     showSection: (section: RunSection) => setState({ section }),
     closeChoices: () => setState({ asked: null }),
 
-    /** What a press on a stage does. */
-    open(stage: WorkflowStageId): void {
+    open,
+
+    /** The first analysis waits for the owner, who may choose its runs; one that leaves out results is made anew. */
+    async analyseAll(): Promise<void> {
+      open('ANALYSIS');
       const place = workbench.place();
-      if (!isOpen('plan', place)) return;
-      const { plan, revision, route, run } = place;
-      const section = SECTIONS[stage];
-      if (route.view === 'run' && run && section) {
-        setState({ section });
-        return;
-      }
-      const pending = pendingNote();
-      if (pending) {
-        alert('Keep your changes', pending);
-        return;
-      }
-      if (stage === 'PLAN') {
-        workbench.goTo(planRoute(revision));
-        return;
-      }
-      if (!isOpen('run', place)) {
-        ask(stage, place);
-        return;
-      }
-      const { blocker } = resolveMobileWorkflowStageNavigation({
-        stage,
-        state: stateAt(place),
-        planId: plan.id,
-        revisionId: revision.id,
-      });
-      // What a run has to show is seen also while something before it is missing.
-      const refusal = section
-        ? ''
-        : revisionBlocker({ ...place, safetyAcknowledgement: place.acknowledgement }) || (blocker ?? '');
-      const reason = refusal || openRunAt(stage, place);
-      const title = stage === 'TARGETS' ? 'TARGETS BLOCKED' : `Before ${spaced(stage.toLowerCase())}`;
-      if (reason) alert(title, reason);
+      if (place.route.view !== 'analysis' || !isOpen('analysis', place)) return;
+      const { analysis, revision, step, snapshot } = place;
+      const shot = runsOfRevision(snapshot, revision).filter(
+        (run) => run.stepId === step.id && holdsResults(run),
+      );
+      const isWhole = !isAnalysisStale(place) && shot.every(({ id }) => analysis.selectedRunIds.includes(id));
+      // Which of those belong together that can't all be counted at once, only the owner knows.
+      if (!isWhole && areCompatible(shot)) await workbench.do.generateAnalysis(shot.map(({ id }) => id));
     },
 
     /** The ammunition of a step: its run, or the choice among several. */
