@@ -1,5 +1,5 @@
-/** A lost connection is a `TypeError` with these words, whatever the phone or the browser calls it. */
-const CONNECTION_LOST = 'Network request failed';
+/** A lost connection is a `TypeError` with these words, whatever the phone or the browser calls it. Users read them. */
+const CONNECTION_LOST = 'The server could not be reached. Check your connection.';
 
 export async function namingLostConnection<Reply>(
   reply: Promise<Reply>,

@@ -17,6 +17,8 @@ test.each<[Measure, number, string, string | undefined]>([
   ['barrelLengthMm', 61, '61 mm is shorter than any barrel. Centimetres?', '610'],
   ['sightHeightMm', 1.75, '1.75 mm is lower than any scope sits. Inches?', '44.45'],
   ['sightHeightMm', 4.5, '4.5 mm is lower than any scope sits. Centimetres?', '45'],
+  ['cartridgeLengthMm', 2.81, '2.81 mm is shorter than any cartridge. Inches?', '71.37'],
+  ['cartridgeLengthMm', 7.1, '7.1 mm is shorter than any cartridge. Centimetres?', '71'],
   ['twistInches', 203, '203 in is a slower twist than any barrel has. Millimetres?', '7.992'],
   ['clickValue', 4, '4 is a coarser click than any turret has. So many clicks to one?', '0.25'],
   ['temperatureC', 70, '70 °C is hotter than anybody shoots in. Fahrenheit?', '21.11'],

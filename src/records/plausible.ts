@@ -135,7 +135,7 @@ export const PLAUSIBLE = {
     from: 10,
     to: 160,
     beyond: ['shorter than any cartridge', 'longer than any cartridge'],
-    meant: [INCHES, TENTH],
+    meant: [INCHES, CENTIMETRES, TENTH],
   },
   caseWorkMm: {
     unit: 'mm',

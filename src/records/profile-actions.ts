@@ -8,24 +8,32 @@ import type { DocumentPicker } from '../platform/document-picker';
 import type { Files } from '../platform/files';
 import { errorText } from '../shared/error-text';
 import { utf8Bytes } from '../shared/sha256';
-import { personalProfileCopy, personalProfileExport, profileFileName } from './profile-file';
+import {
+  type CalibratedBcG7,
+  calibrationNote,
+  personalProfileCopy,
+  personalProfileExport,
+  profileFileName,
+} from './profile-file';
 
 /** Writes the active rifle and load into a file and hands it to another app. */
 export async function exportPersonalProfile(
   document: LocalData,
-  { dialogs, ...ports }: WaysOutPorts & { dialogs: Dialogs },
+  { dialogs, calibratedBcG7, ...ports }: WaysOutPorts & { dialogs: Dialogs; calibratedBcG7: CalibratedBcG7 },
 ): Promise<void> {
   const waysOut = createWaysOut(ports, 'profile');
   try {
-    const profile = personalProfileExport(document);
+    const profile = personalProfileExport(document, calibratedBcG7);
     const kept = await waysOut.keepFile({
       fileName: profileFileName(profile.rifle),
       folder: ports.files.cache,
       mediaType: 'application/json',
       bytes: utf8Bytes(JSON.stringify(profile, null, 2)),
     });
-    if (await waysOut.canShare()) await waysOut.share(kept, 'Export TallowVane profile');
-    else dialogs.show({ title: 'Profile exported', message: kept.uri });
+    const isShared = await waysOut.canShare();
+    if (isShared) await waysOut.share(kept, 'Export TallowVane profile');
+    const news = [isShared ? '' : kept.uri, calibrationNote('Your', profile)].filter(Boolean);
+    if (news.length > 0) dialogs.show({ title: 'Profile exported', message: news.join('\n\n') });
   } catch (error) {
     dialogs.show({
       title: 'Export failed',

@@ -44,10 +44,12 @@ function senderDocuments() {
   } as never);
 }
 
+const uncalibrated = () => null;
+
 const ids = (records: readonly { id: string }[]) => records.map(({ id }) => id);
 
 test('the file holds the active pair with what belongs to it', () => {
-  const profile = personalProfileExport(senderDocuments().latest());
+  const profile = personalProfileExport(senderDocuments().latest(), uncalibrated);
   expect(profile).toMatchObject({ rifle: { id: 'r1' }, load: { id: 'l1' } });
   expect([profile.dope, profile.components, profile.equipment, profile.equipmentSettings].map(ids)).toEqual([
     ['d1'],
@@ -58,7 +60,7 @@ test('the file holds the active pair with what belongs to it', () => {
 });
 
 test('a copy is independent of the sender’s records and becomes the active pair', () => {
-  const fileText = JSON.stringify(personalProfileExport(senderDocuments().latest()));
+  const fileText = JSON.stringify(personalProfileExport(senderDocuments().latest(), uncalibrated));
   const receiver = senderDocuments();
   receiver.update(personalProfileCopy(fileText).addTo);
   const document = receiver.latest();
@@ -109,6 +111,7 @@ describe('on the way out and in', () => {
     return {
       ...printingPhone(),
       shown,
+      calibratedBcG7: uncalibrated,
       dialogs: { show: (request: DialogRequest) => void shown.push(request) },
     };
   }
@@ -130,10 +133,24 @@ describe('on the way out and in', () => {
     ]);
   });
 
+  test('both sides hear that the calibration stays with the sender', async () => {
+    const { shown, phone: _, ...ports } = phone();
+    const sender = senderDocuments();
+    sender.update((now) => ({ ...now, loads: now.loads.map((load) => ({ ...load, bcG7: 0.225 })) }));
+    const calibrated = { ...ports, calibratedBcG7: () => 0.2046 };
+    await exportPersonalProfile(sender.latest(), calibrated);
+    const [fileText = ''] = [...ports.files.contents.values()].map((bytes) =>
+      new TextDecoder().decode(bytes),
+    );
+    for (const text of [shown[0]?.message, personalProfileCopy(fileText).summary]) {
+      expect(text).toMatch(/solutions use the calibrated G7 0\.2046\. .* which has 0\.225: /);
+    }
+  });
+
   test('nothing is added before the user agrees, and a refused change isn’t called an import', async () => {
     const { shown, files, dialogs } = phone();
     const documents = memoryDocuments();
-    let content = JSON.stringify(personalProfileExport(senderDocuments().latest()));
+    let content = JSON.stringify(personalProfileExport(senderDocuments().latest(), uncalibrated));
     async function pick() {
       const uri = 'file:///cache/picked/p.json';
       await files.writeText(uri, content);

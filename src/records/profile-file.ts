@@ -1,7 +1,8 @@
 import type { LocalData, StoredRecord } from '../document/local-data';
 import { makeId } from '../shared/ids';
-import { isRecord, listOf, textOf } from '../shared/stored-values';
+import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
+import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
 import type {
   ComponentAttachment,
@@ -24,10 +25,18 @@ export interface PersonalProfileExport {
   components: ComponentRecord[];
   equipment: EquipmentRecord[];
   equipmentSettings: EquipmentSettingRecord[];
+  /** What the sender's solutions use in place of the load's own coefficient, to be told: the calibration stays there. */
+  calibratedBcG7?: number;
 }
 
+/** Gives the coefficient that solutions use in place of the load's own; null while they use its own. */
+export type CalibratedBcG7 = (document: LocalData, load: LoadProfile) => number | null;
+
 /** The active pair as a file holds it. A tool goes with all its settings. */
-export function personalProfileExport(document: LocalData): PersonalProfileExport {
+export function personalProfileExport(
+  document: LocalData,
+  calibratedBcG7: CalibratedBcG7,
+): PersonalProfileExport {
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   if (!rifle || !load) {
@@ -51,7 +60,22 @@ export function personalProfileExport(document: LocalData): PersonalProfileExpor
     components: document.components.filter(({ id }) => componentIds.has(id)),
     equipment,
     equipmentSettings: equipmentSettings.filter(({ equipmentId }) => toolIds.has(equipmentId)),
+    calibratedBcG7: calibratedBcG7(document, load) ?? undefined,
   };
+}
+
+interface CalibratedFile {
+  load?: unknown;
+  calibratedBcG7?: unknown;
+}
+
+/** Says why the copy of a calibrated load gives other clicks than the sender's; empty for any other. */
+export function calibrationNote(whose: string, { load, calibratedBcG7 }: CalibratedFile): string {
+  const calibrated = numberOrNull(calibratedBcG7);
+  if (calibrated === null) return '';
+  const { bcG7, publishedBcG7 } = membersOf(load);
+  const [used, sent] = [calibrated, numberOr(bcG7, 0) || numberOr(publishedBcG7, 0)].map(bcText);
+  return `${whose} solutions use the calibrated G7 ${used}. The calibration isn’t in the file, which has ${sent}: for the same clicks, enter ${used} as the copy’s G7.`;
 }
 
 export function profileFileName({ name }: RifleProfile): string {
@@ -100,13 +124,14 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
     componentAttachments: remapAttachments(file.load.componentAttachments, components.newIds),
     ...times,
   };
-  const summary = [
+  const counts = [
     `Rifle: ${textOf(file.rifle.name) || 'Unnamed rifle'}`,
     `Load: ${textOf(file.load.name) || 'Unnamed load'}`,
     `Components: ${components.copies.length}`,
     `Equipment: ${tools.copies.length}`,
     `DOPE records: ${dope.copies.length}`,
-  ].join('\n');
+  ];
+  const note = calibrationNote('The sender’s', file);
   const added = {
     rifles: [rifle],
     loads: [load],
@@ -116,7 +141,7 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
     dopeRecords: dope.copies,
   } as unknown as LocalData;
   return {
-    summary,
+    summary: [...counts, ...(note ? ['', note] : [])].join('\n'),
     addTo: (document) => ({
       ...document,
       activeRifleId: rifleId,

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { ChronographSession } from './chronograph-session';
+import { provenValues } from './forms/load-provenance';
 import { resolveLoadProfileProvenance } from './provenance';
 import type { CatalogReferences } from './record-types';
 
@@ -96,5 +97,13 @@ describe('the published G7', () => {
     const provenance = resolveLoadProfileProvenance(changed, []);
     expect(provenance.publishedG7.badge).toBe(published);
     expect(provenance.workingG7.badge).toBe(working);
+  });
+
+  test('what a value doesn’t match is told only where something could match it', () => {
+    const told = (...given: Parameters<typeof provenValues>) =>
+      provenValues(...given).flatMap(({ field, provenance }) => (provenance.detail ? field : []));
+    expect(told(load, [session('s1', { loadId: 'l2' })])).toEqual([]);
+    expect(told(load, [session('s1', {})])).toEqual(['velocity', 'bc']);
+    expect(told(bound, [])).toEqual(['bc', 'publishedBc']);
   });
 });

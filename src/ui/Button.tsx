@@ -1,4 +1,5 @@
-import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { RoomyPressable } from './RoomyPressable';
 import { strong } from './styles/type';
 import { outdoorColors as colors } from './theme';
 
@@ -86,7 +87,7 @@ export function Button({
   const look = looks[variant];
   const ghost = variant === 'ghost';
   return (
-    <Pressable
+    <RoomyPressable
       accessibilityHint={accessibilityHint}
       accessibilityLabel={accessibilityLabel}
       accessibilityRole="button"
@@ -127,6 +128,6 @@ export function Button({
           </Text>
         </>
       )}
-    </Pressable>
+    </RoomyPressable>
   );
 }

@@ -1,4 +1,3 @@
-import { errorText } from '../../shared/error-text';
 import type { ServerRequest } from '../../shared/server-request';
 import { isRecord, membersOf } from '../../shared/stored-values';
 import { systemTimers, type Timers } from '../../shared/timers';
@@ -46,12 +45,6 @@ export function createRemoteCatalogClient(
       return itemDetailReply(await read(`/catalog/items/${encodeURIComponent(itemKey)}`));
     },
   };
-}
-
-/** What a failed read says to the user. */
-export function readFailure(error: unknown, fallback: string): string {
-  // Without a connection the engine throws a TypeError in its own words, such as "Failed to fetch".
-  return error instanceof TypeError ? fallback : errorText(error, fallback);
 }
 
 function withinReadTime(request: () => Promise<unknown>, timers: Timers): Promise<unknown> {

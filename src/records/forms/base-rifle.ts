@@ -18,6 +18,8 @@ export const BASE_RIFLE_DEPENDENT_ROLES: ReadonlySet<string> = new Set([
   'base',
 ]);
 
+const TWIST_DIRECTION = ['rifle.twist_direction', 'barrel.twist_direction'];
+
 type FactSource = CatalogItemDetail | CatalogItemSnapshot | CatalogReference;
 
 interface BaseRifleSelection {
@@ -38,7 +40,7 @@ export function applyBaseRifleCatalogSelection(
     chambering: trimmedText(published('rifle.chambering', 'barrel.chambering')),
     barrel_length: lengthText(published('rifle.barrel_length_mm', 'barrel.length_mm')),
     twist_rate: twistText(published('rifle.twist_rate_in', 'barrel.twist_rate_in')),
-    twist_direction: twistDirection(published('rifle.twist_direction', 'barrel.twist_direction')),
+    twist_direction: twistDirection(published(...TWIST_DIRECTION)),
   };
   const missingFacts = Object.entries(facts)
     .filter(([, value]) => !value)
@@ -66,6 +68,14 @@ export function applyBaseRifleCatalogSelection(
     missingFacts,
     warnings: missingFacts.length ? [missingFactsWarning(missingFacts)] : [],
   };
+}
+
+/** Whether the twist direction stands there only because a rifle needs one: the catalogue doesn't tell it. */
+export function assumesTwistDirection({ twistDirection: chosen, catalogReferences }: RifleForm): boolean {
+  const { rifle, barrel } = catalogReferences;
+  const isTold = (part?: CatalogReference) =>
+    part !== undefined && twistDirection(selectedFact(part, TWIST_DIRECTION)) !== '';
+  return rifle !== undefined && chosen === 'right' && !isTold(rifle) && !isTold(barrel);
 }
 
 function dependsOnRifle(role: string): boolean {

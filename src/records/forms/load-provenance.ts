@@ -4,17 +4,24 @@ import { type LoadValueProvenance, resolveLoadProfileProvenance, type ValuedLoad
 interface ProvenValue {
   /** The form's field that holds it. */
   field: 'velocity' | 'bc' | 'publishedBc';
+  /** Its detail is empty where the value could have come from nowhere but the keyboard. */
   provenance: LoadValueProvenance;
 }
 
 /** The measured values that a load has, with where each comes from. */
 export function provenValues(load: ValuedLoad, sessions: readonly ChronographSession[]): ProvenValue[] {
-  const { muzzleVelocityFps, bcG7, publishedBcG7 } = load;
   const { muzzleVelocity, workingG7, publishedG7 } = resolveLoadProfileProvenance(load, sessions);
-  const values: (ProvenValue & { value: number })[] = [
-    { field: 'velocity', value: muzzleVelocityFps, provenance: muzzleVelocity },
-    { field: 'bc', value: bcG7, provenance: workingG7 },
-    { field: 'publishedBc', value: publishedBcG7, provenance: publishedG7 },
+  const isMeasured = sessions.some(({ loadId }) => loadId === load.id);
+  const isPublished = !!load.catalogReferences?.projectile;
+  const values: (ProvenValue & { value: number; hasSource: boolean })[] = [
+    { field: 'velocity', value: load.muzzleVelocityFps, provenance: muzzleVelocity, hasSource: isMeasured },
+    { field: 'bc', value: load.bcG7, provenance: workingG7, hasSource: isMeasured || isPublished },
+    { field: 'publishedBc', value: load.publishedBcG7, provenance: publishedG7, hasSource: isPublished },
   ];
-  return values.filter(({ value }) => value > 0);
+  return values
+    .filter(({ value }) => value > 0)
+    .map(({ field, provenance, hasSource }) => ({
+      field,
+      provenance: hasSource ? provenance : { ...provenance, detail: '' },
+    }));
 }

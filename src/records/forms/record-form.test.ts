@@ -4,7 +4,15 @@ import { memoryDocuments } from '../testing/memory-documents';
 import { componentSaving, emptyComponentForm } from './component-form';
 import { emptyLoadForm } from './load-form';
 import { loadSaving } from './load-saving';
-import { asNewRecord, draftOf, draftOfRecord, followRecord, saveDraft } from './record-form';
+import {
+  asNewRecord,
+  draftOf,
+  draftOfRecord,
+  editToKeep,
+  followRecord,
+  keptEdit,
+  saveDraft,
+} from './record-form';
 import { emptyRifleForm } from './rifle-form';
 import { rifleSaving } from './rifle-saving';
 
@@ -76,6 +84,9 @@ test('an open form follows its record where nothing was entered, and writes noth
 
   // What arrives between the last drawing and the press stays too, and what must give way is told.
   changeElsewhere({ make: 'Sako', zeroDistanceM: 200 });
+  const kept = editToKeep(followed, rifleSaving, documents.latest());
+  const { contested } = keptEdit(kept, rifleSaving, documents.latest())!;
+  expect([...contested], 'after the app’s end').toEqual(['zero']);
   const saved = saveDraft(followed, rifleSaving, documents);
   const { rifles, overruledEdits } = documents.latest();
   expect(rifles[0]).toMatchObject({ make: 'Sako', scope: 'Old 10x', zeroDistanceM: 10, notes: 'new barrel' });
@@ -84,6 +95,28 @@ test('an open form follows its record where nothing was entered, and writes noth
   ]);
   expect(saveDraft(saved, rifleSaving, documents).outcome?.saved).toBe(true);
   expect(documents.latest().overruledEdits).toEqual(overruledEdits);
+});
+
+test('whoever goes on in a form that was saved keeps the attached parts, and no second phone is made up', () => {
+  const documents = memoryDocuments();
+  const saved = saveDraft(draftOf({ ...rifleForm, scope: 'Old 10x' }), rifleSaving, documents);
+  const attachments = documents.latest().rifles[0]?.componentAttachments;
+  expect(attachments).toMatchObject([{ role: 'scope' }]);
+  const noted = { ...saved, form: { ...saved.form, notes: 'new barrel' } };
+  const again = saveDraft(noted, rifleSaving, documents);
+  expect(documents.latest().rifles[0]?.componentAttachments).toEqual(attachments);
+
+  const typed = { ...again, form: { ...again.form, barrel: '610', manualClickValue: '0.1' } };
+  const restarted = () => {
+    const kept = editToKeep(typed, rifleSaving, documents.latest());
+    return keptEdit(JSON.parse(JSON.stringify(kept)), rifleSaving, documents.latest())!;
+  };
+  expect(restarted().form).toMatchObject({ barrel: '610', manualClickValue: '0.1', notes: 'new barrel' });
+  saveDraft(restarted(), rifleSaving, documents);
+  expect(documents.latest()).toMatchObject({
+    rifles: [{ barrelLengthMm: 610, clickValue: 0.1 }],
+    overruledEdits: [],
+  });
 });
 
 test('saving the notes of a load touches none of its components', () => {

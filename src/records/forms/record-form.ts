@@ -5,7 +5,7 @@ import type { PersonalItemKind, PersonalRecord } from '../../document/items/kind
 import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
-import { isRecord, membersOf, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { type FormField, type FormLine, mayBeBlank, numberField, textField } from '../../ui/form/fields';
 import { fieldsOfKind } from '../record-fields';
 import { replacedValues } from '../replaced-values';
@@ -60,13 +60,35 @@ export function keptDraft<Form extends object>(kept: unknown, blank: Form): Reco
   return { ...draftOf(blank), form, isResumed: true, recordId: textOf(kept.recordId) };
 }
 
+/**
+ * The changes of a stored record, to be kept. What the form had otherwise is told as the record has it: an empty measure
+ * that counts as 0 would later pass for another phone's change.
+ */
+export function editToKeep<Form extends object, Item extends PersonalRecord>(
+  draft: RecordDraft<Form>,
+  saving: RecordSaving<Form, Item>,
+  document: LocalData,
+): object | null {
+  const { form, untouched, contested, recordId } = followRecord(draft, saving, document);
+  const record = saving.find(document, recordId);
+  if (!record) return null;
+  const stored = saving.formOf(record);
+  const entered = changedFields(saving.fields, untouched, form);
+  return {
+    form: withFieldsOf(saving.fields, stored, form, entered),
+    untouched: stored,
+    contested: [...contested],
+    recordId,
+  };
+}
+
 /** The changes of a stored record that were kept, on top of what the record says now. */
 export function keptEdit<Form extends object, Item extends PersonalRecord>(
   kept: unknown,
   saving: RecordSaving<Form, Item>,
   document: LocalData,
 ): RecordDraft<Form> | null {
-  const { form: typed, untouched: before, recordId } = membersOf(kept);
+  const { form: typed, untouched: before, contested, recordId } = membersOf(kept);
   const record = saving.find(document, textOf(recordId));
   if (!record) return null;
   const draft = draftOfRecord(record, saving);
@@ -77,7 +99,10 @@ export function keptEdit<Form extends object, Item extends PersonalRecord>(
   return {
     ...draft,
     form: withFieldsOf(saving.fields, draft.form, form, entered),
-    contested: new Set([...entered].filter((field) => changed.has(field))),
+    contested: new Set([
+      ...listOf(contested).map(textOf),
+      ...[...entered].filter((field) => changed.has(field)),
+    ]),
   };
 }
 
@@ -162,8 +187,13 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
     return { ...draft, recordId, outcome: { saved: false, message } };
   }
   const message = `${name} saved on this device. Server sync is tracked separately.`;
-  return { ...draftOf(draft.form, recordId), record, outcome: { saved: true, message } };
+  const form = { ...saving.formOf(record), ...textsOf(draft.form) };
+  return { ...draftOf(form, recordId), record, outcome: { saved: true, message } };
 }
+
+/** What was typed or chosen. The rest of a form, such as attached parts, is as the save left it. */
+const textsOf = <Form extends object>(form: Form): Partial<Form> =>
+  Object.fromEntries(Object.entries(form).filter(([, value]) => typeof value === 'string')) as Partial<Form>;
 
 /** The same entries for a new record, after the old one was deleted. */
 export function asNewRecord<Form>({ form }: RecordDraft<Form>): RecordDraft<Form> {

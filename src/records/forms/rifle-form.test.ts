@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
+import { assumesTwistDirection } from './base-rifle';
 import { draftOf, saveDraft } from './record-form';
 import { emptyRifleForm, type RifleForm, rifleFormOf } from './rifle-form';
 import { type RiflePartRole, selectRiflePart } from './rifle-parts';
@@ -135,6 +136,9 @@ describe('a published rifle', () => {
       catalogReply('rifle_variant', 'Veld', partial),
     );
     expect(form).toMatchObject({ barrel: '', twistDirection: 'right' });
+    expect(assumesTwistDirection(form)).toBe(true);
+    const told = catalogReply('barrel_variant', 'Barrel', { 'barrel.twist_direction': 'Right-hand' });
+    expect(assumesTwistDirection(select(form, ['barrel', told]))).toBe(false);
     expect(notice?.message).toBe(
       'The selected rifle has no published barrel length, twist direction; enter and verify the missing field(s) before calculation.',
     );

@@ -6,12 +6,15 @@ import { pickerStyles } from './styles';
 interface ItemCardProps {
   item: CatalogItem;
   disabled: boolean;
+  /** It was pressed, and its facts are on their way. */
+  isLoading: boolean;
   onOpen: (item: CatalogItem) => void;
 }
 
 /** One result; pressing it shows the item's facts. */
-export const ItemCard = memo(function ItemCard({ item, disabled, onOpen }: ItemCardProps) {
+export const ItemCard = memo(function ItemCard({ item, disabled, isLoading, onOpen }: ItemCardProps) {
   const { canonicalName, manufacturer, model, lifecycle } = item;
+  const status = lifecycle === 'active' ? 'Published catalog item' : `Catalog status: ${lifecycle}`;
   return (
     <Pressable
       accessibilityHint="Opens the published facts for review"
@@ -22,17 +25,13 @@ export const ItemCard = memo(function ItemCard({ item, disabled, onOpen }: ItemC
       onPress={() => onOpen(item)}
       style={({ pressed }) => [
         pickerStyles.card,
-        pressed && pickerStyles.cardPressed,
-        disabled && pickerStyles.cardDisabled,
+        (pressed || isLoading) && pickerStyles.cardPressed,
+        disabled && !isLoading && pickerStyles.cardDisabled,
       ]}
     >
       <Text style={pickerStyles.cardName}>{canonicalName}</Text>
       <Text style={pickerStyles.cardLine}>{identityLine(item) || item.categoryLabel || item.category}</Text>
-      <Text style={pickerStyles.cardLine}>
-        {lifecycle === 'active'
-          ? 'Published catalog item · review facts'
-          : `Catalog status: ${lifecycle} · review facts`}
-      </Text>
+      <Text style={pickerStyles.cardLine}>{isLoading ? 'Loading details…' : `${status} · review facts`}</Text>
     </Pressable>
   );
 });

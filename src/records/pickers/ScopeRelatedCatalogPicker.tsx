@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
@@ -8,7 +9,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { outdoorColors } from '../../ui/theme';
 import type { CatalogItemDetail, CatalogItemDetailReply, CatalogRelatedItem } from '../catalog/catalog-types';
-import { type CatalogClient, readFailure } from '../catalog/client';
+import type { CatalogClient } from '../catalog/client';
 import { formatCatalogValue } from '../catalog/facts';
 import { explicitScopeRelatedItems } from '../catalog/scope-relations';
 import { pickerStyles } from './styles';
@@ -56,7 +57,7 @@ function RelatedVisit({
       if (run.isLatest()) setReviewed(reply);
     } catch (error) {
       if (!run.isLatest()) return;
-      setMessage(readFailure(error, 'The published item details could not be loaded. Please try again.'));
+      setMessage(errorText(error, 'The published item details could not be loaded. Please try again.'));
     }
     if (run.isLatest()) setLoadingKey('');
   }

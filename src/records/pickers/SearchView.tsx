@@ -25,13 +25,13 @@ interface SearchViewProps {
 export function SearchView({ search, title, onDismiss }: SearchViewProps) {
   const state = useStore(search);
   const [openList, setOpenList] = useState<'manufacturer' | 'model' | null>(null);
-  const { query, manufacturer, model, manufacturers, models, items, isLoadingDetail } = state;
+  const { query, manufacturer, model, manufacturers, models, items, loadingKey } = state;
   const isFiltered = query.trim() !== '' || manufacturer !== '' || model !== '';
   return (
     <View style={pageStyles.flex}>
       <View style={pickerStyles.head}>
         <View style={pickerStyles.titleRow}>
-          <Text accessibilityRole="header" numberOfLines={2} style={pickerStyles.title}>
+          <Text accessibilityRole="header" style={pickerStyles.title}>
             {title}
           </Text>
           {isFiltered && (
@@ -87,10 +87,21 @@ export function SearchView({ search, title, onDismiss }: SearchViewProps) {
         // Three screens each way: with the usual ten a fast scroll through thousands of items stutters.
         windowSize={7}
         renderItem={({ item }) => (
-          <ItemCard disabled={isLoadingDetail} item={item} onOpen={search.openItem} />
+          <ItemCard
+            disabled={loadingKey !== ''}
+            isLoading={item.key === loadingKey}
+            item={item}
+            onOpen={search.openItem}
+          />
         )}
         style={pickerStyles.list}
       />
+      {/* In sight wherever in the list the item was pressed. */}
+      {state.detailMessage !== '' && (
+        <Text aria-live="assertive" style={[cardStyles.rejected, pickerStyles.news]}>
+          {state.detailMessage}
+        </Text>
+      )}
       <MakesRoom>
         <View style={pickerStyles.bar}>
           <Button label="CANCEL" onPress={onDismiss} variant="ghost" />
@@ -156,11 +167,6 @@ function Filters({ state, onOpen }: FiltersProps) {
           {state.facetMessage}
         </Text>
       )}
-      {state.detailMessage !== '' && (
-        <Text aria-live="assertive" style={cardStyles.rejected}>
-          {state.detailMessage}
-        </Text>
-      )}
       <View style={pickerStyles.resultLine}>
         <Text style={pickerStyles.resultCount}>
           {totalCount === null ? `${items.length} loaded` : `${items.length} of ${totalCount} results`}
@@ -172,7 +178,6 @@ function Filters({ state, onOpen }: FiltersProps) {
             size="small"
           />
         )}
-        {state.isLoadingDetail && <Text style={pickerStyles.cardLine}>Loading details…</Text>}
       </View>
     </View>
   );

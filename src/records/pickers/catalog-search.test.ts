@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
+import { ServerRequestError } from '../../shared/server-request';
 import { manualTimers } from '../../testing/manual-timers';
 import type { CatalogItem, CatalogItemPage } from '../catalog/catalog-types';
 import type { CatalogClient } from '../catalog/client';
@@ -101,7 +102,7 @@ describe('further pages', () => {
 
 test.each([
   [new Error('The server sleeps.'), 'The server sleeps.'],
-  [new TypeError('Failed to fetch'), 'The catalog server could not be reached.'],
+  [new Error(' '), 'The catalog server could not be reached.'],
 ])('a search that failed with %s says why and can be tried again at once', async (error, searchMessage) => {
   const { client, search, keys, settle } = visit();
   client.searchCatalogItems.mockRejectedValueOnce(error);
@@ -152,12 +153,24 @@ test('an item that arrives after the user went back isn’t shown', async () => 
   search.closeItem();
   slow.answerWith({ detail: {} } as never);
   await settle(0);
-  expect(search.getState()).toMatchObject({ detail: null, isLoadingDetail: false });
+  expect(search.getState()).toMatchObject({ detail: null, loadingKey: '' });
   client.getCatalogItemDetail.mockRejectedValueOnce(new Error(' '));
   await search.openItem(item('a'));
   expect(search.getState().detailMessage).toBe('The catalog item could not be loaded.');
   search.typeQuery('b');
   expect(search.getState().detailMessage).toBe('');
+});
+
+test.each([
+  ['no reception', new TypeError('No reception.'), 'error'],
+  ['an answer that the item is gone', new ServerRequestError(404, { detail: 'It is gone.' }), 'online'],
+])('an item that can’t be read for %s: the connection is told as it is', async (_, failure, connection) => {
+  const { client, search, settle } = visit();
+  search.start();
+  await settle();
+  client.getCatalogItemDetail.mockRejectedValueOnce(failure);
+  await search.openItem(item('a'));
+  expect(search.getState()).toMatchObject({ connection, detailMessage: failure.message, loadingKey: '' });
 });
 
 test('a closed visit sends nothing more', async () => {

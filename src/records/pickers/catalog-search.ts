@@ -1,5 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import { errorText } from '../../shared/error-text';
 import { latestRun, type Run } from '../../shared/latest-run';
+import { ServerRequestError } from '../../shared/server-request';
 import { systemTimers, type Timers } from '../../shared/timers';
 import type {
   CatalogFacetValue,
@@ -7,7 +9,7 @@ import type {
   CatalogItem,
   CatalogItemDetailReply,
 } from '../catalog/catalog-types';
-import { type CatalogClient, readFailure } from '../catalog/client';
+import type { CatalogClient } from '../catalog/client';
 
 const PAGE_SIZE = 30;
 /** Typing must not send a request a key. */
@@ -38,7 +40,8 @@ export interface CatalogSearchState extends Question {
   connection: 'connecting' | 'online' | 'error';
   isSearching: boolean;
   isLoadingPage: boolean;
-  isLoadingDetail: boolean;
+  /** The item that was pressed, while its facts are loading. */
+  loadingKey: string;
   hasPageFailed: boolean;
   searchMessage: string;
   facetMessage: string;
@@ -65,7 +68,7 @@ export function createCatalogSearch(client: CatalogClient, category: string, tim
     detail: null,
     connection: 'connecting',
     isSearching: true,
-    isLoadingDetail: false,
+    loadingKey: '',
     searchMessage: '',
     facetMessage: '',
     detailMessage: '',
@@ -106,7 +109,7 @@ export function createCatalogSearch(client: CatalogClient, category: string, tim
         setState({ items: mergeUniqueItems([], items), nextCursor, totalCount, connection: 'online' });
       } catch (error) {
         if (!run.isLatest()) return;
-        const searchMessage = readFailure(error, 'The catalog server could not be reached.');
+        const searchMessage = errorText(error, 'The catalog server could not be reached.');
         setState({ searchMessage, connection: 'error' });
       }
       setState({ isSearching: false });
@@ -143,7 +146,7 @@ export function createCatalogSearch(client: CatalogClient, category: string, tim
         if (run.isLatest())
           setState({ [list]: { values, totalCount, isLoading: false }, connection: 'online' });
       } catch (error) {
-        if (run.isLatest()) setState({ [list]: NO_VALUES, facetMessage: readFailure(error, fallback) });
+        if (run.isLatest()) setState({ [list]: NO_VALUES, facetMessage: errorText(error, fallback) });
       }
     });
   }
@@ -219,20 +222,21 @@ export function createCatalogSearch(client: CatalogClient, category: string, tim
 
     async openItem({ key }: CatalogItem): Promise<void> {
       const run = details.begin();
-      setState({ isLoadingDetail: true, detailMessage: '' });
+      setState({ loadingKey: key, detailMessage: '' });
       try {
         const detail = await client.getCatalogItemDetail(key);
-        if (run.isLatest()) setState({ detail, connection: 'online', isLoadingDetail: false });
+        if (run.isLatest()) setState({ detail, connection: 'online', loadingKey: '' });
       } catch (error) {
         if (!run.isLatest()) return;
-        const detailMessage = readFailure(error, 'The catalog item could not be loaded.');
-        setState({ detailMessage, isLoadingDetail: false });
+        const detailMessage = errorText(error, 'The catalog item could not be loaded.');
+        const connection = error instanceof ServerRequestError ? 'online' : 'error';
+        setState({ detailMessage, connection, loadingKey: '' });
       }
     },
 
     closeItem(): void {
       details.cancel();
-      setState({ detail: null, isLoadingDetail: false });
+      setState({ detail: null, loadingKey: '' });
     },
   };
 }

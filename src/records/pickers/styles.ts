@@ -86,6 +86,9 @@ export const pickerStyles = StyleSheet.create({
     padding: 14,
   },
 
+  /** Between the list and the bar. */
+  news: { borderRadius: 0, paddingHorizontal: 14 },
+
   options: { flexShrink: 1 },
   option: {
     alignItems: 'center',

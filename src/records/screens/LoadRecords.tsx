@@ -128,7 +128,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                       unit="fps"
                     />
                   )}
-                  {provenance && <ProvenanceBadge provenance={provenance} />}
+                  {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
                 </View>
               );
             })}

@@ -4,9 +4,10 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { exportPersonalProfile, importPersonalProfile } from '../profile-actions';
+import type { CalibratedBcG7 } from '../profile-file';
 
 /** A rifle and its load leave as a file, or arrive as one. */
-export function ProfileSettings() {
+export function ProfileSettings({ calibratedBcG7 }: { calibratedBcG7: CalibratedBcG7 }) {
   const { documents, platform, askServer } = useCore();
   return (
     <Section accent="blue" eyebrow="PORTABLE PROFILE" title="Export or import a personal copy">
@@ -17,7 +18,9 @@ export function ProfileSettings() {
       <View style={buttonStyles.buttonRow}>
         <Button
           label="EXPORT ACTIVE PROFILE"
-          onPress={() => exportPersonalProfile(documents.latest(), { ...platform, askServer })}
+          onPress={() =>
+            exportPersonalProfile(documents.latest(), { ...platform, askServer, calibratedBcG7 })
+          }
           style={buttonStyles.buttonGrow}
           variant="secondary"
         />

@@ -12,6 +12,7 @@ import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
+import { assumesTwistDirection } from '../forms/base-rifle';
 import { NOTES } from '../forms/record-form';
 import { emptyRifleForm, RIFLE_NAME, RIFLE_SETUP, SCOPE } from '../forms/rifle-form';
 import { type PersonalPartRole, type RiflePartRole, selectRiflePart } from '../forms/rifle-parts';
@@ -132,6 +133,11 @@ export function RifleRecords(screen: RecordScreenProps) {
               onChange={(twistDirection) => change({ ...form, twistDirection })}
               value={form.twistDirection}
             />
+            {assumesTwistDirection(form) && (
+              <Text style={textStyles.smallMuted}>
+                Not published for this rifle, so right-hand is assumed. Choose left-hand if yours turns left.
+              </Text>
+            )}
             <ChoiceRow
               choices={SCOPE_SOURCES.filter(
                 ({ value }) => value === 'manual' || value === form.scopeAdjustmentSource,

@@ -10,6 +10,7 @@ import {
   asNewRecord,
   draftOf,
   draftOfRecord,
+  editToKeep,
   type FormChange,
   followRecord,
   keptDraft,
@@ -71,11 +72,11 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   const isChanged = !isSameContent(draft.form, draft.untouched);
 
   useEffect(() => {
-    const { form, untouched } = draft;
-    const kept = isChanged ? { form, untouched, recordId } : null;
-    if (!isStored) unsavedForms.keep(kind, kept);
-    unsavedForms.keep(editName, isStored ? kept : null);
-  }, [unsavedForms, kind, editName, isStored, isChanged, draft, recordId]);
+    const { form } = draft;
+    if (!isStored) unsavedForms.keep(kind, isChanged ? { form, recordId } : null);
+    const isEdited = isStored && isChanged;
+    unsavedForms.keep(editName, isEdited ? editToKeep(draft, saving, documents.latest()) : null);
+  }, [unsavedForms, saving, documents, kind, editName, isStored, isChanged, draft, recordId]);
 
   const missing = missingFacts(facts ?? [], draft.form);
   const form = useForm({

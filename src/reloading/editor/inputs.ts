@@ -3,7 +3,7 @@ import { textOf } from '../../shared/stored-values';
 import type { RecordField } from '../../ui/form/fields';
 import { readingNote } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import type { ReloadCell } from '../batch/cell';
+import { isFilled, type ReloadCell } from '../batch/cell';
 import { withLoadedAt } from '../batch/create-batch';
 import { readTextOrNull } from '../reading';
 
@@ -119,6 +119,13 @@ export const placeKey = (place: CellPlace, fieldKey: string): string =>
 
 /** Whether an input's key belongs to a value on this page. */
 export const isOnPage = (key: string, pageIndex: number): boolean => key.startsWith(`${pageIndex}.`);
+
+/** The page of the first round after the last one that says anything. */
+export function pageInWork({ pages }: ReloadRecordBatch): number {
+  const rows = pages.flatMap((page) => page.rows);
+  const lastFilled = rows.findLastIndex(({ cells }) => cells.some(isFilled));
+  return (rows[lastFilled + 1] ?? rows[lastFilled])?.pageIndex ?? 1;
+}
 
 /** The keys of all values in the order in which they stand on the form. */
 export function valueKeys({ template, pages }: ReloadRecordBatch): string[] {

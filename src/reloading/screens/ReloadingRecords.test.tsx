@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createCore } from '../../core/core';
 import { CoreContext } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
@@ -12,6 +12,7 @@ import { nodeDatabases } from '../../platform/database.node';
 import { testPlatform } from '../../testing/test-platform';
 import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
+import { appendManualReloadRoundsPage, setManualReloadRoundValue } from '../batch/manual-entry';
 import { findRecordBatch } from '../batch/stored-batches';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { newBatch } from '../testing/batches';
@@ -125,4 +126,30 @@ test('doubtful values are judged one by one, the clear ones of a sheet together'
   expect(isDisabled('APPROVE, Remark, round 1')).toBe(true);
   await press('SAVE REVIEW OFFLINE');
   expect(documents.latest().reloadBatches).toMatchObject([{ coalMm: 71.25 }]);
+});
+
+test('a long batch opens where its work goes on; "next" leads from there to every round, a double tap adds one page', async () => {
+  let batch = newBatch();
+  for (let page = 2; page <= 4; page += 1) batch = appendManualReloadRoundsPage(batch);
+  const { documents } = openPage(
+    setManualReloadRoundValue(batch, { pageIndex: 2, rowIndex: 4, fieldKey: 'coal' }, '71.2'),
+  );
+  await press('EDIT IN APP');
+  const coals = () => screen.getAllByLabelText('COAL (mm)');
+  expect(coals()).toHaveLength(12);
+  const last = screen.getAllByLabelText('Remark')[11]!;
+  act(() => last.focus());
+  // Drawn by now: what is typed right after the key must not land in the round before.
+  screen.getByText('ROUND 25');
+  fireEvent.keyDown(last, { key: 'Enter' });
+  expect(document.activeElement).toBe(coals()[12]);
+  await press('Hide ROUNDS 25–36');
+  fireEvent.keyDown(last, { key: 'Enter' });
+  await vi.waitFor(() => expect(document.activeElement).toBe(coals()[12]));
+
+  await press('ADD ANOTHER 12 ROUNDS');
+  await press('ADD ANOTHER 12 ROUNDS');
+  screen.getByText('ROUND 60');
+  await press('SAVE BATCH OFFLINE');
+  expect(findRecordBatch(documents.latest(), 'reload-1')!.pages).toHaveLength(5);
 });

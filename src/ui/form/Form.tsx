@@ -40,6 +40,8 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   toCheck?(): readonly Field[];
   /** The keys through which the keyboard's "next" leads. */
   order(): readonly string[];
+  /** Every field must be visited: "next" opens the closed part that it leads to, in place of passing it over. */
+  nextOpensParts?: boolean;
 }
 
 export interface FormState extends FormLook, FormTextsAccess {

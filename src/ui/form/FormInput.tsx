@@ -19,13 +19,16 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
   const { view, control, problem } = useFormPlace(key, text);
 
   const enter = useEvent((typed: string) => form.enter(field, typed));
+  const lookAhead = useEvent(() => {
+    if (form.nextOpensParts) guide.lookAhead(key, form.order());
+  });
   const leave = useEvent(() =>
     guide.tell(key, text.trim() ? form.judge?.(field, guide.isConfirmed(key, text)) : undefined),
   );
   const confirm = useEvent(() => guide.confirm(key, text));
   const goOn = useEvent(() => {
     const keys = form.order();
-    if (!keys.includes(key) || !guide.goOn(key, keys)) Keyboard.dismiss();
+    if (!keys.includes(key) || !guide.goOn(key, keys, form.nextOpensParts)) Keyboard.dismiss();
   });
   return (
     <View ref={view}>
@@ -36,6 +39,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
         message={message}
         onConfirm={confirm}
         onEnter={enter}
+        onFocus={lookAhead}
         onLeave={leave}
         onNext={goOn}
         onStrong={form.onStrong}
@@ -61,6 +65,7 @@ interface DrawnFieldProps {
   onStrong: boolean | undefined;
   testID: string;
   control: Ref<Focusable>;
+  onFocus: () => void;
   onEnter: (text: string) => void;
   onLeave: () => void;
   onNext: () => void;
@@ -70,7 +75,7 @@ interface DrawnFieldProps {
 /** Drawn again only for its own text: a key typed into one field leaves the others alone. */
 const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   const { field, text, message, problem, marked, readOnly, testID, control } = props;
-  const { onEnter, onLeave, onNext, onConfirm, onStrong, placeholder } = props;
+  const { onFocus, onEnter, onLeave, onNext, onConfirm, onStrong, placeholder } = props;
   const { label, fullName = label, hint, suffix, keyboard, inCapitals, multiline, required, options } = field;
   if (options) {
     return (
@@ -99,6 +104,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         note={field.note?.(text)}
         onBlur={() => afterPress(onLeave)}
         onChangeText={onEnter}
+        onFocus={onFocus}
         onNext={multiline ? undefined : onNext}
         onStrong={onStrong}
         placeholder={placeholder}

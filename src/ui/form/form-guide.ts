@@ -7,11 +7,13 @@ interface GuideState {
   problems: Readonly<Record<string, FieldProblem>>;
   /** The field to go to as soon as it is on the screen; a closed section that has it opens. */
   wanted: string | null;
+  /** Where "next" is about to lead: a closed section that has it opens, too, and the user stays where they are. */
+  ahead: string | null;
 }
 
 /** Knows the places of a form's fields: tells beside them what is wrong, and takes the user there. */
 export function createFormGuide() {
-  const store = createStore<GuideState>(() => ({ problems: {}, wanted: null }));
+  const store = createStore<GuideState>(() => ({ problems: {}, wanted: null, ahead: null }));
   /** How to go to each field on the screen. */
   const ways = new Map<string, () => void>();
   /** The doubtful texts that the user said are right, by field. */
@@ -68,17 +70,30 @@ export function createFormGuide() {
     /** A field is on the screen, until the function that this gives is called. */
     place(key: string, go: () => void): () => void {
       ways.set(key, go);
-      if (store.getState().wanted === key) goTo(key);
+      const { wanted, ahead } = store.getState();
+      if (wanted === key) goTo(key);
+      if (ahead === key) store.setState({ ahead: null });
       return () => {
         if (ways.get(key) === go) ways.delete(key);
       };
     },
 
-    /** Goes on to the next of these fields that is on the screen; false when none follows. */
-    goOn(from: string, keys: readonly string[]): boolean {
-      const next = keys.slice(keys.indexOf(from) + 1).find((key) => ways.has(key));
+    /** Has the field after this one drawn in time: what is typed until then would still land in this one. */
+    lookAhead(from: string, keys: readonly string[]): void {
+      const next = keys.includes(from) ? keys[keys.indexOf(from) + 1] : undefined;
+      if (next !== undefined && !ways.has(next)) store.setState({ ahead: next });
+    },
+
+    /**
+     * Goes on to the next of these fields; false when none follows. One in a closed part is passed over, unless the
+     * way leads into it, too.
+     */
+    goOn(from: string, keys: readonly string[], opensParts = false): boolean {
+      const next = keys.slice(keys.indexOf(from) + 1).find((key) => opensParts || ways.has(key));
       if (next === undefined) return false;
-      ways.get(next)?.();
+      const go = ways.get(next);
+      if (go) go();
+      else goTo(next);
       return true;
     },
   };

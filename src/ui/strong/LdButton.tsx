@@ -1,4 +1,5 @@
-import { Pressable, Text } from 'react-native';
+import { Text } from 'react-native';
+import { RoomyPressable } from '../RoomyPressable';
 import { widgetStyles as styles } from './styles';
 
 interface LdButtonProps {
@@ -26,7 +27,7 @@ export function LdButton({
   compact = false,
 }: LdButtonProps) {
   return (
-    <Pressable
+    <RoomyPressable
       accessibilityLabel={accessibilityLabel}
       accessibilityRole="button"
       aria-disabled={disabled}
@@ -39,11 +40,12 @@ export function LdButton({
         primary && styles.buttonPrimary,
         danger && styles.buttonDanger,
         compact && styles.buttonCompact,
+        compact && danger && styles.buttonApart,
         pressed && styles.buttonPressed,
         disabled && styles.disabled,
       ]}
     >
       <Text style={[styles.buttonText, disabled && styles.disabledText]}>{label}</Text>
-    </Pressable>
+    </RoomyPressable>
   );
 }

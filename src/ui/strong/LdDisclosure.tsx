@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { RoomyPressable } from '../RoomyPressable';
 import { strong } from '../styles/type';
 import { outdoorColors as colors } from '../theme';
 
@@ -15,7 +16,7 @@ export function LdDisclosure({ text, spoken, children }: LdDisclosureProps) {
   const [expanded, setExpanded] = useState(false);
   return (
     <>
-      <Pressable
+      <RoomyPressable
         accessibilityLabel={spoken(expanded)}
         accessibilityRole="button"
         aria-expanded={expanded}
@@ -25,7 +26,7 @@ export function LdDisclosure({ text, spoken, children }: LdDisclosureProps) {
       >
         <Text style={styles.toggleText}>{text(expanded)}</Text>
         <Text style={styles.toggleText}>{expanded ? '\u2212' : '+'}</Text>
-      </Pressable>
+      </RoomyPressable>
       {expanded && <View style={styles.more}>{children}</View>}
     </>
   );

@@ -31,7 +31,10 @@ export const widgetStyles = StyleSheet.create({
   },
   buttonPrimary: { backgroundColor: colors.primary, borderColor: colors.primary },
   buttonDanger: { backgroundColor: colors.dangerAction, borderColor: colors.dangerAction },
-  buttonCompact: { alignSelf: 'flex-start', flexGrow: 0, minHeight: 38 },
+  /** With the room around it, a gloved finger finds it. */
+  buttonCompact: { alignSelf: 'flex-start', flexGrow: 0, minHeight: 38, minWidth: 38 },
+  /** At the far end of its row: a finger that misses the button beside it does no harm. */
+  buttonApart: { marginLeft: 'auto' },
   buttonPressed: { backgroundColor: colors.surfaceStrongPressed, borderColor: colors.border },
   buttonText: { ...strong(12, 0.3), color: colors.textOnStrong, textAlign: 'center' },
 

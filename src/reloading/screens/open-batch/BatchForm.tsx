@@ -26,6 +26,8 @@ interface BatchFormProps {
   editor: BatchEditor;
   /** What is typed for the batch as a whole. */
   header: readonly BatchInput[];
+  /** The keyboard's "next" leads through all rounds, also those on closed pages. */
+  nextOpensPages?: boolean;
   /** What empty inputs show. */
   placeholder: string;
   texts: BatchFormTexts;
@@ -60,7 +62,7 @@ export function BatchForm({ editor, ...props }: BatchFormProps) {
   );
 }
 
-function Docked({ header, placeholder, children, ...bar }: BatchFormProps) {
+function Docked({ header, nextOpensPages, placeholder, children, ...bar }: BatchFormProps) {
   const { editor } = bar;
   const texts = useMemo(
     (): FormTextsAccess<BatchInput> => ({
@@ -72,8 +74,9 @@ function Docked({ header, placeholder, children, ...bar }: BatchFormProps) {
       toCheck: editor.touched,
       // From value to value, as they are read off the bench: references are the exception.
       order: () => [...header.map(({ key }) => key), ...valueKeys(editor.getState().batch)],
+      nextOpensParts: nextOpensPages,
     }),
-    [editor, header],
+    [editor, header, nextOpensPages],
   );
   const form = useStoredForm({ name: 'reload', placeholder, readOnly: useIsLocked() }, texts);
   return (

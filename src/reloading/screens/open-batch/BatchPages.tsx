@@ -6,7 +6,7 @@ import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { textStyles } from '../../../ui/styles/text';
 import type { ReloadWorksheetPage } from '../../batch/batch-types';
-import { type BatchInput, isOnPage, type RoundPlace } from '../../editor/inputs';
+import { type BatchInput, isOnPage, pageInWork, type RoundPlace } from '../../editor/inputs';
 import type { ReloadWorksheetField } from '../../worksheet/fields';
 import { reloadingStyles as styles } from '../styles';
 import { useEditedBatch } from './BatchForm';
@@ -26,15 +26,17 @@ interface BatchPagesProps {
   Rounds: ComponentType<RoundsProps>;
 }
 
-/** The rounds of a batch on their pages. Of a long batch only the last page is open, where the work goes on. */
+/** The rounds of a batch on their pages. Of a long batch only that page is open on which the work goes on. */
 export function BatchPages(props: BatchPagesProps) {
-  const count = useStore(useEditedBatch().editor, ({ batch }) => batch.pages.length);
+  const { editor } = useEditedBatch();
+  const count = useStore(editor, ({ batch }) => batch.pages.length);
+  const [first] = useState(() => ({ count, inWork: pageInWork(editor.getState().batch) }));
   const pages = Array.from({ length: count }, (_, i) => i + 1);
   return pages.map((pageIndex) => (
     <PageCard
       key={pageIndex}
       pageIndex={pageIndex}
-      startsOpen={count <= MOST_OPEN || pageIndex === count}
+      startsOpen={count <= MOST_OPEN || pageIndex === first.inWork || pageIndex > first.count}
       {...props}
     />
   ));
@@ -49,9 +51,8 @@ function PageCard({ pageIndex, startsOpen, headOf, inputOf, Rounds }: PageCardPr
   const { editor } = useEditedBatch();
   const { fields } = useStore(editor, ({ batch }) => batch.template);
   const [isOpen, setOpen] = useState(startsOpen);
-  const isWanted = useStore(
-    useFormState().guide,
-    ({ wanted }) => wanted !== null && isOnPage(wanted, pageIndex),
+  const isWanted = useStore(useFormState().guide, ({ wanted, ahead }) =>
+    [wanted, ahead].some((key) => key !== null && isOnPage(key, pageIndex)),
   );
   if (isWanted && !isOpen) setOpen(true);
   const { batch } = editor.getState();

@@ -16,6 +16,7 @@ import {
 import type { RoundPlace } from '../../editor/inputs';
 import type { ReloadWorksheetLayout } from '../../worksheet/template';
 import { reloadingStyles as styles } from '../styles';
+import { useDeafMoment } from '../use-deaf-moment';
 import { BatchExports } from './BatchExports';
 import { BatchFields } from './BatchFields';
 import { BatchForm, type BatchFormTexts, useEditedBatch, useIsLocked } from './BatchForm';
@@ -58,6 +59,7 @@ export function ReloadBatchEntry({ editor, onClose }: ReloadBatchEntryProps) {
     <BatchForm
       editor={editor}
       header={ENTRY_HEADER}
+      nextOpensPages
       onClose={onClose}
       placeholder="Enter in app"
       texts={TEXTS}
@@ -109,6 +111,13 @@ function BatchValues() {
 function RoundValues() {
   const { editor } = useEditedBatch();
   const isLocked = useIsLocked();
+  const [isDeaf, beDeaf] = useDeafMoment();
+  function addPage() {
+    if (isDeaf) return;
+    // The new page's head comes to lie beneath the finger.
+    beDeaf();
+    editor.change((batch) => appendManualReloadRoundsPage(batch));
+  }
   return (
     <>
       <Text accessibilityRole="header" style={styles.subheading}>
@@ -118,19 +127,17 @@ function RoundValues() {
         Each page contains 12 app-entry rows. Add another page whenever you need more rounds; exports include
         every page and every row.
       </Text>
-      <BatchPages
-        headOf={(page) => {
-          const [first, last] = roundsOfPage(page);
-          return { title: `ROUNDS ${first}–${last}` };
-        }}
-        inputOf={entryPageInput}
-        Rounds={EntryRounds}
-      />
-      <Button
-        disabled={isLocked}
-        label="ADD ANOTHER 12 ROUNDS"
-        onPress={() => editor.change((batch) => appendManualReloadRoundsPage(batch))}
-      />
+      <View style={[styles.stack, isDeaf && styles.deaf]}>
+        <BatchPages
+          headOf={(page) => {
+            const [first, last] = roundsOfPage(page);
+            return { title: `ROUNDS ${first}–${last}` };
+          }}
+          inputOf={entryPageInput}
+          Rounds={EntryRounds}
+        />
+        <Button disabled={isLocked} label="ADD ANOTHER 12 ROUNDS" onPress={addPage} />
+      </View>
       <StatisticsTable
         deviation="SD"
         nameOf={({ label }) => label}

@@ -1,7 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useCore } from '../../../core/core-context';
 import { textOf } from '../../../shared/stored-values';
 import { useFormState } from '../../../ui/form/Form';
 import { textStyles } from '../../../ui/styles/text';
@@ -9,22 +8,19 @@ import { cellAt } from '../../editor/inputs';
 import { reviewBadge } from '../../editor/review-form';
 import type { PlacedValue } from '../../photo/to-check';
 import { reloadingStyles as styles } from '../styles';
+import { useDeafMoment } from '../use-deaf-moment';
 import { useEditedBatch } from './BatchForm';
 import { ReviewCell, valueTitle } from './ReviewCell';
 import { useReview } from './review-context';
-
-/** The next value moves up beneath the finger: the second tap of a double one must not judge it unseen. */
-const DEAF_MS = 400;
 
 /** The doubtful values, one beneath the other: each closes with the user's word, and the photo goes on to the next. */
 export function ToCheck() {
   const { editor } = useEditedBatch();
   const { toCheck, atHand } = useReview();
-  const { timers } = useCore().platform;
-  const [isDeaf, setDeaf] = useState(false);
-  useEffect(() => (isDeaf ? timers.after(DEAF_MS, () => setDeaf(false)) : undefined), [isDeaf, timers]);
+  const [isDeaf, beDeaf] = useDeafMoment();
   function goOn(from: number) {
-    setDeaf(true);
+    // The next value moves up beneath the finger.
+    beDeaf();
     const { batch } = editor.getState();
     const next = [...toCheck.slice(from + 1), ...toCheck.slice(0, from)].find(
       ({ place, field }) => cellAt(batch, place, field.key)?.review === 'unreviewed',
