@@ -16,6 +16,7 @@ import { AppMenu } from './AppMenu';
 import { Header } from './Header';
 import { SafetyNote } from './SafetyNote';
 import { TAB_NAMES, TABS } from './tabs';
+import { useLowScreen } from './use-low-screen';
 
 export function MainScreen() {
   const { navigation } = useCore();
@@ -73,21 +74,21 @@ function ScrolledBody({ tab, shown }: { tab: Tab; shown: boolean }) {
   );
 }
 
-/** The app's latest news, unless changes wait to be saved; what is too long for here a press shows whole. */
+/** The app's latest news, unless changes wait to be saved; what is too long for here a press shows whole, and clears. */
 function StatusLine() {
   const { session, documents, alert } = useCore();
   const news = useStore(session, (state) => state.statusLine);
   const saveProblem = useStore(documents, (state) => state.saveProblem);
+  const isLow = useLowScreen();
   const statusLine = saveProblem ?? news;
   if (!statusLine) return null;
+  function tellWhole() {
+    alert('Latest status', statusLine);
+    session.report('');
+  }
   return (
-    <Pressable
-      accessibilityRole="button"
-      aria-live="polite"
-      onPress={() => alert('Latest status', statusLine)}
-      style={styles.statusLine}
-    >
-      <Text numberOfLines={4} style={styles.statusLineText}>
+    <Pressable accessibilityRole="button" aria-live="polite" onPress={tellWhole} style={styles.statusLine}>
+      <Text numberOfLines={isLow ? 1 : 4} style={styles.statusLineText}>
         {statusLine}
       </Text>
     </Pressable>

@@ -122,6 +122,18 @@ test('says that changes are not saved until they are', async () => {
   expect(screen.queryByText(/not saved on this device/)).toBeNull();
 });
 
+test('news is gone once it has been read', async () => {
+  const { shown } = await openApp();
+  await signIn();
+  await openTab('SETTINGS');
+  type('OpenAI API key', 'a secret key');
+  await press('SAVE SERVER AI KEY');
+  const news = await screen.findByText('AI, voice and photos connected.');
+  await act(async () => void fireEvent.click(news));
+  expect(shown.at(-1)).toMatchObject({ title: 'Latest status' });
+  expect(screen.queryByText('AI, voice and photos connected.')).toBeNull();
+});
+
 test('a typed server address counts once its field is left, however that happens', async () => {
   await openApp();
   await signIn();

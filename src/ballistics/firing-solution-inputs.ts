@@ -18,6 +18,33 @@ export function heldDistanceM(distanceM: number): number {
   return roundTo(distanceM, 1);
 }
 
+export type Condition = Exclude<keyof Environment, 'coriolisEnabled'>;
+
+interface Limits {
+  label: string;
+  min: number;
+  max: number;
+}
+
+export const CONDITION_LIMITS: Readonly<Record<Condition, Limits>> = {
+  targetDistanceM: { label: 'Target distance (m)', min: 1, max: 4000 },
+  temperatureC: { label: 'Temperature (C)', min: -80, max: 80 },
+  pressureHpa: { label: 'Station pressure (hPa)', min: 300, max: 1200 },
+  humidityPct: { label: 'Relative humidity (%)', min: 0, max: 100 },
+  shotAngleDeg: { label: 'Shot angle (degrees)', min: -88.9, max: 88.9 },
+  azimuthDeg: { label: 'Azimuth (degrees)', min: 0, max: 360 },
+  windFromClock: { label: 'Wind direction (clock)', min: 0, max: 12 },
+  windSpeedKmh: { label: 'Wind speed (km/h)', min: 0, max: 250 },
+  latitudeDeg: { label: 'Latitude (degrees)', min: -90, max: 90 },
+};
+
+/** Whether nothing can be calculated with this value. */
+export function isRefused(condition: Condition, value: unknown): boolean {
+  const { min, max } = CONDITION_LIMITS[condition];
+  const number = numberOrNull(value);
+  return number === null || number < min || number > max;
+}
+
 export interface FiringInputs {
   targetDistanceM: number;
   zeroDistanceM: number;
@@ -42,21 +69,25 @@ export function readFiringInputs(
   load: LoadProfile,
   environment: Environment,
 ): FiringInputs {
+  const condition = (name: Condition) => {
+    const { label, min, max } = CONDITION_LIMITS[name];
+    return within(label, environment[name], min, max);
+  };
   return {
-    targetDistanceM: heldDistanceM(within('Target distance (m)', environment.targetDistanceM, 1, 4000)),
+    targetDistanceM: heldDistanceM(condition('targetDistanceM')),
     zeroDistanceM: within('Zero distance (m)', rifle.zeroDistanceM, 1, 1000),
     sightHeightMm: within('Sight height (mm)', rifle.sightHeightMm, 0, 200),
     bcG7: within('G7 BC', storedBcG7(load), 0.000001, 2),
     muzzleVelocityFps: within('Muzzle velocity (fps)', load.muzzleVelocityFps, 300, 5000),
     bulletWeightGrains: within('Projectile weight (grains)', load.bulletWeightGrains, 1, 2000),
-    temperatureC: within('Temperature (C)', environment.temperatureC, -80, 80),
-    pressureHpa: within('Station pressure (hPa)', environment.pressureHpa, 300, 1200),
-    humidityPct: within('Relative humidity (%)', environment.humidityPct, 0, 100),
-    shotAngleDeg: within('Shot angle (degrees)', environment.shotAngleDeg, -88.9, 88.9),
-    azimuthDeg: within('Azimuth (degrees)', environment.azimuthDeg, 0, 360),
-    windFromClock: within('Wind direction (clock)', environment.windFromClock, 0, 12),
-    windSpeedKmh: within('Wind speed (km/h)', environment.windSpeedKmh, 0, 250),
-    latitudeDeg: within('Latitude (degrees)', environment.latitudeDeg, -90, 90),
+    temperatureC: condition('temperatureC'),
+    pressureHpa: condition('pressureHpa'),
+    humidityPct: condition('humidityPct'),
+    shotAngleDeg: condition('shotAngleDeg'),
+    azimuthDeg: condition('azimuthDeg'),
+    windFromClock: condition('windFromClock'),
+    windSpeedKmh: condition('windSpeedKmh'),
+    latitudeDeg: condition('latitudeDeg'),
     clickValue: within('Turret click value', rifle.clickValue, 0.000001, 10),
   };
 }

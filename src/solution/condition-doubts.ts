@@ -1,4 +1,5 @@
 import type { Environment } from '../ballistics/environment/environment';
+import { CONDITION_LIMITS, type Condition, isRefused } from '../ballistics/firing-solution-inputs';
 import type { Question } from '../core/asking';
 import type { DocumentSettings } from '../document/local-data';
 import { doubtOf, type Measure } from '../records/plausible';
@@ -10,10 +11,7 @@ type Units = Pick<DocumentSettings, 'distanceUnit' | 'temperatureUnit' | 'pressu
 const STORED_UNITS: Units = { distanceUnit: 'm', temperatureUnit: 'c', pressureUnit: 'hpa', windUnit: 'kmh' };
 
 const MEASURES: {
-  readonly [Condition in keyof Environment]?: readonly [
-    Measure,
-    say: (value: number, units: Units) => string,
-  ];
+  readonly [Name in Condition]?: readonly [Measure, say: (value: number, units: Units) => string];
 } = {
   targetDistanceM: ['distanceM', distanceText],
   temperatureC: ['temperatureC', temperatureText],
@@ -22,21 +20,19 @@ const MEASURES: {
 };
 
 /** Why a condition looks mistyped, in the unit that it was typed in. */
-export function conditionDoubt(
-  condition: keyof Environment,
-  value: unknown,
-  units: Units,
-): string | undefined {
+export function conditionDoubt(condition: Condition, value: unknown, units: Units): string | undefined {
   const [measure, say] = MEASURES[condition] ?? [];
   if (!measure || !say) return undefined;
   const [shown, stored] = [units, STORED_UNITS].map((chosen) => say(numberOr(value, 0), chosen));
   return doubtOf(measure, value, shown === stored ? undefined : shown)?.message;
 }
 
-/** Asked before clicks are calculated with conditions that nobody shoots in. */
+const CONDITIONS = Object.keys(CONDITION_LIMITS) as Condition[];
+
+/** Asked before clicks are calculated with conditions that nobody shoots in. What is refused anyway is no question. */
 export function conditionsQuestion(environment: Environment, units: Units): Question | null {
-  const conditions = Object.keys(MEASURES) as (keyof Environment)[];
-  const doubts = conditions.flatMap(
+  if (CONDITIONS.some((condition) => isRefused(condition, environment[condition]))) return null;
+  const doubts = CONDITIONS.flatMap(
     (condition) => conditionDoubt(condition, environment[condition], units) ?? [],
   );
   if (doubts.length === 0) return null;

@@ -1,6 +1,6 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { parseActualDialClicks } from '../calibration/shots/actual-dial';
-import { fireSolution, plannedShot } from '../calibration/shots/fire';
+import { fireSolution } from '../calibration/shots/fire';
 import { shotOfSolution } from '../calibration/shots/mistake';
 import type { Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
@@ -30,15 +30,6 @@ export function recommendedDial(solution: BallisticSolution | null): DialTexts {
     elevation: signed(elevationClicks, elevationDirection === 'DOWN'),
     wind: windDirection === 'CENTER' ? '0' : signed(windClicks, windDirection === 'LEFT'),
   };
-}
-
-/** The sheet that the Range Day's plan has for the saved solution; null where the sheet in use counts. */
-export function plannedSheetId(document: LocalData): string | null {
-  const { lastSolution: solution, calibration } = document;
-  const { calibratedLoad: load } = firingContext(document);
-  if (!solution || !load) return null;
-  const { row, changed } = plannedShot(calibration, solution, load);
-  return row && changed.length === 0 ? row.targetId : null;
 }
 
 export interface UsedSolutionPorts extends StepPorts {

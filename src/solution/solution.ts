@@ -12,11 +12,13 @@ import { isConfirmed, type Question } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
-import { createTargets } from '../targets/targets';
+import type { PrintableTarget } from '../targets/calibration/printable-target';
+import { createTargets, newSheet } from '../targets/targets';
 import { buildSolutionAnnouncement } from './announcement';
 import { calculateSolution } from './calculate';
 import { conditionsQuestion } from './condition-doubts';
 import { type DialTexts, recommendedDial, recordUsedSolution } from './record-used-solution';
+import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
 
 type Openable = 'conditions' | 'details';
@@ -25,10 +27,12 @@ type Openable = 'conditions' | 'details';
 interface CardState extends Readonly<Record<Openable, boolean>> {
   /** Null until the shooter corrects what the solution says. */
   dial: DialTexts | null;
+  /** The shooter said which sheet hangs on the frame. */
+  isSheetNamed: boolean;
   solutionAt?: string;
 }
 
-const AS_CALCULATED: CardState = { conditions: false, details: false, dial: null };
+const AS_CALCULATED: CardState = { conditions: false, details: false, dial: null, isSheetNamed: false };
 
 /** What the solution tab does, and what it remembers while another tab is shown. */
 export function createSolution({ documents, session, platform, subject }: Core) {
@@ -65,7 +69,16 @@ export function createSolution({ documents, session, platform, subject }: Core) 
     return cardNow(document).dial ?? recommendedDial(document.lastSolution);
   }
 
+  /** Null where none that was printed hangs at the solution's distance. */
+  function sheetNow(document: LocalData): PrintableTarget | null {
+    const sheet = inUse.getState();
+    const { lastSolution } = document;
+    const isKnown = cardNow(document).isSheetNamed || !lastSolution;
+    return isKnown ? sheet : likelySheet(document, lastSolution.distanceM, sheet);
+  }
+
   function openDoubts(): Question | null {
+    if (unreadable.size > 0) return null;
     const { environment, settings } = documents.latest();
     const question = conditionsQuestion(environment, settings);
     return question?.message === confirmedDoubts ? null : question;
@@ -90,8 +103,16 @@ export function createSolution({ documents, session, platform, subject }: Core) 
     toggle: (part: Openable) => changeCard((now) => ({ [part]: !now[part] })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
 
-    recordUsedSolution: () =>
-      recordUsedSolution({ documents, dialogs, targetInUse: inUse.getState, enterResult }, dialNow()),
+    sheetNow,
+    nameSheet(sheet: PrintableTarget = newSheet()): void {
+      inUse.setState(sheet, true);
+      changeCard(() => ({ isSheetNamed: true }));
+    },
+
+    recordUsedSolution(): void {
+      const targetInUse = () => sheetNow(documents.latest()) ?? newSheet();
+      recordUsedSolution({ documents, dialogs, targetInUse, enterResult }, dialNow());
+    },
 
     async calculate(): Promise<void> {
       // The conditions may change while the question stands there.

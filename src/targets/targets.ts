@@ -6,7 +6,8 @@ import { createPrintableTarget, type PrintableTarget } from './calibration/print
 import { createPrintableTargetOutput } from './calibration/target-output';
 import { createGenericTargetOutput } from './library/generic-output';
 
-const newSheet = () => createPrintableTarget({ mode: 'zero-group', paperSize: 'a4' });
+/** What a shot goes at while nothing was printed for it. */
+export const newSheet = (): PrintableTarget => createPrintableTarget({ mode: 'zero-group', paperSize: 'a4' });
 
 interface TargetsPorts {
   paper: Paper;

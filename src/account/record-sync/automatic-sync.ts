@@ -1,11 +1,15 @@
 import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
+import { hasUnsentSettings } from '../../document/join/lineage';
+import type { DocumentSettings } from '../../document/local-data';
 import type { AppState } from '../../platform/app-state';
 import type { Timers } from '../../shared/timers';
 import type { RecordSync } from './record-sync';
 
 /** What was changed goes up once the user pauses. */
 const UPLOAD_AFTER_MS = 1200;
+/** Units and other settings queue no upload, but the next phone is to begin with them. */
+const SETTINGS_AFTER_MS = 15_000;
 /** How often a phone that is merely left on asks what others have entered. */
 const LOOK_EVERY_MS = 300_000;
 /** Each failure doubles the wait for the next try. */
@@ -21,7 +25,7 @@ export interface AutomaticSyncPorts {
   sync: Pick<RecordSync, 'begin' | 'look' | 'restore' | 'serverRevision' | 'upload'>;
 }
 
-type Task = 'upload' | 'look' | 'retry';
+type Task = 'upload' | 'settings' | 'look' | 'retry';
 
 /**
  * Keeps the phone and the server in step while somebody is signed in: uploads what was changed a little later, and
@@ -35,20 +39,30 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
   let isStopped = false;
   let failures = 0;
   let restsUntilMs = 0;
+  /** A server that forgets when they were chosen is told them once. */
+  let sentSettings: DocumentSettings['changedAt'];
 
   const DELAY_MS: Record<Task, () => number> = {
     upload: () => Math.max(UPLOAD_AFTER_MS, restsUntilMs - monotonicMs()),
+    settings: () => SETTINGS_AFTER_MS,
     look: () => LOOK_EVERY_MS,
     retry: () => Math.min(FIRST_RETRY_MS * 2 ** Math.max(failures - 1, 0), LONGEST_RETRY_MS),
   };
 
+  function news(): 'upload' | 'settings' | null {
+    const document = documents.latest();
+    if (document.pendingSync) return 'upload';
+    const isSent = document.settings.changedAt === sentSettings;
+    return !isSent && hasUnsentSettings(document) ? 'settings' : null;
+  }
+
   function nextTask(): Task | null {
-    const { pendingSync, settings } = documents.latest();
+    const { settings } = documents.latest();
     const { authPhase, transportOnline } = session.getState();
     const isSignedIn = authPhase === 'signedIn' && session.token() !== null;
     if (isStopped || isBusy || !isSignedIn || !settings.autoSync) return null;
     if (failures > 0 || !transportOnline) return 'retry';
-    return pendingSync ? 'upload' : 'look';
+    return news() ?? 'look';
   }
 
   function arm(): void {
@@ -63,7 +77,9 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
   /** A record of years takes a weak signal minutes: for as long again, edits gather for the next upload. */
   async function upload(): Promise<void> {
     const beganMs = monotonicMs();
+    const { changedAt } = documents.latest().settings;
     await sync.upload();
+    sentSettings = changedAt;
     const endedMs = monotonicMs();
     restsUntilMs = endedMs + (endedMs - beganMs);
   }
@@ -73,7 +89,7 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
     isBusy = true;
     arm();
     try {
-      if (documents.latest().pendingSync) await upload();
+      if (news()) await upload();
       else if (appState.current() === 'active') await sync.look();
       failures = 0;
     } catch {

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
-import { asUpload, lineageAfterMeeting, withMarks } from '../../document/join/lineage';
+import { asUpload, hasUnsentSettings, lineageAfterMeeting, withMarks } from '../../document/join/lineage';
 import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { ownerNames } from '../../document/owner-addresses';
@@ -264,8 +264,9 @@ export function createRecordSync(ports: RecordSyncPorts) {
         const { detail } = restoreStatus.getState();
         throw new Error(`The server record could not be restored. No upload was attempted. ${detail}`);
       }
-      const { pendingSync, rifles, loads } = documents.latest();
-      if (!pendingSync) {
+      const document = documents.latest();
+      if (!document.pendingSync && !hasUnsentSettings(document)) {
+        const { rifles, loads } = document;
         return {
           done: true,
           title: 'Server record restored',

@@ -115,6 +115,29 @@ test('a unit chosen on one phone outlasts what is entered on another, and then g
   }
 });
 
+test.each([
+  ['by themselves', false],
+  ['with SYNC NOW', true],
+])(
+  'the next phone begins with the units chosen last, which go up %s and queue nothing',
+  async (_, isAsked) => {
+    const { world, network, a, buy } = await pair('dopeRecord', 'd', {});
+    a.edit(withSettings({ distanceUnit: 'yd' }));
+    await world.pass(3000);
+    a.edit(withSettings({ distanceUnit: 'm' }), false);
+    expect(a.document().pendingSync).toBe(false);
+    if (isAsked) expect(await a.sync()).toMatchObject({ title: 'Cabinet sync confirmed' });
+    else await world.pass(MINUTE);
+    const next = buy('next');
+    await next.sync();
+    expect(next.document().settings.distanceUnit).toBe('m');
+
+    const before = network.requests.length;
+    await world.pass(HOUR);
+    expect(network.requests.slice(before).filter(({ method }) => method === 'PUT')).toEqual([]);
+  },
+);
+
 test.each([0, -HOUR])(
   'of a batch loaded on two phones both accounts stay, clock %i ms off',
   async (clock) => {

@@ -3,6 +3,7 @@ import { AccountSettings } from '../../account/screens/AccountSettings';
 import { ConnectionSettings } from '../../account/screens/ConnectionSettings';
 import { ServerAiSettings } from '../../account/screens/ServerAiSettings';
 import { UpdateSettings } from '../../account/updates/UpdateSettings';
+import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';
 import { PageIntro } from '../../ui/PageIntro';
 import { UnitSettings } from './UnitSettings';
@@ -19,7 +20,7 @@ export function SettingsTab() {
       <ConnectionSettings />
       <UpdateSettings />
       <ServerAiSettings />
-      <ProfileSettings />
+      <ProfileSettings calibratedBcG7={calibratedBcG7} />
       <InvitationSettings />
       <AccountSettings />
     </>

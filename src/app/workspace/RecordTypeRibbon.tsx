@@ -9,7 +9,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import type { RecordTab } from '../../core/navigation';
-import { useLying } from '../../ui/use-lying';
+import { useLowScreen } from '../use-low-screen';
 import { PAGE_NAMES, PAGES } from './pages';
 import { workspaceStyles as styles } from './styles';
 
@@ -39,7 +39,7 @@ export function RecordTypeRibbon({ value, onChange, style }: RecordTypeRibbonPro
 
   return (
     <View style={[styles.ribbon, style]} testID="record-type-ribbon">
-      {!useLying() && <Text style={styles.ribbonLabel}>RECORD TYPE</Text>}
+      {!useLowScreen() && <Text style={styles.ribbonLabel}>RECORD TYPE</Text>}
       <ScrollView
         accessibilityLabel="My Workspace record types"
         contentContainerStyle={styles.ribbonTabs}

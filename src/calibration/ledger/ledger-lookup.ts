@@ -14,6 +14,9 @@ const shotsById = remembered((shots: readonly UsedSolutionShotEvent[]) => byId(s
 const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
   grouped(shots, ({ rangeDayRowId }) => rangeDayRowId),
 );
+const shotsBySheet = remembered((shots: readonly UsedSolutionShotEvent[]) =>
+  grouped(shots, ({ targetId }) => targetId),
+);
 const observationsByShot = remembered((observations: readonly DopeObservation[]) =>
   grouped(observations, ({ shotEventId }) => shotEventId),
 );
@@ -28,6 +31,13 @@ export function shotOfRow(
   rowId: string,
 ): UsedSolutionShotEvent | undefined {
   return shotsByRow(shotEvents).get(rowId)?.[0];
+}
+
+export function lastShotAtSheet(
+  { shotEvents }: CalibrationLedger,
+  targetId: string,
+): UsedSolutionShotEvent | undefined {
+  return shotsBySheet(shotEvents).get(targetId)?.at(-1);
 }
 
 /** Every result entered for a shot, superseded ones included. */

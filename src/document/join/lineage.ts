@@ -5,7 +5,7 @@ import { isSameContent } from '../../shared/same-content';
 import { fieldTimesOf } from '../items/fields';
 import { COLLECTION_OF_KIND, type PersonalRecord, personalItemKinds } from '../items/kinds';
 import { editedAtOf } from '../items/lifecycle';
-import type { LocalData } from '../local-data';
+import type { DocumentSettings, LocalData } from '../local-data';
 import type { ChangedBy } from './sides';
 
 /**
@@ -39,6 +39,11 @@ export const placeMark = remembered(({ id, lifecycle }: PersonalRecord) =>
 /** For the edits that its fields still have their versions from. */
 const fieldMarks = remembered((item: PersonalRecord) =>
   Object.values(fieldTimesOf(item).fields).map((time) => markOf(item.id, time)),
+);
+
+/** For the choice that each setting stands at. */
+const choiceMarks = remembered(({ changedAt = {} }: DocumentSettings) =>
+  Object.entries(changedAt).map(([name, time]) => markOf(name, time)),
 );
 
 /** As many as a text finds more quickly than a set, which has to be made first. */
@@ -82,11 +87,11 @@ function extended(lineage: Lineage, document: LocalData, marked?: LocalData): Li
     return extended({ ...lineage, marks: lineage.marks.slice(-LONGEST_MARKS / 2) }, document);
   }
   const { settings } = document;
-  const choices = settings === marked?.settings ? [] : Object.entries(settings.changedAt ?? {});
+  const choices = settings === marked?.settings ? [] : choiceMarks(settings);
   const markedLists = marked && editedLists(marked);
   const records = editedLists(document).flatMap((list, i) => changedItems(list, markedLists?.[i] ?? []));
   const marks = [
-    ...choices.map(([name, time]) => markOf(name, time)),
+    ...choices,
     ...records.map(contentMark),
     ...records.map(placeMark),
     ...records.flatMap((item) => (item.fieldTimes ? fieldMarks(item) : [])),
@@ -135,6 +140,17 @@ export function compareLineages(local: LocalData, remote: LocalData): ChangedBy 
     return isLocalReplaced ? 'remote' : 'local';
   };
 }
+
+const unsentAfter = remembered((lineage: Lineage) => {
+  const [common] = atLastMeeting(lineage);
+  return remembered((settings: DocumentSettings) =>
+    choiceMarks(settings).some((mark) => !common.includes(mark)),
+  );
+});
+
+/** Whether a setting was chosen here since the phone and the server last met: that alone queues no upload. */
+export const hasUnsentSettings = ({ lineage = NOTHING, settings }: LocalData): boolean =>
+  unsentAfter(lineage)(settings);
 
 /** The lineage of a document that has just taken in the server's. */
 export function lineageAfterMeeting(local: LocalData, server: LocalData): Lineage {

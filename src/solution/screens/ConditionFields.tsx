@@ -1,6 +1,7 @@
 import { type Ref, useEffect } from 'react';
 import { View } from 'react-native';
 import type { Environment } from '../../ballistics/environment/environment';
+import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/firing-solution-inputs';
 import type { DocumentSettings } from '../../document/local-data';
 import { numberOrNull } from '../../shared/stored-values';
 import {
@@ -20,8 +21,8 @@ import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
 import { conditionDoubt } from '../condition-doubts';
 
-interface Condition {
-  field: Exclude<keyof Environment, 'coriolisEnabled'>;
+interface ConditionLine {
+  field: Condition;
   label: string;
   /** The setting that names the shown unit, with the way there and back; without one the value stands as stored. */
   unit?: {
@@ -33,7 +34,7 @@ interface Condition {
   read?: (typed: string) => number | null;
 }
 
-export const RANGE_CONDITIONS: readonly Condition[] = [
+export const RANGE_CONDITIONS: readonly ConditionLine[] = [
   {
     field: 'targetDistanceM',
     label: 'Target distance',
@@ -60,7 +61,7 @@ export const RANGE_CONDITIONS: readonly Condition[] = [
   { field: 'windFromClock', label: 'Wind from clock', suffix: "o'clock" },
 ];
 
-export const TRAJECTORY_REFINEMENTS: readonly Condition[] = [
+export const TRAJECTORY_REFINEMENTS: readonly ConditionLine[] = [
   { field: 'shotAngleDeg', label: 'Shot angle', suffix: 'deg' },
   { field: 'azimuthDeg', label: 'Azimuth', suffix: 'deg' },
   { field: 'latitudeDeg', label: 'Latitude', suffix: 'deg' },
@@ -77,7 +78,7 @@ export interface ConditionsProps {
 }
 
 interface ConditionFieldsProps extends ConditionsProps {
-  conditions: readonly Condition[];
+  conditions: readonly ConditionLine[];
   firstField?: Ref<Focusable>;
 }
 
@@ -102,10 +103,12 @@ function ConditionField({
   onEdit,
   onCalculate,
   unreadable,
-}: ConditionsProps & { condition: Condition; control?: Ref<Focusable> }) {
+}: ConditionsProps & { condition: ConditionLine; control?: Ref<Focusable> }) {
   const value = numberOrNull(environment[field]);
   const shownUnit = unit ? settings[unit.setting] : '';
   const stored = (shown: number) => (unit ? unit.store(shown, shownUnit) : shown);
+  const display = (metric: number) => (unit ? unit.display(metric, shownUnit) : metric);
+  const measuredIn = suffix ?? unitName(shownUnit);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a value from elsewhere takes the text's place.
   useEffect(() => () => void unreadable.delete(field), [unreadable, field, value]);
 
@@ -118,10 +121,16 @@ function ConditionField({
     onEdit({ [field]: number ?? stored(0) });
   }
 
+  function fault(value: number): string | undefined {
+    const { min, max } = CONDITION_LIMITS[field];
+    const limits = `${label} must be from ${display(min)} to ${display(max)} ${measuredIn}.`;
+    return conditionDoubt(field, value, settings) ?? (isRefused(field, value) ? limits : undefined);
+  }
+
   return (
     <NumberField
-      display={unit && ((metric) => unit.display(metric, shownUnit))}
-      doubt={(stored) => conditionDoubt(field, stored, settings)}
+      display={display}
+      doubt={fault}
       label={label}
       onChangeValue={enter}
       onSubmit={onCalculate}
@@ -130,7 +139,7 @@ function ConditionField({
       read={read}
       ref={control}
       store={stored}
-      suffix={suffix ?? unitName(shownUnit)}
+      suffix={measuredIn}
       value={value}
     />
   );

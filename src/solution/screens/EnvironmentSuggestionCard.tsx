@@ -85,6 +85,9 @@ export function EnvironmentSuggestionCard({
       <Text style={textStyles.smallMuted}>
         Uses one foreground GPS fix to pre-fill the editable calculator fields below.
       </Text>
+      <Text style={textStyles.smallMuted}>
+        Weather and wind stand at the top of this page, the latitude below.
+      </Text>
       <Pressable
         accessibilityLabel="Request location and environment suggestion"
         accessibilityRole="button"

@@ -142,6 +142,22 @@ test('clicks for conditions that nobody shoots in are asked about, once', async 
   screen.getByText('167 °F is hotter than anybody shoots in. Is it right?');
 });
 
+test('what nothing can be calculated with is refused before anything is asked, and marked', async () => {
+  const { shown } = openTab();
+  await press(/Range conditions/);
+  type('Temperature', '75');
+  type('Target distance', '3oo');
+  await press('CALCULATE + ANNOUNCE');
+  type('Target distance', '300');
+  type('Wind from clock', '15');
+  screen.getByText("Wind from clock must be from 0 to 12 o'clock.");
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown.map(({ message }) => message)).toEqual([
+    expect.stringContaining('"3oo"'),
+    'Wind direction (clock) must be between 0 and 12.',
+  ]);
+});
+
 test('conditions that change beneath the question are asked about anew', async () => {
   const { core, shown } = openTab();
   const { editConditions } = core.subject(createSolution);
@@ -276,6 +292,13 @@ test('a shot goes at the sheet that hangs on the frame, not always at the one pr
   const { calibration } = core.documents.latest();
   expect(calibration.shotEvents).toMatchObject([{ targetId: first!.targetId }]);
   expect(core.subject(createTargetPhotos).targetOfShot(first!.targetId)).toEqual(first);
+
+  await press('CALCULATE + ANNOUNCE');
+  await press(new RegExp(`^Sheet being shot: 600.m · ${first!.targetId}`));
+  await press('No TallowVane sheet');
+  await press('I USED / SHOT THIS SOLUTION');
+  const { targetId } = core.documents.latest().calibration.shotEvents.at(-1)!;
+  expect([first!.targetId, last!.targetId]).not.toContain(targetId);
 });
 
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {

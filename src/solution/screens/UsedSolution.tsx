@@ -8,8 +8,9 @@ import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
+import type { DocumentSettings } from '../../document/local-data';
+import { distanceText } from '../../shared/units';
 import { inWords } from '../../shared/words';
-import { sheetsAtHand } from '../../targets/calibration/last-printed';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
@@ -17,7 +18,8 @@ import { Field } from '../../ui/Field';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
-import { plannedSheetId, recommendedDial } from '../record-used-solution';
+import { recommendedDial } from '../record-used-solution';
+import { type HungSheet, plannedSheetId, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
 
@@ -65,7 +67,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           value={dial[turret]}
         />
       ))}
-      <SheetBeingShot />
+      <SheetBeingShot solution={solution} />
       <Button
         disabled={!canBeUsed}
         label="I USED / SHOT THIS SOLUTION"
@@ -76,12 +78,18 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   );
 }
 
-/** The photo of the shot will be looked for on this sheet. */
-function SheetBeingShot() {
-  const { inUse } = useSubject(createTargets);
-  const sheet = useStore(inUse);
+const NO_SHEET = 'none';
+
+/** The photo of the shot will be looked for on this sheet. Who has none left isn't asked. */
+function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'solution'>) {
+  const { sheetNow, nameSheet } = useSubject(createSolution);
+  useStore(useSubject(createTargets).inUse);
+  useCard();
+  const sheetId = useDocument((document) => sheetNow(document)?.targetId);
   const plannedId = useDocument(plannedSheetId);
-  const printed = useDocument(({ targetPhotoWorkspace }) => targetPhotoWorkspace.printedTargets);
+  const calibration = useDocument((document) => document.calibration);
+  const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);
+  const settings = useDocument((document) => document.settings);
   if (plannedId) {
     return (
       <Text style={textStyles.smallMutedOnDark}>
@@ -89,22 +97,29 @@ function SheetBeingShot() {
       </Text>
     );
   }
-  if (printed.length === 0) return null;
-  const atHand = sheetsAtHand(printed);
-  const sheets = atHand.some(({ targetId }) => targetId === sheet.targetId) ? atHand : [sheet, ...atHand];
+  const sheets = sheetsFor({ calibration, targetPhotoWorkspace }, distanceM);
+  if (sheets.every(({ wasShot }) => wasShot)) return null;
+  const find = (id = '') => sheets.find(({ sheet }) => sheet.targetId === id)?.sheet;
   return (
     <DropdownField
-      choices={sheets.map(({ targetId, mode, paperSize }) => ({
-        value: targetId,
-        // On a narrow screen the line breaks behind the id.
-        label: `${targetId} · ${inWords(`${mode} · ${paperSize}`).replaceAll(' ', '\u00a0')}`,
-      }))}
+      choices={[
+        { value: NO_SHEET, label: 'No TallowVane sheet' },
+        ...sheets.map((hung) => ({ value: hung.sheet.targetId, label: sheetText(hung, settings) })),
+      ]}
       label="Sheet being shot"
-      onChange={(chosen) => inUse.setState(sheets.find(({ targetId }) => targetId === chosen)!, true)}
+      onChange={(chosen) => nameSheet(find(chosen))}
       onStrong
-      value={sheet.targetId}
+      value={find(sheetId)?.targetId ?? NO_SHEET}
     />
   );
+}
+
+function sheetText({ sheet, distanceM }: HungSheet, settings: DocumentSettings): string {
+  const { targetId, mode, paperSize } = sheet;
+  const distance = distanceM === undefined ? [] : distanceText(distanceM, settings);
+  // On a narrow screen the line breaks behind the id.
+  const kind = inWords(`${mode} · ${paperSize}`).replaceAll(' ', '\u00a0');
+  return [distance, targetId, kind].flat().join(' · ');
 }
 
 function RecordedShot({ shot }: { shot: UsedSolutionShotEvent }) {

@@ -1,0 +1,56 @@
+import { isSameDistance } from '../calibration/ledger/distances';
+import { lastShotAtSheet } from '../calibration/ledger/ledger-lookup';
+import { plannedShot } from '../calibration/shots/fire';
+import type { LocalData } from '../document/local-data';
+import { remembered } from '../shared/remembered';
+import { sheetsAtHand } from '../targets/calibration/last-printed';
+import type { PrintableTarget } from '../targets/calibration/printable-target';
+import { firingContext } from './firing-context';
+
+/** A printed sheet that may hang on the frame. */
+export interface HungSheet {
+  sheet: PrintableTarget;
+  /** Where it was shot, or else is planned to be; undefined while nobody has said. */
+  distanceM: number | undefined;
+  wasShot: boolean;
+}
+
+/** The sheet that the Range Day's plan has for the saved solution; null where the shooter knows it. */
+export function plannedSheetId(document: LocalData): string | null {
+  const { lastSolution: solution, calibration } = document;
+  const { calibratedLoad: load } = firingContext(document);
+  if (!solution || !load) return null;
+  const { row, changed } = plannedShot(calibration, solution, load);
+  return row && changed.length === 0 ? row.targetId : null;
+}
+
+type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
+
+const atHand = remembered(sheetsAtHand);
+
+/** The sheets that a shot at this distance may go at. One that was shot stays where it hangs; a planned one is done. */
+export function sheetsFor({ calibration, targetPhotoWorkspace }: Sheets, distanceM: number): HungSheet[] {
+  const rows = calibration.rangeDays.flatMap((day) => day.rows);
+  return atHand(targetPhotoWorkspace.printedTargets).flatMap((sheet) => {
+    const row = rows.find(({ targetId }) => targetId === sheet.targetId);
+    const shot = lastShotAtSheet(calibration, sheet.targetId);
+    if (shot && (row || !isSameDistance(shot.target.distanceM, distanceM))) return [];
+    return { sheet, distanceM: shot?.target.distanceM ?? row?.distanceM, wasShot: !!shot };
+  });
+}
+
+/** The sheet that a shot goes at unless the shooter names another; null for none that was printed. */
+export function likelySheet(
+  document: Sheets,
+  distanceM: number,
+  inUse: PrintableTarget,
+): PrintableTarget | null {
+  const { printedTargets } = document.targetPhotoWorkspace;
+  if (!printedTargets.some(({ targetId }) => targetId === inUse.targetId)) return inUse;
+  const here = sheetsFor(document, distanceM).filter(
+    (hung) => hung.distanceM === undefined || isSameDistance(hung.distanceM, distanceM),
+  );
+  const likely =
+    here.find(({ sheet }) => sheet.targetId === inUse.targetId) ?? here.find(({ wasShot }) => wasShot);
+  return likely?.sheet ?? null;
+}
