@@ -22,6 +22,9 @@ export function normalizeDevelopmentArchiveSnapshot(
   };
 }
 
+const NOT_WHOLE =
+  'Some records of this workspace are still on their way to this phone, or are damaged. Try again once everything is in step.';
+
 /** All that belongs to one workspace. Earlier archives of it stay behind: each would hold all those before it. */
 export function archivedWorkspace(
   given: LoadDevelopmentSnapshot,
@@ -56,6 +59,10 @@ export function archivedWorkspace(
     artifacts: ofPlans(snapshot.artifacts).filter(({ kind }) => kind !== 'portable_archive'),
     audits: ofPlans(snapshot.audits),
   };
-  validateDevelopmentArchiveSnapshot(workspace, accountId, workspaceId);
+  try {
+    validateDevelopmentArchiveSnapshot(workspace, accountId, workspaceId);
+  } catch (cause) {
+    throw new Error(NOT_WHOLE, { cause });
+  }
   return workspace;
 }

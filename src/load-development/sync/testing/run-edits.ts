@@ -159,8 +159,10 @@ export const conclude = inRun(async ({ app, does, world, name }, { run, revision
   }
 });
 
-/** An archive has all files of its workspace, or there is none. */
-export const shareArchive = inRun(({ app }, place) => ignoring(/can’t be read/, app.archives.share(place)));
+/** An archive has all records and files of its workspace, or there is none. */
+export const shareArchive = inRun(({ app }, place) =>
+  ignoring(/can’t be read|still on their way/, app.archives.share(place)),
+);
 
 /** An archive is only ever added to what a phone has. */
 export const bringArchive: Edit = async ({ app, drawer }) => {
