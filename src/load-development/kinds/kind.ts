@@ -77,6 +77,8 @@ export interface Choice<Item> {
   moved: string;
   /** All that two versions can differ in: the time of a save is no difference by itself. */
   said: (record: Item) => object;
+  /** Members that mean something only together. Of all others, each phone may have changed one without touching the rest. */
+  together: readonly (keyof Item)[];
   /** The chosen version with what stays of the other one all the same; itself when it lacks nothing. */
   complete: (chosen: Item, other: Item) => Item;
 }

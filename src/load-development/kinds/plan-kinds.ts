@@ -54,6 +54,7 @@ export const profiles: RecordKind<RifleProjectileProfile> = {
           ...said,
           projectile,
         }),
+        together: [],
         complete: (chosen, { canonicalScope }) =>
           chosen.canonicalScope || !canonicalScope ? chosen : { ...chosen, canonicalScope },
       },
@@ -97,6 +98,7 @@ export const plans: RecordKind<DevelopmentPlan> = {
       ownerChooses: {
         moved: 'A conflicted plan cannot move to another workspace.',
         said: ({ updatedAt, ...said }) => said,
+        together: ['title', 'objective', 'customObjective', 'activeBranchId', 'activeRevisionId'],
         complete: (chosen) => chosen,
       },
     },

@@ -75,6 +75,7 @@ export const runs: RecordKind<DevelopmentRun> = {
       ownerChooses: {
         moved: 'A conflicted run cannot move to another plan, revision, step, or workspace.',
         said: ({ updatedAt, ...said }) => said,
+        together: [],
         complete: withAllObservations,
       },
     },

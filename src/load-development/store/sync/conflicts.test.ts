@@ -181,3 +181,23 @@ test('a version that this phone has gone on from is no question, though another 
   const [run] = (await repository.loadSnapshot()).runs;
   expect(run).toMatchObject({ notes: 'Calm', results: [{ shots: [{ velocityFps: 2700 }] }, {}, {}] });
 });
+
+test('what two phones changed in different fields is joined, and the same field is asked about', async () => {
+  const { repository, revision, acknowledgement } = await openPlannedStore();
+  const planned = createRun({ revision, acknowledgement });
+  const pull = (members: Partial<DevelopmentRun>) =>
+    repository.applyRemoteProjection(
+      'test_run',
+      { ...planned, ...members },
+      { canonicalCommandId: createDevelopmentId('outbox') },
+    );
+  await pull({});
+  await repository.saveRun({ ...planned, wind: 'Left', distanceM: 100 });
+  await pull({ notes: 'Gusts' });
+  const joined = { wind: 'Left', distanceM: 100, notes: 'Gusts' };
+  expect((await repository.loadSnapshot()).runs).toMatchObject([joined]);
+  const outbox = (await repository.listOutstandingOutbox()).filter(({ entityType }) => entityType === 'run');
+  expect(outbox.map(({ payloadJson }) => JSON.parse(payloadJson))).toMatchObject([joined]);
+  const { conflict } = await conflictOf(pull({ notes: 'Gusts', wind: 'Right' }));
+  expect(conflict.localPayload).toMatchObject(joined);
+});

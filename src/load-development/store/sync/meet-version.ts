@@ -10,6 +10,7 @@ import { changeRecord, type RecordRow, readRecord } from '../tables/record-rows'
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
 import { awaitsChoice, noteConflictIn, settleConflictsIn, wasKept } from './conflicts';
+import { joinChanges } from './join-changes';
 import { hasUnseenCommand, lastShown } from './receipts';
 import {
   type ContestedKind,
@@ -37,7 +38,8 @@ type Stored = RecordRow<Version>;
 
 /**
  * What the phone holds once the server has shown its version. It follows the server where nothing was changed here, and
- * the owner chooses where something was. What both phones only added stays either way, and is nothing to choose between.
+ * the owner chooses where both changed the same. What both phones only added stays either way, and is nothing to choose
+ * between.
  */
 export async function meetVersion(
   transaction: StoreHandle,
@@ -77,6 +79,9 @@ export async function meetVersion(
   if (isLast && (await hasGoneOnFrom(transaction, pulled, remote))) {
     return hold(transaction, pulled, stored, ours, local);
   }
+  // What a server has lost may have been made of a later version than the one that both are compared with.
+  const joined = origin && !pulled.isFirstTold ? joinChanges(name, origin, ours, theirs) : null;
+  if (joined) return hold(transaction, pulled, stored, joined, remote);
   return askOwner(transaction, pulled, local, outstanding);
 }
 

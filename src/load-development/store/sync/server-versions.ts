@@ -26,7 +26,8 @@ export const CONTESTED = COLLECTIONS.filter(choiceOf) as readonly ContestedKind[
 export const contestedKind = (entityType: string): ContestedKind | null =>
   CONTESTED.find((name) => RECORD_KINDS[name].pulledAs === entityType) ?? null;
 
-function choiceOf(name: Collection): Choice<Version> | null {
+/** What is to be known of a kind between whose versions the owner chooses; null for all others. */
+export function choiceOf(name: Collection): Choice<Version> | null {
   const { versions } = kindOf(name);
   return versions && 'ownerChooses' in versions.meeting
     ? (versions.meeting.ownerChooses as unknown as Choice<Version>)

@@ -79,12 +79,12 @@ test('what it has lost doesn’t give way to what another phone made of the olde
   await phones[0].sync();
   const [first, second] = await putBack();
   // Five versions, and one question.
-  for (let save = 1; save <= 5; save += 1) await edit(second, { wind: `${save} m/s` });
+  for (let save = 1; save <= 5; save += 1) await edit(second, { notes: `Calm ${save}` });
   await second.sync();
   const error = await first.sync().catch((failure: unknown) => failure);
   if (!isLoadDevelopmentSyncConflictError(error)) throw error;
   const { conflict } = error;
-  expect(conflict).toMatchObject({ localPayload: { notes: 'Gusts' }, remotePayload: { wind: '5 m/s' } });
+  expect(conflict).toMatchObject({ localPayload: { notes: 'Gusts' }, remotePayload: { notes: 'Calm 5' } });
   await first.repository.resolveSyncConflict({
     ...conflict,
     expectedLocalFingerprint: conflict.localFingerprint,

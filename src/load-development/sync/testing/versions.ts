@@ -5,16 +5,34 @@ import type { DevelopmentRun } from '../../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import type { ConflictingVersions } from '../../store/sync/conflict-error';
-import { type ContestedKind, contestedKind } from '../../store/sync/server-versions';
+import { fieldsOf } from '../../store/sync/join-changes';
+import {
+  type ContestedKind,
+  contestedKind,
+  type Payload,
+  type Version,
+} from '../../store/sync/server-versions';
 
-/** What a version says that only somebody's edit can change: all else is joined, or each phone's own affair. */
-function wordsOf(name: ContestedKind, record: object): string {
-  const said: Record<string, unknown> = { ...record, createdAt: null, updatedAt: null, canonicalScope: null };
-  if (name === 'runs') {
-    // What was measured at a point is kept among its captures.
-    said.results = (record as DevelopmentRun).results.map(({ id }) => id);
-  }
-  return canonicalDevelopmentJson(said);
+/** What somebody wrote into one field of a record. */
+interface Said {
+  /** The record and its field. */
+  id: string;
+  /** Never the same for two fields. */
+  words: string;
+}
+
+/** What was measured at a point is kept among its captures, and when and where a record was made is nobody's edit. */
+const NO_EDITS = ['results', 'createdAt', 'canonicalScope'];
+
+function saidBy(name: ContestedKind, record: object): Said[] {
+  const members = { hiddenAt: null, ...record } as unknown as Version;
+  return fieldsOf(name, members)
+    .filter(([member = '']) => !NO_EDITS.includes(member))
+    .map((field) => {
+      const id = `${keyOf(name, members as never)} ${field[0]}`;
+      const values = field.map((member) => (members as unknown as Payload)[member] ?? null);
+      return { id, words: `${id}: ${canonicalDevelopmentJson(values)}` };
+    });
 }
 
 /** Whether each phone measured the same test point anew: what only one of them did counts on both. */
@@ -24,22 +42,25 @@ const haveBothMeasured = (local: DevelopmentRun, remote: DevelopmentRun): boolea
 /** Nobody edits a workspace. */
 const EDITED = ['plans', 'runs'] as const;
 
-function versionsIn(records: LoadDevelopmentSnapshot): { id: string; words: string }[] {
-  return EDITED.flatMap((name) =>
-    (records[name] as readonly never[]).map((record) => ({
-      id: keyOf(name, record),
-      words: wordsOf(name, record),
-    })),
-  );
+const saidIn = (records: LoadDevelopmentSnapshot): Said[] =>
+  EDITED.flatMap((name) => records[name].flatMap((record) => saidBy(name, record)));
+
+/** What two versions say differently, field by field. */
+function differencesIn({ entityType, localPayload, remotePayload }: ConflictingVersions) {
+  const name = contestedKind(entityType)!;
+  const remote = new Map(saidBy(name, remotePayload).map(({ id, words }) => [id, words]));
+  return saidBy(name, localPayload)
+    .map(({ id, words }) => ({ id, local: words, remote: remote.get(id)! }))
+    .filter((field) => field.local !== field.remote);
 }
 
 const LONGEST_TOLD = 600;
 
-/** Knows who made which version of a record with which others before their eyes. */
+/** Knows who wrote what into a field with what else before their eyes. */
 export function createVersions() {
-  /** By a version, what its author knew. */
+  /** By what was written, what its author knew. */
   const origins = new Map<string, Set<string>>();
-  /** By a phone and a record, the versions that the phone has held. */
+  /** By a phone and a field, what the phone has held. */
   const known = new Map<string, Set<string>>();
   /** What gave way when the owner chose, or went back to something earlier. */
   const settled = new Set<string>();
@@ -59,7 +80,7 @@ export function createVersions() {
   };
 
   function saw(phone: string, records: LoadDevelopmentSnapshot): void {
-    for (const { id, words } of versionsIn(records)) learn(phone, id, words);
+    for (const { id, words } of saidIn(records)) learn(phone, id, words);
   }
 
   return {
@@ -72,8 +93,8 @@ export function createVersions() {
 
     edited(phone: string, before: LoadDevelopmentSnapshot, after: LoadDevelopmentSnapshot): void {
       saw(phone, before);
-      const earlier = new Map(versionsIn(before).map(({ id, words }) => [id, words]));
-      for (const { id, words } of versionsIn(after)) {
+      const earlier = new Map(saidIn(before).map(({ id, words }) => [id, words]));
+      for (const { id, words } of saidIn(after)) {
         if (earlier.get(id) === words) continue;
         const versions = knownAt(phone, id);
         if (versions.has(words) || origins.has(words)) {
@@ -88,9 +109,9 @@ export function createVersions() {
     },
 
     /**
-     * Why nobody should have been asked to choose between these versions; null when two people made them. A server that has
-     * lost something can't tell any more which was made of which. Nor can one that was never told of a version: a phone that
-     * was set up with another's data has it, too, and doesn't hear that the other one went on from there.
+     * Why nobody should have been asked to choose between these versions; null when two people wrote into one field. A server
+     * that has lost something can't tell any more who knew what. Nor can one that was never told of a version: a phone that was
+     * set up with another's data has it, too, and doesn't hear that the other one went on from there.
      */
     faultOf(
       phone: string,
@@ -98,45 +119,41 @@ export function createVersions() {
       { isOrderLost, told }: { isOrderLost: boolean; told: LoadDevelopmentSnapshot },
     ): string | null {
       const { entityType, entityId, localPayload, remotePayload } = conflict;
-      const name = contestedKind(entityType)!;
-      if (name === 'runs' && haveBothMeasured(localPayload as never, remotePayload as never)) return null;
-      const [local, remote] = [wordsOf(name, localPayload), wordsOf(name, remotePayload)];
-      if (repeated.has(local) || repeated.has(remote)) return null;
-      if (isOrderLost && local !== remote) return null;
-      const reasons: [applies: boolean | undefined, reason: string][] = [
-        [local === remote, 'both versions say the same'],
-        [knownAt(phone, entityId).has(remote), 'this phone had the server’s version before'],
-        [
-          origins.get(remote)?.has(local) && versionsIn(told).some(({ words }) => words === local),
-          'the server’s version was made of this phone’s',
-        ],
-        [!origins.has(remote) || !origins.has(local), 'nobody has written one of the versions'],
-      ];
-      const reason = reasons.find(([applies]) => applies)?.[1];
-      if (!reason) return null;
+      if (entityType === 'test_run' && haveBothMeasured(localPayload as never, remotePayload as never)) {
+        return null;
+      }
+      const wasTold = (words: string) => saidIn(told).some((said) => said.words === words);
+      const reasons = differencesIn(conflict).map(({ id, local, remote }) => {
+        if (isOrderLost || repeated.has(local) || repeated.has(remote)) return null;
+        if (knownAt(phone, id).has(remote)) return 'this phone had the server’s words before';
+        if (origins.get(remote)?.has(local) && wasTold(local))
+          return 'the server’s words followed this phone’s';
+        return origins.has(remote) && origins.has(local) ? null : 'nobody wrote what one of them says';
+      });
+      if (reasons.includes(null)) return null;
       const shown = conflict.differences.map((each) => `${each.path}: ${each.local} | ${each.remote}`);
+      const [reason = 'both say the same'] = reasons;
       return `${phone} was asked about ${entityType} ${entityId}, though ${reason}: ${shown.join(', ')}`;
     },
 
     chosen(phone: string, conflict: ConflictingVersions, isOwnKept: boolean): void {
-      const { entityType, entityId, localPayload, remotePayload } = conflict;
-      const name = contestedKind(entityType)!;
-      const [local, remote] = [wordsOf(name, localPayload), wordsOf(name, remotePayload)];
-      const [kept, other] = isOwnKept ? [local, remote] : [remote, local];
-      for (const words of [local, remote]) learn(phone, entityId, words);
-      for (const words of [other, ...(origins.get(other) ?? [])]) settled.add(words);
-      repeated.add(kept);
+      for (const { id, local, remote } of differencesIn(conflict)) {
+        const [kept, other] = isOwnKept ? [local, remote] : [remote, local];
+        for (const words of [local, remote]) learn(phone, id, words);
+        for (const words of [other, ...(origins.get(other) ?? [])]) settled.add(words);
+        repeated.add(kept);
+      }
     },
 
     /** What was only where it was lost can't be expected any more. */
     startAgainFrom(all: readonly LoadDevelopmentSnapshot[]): void {
-      const left = new Set(all.flatMap(versionsIn).map(({ words }) => words));
+      const left = new Set(all.flatMap(saidIn).map(({ words }) => words));
       edits = new Map([...edits].filter(([words]) => left.has(words)));
     },
 
     /** The edits that gave way to others without a question. */
     undoneIn(records: LoadDevelopmentSnapshot): string[] {
-      const standing = new Map(versionsIn(records).map(({ id, words }) => [id, words]));
+      const standing = new Map(saidIn(records).map(({ id, words }) => [id, words]));
       const isUndone = ([words, id]: [string, string]) => {
         const last = standing.get(id);
         const isFollowed = last !== undefined && (last === words || origins.get(last)?.has(words));

@@ -1,0 +1,44 @@
+import { isSameContent } from '../../../shared/same-content';
+import { type ContestedKind, choiceOf, completeVersion, type Version } from './server-versions';
+
+type Members = Readonly<Record<string, unknown>>;
+
+const isSameIn = (members: readonly string[], a: Members, b: Members): boolean =>
+  members.every((member) => isSameContent(a[member], b[member]));
+
+/** What two versions can differ in, as lists of members: those that mean something only together are one field. */
+export function fieldsOf(name: ContestedKind, ...versions: Version[]): string[][] {
+  const { said, together } = choiceOf(name)!;
+  const joined: readonly string[] = together;
+  const single = new Set(versions.flatMap((version) => Object.keys(said(version))));
+  for (const member of joined) single.delete(member);
+  return [[...joined], ...[...single].map((member) => [member])].filter((field) => field.length > 0);
+}
+
+/**
+ * What two phones made of one version, where each changed other fields of it; null where both changed the same. Both versions
+ * have all that was only added to either.
+ */
+export function joinChanges(
+  name: ContestedKind,
+  origin: Version,
+  ours: Version,
+  theirs: Version,
+): Version | null {
+  const { said } = choiceOf(name)!;
+  const saidBy = (version: Version) => said(version) as Members;
+  const [our, their] = [saidBy(ours), saidBy(theirs)];
+  const [ourOrigin, theirOrigin] = [ours, theirs].map((version) =>
+    saidBy(completeVersion(name, origin, version)),
+  ) as [Members, Members];
+  const changes: Record<string, unknown> = {};
+  for (const field of fieldsOf(name, ours, theirs)) {
+    if (isSameIn(field, our, their)) continue;
+    const isOurs = !isSameIn(field, our, ourOrigin);
+    const isTheirs = !isSameIn(field, their, theirOrigin);
+    if (isOurs === isTheirs) return null;
+    if (isOurs) for (const member of field) changes[member] = (ours as unknown as Members)[member];
+  }
+  const { updatedAt } = ours.updatedAt < theirs.updatedAt ? theirs : ours;
+  return { ...theirs, ...changes, updatedAt };
+}
