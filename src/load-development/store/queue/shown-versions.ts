@@ -39,23 +39,30 @@ export async function keepShownVersion(
   );
 }
 
-/**
- * The versions that the phone has built on, the last one first: from the one that the server showed last, or from what may
- * be left there if the server has lost that. None when it never showed any, or the phone hasn't built on it.
- */
-export async function earlierPayloads(handle: StoreHandle, name: Collection, id: string): Promise<string[]> {
+/** What the phone's version of a record was made of. */
+interface Earlier {
+  /**
+   * The last one first: the one that the server showed last, or all that may be left there if the server has lost that. None
+   * when it never showed any, or the phone hasn't built on it.
+   */
+  payloads: string[];
+  /** Whether the server has lost it, and nobody knows what others have built on. */
+  isLost: boolean;
+}
+
+export async function earlierVersions(handle: StoreHandle, name: Collection, id: string): Promise<Earlier> {
   const shown = await handle.first(
     `SELECT state, payload_json FROM ld_outbox WHERE id = (SELECT command_id ${LAST_SHOWN})`,
     shownRecord(handle, name, id),
   );
-  if (!shown) return [];
-  if (shown.state !== 'superseded') return [String(shown.payload_json)];
+  if (!shown) return { payloads: [], isLost: false };
+  if (shown.state !== 'superseded') return { payloads: [String(shown.payload_json)], isLost: false };
   const rows = await handle.all(
     `SELECT payload_json FROM ld_outbox WHERE account_id = ? AND entity_type = ? AND entity_id = ?
       ORDER BY rowid DESC`,
     [handle.accountId, RECORD_KINDS[name].command.entityType, id],
   );
-  return rows.map(({ payload_json }) => String(payload_json));
+  return { payloads: rows.map(({ payload_json }) => String(payload_json)), isLost: true };
 }
 
 /** The phone's own versions of which the server has taken none, nor any later one. */

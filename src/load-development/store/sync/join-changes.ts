@@ -15,27 +15,37 @@ export function fieldsOf(name: ContestedKind, ...versions: Version[]): string[][
   return [[...joined], ...[...single].map((member) => [member])].filter((field) => field.length > 0);
 }
 
+interface TwoVersions {
+  /** What both were made of, if anybody knows. */
+  origin: Version | null;
+  ours: Version;
+  theirs: Version;
+  /**
+   * What this phone went on from before the server took any of it. Another one has that, too, if one of them was set up with
+   * the other's data.
+   */
+  left: readonly Version[];
+}
+
 /**
  * What two phones made of one version, where each changed other fields of it; null where both changed the same. Both versions
  * have all that was only added to either.
  */
 export function joinChanges(
   name: ContestedKind,
-  origin: Version,
-  ours: Version,
-  theirs: Version,
+  { origin, ours, theirs, left }: TwoVersions,
 ): Version | null {
   const { said } = choiceOf(name)!;
   const saidBy = (version: Version) => said(version) as Members;
+  const before = (version: Version, after: Version) => saidBy(completeVersion(name, version, after));
   const [our, their] = [saidBy(ours), saidBy(theirs)];
-  const [ourOrigin, theirOrigin] = [ours, theirs].map((version) =>
-    saidBy(completeVersion(name, origin, version)),
-  ) as [Members, Members];
+  const ourOrigin = origin && before(origin, ours);
+  const oldOnes = (origin ? [origin, ...left] : left).map((version) => before(version, theirs));
   const changes: Record<string, unknown> = {};
   for (const field of fieldsOf(name, ours, theirs)) {
     if (isSameIn(field, our, their)) continue;
-    const isOurs = !isSameIn(field, our, ourOrigin);
-    const isTheirs = !isSameIn(field, their, theirOrigin);
+    const isOurs = !ourOrigin || !isSameIn(field, our, ourOrigin);
+    const isTheirs = !oldOnes.some((old) => isSameIn(field, their, old));
     if (isOurs === isTheirs) return null;
     if (isOurs) for (const member of field) changes[member] = (ours as unknown as Members)[member];
   }

@@ -4,7 +4,7 @@ import { isMoved } from '../../kinds/record-members';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
 import { outstandingIds, withdrawUnsent } from '../queue/outbox-states';
-import { earlierPayloads, untoldPayloads } from '../queue/shown-versions';
+import { earlierVersions, untoldPayloads } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
 import { changeRecord, type RecordRow, readRecord } from '../tables/record-rows';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
@@ -68,7 +68,7 @@ export async function meetVersion(
   if (isSame || (!isLast && (await isFromServer(transaction, pulled)))) {
     return hold(transaction, pulled, stored, theirs, remote);
   }
-  const origin = await originOf(transaction, pulled, local);
+  const { origin, isLost } = await originOf(transaction, pulled, local);
   // Where one phone only added to what both began with, there is nothing to choose either.
   if (origin && onlyAdds(name, origin, remote)) return hold(transaction, pulled, stored, ours, local);
   if (origin && onlyAdds(name, origin, local)) {
@@ -76,42 +76,31 @@ export async function meetVersion(
     const isEarlier = pulled.isFirstTold && remote.updatedAt < origin.updatedAt;
     return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
   }
-  if (isLast && (await hasGoneOnFrom(transaction, pulled, remote))) {
-    return hold(transaction, pulled, stored, ours, local);
-  }
-  // What a server has lost may have been made of a later version than the one that both are compared with.
-  const joined = origin && !pulled.isFirstTold ? joinChanges(name, origin, ours, theirs) : null;
+  const left = isLast ? await untoldPayloads(transaction, name, entityId) : [];
+  const joined = joinChanges(name, {
+    origin: isLost || pulled.isFirstTold ? null : origin,
+    ours,
+    theirs,
+    left: left.map((payload) => readRecord(name, payload)),
+  });
   if (joined) return hold(transaction, pulled, stored, joined, remote);
   return askOwner(transaction, pulled, local, outstanding);
 }
 
-/**
- * Whether the server's version says no more than one of this phone's that it went on from before the server took any. Another
- * phone has it, too, if one of them was set up with the other's data.
- */
-async function hasGoneOnFrom(
-  transaction: StoreHandle,
-  { name, entityId }: PulledVersion,
-  remote: Version,
-): Promise<boolean> {
-  const payloads = await untoldPayloads(transaction, name, entityId);
-  return payloads.some((payload) => onlyAdds(name, readRecord(name, payload), remote));
-}
-
-/** The version that both phones' changes began with; null when nobody knows. */
+/** The version that both phones' changes began with, null when nobody knows, and whether the server has lost it. */
 async function originOf(
   transaction: StoreHandle,
   { name, entityId }: PulledVersion,
   local: Version,
-): Promise<Version | null> {
-  const earlier = await earlierPayloads(transaction, name, entityId);
+): Promise<{ origin: Version | null; isLost: boolean }> {
+  const { payloads, isLost } = await earlierVersions(transaction, name, entityId);
   let origin: Version | null = null;
   // Of several the server has lost the last. Another phone may have heard only what stood there before the phone's last words.
-  for (const payload of earlier) {
+  for (const payload of payloads) {
     origin = readRecord(name, payload);
-    if (!onlyAdds(name, origin, local)) return origin;
+    if (!onlyAdds(name, origin, local)) break;
   }
-  return origin;
+  return { origin, isLost };
 }
 
 /** Holds the version from now on: it settles what was open about the record. */
