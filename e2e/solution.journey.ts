@@ -85,6 +85,20 @@ test('the clicks for another distance are three touches and its digits away, on 
   expect(await seenShare(clicks)).toBe(0);
 });
 
+test('a distance that can’t be read gives no clicks after the app’s end either', async () => {
+  const page = await openOnSmallPhone();
+  await page.getByText('Range conditions').tap();
+  await page.locator('input:focus').waitFor();
+  await page.keyboard.type('70.0.0');
+  // What was typed is kept a moment later.
+  await page.waitForTimeout(1000);
+  await page.reload();
+  await page.getByText('Target distance is not a number: "70.0.0".').waitFor();
+  await press(page, 'CALCULATE + ANNOUNCE');
+  await page.getByText('Cannot calculate safely').waitFor();
+  await photograph(page, 'unreadable-distance');
+});
+
 test('while the keyboard is up, only the header stays above the form', async () => {
   const page = await openOnSmallPhone();
   await openTab(page, 'MY WORKSPACE');

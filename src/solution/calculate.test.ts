@@ -80,7 +80,7 @@ test.each<[what: string, change: Partial<LocalData>, options: object, title: str
   [
     'a field that holds half a number',
     {},
-    { unreadable: new Map([['temperatureC', 'Temperature is not a number: "-".']]) },
+    { unreadable: ['Temperature is not a number: "-".'] },
     'Cannot calculate safely',
     'Temperature is not a number: "-". Correct it, then calculate.',
   ],

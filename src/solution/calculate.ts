@@ -15,14 +15,12 @@ export interface CalculatePorts {
   speakText(text: string): Promise<unknown>;
 }
 
-/** What is wrong with the conditions whose fields hold no number. */
-export type Unreadable = ReadonlyMap<keyof Environment, string>;
-
 interface CalculateOptions {
   /** By default the document's. */
   environment?: Environment;
   announce?: boolean;
-  unreadable?: Unreadable;
+  /** What is wrong with the conditions whose fields hold no number. */
+  unreadable?: readonly string[];
 }
 
 /** Solves for the active rifle and load, keeps the solution and reads it out. A refusal leaves the last one. */
@@ -74,6 +72,6 @@ export async function calculateSolution(
 }
 
 /** The number that stood there before is not what the shooter is about to enter. */
-function refuseUnreadable(unreadable: Unreadable = new Map()): void {
-  for (const fault of unreadable.values()) throw new Error(`${fault} Correct it, then calculate.`);
+function refuseUnreadable([fault]: readonly string[] = []): void {
+  if (fault) throw new Error(`${fault} Correct it, then calculate.`);
 }

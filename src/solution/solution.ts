@@ -20,6 +20,7 @@ import { conditionsQuestion } from './condition-doubts';
 import { type DialTexts, recommendedDial, recordUsedSolution } from './record-used-solution';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
+import { createUnreadableConditions } from './unreadable-conditions';
 
 type Openable = 'conditions' | 'details';
 
@@ -49,7 +50,7 @@ export function createSolution({ documents, session, platform, subject }: Core) 
   });
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
-  const unreadable = new Map<keyof Environment, string>();
+  const unreadable = subject(createUnreadableConditions);
   /** What was asked about the conditions that the shooter said are right. */
   let confirmedDoubts = '';
 
@@ -78,7 +79,7 @@ export function createSolution({ documents, session, platform, subject }: Core) 
   }
 
   function openDoubts(): Question | null {
-    if (unreadable.size > 0) return null;
+    if (unreadable.faults().length > 0) return null;
     const { environment, settings } = documents.latest();
     const question = conditionsQuestion(environment, settings);
     return question?.message === confirmedDoubts ? null : question;
@@ -97,7 +98,6 @@ export function createSolution({ documents, session, platform, subject }: Core) 
     speechStatus: speaker.status,
     card,
     cardNow,
-    /** What stands in the condition fields but is no number. */
     unreadable,
 
     toggle: (part: Openable) => changeCard((now) => ({ [part]: !now[part] })),
@@ -120,7 +120,8 @@ export function createSolution({ documents, session, platform, subject }: Core) 
         if (!(await isConfirmed(dialogs, question))) return;
         confirmedDoubts = question.message;
       }
-      await calculateSolution({ documents, dialogs, report, speakText: speaker.speakText }, { unreadable });
+      const ports = { documents, dialogs, report, speakText: speaker.speakText };
+      await calculateSolution(ports, { unreadable: unreadable.faults() });
     },
 
     announce: (solution: BallisticSolution) =>

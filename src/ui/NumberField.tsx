@@ -14,6 +14,8 @@ interface NumberFieldProps
   /** From the shown unit to the stored one. */
   store?: (shown: number) => number;
   read?: (typed: string) => number | null;
+  /** A text that is no number, and stood there when the field was shown last. */
+  typedBefore?: string | null;
   /** Why a value, in its stored unit, looks like a slip; told once the field is left. */
   doubt?: (stored: number) => string | undefined;
 }
@@ -30,6 +32,7 @@ export function NumberField({
   display = unchanged,
   store = unchanged,
   read = readTypedNumber,
+  typedBefore = null,
   doubt,
   keyboardType = KEYBOARDS.decimal,
   error,
@@ -38,7 +41,7 @@ export function NumberField({
   ...field
 }: NumberFieldProps) {
   const shown = value === null ? '' : numberText(display(value));
-  const [typed, setTyped] = useState<string | null>(null);
+  const [typed, setTyped] = useState<string | null>(typedBefore);
   const [focused, setFocused] = useState(false);
   const [knownValue, setKnownValue] = useState(value);
   if (!Object.is(value, knownValue)) {

@@ -8,8 +8,9 @@ import { makeId } from '../shared/ids';
 import type { Run } from '../shared/latest-run';
 import { nowIso } from '../shared/times';
 import { buildSolutionAnnouncement } from '../solution/announcement';
-import { calculateSolution, type Unreadable } from '../solution/calculate';
+import { calculateSolution } from '../solution/calculate';
 import { firingContext } from '../solution/firing-context';
+import type { UnreadableConditions } from '../solution/unreadable-conditions';
 import {
   hasUsableDistance,
   keepsDistance,
@@ -44,7 +45,7 @@ export interface CommandPorts extends VoiceServerPorts {
   session: Pick<Session, 'happened' | 'report'>;
   dialogs: Dialogs;
   speaker: Speaker;
-  unreadable: Unreadable;
+  unreadable: Pick<UnreadableConditions, 'faults'>;
 }
 
 export interface VoiceTranscriptResult {
@@ -246,7 +247,6 @@ function propose(
 /** Calculates as the button does. The heard values enter the document together with their solution, or not at all. */
 async function solve({ documents, session, unreadable }: CommandPorts, draft: VoiceCommandDraft) {
   const heard = voiceDraftEnvironmentPatch(draft);
-  const unheard = new Map([...unreadable].filter(([field]) => !(field in heard)));
   let refusal = 'The G7 solver could not calculate this voice command.';
   const solution: BallisticSolution | undefined = await calculateSolution(
     {
@@ -272,7 +272,7 @@ async function solve({ documents, session, unreadable }: CommandPorts, draft: Vo
     {
       environment: voiceDraftEnvironment(documents.latest().environment, draft),
       announce: false,
-      unreadable: unheard,
+      unreadable: unreadable.faults(heard),
     },
   );
   return { solution, refusal };

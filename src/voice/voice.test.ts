@@ -252,7 +252,8 @@ test.each<[what: string, prepare: (shooter: Shooter) => void, sentence: string, 
     'a condition typed by half',
     ({ core }) => {
       const { unreadable } = core.subject(createSolution);
-      unreadable.set('targetDistanceM', 'Said anew.').set('pressureHpa', 'Pressure is not a number: "1o13".');
+      unreadable.enter('targetDistanceM', 'Target distance', '7oo');
+      unreadable.enter('pressureHpa', 'Pressure', '1o13');
     },
     'Pressure is not a number: "1o13". Correct it, then calculate.',
   ],

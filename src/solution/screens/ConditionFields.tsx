@@ -1,4 +1,4 @@
-import { type Ref, useEffect } from 'react';
+import type { Ref } from 'react';
 import { View } from 'react-native';
 import type { Environment } from '../../ballistics/environment/environment';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/firing-solution-inputs';
@@ -20,6 +20,7 @@ import { readPlainNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
 import { conditionDoubt } from '../condition-doubts';
+import type { UnreadableConditions } from '../unreadable-conditions';
 
 interface ConditionLine {
   field: Condition;
@@ -73,8 +74,7 @@ export interface ConditionsProps {
   onEdit: (patch: Partial<Environment>) => void;
   /** The keyboard's own key was pressed. */
   onCalculate: () => void;
-  /** What is wrong with the fields that hold no number, for as long as they do. */
-  unreadable: Map<keyof Environment, string>;
+  unreadable: UnreadableConditions;
 }
 
 interface ConditionFieldsProps extends ConditionsProps {
@@ -109,15 +109,13 @@ function ConditionField({
   const stored = (shown: number) => (unit ? unit.store(shown, shownUnit) : shown);
   const display = (metric: number) => (unit ? unit.display(metric, shownUnit) : metric);
   const measuredIn = suffix ?? unitName(shownUnit);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a value from elsewhere takes the text's place.
-  useEffect(() => () => void unreadable.delete(field), [unreadable, field, value]);
 
   function enter(number: number | null, typed: string) {
     if (number === null && typed.trim()) {
-      unreadable.set(field, `${label} is not a number: "${typed}".`);
+      unreadable.enter(field, label, typed);
       return;
     }
-    unreadable.delete(field);
+    unreadable.mend(field);
     onEdit({ [field]: number ?? stored(0) });
   }
 
@@ -140,6 +138,7 @@ function ConditionField({
       ref={control}
       store={stored}
       suffix={measuredIn}
+      typedBefore={unreadable.textIn(field)}
       value={value}
     />
   );

@@ -42,7 +42,9 @@ export function RangeConditions({ expanded, onToggle, provenance, ...conditions 
   );
 }
 
-function summaryOf({ environment, settings }: ConditionsProps): string {
+function summaryOf({ environment, settings, unreadable }: ConditionsProps): string {
+  const [fault] = unreadable.faults();
+  if (fault) return fault;
   return [
     distanceText(environment.targetDistanceM, settings),
     temperatureText(environment.temperatureC, settings),

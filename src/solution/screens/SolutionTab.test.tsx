@@ -190,10 +190,26 @@ test('an empty field counts as the 0 that it shows; half a number is refused, an
   expect(screen.getByLabelText<HTMLInputElement>('Temperature').value).toBe('-');
   expect(core.documents.latest().environment).toMatchObject({ windSpeedKmh: 0, temperatureC: 24 });
 
-  // Closing the section drops the text, and the value that counts shows again.
-  await press(/Range conditions/);
+  type('Temperature', '-4');
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('CURRENT');
+});
+
+test('the readable beginning of a distance gives no clicks, wherever its field has gone', async () => {
+  const { core, shown } = openTab();
+  await press(/Range conditions/);
+  for (const text of ['70', '70.', '70.0', '70.0.', '70.0.0']) type('Target distance', text);
+  await press(/Range conditions/);
+  screen.getByText('Target distance is not a number: "70.0.0".');
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([{ message: expect.stringContaining('Target distance is not a number') }]);
+  expect(core.documents.latest().lastSolution).toBeNull();
+
+  await press(/Range conditions/);
+  expect(screen.getByLabelText<HTMLInputElement>('Target distance').value).toBe('70.0.0');
+  type('Target distance', '700');
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText('700 M FIRING SOLUTION');
 });
 
 test('a fired solution is kept once, with the dial that was really set, unless that was a mistake', async () => {

@@ -1,0 +1,60 @@
+import type { Environment } from '../ballistics/environment/environment';
+import type { Core } from '../core/core';
+import { createUnsavedForms } from '../core/unsaved-forms';
+import { isRecord, membersOf, type Stored, textOf } from '../shared/stored-values';
+
+type Field = keyof Environment;
+
+const NAME = 'range conditions';
+
+/**
+ * What stands in the condition fields but is no number. Its readable beginning counts already, and must give no clicks: so the
+ * text stays until it is mended or the value changes elsewhere, also while its field isn't shown and over the app's end.
+ */
+export function createUnreadableConditions({ documents, session, subject }: Core) {
+  const unsaved = subject(createUnsavedForms);
+  let texts: Stored | null = null;
+  session.onAccountChange(() => {
+    texts = null;
+  });
+
+  function standing(): Stored {
+    texts ??= membersOf(unsaved.read(NAME));
+    const { environment } = documents.latest();
+    return Object.fromEntries(
+      Object.entries(texts).filter(
+        ([field, entry]) => isRecord(entry) && entry.value === environment[field as Field],
+      ),
+    );
+  }
+
+  function keep(next: Stored): void {
+    texts = next;
+    unsaved.keep(NAME, Object.keys(next).length > 0 ? next : null);
+  }
+
+  return {
+    /** As it was typed; null where the field holds a number. */
+    textIn: (field: Field): string | null => textOf(membersOf(standing()[field]).text) || null,
+
+    enter(field: Field, label: string, text: string): void {
+      keep({ ...standing(), [field]: { label, text, value: documents.latest().environment[field] } });
+    },
+
+    mend(field: Field): void {
+      const { [field]: mended, ...others } = standing();
+      if (mended) keep(others);
+    },
+
+    /** What is wrong, field by field, but for those that get another value. */
+    faults: (others: object = {}): string[] =>
+      Object.entries(standing())
+        .filter(([field]) => !(field in others))
+        .map(([, entry]) => {
+          const { label, text } = membersOf(entry);
+          return `${textOf(label)} is not a number: "${textOf(text)}".`;
+        }),
+  };
+}
+
+export type UnreadableConditions = ReturnType<typeof createUnreadableConditions>;
