@@ -132,7 +132,9 @@ test('saving the notes of a load touches none of its components', () => {
   };
   const saved = saveDraft(draftOf(form), loadSaving, documents);
   const { components, loads } = documents.latest();
-  saveDraft({ ...saved, form: { ...form, notes: 'windy' } }, loadSaving, documents);
+  documents.update((document) => ({ ...document, activeLoadId: 'another' }));
+  const noted = saveDraft({ ...saved, form: { ...form, notes: 'windy' } }, loadSaving, documents);
+  expect(noted.outcome?.message).toContain('Solutions are calculated for it from now on.');
   expect(documents.latest().components).toEqual(components);
   expect(documents.latest().loads[0]).toEqual({ ...loads[0], notes: 'windy', updatedAt: expect.any(String) });
 });

@@ -171,6 +171,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   const name = saving.nameOf(draft.form).trim();
   const entered = draft.record && changedFields(saving.fields, draft.untouched, draft.form);
   const isEntered = (field: string) => entered?.has(field) ?? true;
+  const wasActive = isActive(documents.latest(), recordId);
   const isConfirmed = documents.commit((document) => {
     const before = saving.find(document, recordId);
     if (draft.isStored && !before) return document;
@@ -186,10 +187,16 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
     const message = `${name} was deleted for good while this form was open, so it was not saved. Your entries are still here.`;
     return { ...draft, recordId, outcome: { saved: false, message } };
   }
-  const message = `${name} saved on this device. Server sync is tracked separately.`;
+  const saved = `${name} saved on this device. Server sync is tracked separately.`;
+  // Whoever only corrected a note would otherwise calculate for another load.
+  const isNews = draft.record && !wasActive && isActive(documents.latest(), recordId);
+  const message = isNews ? `${saved} Solutions are calculated for it from now on.` : saved;
   const form = { ...saving.formOf(record), ...textsOf(draft.form) };
   return { ...draftOf(form, recordId), record, outcome: { saved: true, message } };
 }
+
+const isActive = ({ activeRifleId, activeLoadId }: LocalData, id: string): boolean =>
+  id === activeRifleId || id === activeLoadId;
 
 /** What was typed or chosen. The rest of a form, such as attached parts, is as the save left it. */
 const textsOf = <Form extends object>(form: Form): Partial<Form> =>
