@@ -100,7 +100,7 @@ test('a value far from those of the other rounds is asked about, until it is con
     return input;
   });
   const slip = rounds[2]!;
-  expect(editor.touched().flatMap((input) => editor.judge(input, false) ?? [])).toEqual([
+  expect(editor.unsaved(rounds).flatMap((input) => editor.judge(input) ?? [])).toEqual([
     {
       key: slip.key,
       mayStand: true,
@@ -108,9 +108,12 @@ test('a value far from those of the other rounds is asked about, until it is con
       instead: '71.3',
     },
   ]);
-  expect(editor.judge(slip, true)).toBeUndefined();
+  editor.confirm(slip.key, '7.13');
+  expect(editor.judge(slip)).toBeUndefined();
+  editor.type(slip, '7.13');
+  expect(editor.judge(slip)).toBeDefined();
   await editor.save();
-  expect(editor.judge(slip, false)).toBeUndefined();
+  expect(editor.judge(slip)).toBeUndefined();
 });
 
 test('another phone’s version is shown at once, or stops the saving of edits', async () => {

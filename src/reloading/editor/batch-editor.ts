@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
-import { isRecord, listOf, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import { byKey, shownText, type TypedText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
@@ -42,7 +42,8 @@ function keptEdits(kept: unknown) {
   if (!isRecord(kept)) return null;
   const batch = normalizeReloadRecordBatch(kept.batch);
   const typed = listOf(kept.typed) as TypedText[];
-  return batch && { basedOn: textOf(kept.basedOn), batch, typed: byKey(typed) };
+  const confirmed = Object.entries(membersOf(kept.confirmed));
+  return batch && { basedOn: textOf(kept.basedOn), batch, typed: byKey(typed), confirmed };
 }
 
 /**
@@ -61,6 +62,8 @@ export function createBatchEditor(
     updatedAt: kept?.basedOn ?? opened.updatedAt,
   });
   if (kept) controller.markDirty();
+  /** The doubtful texts that the user said are right, by the input's key. */
+  const confirmed = new Map(kept?.confirmed);
   const store = createStore<BatchEditorState>(() => ({
     batch: kept?.batch ?? opened,
     save: controller.snapshot,
@@ -70,14 +73,23 @@ export function createBatchEditor(
   store.subscribe(({ batch, save, typed }) =>
     unsavedForms.keep(
       name,
-      save.dirty ? { basedOn: controller.basedOn, batch, typed: [...typed.values()] } : null,
+      save.dirty
+        ? {
+            basedOn: controller.basedOn,
+            batch,
+            typed: [...typed.values()],
+            confirmed: Object.fromEntries(confirmed),
+          }
+        : null,
     ),
   );
   const show = (change: Partial<BatchEditorState> = {}) =>
     store.setState({ ...change, save: controller.snapshot });
   const storedBatch = () => findRecordBatch(documents.latest(), opened.id);
-  /** What was typed into since the batch was stored, by key. */
-  const touched = new Map<string, BatchInput>();
+  function isAsStored(input: BatchInput): boolean {
+    const stored = storedBatch();
+    return stored !== null && input.load(stored) === inputText(store.getState(), input);
+  }
 
   function takeStored(): void {
     const stored = storedBatch();
@@ -100,7 +112,6 @@ export function createBatchEditor(
     const isStored = await saving;
     const { dirty, conflict } = controller.snapshot;
     const stored = isStored && !dirty && !conflict && storedBatch();
-    if (stored) touched.clear();
     show(stored ? { batch: stored } : {});
     return isStored;
   }
@@ -121,20 +132,25 @@ export function createBatchEditor(
 
     type(input: BatchInput, text: string): void {
       const { batch, typed } = store.getState();
-      touched.set(input.key, input);
+      confirmed.delete(input.key);
       const edited = input.enter(batch, text);
       edit(edited, withTyped(typed, edited, input, text));
     },
 
-    touched: (): BatchInput[] => [...touched.values()],
+    /** The user says that a doubtful text is right. */
+    confirm(key: string, text: string): void {
+      confirmed.set(key, text);
+      show();
+    },
+
+    /** Those of the inputs that say something else than what is stored, whenever it was typed. */
+    unsaved: (inputs: readonly BatchInput[]): BatchInput[] => inputs.filter((input) => !isAsStored(input)),
 
     /** What there is to say of an input once it is left. Nobody is asked whether what is stored is right. */
-    judge(input: BatchInput, isConfirmed: boolean): FieldProblem | undefined {
+    judge(input: BatchInput): FieldProblem | undefined {
       const state = store.getState();
       const text = inputText(state, input);
-      const stored = storedBatch();
-      const isSettled = isConfirmed || (stored !== null && input.load(stored) === text);
-      return judgeField(input, text, state.batch, isSettled);
+      return judgeField(input, text, state.batch, confirmed.get(input.key) === text || isAsStored(input));
     },
 
     save: async (): Promise<boolean> => !isBlocked() && finish(controller.save(copyToSave(), persist)),
@@ -146,7 +162,6 @@ export function createBatchEditor(
     async reload(): Promise<void> {
       await controller.settled();
       const stored = storedBatch();
-      touched.clear();
       if (stored) show({ batch: controller.reloadExternal(stored), typed: new Map() });
       else unsavedForms.keep(name, null);
     },

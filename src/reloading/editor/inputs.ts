@@ -6,6 +6,7 @@ import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../
 import { isFilled, type ReloadCell } from '../batch/cell';
 import { withLoadedAt } from '../batch/create-batch';
 import { readTextOrNull } from '../reading';
+import type { ReloadWorksheetField } from '../worksheet/fields';
 
 export type BatchInput<Value = unknown> = RecordField<ReloadRecordBatch, Value>;
 
@@ -127,10 +128,12 @@ export function pageInWork({ pages }: ReloadRecordBatch): number {
   return (rows[lastFilled + 1] ?? rows[lastFilled])?.pageIndex ?? 1;
 }
 
-/** The keys of all values in the order in which they stand on the form. */
-export function valueKeys({ template, pages }: ReloadRecordBatch): string[] {
+export type ValueInput = (field: ReloadWorksheetField, place: CellPlace) => BatchInput;
+
+/** The inputs of all values in the order in which they stand on the form. */
+export function valueInputs({ template, pages }: ReloadRecordBatch, inputOf: ValueInput): BatchInput[] {
   const rows = template.layout === 'basic_summary' ? [null] : pages.flatMap((page) => page.rows);
-  return rows.flatMap((row) => template.fields.map(({ key }) => placeKey(row, key)));
+  return rows.flatMap((row) => template.fields.map((field) => inputOf(field, row)));
 }
 
 export function cellAt(batch: ReloadRecordBatch, place: CellPlace, fieldKey: string): ReloadCell | undefined {

@@ -15,7 +15,7 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendManualReloadRoundsPage, setManualReloadRoundValue } from '../batch/manual-entry';
 import { findRecordBatch } from '../batch/stored-batches';
 import { updateReloadRecordCell } from '../batch/update-cells';
-import { newBatch } from '../testing/batches';
+import { cellOfRound, newBatch } from '../testing/batches';
 import { ReloadingRecords } from './ReloadingRecords';
 
 const PAIR = {
@@ -30,12 +30,14 @@ const PAIR = {
 /** The reloading page of a signed-in account, on a phone whose storage works. */
 function openPage(...batches: ReloadRecordBatch[]) {
   const folder = mkdtempSync(join(tmpdir(), 'tallowvane-reloading-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return startApp(folder, batches);
+}
+
+function startApp(folder: string, batches: readonly ReloadRecordBatch[]) {
   const device = testPlatform({ databases: nodeDatabases(folder), http: async () => new Response('{}') });
   const core = createCore(device.platform);
-  onTestFinished(() => {
-    core.storage.database().close();
-    rmSync(folder, { recursive: true });
-  });
+  onTestFinished(() => core.storage.database().close());
   core.session.happened({ type: 'signedIn', accountId: 'anna', news: '' });
   const reloadBatches = batches.map((batch) => storedBatchFromRecord(batch));
   core.documents.open({
@@ -44,12 +46,21 @@ function openPage(...batches: ReloadRecordBatch[]) {
     accountId: 'anna',
   });
   const nothing = () => {};
-  render(
+  const { unmount } = render(
     <CoreContext value={core}>
       <ReloadingRecords onLifecycle={nothing} onPermanentDelete={nothing} shown />
     </CoreContext>,
   );
-  return { documents: core.documents };
+  return {
+    documents: core.documents,
+    /** The app ends and is opened again. */
+    restart() {
+      device.setAppState('background');
+      unmount();
+      const stored = findRecordBatch(core.documents.latest(), 'reload-1')!;
+      return startApp(folder, [stored]);
+    },
+  };
 }
 
 const button = (name: string) => screen.getByRole('button', { name });
@@ -100,6 +111,26 @@ test('rounds are typed in, counted at once, and saved when all of them can be re
   await press('SAVE AND CLOSE');
   screen.getByText('COAL 71.3 | CBTO - | bump - mm');
   expect(findRecordBatch(documents.latest(), 'reload-1')!.pages).toHaveLength(2);
+});
+
+test('a doubtful value is asked about until it is answered, also after the app’s end', async () => {
+  const old = setManualReloadRoundValue(newBatch(), { pageIndex: 1, rowIndex: 4, fieldKey: 'coal' }, '7.14');
+  const first = openPage(old);
+  await press('EDIT IN APP');
+  ['71.2', '71.3', '71.2', '7.130'].forEach((text, round) => {
+    fireEvent.change(screen.getAllByLabelText('COAL (mm)')[round]!, { target: { value: text } });
+  });
+  const second = first.restart();
+  await press('EDIT IN APP');
+  await press('SAVE BATCH OFFLINE');
+  expect(screen.getAllByText(/far from the usual/)).toHaveLength(1);
+  expect(findRecordBatch(second.documents.latest(), 'reload-1')).toEqual(old);
+
+  await press('Keep 7.130 as COAL (mm)');
+  const third = second.restart();
+  await press('EDIT IN APP');
+  await press('SAVE BATCH OFFLINE');
+  expect(cellOfRound(findRecordBatch(third.documents.latest(), 'reload-1')!, 4).proposed).toBe(7.13);
 });
 
 test('doubtful values are judged one by one, the clear ones of a sheet together', async () => {

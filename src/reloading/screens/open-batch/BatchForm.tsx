@@ -4,10 +4,11 @@ import { useShallow } from 'zustand/react/shallow';
 import { askToDiscard } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
+import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
 import { findBatchRow } from '../../batch/stored-batches';
 import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
-import { type BatchInput, valueKeys } from '../../editor/inputs';
+import { type BatchInput, type ValueInput, valueInputs } from '../../editor/inputs';
 import { createReloading } from '../../reloading';
 
 /** What the form says of its work, by what it is for. */
@@ -26,6 +27,8 @@ interface BatchFormProps {
   editor: BatchEditor;
   /** What is typed for the batch as a whole. */
   header: readonly BatchInput[];
+  /** Where a value is typed. */
+  valueInput: ValueInput;
   /** The keyboard's "next" leads through all rounds, also those on closed pages. */
   nextOpensPages?: boolean;
   /** What empty inputs show. */
@@ -62,23 +65,34 @@ export function BatchForm({ editor, ...props }: BatchFormProps) {
   );
 }
 
-function Docked({ header, nextOpensPages, placeholder, children, ...bar }: BatchFormProps) {
+/** What the user said of a doubtful value outlives the app's end, as the value does. */
+const withKeptAnswers = (guide: FormGuide, editor: BatchEditor): FormGuide => ({
+  ...guide,
+  confirm(key, text) {
+    editor.confirm(key, text);
+    guide.confirm(key, text);
+  },
+});
+
+function Docked({ header, valueInput, nextOpensPages, placeholder, children, ...bar }: BatchFormProps) {
   const { editor } = bar;
-  const texts = useMemo(
-    (): FormTextsAccess<BatchInput> => ({
+  const texts = useMemo((): FormTextsAccess<BatchInput> => {
+    // From value to value, as they are read off the bench: references are the exception.
+    const inputs = () => [...header, ...valueInputs(editor.getState().batch, valueInput)];
+    return {
       subscribe: editor.subscribe,
       textOf: (input) => inputText(editor.getState(), input),
       problemOf: (input) => inputProblem(editor.getState(), input),
       enter: editor.type,
       judge: editor.judge,
-      toCheck: editor.touched,
-      // From value to value, as they are read off the bench: references are the exception.
-      order: () => [...header.map(({ key }) => key), ...valueKeys(editor.getState().batch)],
+      toCheck: () => editor.unsaved(inputs()),
+      order: () => inputs().map(({ key }) => key),
       nextOpensParts: nextOpensPages,
-    }),
-    [editor, header, nextOpensPages],
-  );
-  const form = useStoredForm({ name: 'reload', placeholder, readOnly: useIsLocked() }, texts);
+    };
+  }, [editor, header, valueInput, nextOpensPages]);
+  const plain = useStoredForm({ name: 'reload', placeholder, readOnly: useIsLocked() }, texts);
+  const guide = useMemo(() => withKeptAnswers(plain.guide, editor), [plain.guide, editor]);
+  const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
       {children}

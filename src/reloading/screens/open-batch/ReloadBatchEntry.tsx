@@ -63,6 +63,7 @@ export function ReloadBatchEntry({ editor, onClose }: ReloadBatchEntryProps) {
       onClose={onClose}
       placeholder="Enter in app"
       texts={TEXTS}
+      valueInput={entryValueInput}
     >
       <View style={styles.stack}>
         <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>ENTER IN APP / {name}</Text>

@@ -8,7 +8,8 @@ import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import type { ReloadWorksheetPage } from '../../batch/batch-types';
 import type { BatchEditor } from '../../editor/batch-editor';
-import { REVIEW_HEADER, reviewPageInput } from '../../editor/review-form';
+import type { ValueInput } from '../../editor/inputs';
+import { REVIEW_HEADER, reviewPageInput, reviewValueInputs } from '../../editor/review-form';
 import { valuesToCheck } from '../../photo/to-check';
 import { labelWithUnit } from '../../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../../worksheet/template';
@@ -32,6 +33,8 @@ const TEXTS: BatchFormTexts = {
   close: 'CLOSE BATCH REVIEW',
 };
 
+const valueToUse: ValueInput = (field, place) => reviewValueInputs(field, place).value;
+
 interface ReloadBatchReviewProps {
   editor: BatchEditor;
   onClose: () => void;
@@ -52,6 +55,7 @@ export function ReloadBatchReview({ editor, onClose }: ReloadBatchReviewProps) {
             onClose={onClose}
             placeholder="Handwritten value"
             texts={TEXTS}
+            valueInput={valueToUse}
           >
             <View style={[cardStyles.recordCard, styles.stack]}>
               <View>
