@@ -93,7 +93,7 @@ function newPhone(): Scene {
   };
 }
 
-/** Somebody who has changed a plan on two phones, and added shots to one run. */
+/** Somebody who has renamed a plan on two phones, and added shots to one run. */
 function pairedPhone(seed: number): Scene {
   const whole = wholeWorkspace();
   const [plan, run] = [whole.plans[0]!, whole.runs[0]!];
@@ -116,7 +116,7 @@ function pairedPhone(seed: number): Scene {
   return {
     async prepare(repository) {
       await repository.restoreCanonicalOwnerSnapshotAtomic(whole);
-      await repository.savePlan({ ...plan, status: 'paused' });
+      await repository.savePlan({ ...plan, title: 'Ours' });
       await expect(pull(repository, 'development_plan', { ...plan, title: 'Theirs' })).rejects.toThrow();
     },
     works: {
