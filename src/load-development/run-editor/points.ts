@@ -1,6 +1,8 @@
 import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
 import { developmentQuantityLabel } from '../model/values/quantity';
-import type { RunContent } from './draft';
+import { cycleOf, type RunContent } from './draft';
+import { isCycleBegun } from './function-cycle';
+import { isAtPoint } from './run-fields';
 import { typedVelocities, type VelocityUnit, velocityStatistics } from './velocities';
 
 /** What was changed at a test point, as it stands on the box of rounds. */
@@ -32,13 +34,20 @@ export const hasResults = ({
 }: DevelopmentPointResult): boolean =>
   actualShotsFired > 0 || shots.length + captures.length + functionObservations.length > 0;
 
+type Typed = Pick<RunContent, 'run' | 'draft'>;
+
+const isTypedAt = ({ draft }: Typed, id: string): boolean =>
+  Boolean(draft.velocities[id]?.trim()) || Object.keys(draft.entries).some((key) => isAtPoint(key, id));
+
 /** The first test point of which nothing is known yet. */
-export function nextPoint({ run, draft }: Pick<RunContent, 'run' | 'draft'>): string | null {
-  const typed = Object.keys(draft.entries);
-  const isBegun = (id: string) =>
-    Boolean(draft.velocities[id]?.trim()) || typed.some((key) => key.startsWith(`point.${id}.`));
-  return run.results.find((result) => !hasResults(result) && !isBegun(result.id))?.id ?? null;
-}
+export const nextPoint = (typed: Typed): string | null =>
+  typed.run.results.find((result) => !hasResults(result) && !isTypedAt(typed, result.id))?.id ?? null;
+
+/** Whether somebody was writing down what was measured, and hasn't saved it. */
+export const holdsTypedResults = (content: RunContent): boolean =>
+  content.run.results.some(
+    ({ id }) => isTypedAt(content, id) || id in content.draft.cycles || isCycleBegun(cycleOf(content, id)),
+  );
 
 /** What counts of a point's velocities, with what waits for the save. */
 export function pointSummary(

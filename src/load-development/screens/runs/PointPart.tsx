@@ -22,6 +22,7 @@ import { VelocityInput } from './VelocityInput';
 
 interface PointPartProps {
   result: DevelopmentPointResult;
+  runName: string;
   /** From 1. */
   place: number;
   /** Of the whole run, by their velocity. */
@@ -34,7 +35,7 @@ interface PointPartProps {
 
 /** One test point: a line with what is known of it, until somebody writes there. */
 export const PointPart = memo(function PointPart(props: PointPartProps) {
-  const { result, place, excludedShots, isOpen, onOpen } = props;
+  const { result, runName, place, excludedShots, isOpen, onOpen } = props;
   const { id } = result;
   const units = useChosenUnits();
   const size = useMemo(() => ofRun(pointFields(id, place).groupSize), [id, place]);
@@ -44,11 +45,13 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
     () => pointSummary(result, typed, groupSize, excludedShots, units),
     [result, typed, groupSize, excludedShots, units],
   );
+  // The points of every run look alike: the open one says whose it is, where its fields tell the rest.
+  const heading = result.shots.length > 0 ? `${runName} · ${summary}` : runName;
   return (
     <ListedPart
       isOpen={isOpen}
       onToggle={() => onOpen(id)}
-      summary={summary || 'No results yet'}
+      summary={isOpen ? heading : summary || 'No results yet'}
       title={`POINT ${place} · ${pointLabel(result)}`}
     >
       {isOpen && <PointFields {...props} />}

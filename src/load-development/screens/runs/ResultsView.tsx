@@ -12,12 +12,13 @@ import { isAtPoint } from '../../run-editor/run-fields';
 import type { Places } from '../../workbench/place';
 import { ChronographSessions } from './ChronographSessions';
 import { PointPart } from './PointPart';
-import { useRunContent, useRunEditor } from './run-context';
+import { useRunContent, useRunEditor, useRunName } from './run-context';
 
 /** What was measured at each test point. One is open at a time: first the next to shoot, then where the user is led. */
 export function ResultsView({ place, step }: { place: Places['run']; step: DevelopmentStep }) {
   const editor = useRunEditor();
   const results = useRunContent(({ run }) => run.results);
+  const runName = useRunName(step);
   const [openId, setOpenId] = useState(() => nextPoint(editor.getState().content));
   const wantedId = useStore(
     useFormState().guide,
@@ -57,6 +58,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
           onOpen={toggle}
           place={i + 1}
           result={result}
+          runName={runName}
         />
       ))}
     </LdSection>

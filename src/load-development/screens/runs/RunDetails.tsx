@@ -10,7 +10,7 @@ import { shownRunTime } from '../../run-editor/run-times';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';
-import { useRunContent } from './run-context';
+import { useRunName } from './run-context';
 
 const INDEPENDENT =
   'This execution is independent. Repeat it as many times as needed, leave it partial, stop it, or record no results. Imported and manual evidence can be added later.';
@@ -24,7 +24,6 @@ const NOTES = ofRun(RUN_DETAILS.notes);
 /** When, where and by whom: asked once, and out of the way while somebody shoots. */
 export function RunDetails({ run, step }: { run: DevelopmentRun; step: DevelopmentStep }) {
   const units = useChosenUnits();
-  const label = useRunContent(LABEL.load);
   const { status, shotAt, distanceM, repeatNumber } = run;
   const conditions = [
     `RUN ${repeatNumber} · ${step.name.toUpperCase()}`,
@@ -36,7 +35,7 @@ export function RunDetails({ run, step }: { run: DevelopmentRun; step: Developme
     <FormFold
       holds={(key) => key in run}
       summary={conditions.filter(Boolean).join(' · ')}
-      title={label || `${step.name} - run ${run.repeatNumber}`}
+      title={useRunName(step)}
     >
       <QuietLine onStrong texts={[INDEPENDENT]} />
       <FormInput field={LABEL} />

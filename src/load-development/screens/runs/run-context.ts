@@ -3,8 +3,11 @@ import { useStore } from 'zustand';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import type { FormState } from '../../../ui/form/Form';
+import type { DevelopmentStep } from '../../model/records/plan-types';
 import { isUnsaved, type RunContent } from '../../run-editor/draft';
+import { ofRun } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
+import { RUN_DETAILS } from '../../run-editor/run-fields';
 import { velocityQuestion } from '../../run-editor/velocity-doubts';
 import { useBench, useIsLocked } from '../bench-context';
 
@@ -19,6 +22,12 @@ export function useRunEditor(): RunEditor {
 /** What a part of the page shows of the run; a key typed elsewhere doesn't draw it anew. */
 export const useRunContent = <Value>(select: (content: RunContent) => Value): Value =>
   useStore(useRunEditor(), ({ content }) => select(content));
+
+const LABEL = ofRun(RUN_DETAILS.label);
+
+/** What the run is called, also while its name is being typed. */
+export const useRunName = (step: DevelopmentStep): string =>
+  useRunContent((content) => LABEL.load(content) || `${step.name} - run ${content.run.repeatNumber}`);
 
 /** The button that saves the run, wherever it stands. It leads on to what can't be saved, or looks like a slip. */
 export function useSaveButton(editor: RunEditor, { guide, check }: Pick<FormState, 'guide' | 'check'>) {

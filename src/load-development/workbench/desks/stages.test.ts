@@ -4,8 +4,8 @@ import { memorySecureStore } from '../../../testing/test-platform';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { updateDevelopmentRun } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
-import { ofRun } from '../../run-editor/fields';
-import { pointFields } from '../../run-editor/run-fields';
+import { ofRun, velocitiesField } from '../../run-editor/fields';
+import { pointFields, RUN_DETAILS } from '../../run-editor/run-fields';
 import { ACCOUNT } from '../../store/testing/account';
 import { openPlannedStore } from '../../store/testing/open-store';
 import { planRoute, runRoute } from '../route/route';
@@ -13,22 +13,28 @@ import { createWorkbench } from '../workbench';
 import { createRunEditors } from './run-editors';
 import { createStages } from './stages';
 
-/** A plan that lies open, with as many runs of its step. */
+/** A plan that lies open, with as many runs of its step; `start` is the app's next life. */
 async function openPlan(runCount: number) {
   const { database, repository, ...plan } = await openPlannedStore();
   const runs = Array.from({ length: runCount }, () => createRun(plan));
   for (const run of runs) await repository.saveRun(run);
-  const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
-  const runEditors = createRunEditors(workbench, memoryForms());
+  const secureStore = memorySecureStore();
+  const forms = memoryForms();
   const said: string[] = [];
   const alert = (...texts: string[]) => said.push(texts.join(': '));
-  const planEditors = { isPending: () => false };
-  const stages = createStages({ workbench, runEditors, planEditors, alert });
-  workbench.subscribe(runEditors.follow);
-  workbench.subscribe(stages.follow);
-  await workbench.open();
-  workbench.goTo(planRoute(plan.revision));
-  return { workbench, runEditors, stages, said, runs };
+  async function start() {
+    const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore });
+    const runEditors = createRunEditors(workbench, forms);
+    const planEditors = { isPending: () => false };
+    const stages = createStages({ workbench, runEditors, planEditors, alert });
+    workbench.subscribe(runEditors.follow);
+    workbench.subscribe(stages.follow);
+    await workbench.open();
+    return { workbench, runEditors, stages };
+  }
+  const opened = await start();
+  opened.workbench.goTo(planRoute(plan.revision));
+  return { ...opened, start, said, runs };
 }
 
 test('a stage asks with which run it is meant, and then stays with that one', async () => {
@@ -113,4 +119,16 @@ test('a given-up plan says so, and not that something before it is missing', asy
   expect(said).toEqual([
     'Before analysis: Reactivate this plan from the workspace before creating new work.',
   ]);
+});
+
+test('whoever was writing results when the app went comes back to them', async () => {
+  const { workbench, runEditors, start, runs } = await openPlan(1);
+  workbench.goTo(runRoute(runs[0]!));
+  const editor = runEditors.getState().editor!;
+  const sectionAfterStart = async () => (await start()).stages.getState().section;
+
+  editor.edit(ofRun(RUN_DETAILS.notes).edit('Loaded at night'));
+  expect(await sectionAfterStart()).toBe('ammunition');
+  editor.edit(velocitiesField(runs[0]!.results[0]!.id, 1).edit('2712'));
+  expect(await sectionAfterStart()).toBe('results');
 });

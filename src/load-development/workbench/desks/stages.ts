@@ -7,6 +7,7 @@ import { areCompatible } from '../../model/analysis/input';
 import { holdsResults } from '../../model/analysis/run-evidence';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { batchesOfRun } from '../../model/runs/reload-batches';
+import { holdsTypedResults } from '../../run-editor/points';
 import { mobileWorkflowFacts } from '../../workflow/facts';
 import { revisionBlocker } from '../../workflow/readiness';
 import { type WorkflowStageChoice, workflowStageChoices } from '../../workflow/stage-choices';
@@ -57,7 +58,7 @@ interface StagesState {
 interface StagePorts {
   workbench: Workbench;
   planEditors: Pick<PlanEditors, 'isPending'>;
-  runEditors: Pick<RunEditors, 'isPending'>;
+  runEditors: Pick<RunEditors, 'isPending' | 'getState'>;
   alert: Core['alert'];
 }
 
@@ -132,14 +133,16 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     return '';
   }
 
-  /** Whoever comes back to a run that is loaded, or was shot, wants to write results. */
+  /** Whoever comes back to a run that is loaded, or was shot, wants to write results, or was doing so. */
   function follow(): void {
     const { run, snapshot } = workbench.place();
     if (!run || run.id === getState().runId) return;
     const batches = batchesOfRun(snapshot.developmentBatches, run);
     const isLoaded =
       batches.length > 0 && batches.every(({ actualRoundsLoaded }) => actualRoundsLoaded !== null);
-    setState({ runId: run.id, section: isLoaded || holdsResults(run) ? 'results' : 'ammunition' });
+    const { editor } = runEditors.getState();
+    const isShot = holdsResults(run) || (editor !== null && holdsTypedResults(editor.getState().content));
+    setState({ runId: run.id, section: isLoaded || isShot ? 'results' : 'ammunition' });
   }
 
   const pendingNote = (): string => {

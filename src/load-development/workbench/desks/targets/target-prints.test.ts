@@ -30,7 +30,7 @@ async function openTargets() {
   const stages = createStages({
     workbench,
     planEditors: nothingTyped,
-    runEditors: nothingTyped,
+    runEditors: { ...nothingTyped, getState: () => ({ editor: null }) },
     alert: () => {},
   });
   await workbench.open();
