@@ -9,8 +9,8 @@ export const createLandmarkStore = (
   ownerUserId: string,
 ): LandmarkStore => ({
   async load() {
-    const { place, commandId } = membersOf(JSON.parse((await storage.get(KEY + ownerUserId)) ?? 'null'));
-    return commandId ? { place: Number(place), commandId: textOf(commandId) } : null;
+    const { place, command } = membersOf(JSON.parse((await storage.get(KEY + ownerUserId)) ?? 'null'));
+    return command ? { place: Number(place), command: textOf(command) } : null;
   },
   keep: (landmark) => storage.set(KEY + ownerUserId, JSON.stringify(landmark)),
   forget: () => storage.delete(KEY + ownerUserId),

@@ -12,10 +12,13 @@ export interface RecountMark {
   clear(): Promise<void>;
 }
 
-/** A command of the server's history, and its place there. */
+/**
+ * A command of the server's history, and its place there. It is known by its id and the phone that sent it: one that was set
+ * up with another's data sends the same again.
+ */
 export interface Landmark {
   place: number;
-  commandId: string;
+  command: string;
 }
 
 /**

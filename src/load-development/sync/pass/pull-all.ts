@@ -1,4 +1,5 @@
 import { membersOf, textOf } from '../../../shared/stored-values';
+import type { SyncCommand } from '../../commands/envelope';
 import { PROJECTION } from '../../commands/projections';
 import { type PulledChange, pullLoadDevelopmentChanges } from '../pull';
 import type { Landmark, UnifiedSyncOptions } from './options';
@@ -17,15 +18,21 @@ function heardOf({ payload }: PulledChange): string[] {
   return type === 'accept_load_from_decision' ? [`accepted_load:${textOf(loadVersionId)}`] : [];
 }
 
-const commandIdOf = (change: PulledChange | undefined): string =>
-  textOf(membersOf(membersOf(change?.payload).command).commandId);
+/** How a landmark names a command. */
+export const landmarkOf = ({ commandId, deviceId }: Pick<SyncCommand, 'commandId' | 'deviceId'>): string =>
+  `${commandId} ${deviceId}`;
+
+function commandIn(change: PulledChange | undefined): string {
+  const { commandId, deviceId } = membersOf(membersOf(change?.payload).command);
+  return commandId ? landmarkOf({ commandId: textOf(commandId), deviceId: textOf(deviceId) }) : '';
+}
 
 type Reader = Pick<UnifiedSyncOptions, 'api' | 'onPulledChanges'> &
   Partial<Pick<UnifiedSyncOptions, 'onCursor' | 'landmark'>>;
 
 /** Fails unless the server still has this command in its place. A server that has lost something may have got ahead again. */
 function assertThere(known: Landmark, change: PulledChange | undefined): void {
-  if (commandIdOf(change) === known.commandId) return;
+  if (commandIn(change) === known.command) return;
   throw new ServerSetBackError('The server has lost a part of its history.');
 }
 
@@ -53,14 +60,14 @@ export async function pullAll(
   for (let page = 0; page < MOST_PAGES; page += 1) {
     // Each page begins with the command that is known already: so it is sure to be of the same history.
     const overlap = known ? 1 : 0;
-    let commandId = '';
+    let command = '';
     const { nextCursor, hasMore } = await pullLoadDevelopmentChanges({
       api,
       cursor: cursor - overlap,
       async onChanges(changes) {
         if (known) assertThere(known, changes[0]);
         await onPulledChanges(changes.slice(overlap));
-        commandId = commandIdOf(changes.at(-1));
+        command = commandIn(changes.at(-1));
       },
     });
     if (nextCursor < cursor) throw new ServerSetBackError('Server sync cursor did not advance safely.');
@@ -72,7 +79,7 @@ export async function pullAll(
     }
     cursor = nextCursor;
     await onCursor?.(cursor);
-    known = commandId && landmark ? { place: cursor, commandId } : null;
+    known = command && landmark ? { place: cursor, command } : null;
     if (known) await landmark!.keep(known);
     if (!hasMore) return cursor;
   }

@@ -1,6 +1,7 @@
+import type { SyncCommand } from '../../commands/envelope';
 import type { UnifiedSyncOptions } from './options';
 import type { AtomicSyncReceipt } from './protocol';
-import { assertNotSetBack, pullAll, readHeard, ServerSetBackError } from './pull-all';
+import { assertNotSetBack, landmarkOf, pullAll, readHeard, ServerSetBackError } from './pull-all';
 
 /** Another phone was faster: what it sent has to be read before anything is added to it. */
 export class OvertakenError extends Error {}
@@ -66,11 +67,12 @@ export function createReading(options: UnifiedSyncOptions) {
     },
 
     /** Hears of a commit before it counts as sent: the phone knows the server by it from now on. */
-    async noteAccepted(receipt: AtomicSyncReceipt): Promise<void> {
+    async noteAccepted(receipt: AtomicSyncReceipt, sent: readonly SyncCommand[]): Promise<void> {
       const { cursor: place, commandId } = lastPlace(receipt);
+      const last = sent.find((command) => command.commandId === commandId)!;
       // The server was put back a moment ago.
       if (receipt.receipts.some((each) => each.cursor <= cursor)) await recount.set();
-      else await landmark.keep({ place, commandId });
+      else await landmark.keep({ place, command: landmarkOf(last) });
     },
 
     /** One that stands right behind all that is known needs no reading. */

@@ -57,7 +57,7 @@ export async function transmit(
     throw new ProvenRollbackError(message, { cause: error });
   }
   const receipt = validateAtomicSyncReceipt(reply, request);
-  await reading.noteAccepted(receipt);
+  await reading.noteAccepted(receipt, request.commands);
   const receiptJson = canonicalDevelopmentJson(reply);
   await repository.confirmSyncTransaction({ transactionId, outboxIds, receiptJson });
   return receipt;
