@@ -13,19 +13,30 @@ type FieldsOf<Item> = {
   readonly [Member in Exclude<keyof Item, keyof PersonalRecord>]-?: FieldsByMember[string];
 };
 
+/** A twist says nothing of another caliber's barrel. */
+export const BARREL = 'barrel caliber';
+/** A charge is a danger, and a velocity wrong, with another bullet, powder, primer or case. */
+export const RECIPE = 'recipe bullet cartridge';
+
 const SCOPE_PARTS = { scope: 'scope', reticle: 'scope', turret: 'scope' };
-export const RIFLE_PARTS = { ...SCOPE_PARTS, rifle: 'model', cartridge: 'caliber', barrel: 'barrel' };
-export const LOAD_PARTS = { projectile: 'bullet', powder: 'recipe', primer: 'recipe', brass: 'recipe' };
+export const RIFLE_PARTS = { ...SCOPE_PARTS, rifle: 'model', cartridge: BARREL, barrel: BARREL };
+const LOAD_PARTS = {
+  cartridge: RECIPE,
+  projectile: RECIPE,
+  powder: RECIPE,
+  primer: RECIPE,
+  brass: RECIPE,
+};
 
 /** What means something only together is one field: a click says nothing without its scope. */
 const rifle: FieldsOf<RifleProfile> = {
   name: 'name',
   make: 'model',
   model: 'model',
-  caliber: 'caliber',
-  barrelLengthMm: 'barrel',
-  twistInches: 'barrel',
-  twistDirection: 'barrel',
+  caliber: BARREL,
+  barrelLengthMm: BARREL,
+  twistInches: BARREL,
+  twistDirection: BARREL,
   sightHeightMm: 'sightHeight',
   zeroDistanceM: 'zero',
   scope: 'scope',
@@ -44,22 +55,22 @@ const rifle: FieldsOf<RifleProfile> = {
 const load: FieldsOf<LoadProfile> = {
   rifleId: 'rifle',
   name: 'name',
-  cartridge: 'cartridge',
-  bullet: 'bullet',
-  bulletWeightGrains: 'bullet',
-  bulletLengthInches: 'bullet',
-  bulletDiameterInches: 'bullet',
-  dragModel: 'bullet',
-  bcG7: 'bullet',
-  publishedBcG7: 'bullet',
-  publishedG7FactKey: 'bullet',
-  muzzleVelocityFps: 'recipe',
-  muzzleVelocityTemperatureC: 'recipe',
-  powder: 'recipe',
-  powderChargeGrains: 'recipe',
-  primer: 'recipe',
-  brass: 'recipe',
-  acceptedLoadProvenance: 'recipe',
+  cartridge: RECIPE,
+  bullet: RECIPE,
+  bulletWeightGrains: RECIPE,
+  bulletLengthInches: RECIPE,
+  bulletDiameterInches: RECIPE,
+  dragModel: RECIPE,
+  bcG7: RECIPE,
+  publishedBcG7: RECIPE,
+  publishedG7FactKey: RECIPE,
+  muzzleVelocityFps: RECIPE,
+  muzzleVelocityTemperatureC: RECIPE,
+  powder: RECIPE,
+  powderChargeGrains: RECIPE,
+  primer: RECIPE,
+  brass: RECIPE,
+  acceptedLoadProvenance: RECIPE,
   verified: 'verified',
   notes: 'notes',
   catalogReferences: LOAD_PARTS,

@@ -126,10 +126,16 @@ export function scopeAdjustmentBasisLabel(rifle: ScopeSetup): string {
 }
 
 function clickBasis(unit: string, value: unknown): string {
+  const click = clickText(unit, value);
+  return click ? `${click}/CLICK` : 'INCOMPLETE CLICK SETTING';
+}
+
+/** Such as "¼ MOA"; empty when no turret could have it. */
+export function clickText(unit: string, value: unknown): string {
   const clickValue = validClickValue(value);
-  if (clickValue === null) return 'INCOMPLETE CLICK SETTING';
+  if (clickValue === null) return '';
   const amount = (unit === 'moa' && MOA_FRACTIONS[clickValue]) || String(clickValue);
-  return `${amount} ${unit === 'mil' ? 'MRAD' : 'MOA'}/CLICK`;
+  return `${amount} ${unit === 'mil' ? 'MRAD' : 'MOA'}`;
 }
 
 export function activeCatalogScopeResearchKey(rifle: ScopeSetup): string | null {

@@ -6,7 +6,7 @@ import {
   type PersonalRecord,
   personalItemLabel,
 } from '../../document/items/kinds';
-import { chooseFields } from '../../document/join/join-fields';
+import { chooseFields, fieldsGivenUp } from '../../document/join/join-fields';
 import { compareLineages, contentMark } from '../../document/join/lineage';
 import type { Side } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
@@ -51,11 +51,19 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
         const name = personalItemLabel(kind, { ...item });
         return `“${name}” was deleted for good on another phone, and what you changed in it here went with it.`;
       }
-      if (!now || !other || changer !== 'both' || copied.has(item.id) || saysTheSame(item, other)) return [];
+      if (!now || !other || copied.has(item.id) || saysTheSame(item, other)) return [];
       const fields = fieldsOfKind(kind);
+      if (fields && changer === 'remote') {
+        const givenUp = new Set(fieldsGivenUp(fields, item, other));
+        return replacedValues(kind, item, now, givenUp, joined.settings);
+      }
+      if (changer !== 'both') return [];
       if (fields) {
         const choices = chooseFields(fields, item, other, changedBy);
-        const contested = new Set([...choices].flatMap(([field, how]) => (how.isContested ? [field] : [])));
+        const contested = new Set([
+          ...[...choices].flatMap(([field, how]) => (how.isContested ? [field] : [])),
+          ...fieldsGivenUp(fields, item, other),
+        ]);
         const replaced = withLosers(fields, now, { local: item, remote: other }, choices);
         return replacedValues(kind, replaced, now, contested, joined.settings);
       }

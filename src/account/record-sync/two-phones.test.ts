@@ -364,6 +364,64 @@ test('a recipe stays whole: of two phones’ the later counts, and the other’s
   ]);
 });
 
+const NEW_BULLET = { bullet: 'Veld 175', bcG7: 0.243, muzzleVelocityFps: 2450, powderChargeGrains: 38 };
+const CORRECTED = { muzzleVelocityFps: 2725 };
+
+test.each([
+  ['a', CORRECTED, NEW_BULLET],
+  ['b', CORRECTED, NEW_BULLET],
+  ['a', NEW_BULLET, CORRECTED],
+  ['b', NEW_BULLET, CORRECTED],
+] as const)(
+  'no load is made of two phones’ bullets and velocities: %s is heard first',
+  async (first, earlier, later) => {
+    const { world, settle, ...phones } = await pair('load', 'l', LOAD);
+    const { a, b } = phones;
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    a.put('load', 'l', earlier);
+    await world.pass(MINUTE);
+    b.put('load', 'l', later);
+    phones[first].phone.weather = FAIR;
+    await phones[first].sync();
+    await settle();
+    for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...LOAD, ...later });
+    const told = `Muzzle velocity: ${later.muzzleVelocityFps}\u00a0fps now stands in place of ${earlier.muzzleVelocityFps}\u00a0fps.`;
+    expect(a.document().overruledEdits).toEqual([expect.stringContaining(told)]);
+  },
+);
+
+test('no rifle gets a new caliber with the old barrel’s twist', async () => {
+  const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308', twistInches: 10 });
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('rifle', 'r', { caliber: '6.5 Creedmoor', twistInches: 8 });
+  await world.pass(MINUTE);
+  b.put('rifle', 'r', { twistInches: 11 });
+  await settle();
+  for (const one of [a, b]) expect(one.find('rifle', 'r')).toMatchObject({ caliber: '308', twistInches: 11 });
+});
+
+test('no load is mixed either when a release that takes bullet and recipe for two fields has changed one of them', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', LOAD);
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  const others = a.find('load', 'l')!.updatedAt!;
+  a.put('load', 'l', { muzzleVelocityFps: 2725 });
+  await world.pass(MINUTE);
+  const editedAt = world.nowIso();
+  b.app.documents.adopt({
+    ...b.document(),
+    updatedAt: editedAt,
+    pendingSync: true,
+    loads: b.document().loads.map((load) => ({
+      ...load,
+      bullet: 'Veld 175',
+      updatedAt: editedAt,
+      fieldTimes: { editedAt, others, fields: { bullet: editedAt } },
+    })),
+  });
+  await settle();
+  for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...LOAD, bullet: 'Veld 175' });
+});
+
 test('an edit by a release that tells no fields apart counts for all of them', async () => {
   const { world, a, b, settle } = await pair('load', 'l', LOAD);
   b.put('load', 'l', { notes: 'known' });

@@ -243,11 +243,8 @@ test('an editor writes only what was typed, whole fields at a time, and tells wh
 
   const draft = { ...baseline, powderChargeGrains: '42' };
   const saved = withEntries(now, target, { baseline, draft, contested: new Set() });
-  expect(getPersonalItem(saved, target)).toMatchObject({
-    ...elsewhere,
-    powderChargeGrains: 42,
-    muzzleVelocityFps: 2700,
-  });
+  const typed = { ...SOUND.load, notes: 'windy', powderChargeGrains: 42 };
+  expect(getPersonalItem(saved, target)).toMatchObject(typed);
   expect(saved.overruledEdits).toEqual([
     expect.stringContaining('Muzzle velocity: 2700\u00a0fps now stands in place of 2710\u00a0fps.'),
   ]);

@@ -8,8 +8,13 @@ import { editedAtOf } from './lifecycle';
  * Tells to which field a member belongs. What means something only together is one field: of two people's changes both
  * stay as long as their fields differ. Of what a record is put together of, each part may belong to another field, by
  * its role. A member that isn't named is a field of its own.
+ *
+ * A field that older releases take for several has all their names, with blanks between. Its time is kept under each,
+ * so that those releases leave it whole, too.
  */
 export type FieldsByMember = { readonly [member: string]: string | { readonly [role: string]: string } };
+
+export const namesOfField = (field: string): string[] => field.split(' ');
 
 /** What the app notes of every record isn't said by anybody. */
 const NOTED: Readonly<Record<keyof PersonalRecord, true>> = {
@@ -86,19 +91,30 @@ export function withFieldsOf<Version extends object>(
   return joined as Version;
 }
 
-/** When each field was last changed. Of an edit that doesn't say which field it was, every one may have been. */
+/**
+ * When each field was last changed, by its names. Of an edit that doesn't say which field it was, every one may have
+ * been.
+ */
 export function fieldTimesOf(item: PersonalRecord): Omit<FieldTimes, 'editedAt'> {
-  const { editedAt, others, fields } = membersOf(item.fieldTimes);
+  const { editedAt, others, fields, gaveWay } = membersOf(item.fieldTimes);
   const isOfThisEdit = editedAt === editedAtOf(item);
   return isOfThisEdit && isRecord(fields)
-    ? { others: textOf(others), fields: fields as FieldTimes['fields'] }
+    ? {
+        others: textOf(others),
+        fields: fields as FieldTimes['fields'],
+        ...(isRecord(gaveWay) && { gaveWay: gaveWay as FieldTimes['fields'] }),
+      }
     : { others: editedAtOf(item), fields: {} };
 }
 
-export function fieldTimeOf(item: PersonalRecord, field: string): string {
+export function fieldTimeOf(item: PersonalRecord, name: string): string {
   const { others, fields } = fieldTimesOf(item);
-  return fields[field] ?? others;
+  return fields[name] ?? others;
 }
+
+/** The same by all names of some fields. */
+export const timesOfFields = (item: PersonalRecord, fields: readonly string[]): Record<string, string> =>
+  Object.fromEntries(fields.flatMap(namesOfField).map((name) => [name, fieldTimeOf(item, name)]));
 
 /** The edited list, whose records know when each of their fields was last changed. */
 export const withFieldTimes =
@@ -112,7 +128,8 @@ export const withFieldTimes =
       if (!old || old === item || editedAt === editedAtOf(old)) return item;
       isStamped = true;
       const known = fieldTimesOf(old);
-      const changed = [...changedFields(fields, old, item)].map((field) => [field, editedAt]);
+      const names = [...changedFields(fields, old, item)].flatMap(namesOfField);
+      const changed = names.map((name) => [name, editedAt]);
       const fieldTimes = { ...known, editedAt, fields: { ...known.fields, ...Object.fromEntries(changed) } };
       return { ...item, fieldTimes };
     });

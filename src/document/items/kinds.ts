@@ -44,6 +44,8 @@ export interface FieldTimes {
   editedAt: string;
   others: string;
   fields: Readonly<Record<string, string>>;
+  /** The edits that last gave way where two phones' were joined: the phone that made one learns of it here. */
+  gaveWay?: Readonly<Record<string, string>>;
 }
 
 /** What every personal record carries beside its own members. */

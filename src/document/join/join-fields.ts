@@ -1,4 +1,12 @@
-import { changedFields, type FieldsByMember, fieldTimeOf, fieldTimesOf, withFieldsOf } from '../items/fields';
+import {
+  changedFields,
+  type FieldsByMember,
+  fieldTimeOf,
+  fieldTimesOf,
+  namesOfField,
+  timesOfFields,
+  withFieldsOf,
+} from '../items/fields';
 import type { PersonalRecord } from '../items/kinds';
 import { editedAtOf } from '../items/lifecycle';
 import { contentMark, markOf } from './lineage';
@@ -25,13 +33,31 @@ export function chooseFields<Item extends PersonalRecord>(
   const choices = new Map<string, FieldChoice>();
   if (changedBy(contentMark(local), contentMark(remote)) !== 'both') return choices;
   for (const field of changedFields(fields, local, remote)) {
-    const [ownTime, othersTime] = [fieldTimeOf(local, field), fieldTimeOf(remote, field)];
-    const changer = changedBy(markOf(local.id, ownTime), markOf(remote.id, othersTime)) ?? 'local';
-    const isContested = changer === 'both';
-    const later = newestTimestamp(othersTime) > newestTimestamp(ownTime) ? 'remote' : 'local';
-    choices.set(field, { side: isContested ? later : changer, isContested });
+    const times = namesOfField(field)
+      .map((name) => ({ own: fieldTimeOf(local, name), others: fieldTimeOf(remote, name) }))
+      .filter(({ own, others }) => own !== others);
+    const [changer, another] = new Set(
+      times.map(({ own, others }) => changedBy(markOf(local.id, own), markOf(remote.id, others)) ?? 'local'),
+    );
+    const ownTime = newestTimestamp(...times.map(({ own }) => own));
+    const othersTime = newestTimestamp(...times.map(({ others }) => others));
+    const later = othersTime > ownTime ? 'remote' : 'local';
+    const isContested = changer === 'both' || another !== undefined;
+    choices.set(field, { side: isContested ? later : (changer ?? 'local'), isContested });
   }
   return choices;
+}
+
+/** The fields of a copy that another phone gave up when it joined them with a later edit. */
+export function fieldsGivenUp<Item extends PersonalRecord>(
+  fields: FieldsByMember,
+  copy: Item,
+  joined: Item,
+): string[] {
+  const { gaveWay = {} } = fieldTimesOf(joined);
+  return [...changedFields(fields, copy, joined)].filter((field) =>
+    namesOfField(field).every((name) => gaveWay[name] === fieldTimeOf(copy, name)),
+  );
 }
 
 /** What a record says after both phones have changed it: a new version, which neither has had before. */
@@ -46,14 +72,30 @@ export function joinFields<Item extends PersonalRecord>(
   const [later, earlier, earlierSide] =
     remoteTime! > localTime! ? ([remote, local, 'local'] as const) : ([local, remote, 'remote'] as const);
   const taken = choices.filter(([, { side }]) => side === earlierSide).map(([field]) => field);
-  if (taken.length === 0) return later;
+  const contested = choices.filter(([, { isContested }]) => isContested);
+  if (taken.length === 0 && contested.length === 0) return later;
 
   const known = fieldTimesOf(later);
-  const takenTimes = taken.map((field) => [field, fieldTimeOf(earlier, field)]);
+  const lostBy = (loser: Item, winner: Side) =>
+    timesOfFields(
+      loser,
+      contested.filter(([, { side }]) => side === winner).map(([field]) => field),
+    );
+  const gaveWay = {
+    ...fieldTimesOf(earlier).gaveWay,
+    ...known.gaveWay,
+    ...lostBy(local, 'remote'),
+    ...lostBy(remote, 'local'),
+  };
   const editedAt = new Date(Math.max(localTime!, remoteTime!) + 1).toISOString();
   return {
     ...withFieldsOf(fields, later, earlier, new Set(taken)),
     updatedAt: editedAt,
-    fieldTimes: { ...known, editedAt, fields: { ...known.fields, ...Object.fromEntries(takenTimes) } },
+    fieldTimes: {
+      ...known,
+      editedAt,
+      fields: { ...known.fields, ...timesOfFields(earlier, taken) },
+      ...(Object.keys(gaveWay).length > 0 && { gaveWay }),
+    },
   };
 }

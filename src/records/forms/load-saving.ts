@@ -1,7 +1,7 @@
 import type { Notice } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
-import { fieldOfRole } from '../../document/items/fields';
 import type { LocalData } from '../../document/local-data';
+import { isSameContent } from '../../shared/same-content';
 import { nowIso } from '../../shared/times';
 import { formValues } from '../../ui/form/fields';
 import { activeRifle } from '../active-pair';
@@ -12,7 +12,7 @@ import {
   catalogComponentTexts,
   componentValuesForLoad,
 } from '../components';
-import { LOAD_PARTS, RECORD_FIELDS } from '../record-fields';
+import { RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
 import { enterLoadText, LOAD_LINES, LOAD_VALUES, type LoadForm, loadFormOf } from './load-form';
 import { LOAD_FACTS } from './needed-facts';
@@ -22,13 +22,13 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   kind: 'load',
   fields: {
     ...RECORD_FIELDS.load,
-    weight: 'bullet',
-    length: 'bullet',
-    diameter: 'bullet',
-    bc: 'bullet',
-    publishedBc: 'bullet',
-    velocity: 'recipe',
-    charge: 'recipe',
+    weight: RECIPE,
+    length: RECIPE,
+    diameter: RECIPE,
+    bc: RECIPE,
+    publishedBc: RECIPE,
+    velocity: RECIPE,
+    charge: RECIPE,
   },
   formOf: loadFormOf,
   idPrefix: 'load',
@@ -85,14 +85,14 @@ function loadRefusal(form: LoadForm, document: LocalData): Notice | undefined {
 }
 
 /** Puts the load and its components into the document and makes it the active load. */
-function loadChange(form: LoadForm, id: string, isEntered: (field: string) => boolean): DocumentChange {
+function loadChange(form: LoadForm, id: string): DocumentChange {
   return (document) => {
     const stored = document.loads.find((load) => load.id === id);
     const load = loadRecord(form, id, inheritedRifleChambering(pinnedRifle(form, document)), stored);
     const { components, componentAttachments } = attachComponents(
       document.components,
       load.componentAttachments,
-      loadParts(load).filter(({ role }) => isEntered(fieldOfRole(LOAD_PARTS, role))),
+      newParts(load, stored),
     );
     return {
       ...document,
@@ -141,7 +141,19 @@ function matchingReferences(references: CatalogReferences, cartridge: string): C
   return isSame ? references : others;
 }
 
-function loadParts(load: LoadProfile): (ComponentSpec & { role: string })[] {
+type LoadPart = ComponentSpec & { role: string };
+
+/** Those of which the load says something new. A corrected charge doesn't touch the bullet's component. */
+function newParts(load: LoadProfile, stored?: LoadProfile): LoadPart[] {
+  const said = ({ values = [], ...part }: LoadPart) => ({
+    ...part,
+    values: values.map(({ updatedAt: _, ...value }) => value),
+  });
+  const before = stored ? loadParts(stored).map(said) : [];
+  return loadParts(load).filter((part) => !before.some((known) => isSameContent(known, said(part))));
+}
+
+function loadParts(load: LoadProfile): LoadPart[] {
   const projectile = load.catalogReferences?.projectile;
   return [
     {

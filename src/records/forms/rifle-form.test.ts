@@ -12,7 +12,7 @@ import {
   chooseManualClickUnit,
   clickInForce,
   enterCustomManualClickIncrement,
-  enterScope,
+  enterRifleText,
   returnToManualScope,
 } from './rifle-scope';
 
@@ -69,12 +69,27 @@ describe('the click setting', () => {
   });
 
   test.each([
-    ['the same name with blanks around it', enterScope(scoped, ' Ridge 5-25 '), ['scope', 'reticle'], 0.1],
-    ['another name', enterScope(scoped, 'Ridge 5-2'), [], '0.25'],
+    [
+      'the same name with blanks around it',
+      enterRifleText(scoped, 'scope', ' Ridge 5-25 ').form,
+      ['scope', 'reticle'],
+      0.1,
+    ],
+    ['another name', enterRifleText(scoped, 'scope', 'Ridge 5-2').form, [], '0.25'],
     ['the return to a manual scope', returnToManualScope(scoped), [], '0.25'],
   ])('after %s', (_, form, roles, clickValue) => {
     expect(Object.keys(form.catalogReferences)).toEqual(roles);
     expect(clickInForce(form).clickValue).toBe(clickValue);
+  });
+
+  test.each([
+    ['Ridge 5-25 ', scoped, undefined],
+    ['Ridge 5-25 FFP', scoped, 'Clicks now count as ¼ MOA: check them.'],
+    ['Ridge 5-25 FFP', { ...scoped, manualClickValue: '' }, 'Enter what one click of this scope is.'],
+    ['Ridge 5-25 FFP', chooseManualClickUnit(scoped, 'mil'), undefined],
+  ])('never changes unsaid with the scope’s name: %#', (name, form, next) => {
+    const told = next && `The published 0.1 MRAD click went with the scope’s old name. ${next}`;
+    expect(enterRifleText(form, 'scope', name).status).toBe(told);
   });
 });
 

@@ -11,7 +11,7 @@ import {
   catalogComponentTexts,
   publishedComponentValues,
 } from '../components';
-import { RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
+import { BARREL, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
 import type { ComponentValue, RifleProfile } from '../record-types';
 import { RIFLE_FACTS } from './needed-facts';
 import { type RecordSaving, withRecord } from './record-form';
@@ -29,8 +29,8 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   kind: 'rifle',
   fields: {
     ...RECORD_FIELDS.rifle,
-    barrel: 'barrel',
-    twist: 'barrel',
+    barrel: BARREL,
+    twist: BARREL,
     sight: 'sightHeight',
     zero: 'zero',
     nominalClickUnit: 'scope',

@@ -1,5 +1,5 @@
 import type { ClickUnit } from '../record-types';
-import { catalogScopeAdjustment } from '../scope-click';
+import { catalogScopeAdjustment, clickText } from '../scope-click';
 import type { FormChange } from './record-form';
 import type { RifleForm } from './rifle-form';
 
@@ -54,14 +54,20 @@ export function returnToManualScope(form: RifleForm): RifleForm {
 }
 
 export function enterRifleText(form: RifleForm, key: string, text: string): FormChange<RifleForm> {
-  if (key === 'scope') return { form: enterScope(form, text) };
+  if (key === 'scope') return enterScope(form, text);
   if (key === 'manualClickValue') return { form: enterCustomManualClickIncrement(form, text) };
   return { form: { ...form, [key]: text } };
 }
 
-/** Another name means another scope, so the published one is given up. */
-export function enterScope(form: RifleForm, scope: string): RifleForm {
+/** Another name means another scope, so the published one is given up, and its click with it. */
+function enterScope(form: RifleForm, scope: string): FormChange<RifleForm> {
   const publishedName = form.catalogReferences.scope?.canonicalName;
-  const isSameScope = !publishedName || scope.trim() === publishedName;
-  return { ...(isSameScope ? form : returnToManualScope(form)), scope };
+  if (!publishedName || scope.trim() === publishedName) return { form: { ...form, scope } };
+  const renamed = { ...returnToManualScope(form), scope };
+  const [before, now] = [form, renamed]
+    .map(clickInForce)
+    .map((click) => clickText(click.clickUnit, click.clickValue));
+  if (before === now) return { form: renamed };
+  const next = now ? `Clicks now count as ${now}: check them.` : 'Enter what one click of this scope is.';
+  return { form: renamed, status: `The published ${before} click went with the scope’s old name. ${next}` };
 }
