@@ -2,11 +2,14 @@ import { expect, test } from 'vitest';
 import type { StoredRecord } from '../../document/local-data';
 import { compactTemplatePayload } from '../../paper/qr/worksheet-payload';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
-import { findRecordBatch } from '../batch/stored-batches';
+import { batchRows, findRecordBatch } from '../batch/stored-batches';
+import { patchCellAt } from '../editor/review-form';
 import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
 import { cellOfRound, formOf, newBatch } from '../testing/batches';
 import { openBook } from '../testing/open-book';
 import { currentWorksheet, knownWorksheets, withCurrentWorksheet } from '../worksheet/settings';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
+import { batchCardTexts } from './card-texts';
 import { emptyForm } from './quick-batch';
 
 const form = formOf();
@@ -167,7 +170,7 @@ test('without a load no photo is taken', async () => {
   expect(files.contents.size).toBe(0);
 });
 
-test('asks before a photo takes the place of values that count', async () => {
+test('asks before a photo takes the place of typed values', async () => {
   const typed = setManualReloadRoundValue(newBatch(), { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' }, '70');
   const numbered = { ...typed, pages: typed.pages.map((page) => ({ ...page, handwrittenPageNumber: '1' })) };
   const { book, documents, server, shown, press } = openWithForm([numbered]);
@@ -176,12 +179,67 @@ test('asks before a photo takes the place of values that count', async () => {
   await book.photo.capture('camera');
 
   book.photo.importWorksheetPhotoIntoBatch();
-  expect(shown.at(-1)?.title).toBe('Replace reviewed values?');
+  expect(shown.at(-1)?.title).toBe('Replace values of this batch?');
   expect(book.getState().reviewBatchId).toBeNull();
   press('KEEP MINE');
   const batch = findRecordBatch(documents.latest(), 'reload-1')!;
   expect([1, 2].map((round) => cellOfRound(batch, round).proposed)).toEqual([70, 72]);
 });
+
+test('another batch’s first sheet never mixes unasked with one that waits for review; a retake asks nothing', async () => {
+  const { book, documents, server, shown, press } = openWithForm();
+  const importSheet = async (...lengths: string[]) => {
+    server.read = () => ({ ...readings(...lengths), handwrittenPageNumber: '1' });
+    await book.photo.capture('camera');
+    book.photo.importWorksheetPhotoIntoBatch();
+  };
+  const coals = () =>
+    documents
+      .latest()
+      .reloadBatches.map(({ id }) => findRecordBatch(documents.latest(), id)!)
+      .map((batch) => [1, 2].map((round) => cellOfRound(batch, round).proposed));
+  await importSheet('71', '72');
+  await importSheet('71', '72');
+  expect(shown).toEqual([]);
+
+  await importSheet('74');
+  expect(shown).toMatchObject([{ title: 'Replace values of this batch?' }]);
+  press('CANCEL');
+  expect(coals()).toEqual([[71, 72]]);
+  book.chooseNewBatch();
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(coals()).toEqual([
+    [74, null],
+    [71, 72],
+  ]);
+});
+
+test.each(['individual_rounds', 'basic_summary'] as const)(
+  'a photographed sheet (%s) tells its own charge once it is reviewed, never the load’s',
+  async (layout) => {
+    const { book, documents, server } = openBook();
+    const weighed = createReloadWorksheetTemplate({
+      id: 'weighed',
+      layout,
+      builtInFieldKeys: ['powder_charge'],
+    });
+    documents.update((document) => withCurrentWorksheet(document, weighed));
+    server.read = () => ({
+      observedTemplateHash: compactTemplatePayload(weighed.id, weighed.revision),
+      rows: [{ cells: [{ columnId: 'powder_charge', raw: '38.0', proposed: '38.0' }] }],
+    });
+    await book.photo.capture('camera');
+    book.photo.importWorksheetPhotoIntoBatch();
+    const charge = () => batchCardTexts(batchRows(documents.latest())[0]!).lines[0]!.split(' | ').at(-1);
+    expect(charge()).toBe('Not recorded gr');
+
+    const editor = book.editorOf(book.getState().reviewBatchId)!;
+    const place = layout === 'basic_summary' ? null : { pageIndex: 1, rowIndex: 0 };
+    editor.change((batch) => patchCellAt(batch, place, 'powder_charge', { review: 'approved' }));
+    await editor.save();
+    expect(charge()).toBe('38 gr');
+  },
+);
 
 test('a photo waits for the unsaved edits of its batch, and asks when the sheet names another one', async () => {
   const { book, documents, server, shown, press } = openWithForm([

@@ -1,5 +1,6 @@
 import { remembered } from '../../shared/remembered';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { loadedChargeText } from '../batch/charge';
 import { reloadBatchDisplayNumber } from '../batch/create-batch';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { shortDecimal } from '../batch/statistics-table';
@@ -34,17 +35,13 @@ const shown = (length: number | null): string => shortDecimal(length ?? null, 4)
 /** Long batches have thousands of values to look through, and lists are drawn often. */
 export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts => {
   const batch = recordBatchOf(row);
-  const { rounds, charge } = batch
-    ? {
-        rounds: batch.intendedRoundCount ?? 'Not recorded',
-        charge: batch.powderChargeGrains ?? 'Not recorded',
-      }
-    : { rounds: row.rounds, charge: row.powderChargeGrains };
+  const rounds = batch ? (batch.intendedRoundCount ?? 'Not recorded') : row.rounds;
+  const charge = batch ? loadedChargeText(batch) : row.powderChargeGrains;
   return {
     title: batchName(row),
     lines: [
       ...(batch?.lot ? [batch.lot] : []),
-      `${row.loadedAt} | ${rounds} rounds | ${charge} gr`,
+      `${row.loadedAt} | ${rounds} rounds | ${charge || 'Not recorded'} gr`,
       `COAL ${shown(row.coalMm)} | CBTO ${shown(row.cbtoMm)} | bump ${shown(row.shoulderBumpMm)} mm`,
     ],
     notes: row.notes,

@@ -4,7 +4,7 @@ import type { WorksheetImport } from './import-worksheet';
 /** What the user said to the questions before an import. */
 export interface ImportAnswers {
   isOtherNumberRight?: boolean;
-  keepCounted?: boolean;
+  keepValues?: boolean;
 }
 
 interface Situation {
@@ -42,11 +42,11 @@ export function importQuestion(
       ],
     };
   }
-  if (replaced > 0 && answers.keepCounted === undefined) {
-    const answer = (keepCounted: boolean) => () => importWith({ ...answers, keepCounted });
+  if (replaced > 0 && answers.keepValues === undefined) {
+    const answer = (keepValues: boolean) => () => importWith({ ...answers, keepValues });
     return {
-      title: 'Replace reviewed values?',
-      message: `The photo gives other readings for ${replaced} value(s) that you typed or confirmed. Those that are replaced wait for your review again.`,
+      title: 'Replace values of this batch?',
+      message: `The photo gives other readings for ${replaced} value(s) that ${name} already has. Those that are replaced wait for your review. If this is the sheet of another batch, press CANCEL and choose NEW BATCH under “Photo destination”.`,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
         { label: 'KEEP MINE', onPress: answer(true) },

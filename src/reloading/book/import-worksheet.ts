@@ -16,7 +16,7 @@ import { newWorksheetBatch } from './new-batch';
 
 export interface WorksheetImport {
   batch: ReloadRecordBatch;
-  /** How many values that counted give way to the photo's. */
+  /** How many of the batch's values give way to the photo's. */
   replaced: number;
   /** The batch's number in handwriting, when another one stands on the sheet. */
   otherNumber: string | null;
@@ -35,7 +35,8 @@ export function planWorksheetImport(
   if (stored && !isSameReloadWorksheet(stored.template, worksheetTemplate)) return 'other form';
 
   const before = withBlankSheetNumbered(
-    stored ?? newWorksheetBatch(load, worksheetTemplate),
+    // What was loaded stands on the sheet: it needn't be the load's charge.
+    stored ?? { ...newWorksheetBatch(load, worksheetTemplate), powderChargeGrains: null },
     worksheetExtraction.handwrittenPageNumber,
   );
   const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);

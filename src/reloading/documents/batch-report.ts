@@ -3,6 +3,7 @@ import { fixedDocument, fixedPage } from '../../paper/fixed-pages';
 import { element, escapeHtml } from '../../paper/markup';
 import { spaced } from '../../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
+import { loadedChargeText } from '../batch/charge';
 import { STATISTICS, shortDecimal, statisticsOf } from '../batch/statistics-table';
 import { labelWithUnit } from '../worksheet/fields';
 import { type LongTexts, longTexts } from './long-texts';
@@ -127,7 +128,7 @@ const identityCard = (report: Report): string => {
       ['Lot', batch.lot],
       ['Intended rounds', batch.intendedRoundCount],
       ['Measured rounds', batch.aggregate.measuredRoundCount],
-      ['Powder charge', `${batch.powderChargeGrains ?? '-'} gr`],
+      ['Powder charge', `${loadedChargeText(batch) ?? '-'} gr`],
     ]),
   );
 };

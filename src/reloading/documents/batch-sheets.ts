@@ -1,6 +1,7 @@
 import type { WorkbookSheet } from '../../paper/workbook/sheet';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isCounted, type ReloadCell, type ReloadValue } from '../batch/cell';
+import { loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 
@@ -45,7 +46,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ['Cartridge', context.cartridgeName],
     ['Intended rounds', batch.intendedRoundCount],
     ['Confirmed measured rounds', batch.aggregate.measuredRoundCount],
-    ['Powder charge (gr)', batch.powderChargeGrains],
+    ['Powder charge (gr)', loadedChargeText(batch)],
     ['Template', `${template.name} R${template.revision}`],
     ['Exported', exportTime(batch, context)],
     ['Calculator effect', 'Record only - no calculator input is changed'],

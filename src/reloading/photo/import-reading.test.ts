@@ -81,9 +81,28 @@ test('a second photo leaves alone what it couldn’t read, and what it confirms'
     { proposed: 75, review: 'unreviewed' },
   ]);
   expect(countReplacedValues(reviewed, replaced)).toBe(1);
-  const kept = apply(reviewed, again, { keepCounted: true });
+  const kept = apply(reviewed, again, { keepValues: true });
   expect(cellOfRound(kept, 3)).toMatchObject({ proposed: 73, review: 'approved' });
   expect(countReplacedValues(reviewed, kept)).toBe(0);
+});
+
+test('values that nobody reviewed yet are replaced or kept like the others; rejected ones give way', () => {
+  const page = { handwrittenPageNumber: '1' };
+  const first = apply(withBlankSheetNumbered(newBatch(), '1'), reading(['71', '72', '73', '74', null], page));
+  const judged = [2, 3].reduce(
+    (batch, rowIndex) => updateReloadRecordCell(batch, { ...FIRST, rowIndex }, { review: 'rejected' }),
+    first,
+  );
+  const again = reading(['71', '79', '75', '74', '76'], page);
+  expect(countReplacedValues(judged, apply(judged, again))).toBe(1);
+  const kept = apply(judged, again, { keepValues: true });
+  expect([1, 2, 3, 4, 5].map((round) => cellOfRound(kept, round))).toMatchObject([
+    { proposed: 71 },
+    { proposed: 72 },
+    { proposed: 75, review: 'unreviewed' },
+    { proposed: 74, review: 'rejected' },
+    { proposed: 76 },
+  ]);
 });
 
 test('a form of the whole batch takes the first row', () => {

@@ -1,7 +1,7 @@
 import { nowIso } from '../../shared/times';
 import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import { isCounted, isFilled, patchReloadCell, type ReloadCell } from '../batch/cell';
+import { isCounted, isFilled, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
 import { appendIndividualRoundsPage } from '../batch/create-batch';
 import type {
   ReloadWorksheetPhotoCell,
@@ -10,8 +10,8 @@ import type {
 } from './worksheet-reading';
 
 export interface ImportOptions {
-  /** Leaves values that count already alone, whatever the photo says. */
-  keepCounted?: boolean;
+  /** Leaves the values that the batch has alone, whatever the photo says. */
+  keepValues?: boolean;
 }
 
 type Cells = readonly ReloadCell[];
@@ -93,24 +93,29 @@ function withReadings(cells: Cells, row: ReloadWorksheetPhotoRow | undefined, op
   });
 }
 
+/** Another sheet's readings must not mix with these unasked, reviewed or not; a rejected value may give way. */
+const isAtStake = (cell: ReloadCell): boolean =>
+  isCounted(cell) ? isFilled(cell) : cell.review === 'unreviewed' && isValueGiven(cell.proposed);
+
 /** A place that the server couldn't read says nothing about the value that stands there. */
 function staysAsItIs(
   cell: ReloadCell,
   { rawText, proposed }: ReloadWorksheetPhotoCell,
-  { keepCounted }: ImportOptions,
+  { keepValues = false }: ImportOptions,
 ): boolean {
   if (!isFilled(cell)) return false;
   const isUnread = rawText === null && proposed === null;
-  return isUnread || (isCounted(cell) && (keepCounted || cell.proposed === proposed));
+  const isJudgedAlready = cell.review !== 'unreviewed' && cell.proposed === proposed;
+  return isUnread || isJudgedAlready || (keepValues && isAtStake(cell));
 }
 
-/** How many values that counted another version of the batch replaces. */
+/** How many of the batch's values another version of it replaces. */
 export function countReplacedValues(before: ReloadRecordBatch, after: ReloadRecordBatch): number {
   const cellsOf = ({ cells, pages }: ReloadRecordBatch) => [
     ...cells,
     ...pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)),
   ];
   const newCells = cellsOf(after);
-  return cellsOf(before).filter((cell, i) => cell !== newCells[i] && isCounted(cell) && isFilled(cell))
+  return cellsOf(before).filter((cell, i) => isAtStake(cell) && cell.proposed !== newCells[i]!.proposed)
     .length;
 }

@@ -97,6 +97,24 @@ test('a form is put together from at least one and at most eight measurements', 
   ]);
 });
 
+test('a charge typed into the quick form stays with the load that it was typed for', async () => {
+  const { documents } = openPage();
+  const choose = (activeLoadId: string) =>
+    act(async () => documents.update((document) => ({ ...document, activeLoadId })));
+  const charge = () => (screen.getByLabelText('Powder charge') as HTMLInputElement).value;
+  const [load] = documents.latest().loads;
+  const light = { ...load!, id: 'load-2', name: 'Light', powderChargeGrains: 35 };
+  await act(async () => documents.update((document) => ({ ...document, loads: [load!, light] })));
+  type('Powder charge', '42,1');
+  await choose('load-2');
+  expect(charge()).toBe('35');
+  type('Lot / batch', 'A');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2', powderChargeGrains: 35 }]);
+  await choose('load-1');
+  expect(charge()).toBe('42,1');
+});
+
 test('rounds are typed in, counted at once, and saved when all of them can be read', async () => {
   const { documents } = openPage(newBatch());
   await press('EDIT IN APP');

@@ -51,7 +51,7 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
       )}
       {isFree && (
         <>
-          <QuickBatchForm load={load} />
+          <QuickBatchForm key={load.id} load={load} />
           <PhotoImport />
         </>
       )}

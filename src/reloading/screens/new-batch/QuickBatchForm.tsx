@@ -13,12 +13,14 @@ import { createReloading } from '../../reloading';
 
 const NAME = 'reload-quick-batch';
 
-/** A few values for a whole batch, without a form of its own. What was typed outlives a look elsewhere. */
+/** A few values for a whole batch of this load, without a form of its own. What was typed outlives a look elsewhere. */
 export function QuickBatchForm({ load }: { load: LoadProfile }) {
   const { saveManualBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
+  // A charge that was typed for one load must never be saved for another.
+  const draftName = `${NAME} ${load.id}`;
   const [typed, setTyped] = useState<Partial<QuickForm>>(() => {
-    const kept = unsaved.read(NAME);
+    const kept = unsaved.read(draftName);
     return membersOf(kept);
   });
   const texts = { ...emptyForm(load), ...typed };
@@ -31,7 +33,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     onEnter(key, text) {
       const entered = { ...typed, [key]: text };
       setTyped(entered);
-      unsaved.keep(NAME, entered);
+      unsaved.keep(draftName, entered);
     },
   });
   function save() {
@@ -39,7 +41,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     if (!quickBatchRefusal(texts, load) && !form.check()) return;
     if (!saveManualBatch(texts, () => void form.check())) return;
     setTyped({});
-    unsaved.keep(NAME, null);
+    unsaved.keep(draftName, null);
   }
   return (
     <Form bar={{ save: { label: 'SAVE QUICK BASIC BATCH', onPress: save } }} form={form}>

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { batchCardTexts } from '../book/card-texts';
+import { createReloadBatchReportHtml } from '../documents/batch-report';
+import { batchSheets } from '../documents/batch-sheets';
+import { newBatch } from '../testing/batches';
+import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
+import { storedBatchFromRecord } from './batch-row';
+import type { ReloadRecordBatch } from './batch-types';
+import type { ReloadReview } from './cell';
+import { setManualReloadBatchValue, setManualReloadRoundValue } from './manual-entry';
+import { updateReloadRecordCell } from './update-cells';
+
+const CHARGE = 'powder_charge';
+const weighed = createReloadWorksheetTemplate({ layout: 'individual_rounds', builtInFieldKeys: [CHARGE] });
+const summary = createReloadWorksheetTemplate({ layout: 'basic_summary', builtInFieldKeys: [CHARGE] });
+const inGrams = createReloadWorksheetTemplate({
+  layout: 'individual_rounds',
+  builtInFieldKeys: [],
+  customFields: [{ label: 'Powder charge', unit: 'g' }],
+});
+
+/** Begun with the load's charge, as the app does. */
+const begun = (template = weighed) => newBatch({ template, powderChargeGrains: 41.5 });
+const placeOf = (rowIndex: number) => ({ pageIndex: 1, rowIndex, fieldKey: CHARGE });
+const typed = (batch: ReloadRecordBatch, ...charges: string[]) =>
+  charges.reduce((current, charge, i) => setManualReloadRoundValue(current, placeOf(i), charge), batch);
+const photographed = (batch: ReloadRecordBatch, review: ReloadReview) =>
+  updateReloadRecordCell(batch, placeOf(3), { raw: '38.0', proposed: 38, confidence: 0.9, review });
+
+test.each<[string, ReloadRecordBatch, string | null]>([
+  ['no round has a charge', begun(), '41.5'],
+  ['all rounds agree', typed(begun(), '38.0', '38', ''), '38'],
+  ['the rounds are a ladder', typed(begun(), '41', '42.5', '41.7'), '41 to 42.5'],
+  ['a reading waits for review', photographed(begun(), 'unreviewed'), null],
+  ['a reading was confirmed', photographed(begun(), 'approved'), '38'],
+  ['a reading was rejected', photographed(begun(), 'rejected'), '41.5'],
+  ['some rounds wait for review', photographed(typed(begun(), '41'), 'unreviewed'), '41'],
+  ['the sheet has one for the whole batch', setManualReloadBatchValue(begun(summary), CHARGE, '38'), '38'],
+  [
+    'one of the quick form’s two places was corrected',
+    setManualReloadBatchValue(begun(QUICK_BATCH_TEMPLATE), CHARGE, '38'),
+    '38 to 41.5',
+  ],
+  ['the form measures in grams', typed(begun(inGrams), '2.5'), '38.581'],
+])('card, report and workbook tell the charge that was loaded: %s', (_case, batch, told) => {
+  expect(batchCardTexts(storedBatchFromRecord(batch)).lines[1]).toContain(`| ${told ?? 'Not recorded'} gr`);
+  expect(createReloadBatchReportHtml(batch)).toContain(`<dt>Powder charge</dt><dd>${told ?? '-'} gr</dd>`);
+  expect(batchSheets(batch, {})[0]!.rows[10]).toEqual(['Powder charge (gr)', told]);
+});

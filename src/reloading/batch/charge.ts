@@ -1,0 +1,44 @@
+import { roundTo } from '../../shared/numbers';
+import { summaryOf } from '../../shared/summary';
+import { inGrains } from '../../shared/units';
+import { readNumberOrNull } from '../reading';
+import { LEGACY_BATCH_TEMPLATE, QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
+import type { ReloadRecordBatch } from './batch-types';
+import { isCounted, isFilled, type ReloadCell } from './cell';
+import { POWDER_CHARGE_KEY } from './flat-values';
+
+/** The charge that was loaded, in grains: "41.5", or "41 to 42.5" when there are several; null while none is known. */
+export function loadedChargeText(batch: ReloadRecordBatch): string | null {
+  const charges = summaryOf(loadedCharges(batch));
+  if (!charges) return null;
+  const { minimum, maximum } = charges;
+  return minimum === maximum ? `${minimum}` : `${minimum} to ${maximum}`;
+}
+
+/** These forms keep the batch's own charge among their values as well, and either may have been corrected since. */
+const FORMS_WITH_COPY = [LEGACY_BATCH_TEMPLATE.id, QUICK_BATCH_TEMPLATE.id];
+
+/** A batch begins with its load's charge, so whatever was measured says more. */
+function loadedCharges({ template, cells, pages, powderChargeGrains }: ReloadRecordBatch): number[] {
+  const unit = template.fields.find(({ key }) => key === POWDER_CHARGE_KEY)?.unit ?? 'gr';
+  const ofRounds = pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)).filter(isCharge);
+  const ofSheet = cells.filter(isCharge);
+  const own = [powderChargeGrains ?? 0].filter(isLoaded);
+
+  const measured = [ofRounds, ofSheet]
+    .map((charges) => countedNumbers(charges).map((charge) => roundTo(inGrains(charge, unit), 3)))
+    .find(({ length }) => length > 0);
+  if (measured) return FORMS_WITH_COPY.includes(template.id) ? [...measured, ...own] : measured;
+  const isReviewOpen = [...ofRounds, ...ofSheet].some(({ review }) => review === 'unreviewed');
+  return isReviewOpen ? [] : own;
+}
+
+const isCharge = (cell: ReloadCell): boolean => cell.fieldKey === POWDER_CHARGE_KEY && isFilled(cell);
+
+const isLoaded = (charge: number): boolean => charge > 0;
+
+const countedNumbers = (cells: readonly ReloadCell[]): number[] =>
+  cells
+    .filter(isCounted)
+    .map(({ proposed }) => readNumberOrNull(proposed) ?? 0)
+    .filter(isLoaded);
