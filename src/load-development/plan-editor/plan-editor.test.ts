@@ -16,6 +16,7 @@ import {
   enterAside,
   enterPublishedSource,
   enterQuantity,
+  enterRecipeText,
   enterTitle,
   PUBLISHED_LIMITS,
   RECIPE_QUANTITIES,
@@ -188,6 +189,41 @@ test('what was typed outlives the app, and becomes a revision that can be loaded
   const last = await (await start()).editor();
   expect(last.getState().content.title).toBe('Summer ladder');
   expect(last.isPending()).toBe(false);
+});
+
+test('another powder takes over the limits of the one before it only when the owner says so', async () => {
+  const { workbench, editor, asked } = await openPlan();
+  const [lowest, maximum] = PUBLISHED_LIMITS;
+  /** Saves what was entered; the answer is given when there is a question. */
+  async function save(answer: string | null, ...edits: Edit[]) {
+    const open = await vi.waitFor(async () => {
+      const opened = await editor();
+      expect(opened.revision.id).toBe(workbench.place().revision?.id);
+      return opened;
+    });
+    for (const edit of edits) open.edit(edit);
+    const saved = open.commit();
+    if (answer) {
+      await vi.waitFor(() => expect(asked).toHaveLength(1));
+      const [question] = asked.splice(0);
+      question!.buttons?.find(({ label }) => label === answer)?.onPress?.();
+      expect(await saved).toBe(answer === 'THEY HOLD');
+      return `${question!.message} ${open.getState().problem}`;
+    }
+    expect(await saved).toBe(true);
+    return expect(asked).toEqual([]);
+  }
+  const named = (name: string) => enterRecipeText('powderName', name);
+  await save(null, named('N 150'), enterQuantity(lowest!, '38'), enterQuantity(maximum!, '42.5'));
+  await save(null, named('n150'), enterRecipeText('powderManufacturer', 'Kestrel'));
+  const refused = await save('CHANGE THEM', named('N 133'));
+  expect(refused).toContain('The limits 38 gr to 42.5 gr were entered for Kestrel n150.');
+  expect(refused).toContain('Not saved.');
+  expect(workbench.place().revision?.fixedRecipe.powderName).toBe('n150');
+  await save('THEY HOLD');
+  await save(null, named('N 140'), enterQuantity(maximum!, '40.1'));
+  await save(null, named(''));
+  expect(await save('THEY HOLD', named('N 133'))).toContain('before a powder was named');
 });
 
 test('a draft that can’t be stored says so, and is tried again; a branch’s name alone is none', async () => {

@@ -62,7 +62,7 @@ export function resolveAcceptedLoad(entry: AcceptedLoadEntry): AcceptedLoad {
 
   const components = acceptedComponents(entry, tested);
   const powderCharge = acceptedPowderCharge(entry.powderCharge, tested.powderCharge);
-  if (!tested.powderCharge) assertPublishedCharge(powderCharge, revision.safetyEnvelope);
+  assertPublishedCharge(powderCharge, revision.safetyEnvelope);
   const acceptedAt = isoTime(entry.acceptedAt ?? decision.createdAt);
   const ids = acceptedLoadStableIds(decision.id);
   const name = acceptedText(entry.name, 'Accepted load name', 200);

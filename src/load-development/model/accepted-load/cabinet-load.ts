@@ -1,4 +1,5 @@
 import type { LoadProfile } from '../../../records/record-types';
+import { inGrains } from '../../../shared/units';
 import type { AcceptedLoad } from '../records/outcome-types';
 import type { RifleProjectileProfile } from '../records/plan-types';
 import type { DevelopmentQuantity } from '../values/quantity';
@@ -9,10 +10,8 @@ export interface CabinetProjection {
   load: LoadProfile;
 }
 
-const GRAINS_PER_UNIT: Readonly<Record<string, number>> = { g: 15.4323583529, mg: 0.0154323583529 };
-
 function grainsOf({ canonicalDecimal, unit }: DevelopmentQuantity): number {
-  const grains = Number(canonicalDecimal) * (GRAINS_PER_UNIT[unit.toLowerCase()] ?? 1);
+  const grains = inGrains(Number(canonicalDecimal), unit);
   if (Number.isFinite(grains) && grains > 0) return grains;
   throw new Error('Accepted load powder charge cannot be projected to grains.');
 }

@@ -2,15 +2,17 @@ import type {
   DevelopmentRevision,
   DevelopmentSafetyAcknowledgement,
   DevelopmentStep,
+  DevelopmentTestPoint,
   SafetyEnvelope,
 } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { canonicalDecimalCompare } from '../values/decimals';
-import { type DevelopmentQuantity, isSameUnit } from '../values/quantity';
+import { type DevelopmentQuantity, isSameUnit, semanticOf } from '../values/quantity';
 import {
   LOAD_DEVELOPMENT_SAFETY_NOTICE_FINGERPRINT,
   LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
 } from './safety-notice';
+import { progressionUnitOptions } from './units';
 
 /** Something that keeps a revision from the loading bench, and what of the plan mends it. */
 export interface Obstacle {
@@ -36,17 +38,17 @@ export function obstaclesOf(
     const message = `Accept responsibility notice ${LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION} for this rifle/projectile workspace before loading or printing executable artifacts.`;
     obstacles.push({ at: 'notice', message });
   }
-  const chargeSteps = steps.filter(({ variable }) => variable === 'powder_charge_grains');
+  const chargeSteps = steps.filter(variesCharge);
   const { publishedStartCharge, publishedMaxCharge } = safetyEnvelope;
   const lacksLimits = chargeSteps.length > 0 && !(publishedStartCharge && publishedMaxCharge);
   const limits = lacksLimits
     ? 'Every executable powder-charge workflow needs exact user-entered published start and maximum values.'
     : limitsProblem(safetyEnvelope);
   if (limits) return [...obstacles, { at: 'limits', message: limits }];
-  for (const { name, testPoints } of chargeSteps) {
+  for (const { name, variable, testPoints } of chargeSteps) {
     for (const { id: pointId, label, quantity } of testPoints) {
       const message =
-        quantity?.semantic === 'powder_charge'
+        quantity?.semantic === semanticOf(variable)
           ? chargeProblem(label, quantity, safetyEnvelope)
           : `${name}: every powder-charge point needs an exact decimal value.`;
       if (message) return [...obstacles, { at: { pointId }, message }];
@@ -54,6 +56,16 @@ export function obstaclesOf(
   }
   return obstacles;
 }
+
+const isWeighed = ({ quantity }: DevelopmentTestPoint): boolean =>
+  progressionUnitOptions('powder_charge_grains').some((unit) => isSameUnit(unit, quantity?.unit ?? ''));
+
+/** A confirmation's "Configuration" in grains is a charge, too, and so is a custom step that says so. */
+export const variesCharge = ({ variable, name, customVariable, testPoints }: DevelopmentStep): boolean =>
+  variable === 'powder_charge_grains' ||
+  (variable === 'custom' &&
+    /charge|powder|configuration/i.test(`${name} ${customVariable}`) &&
+    testPoints.some(isWeighed));
 
 /** Fails with the first thing that keeps the revision from the loading bench. */
 export function assertRevisionExecutable(...given: Parameters<typeof obstaclesOf>): void {
@@ -97,7 +109,8 @@ function limitsProblem({
     : undefined;
 }
 
-function chargeProblem(
+/** Why a charge isn't proven to lie inside the published limits. */
+export function chargeProblem(
   label: string,
   { canonicalDecimal, unit }: DevelopmentQuantity,
   { publishedStartCharge: start, publishedMaxCharge: maximum }: SafetyEnvelope,

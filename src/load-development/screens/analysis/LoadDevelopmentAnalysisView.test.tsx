@@ -117,7 +117,7 @@ test('another analysis brings its own runs, a redrawn list leaves the choice alo
 test('a newer run counts once it was chosen and the analysis was made again', () => {
   const { onGenerate } = open({
     analysis: { ...runDevelopmentAnalysis({ ...shot, runs: [first!] }), createdAt: first!.createdAt },
-    runs: [first!, { ...second!, createdAt: '2999-01-01T00:00:00Z' }],
+    runs: [first!, { ...second!, updatedAt: '2999-01-01T00:00:00Z' }],
   });
   press(/run 2 ·/);
   expect(screen.getByText(/^1 newer run is not counted yet/)).toBeTruthy();

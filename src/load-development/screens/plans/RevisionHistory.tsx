@@ -46,7 +46,7 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
   function restore(chosen: DevelopmentRevision) {
     const question = {
       title: `Restore revision ${chosen.revisionNumber} as new current?`,
-      message: `Revision ${chosen.revisionNumber} stays immutable. TallowVane will copy its plan content into a new revision that descends from the current revision. Existing runs, evidence and history remain unchanged.`,
+      message: `Revision ${chosen.revisionNumber} stays immutable. TallowVane will copy its plan content into a new revision that descends from the current revision. Existing runs, evidence and history remain unchanged. The published limits stay as this plan last gave them for that powder.`,
       confirm: 'RESTORE AS NEW CURRENT',
     };
     ask(dialogs, question, () => void bench.restoreRevision(chosen));

@@ -11,6 +11,7 @@ import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useTargetsMissing } from '../targets/TargetsMissing';
+import { useTelling } from '../use-telling';
 import { BatchPart } from './BatchPart';
 import { useRunContent, useRunEditor } from './run-context';
 
@@ -26,6 +27,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const { do: bench } = useWorkbench();
   const isLocked = useIsLocked();
   const { stages } = useBench();
+  const telling = useTelling();
   const { guide } = useFormState();
   const editor = useRunEditor();
   const isPending = useStore(editor, editor.isPending);
@@ -51,7 +53,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           <LdButton
             disabled={isLocked || isPending}
             label="CREATE BATCHES FOR EVERY TEST POINT"
-            onPress={() => void bench.createBatches()}
+            onPress={() => void telling(bench.createBatches())}
             primary
           />
         </>

@@ -8,6 +8,7 @@ import type { DevelopmentRun } from '../../model/records/run-types';
 import { MOST_SHOTS, readShots } from '../../plan-editor/points';
 import { hasResults } from '../../run-editor/points';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { useTelling } from '../use-telling';
 import { useRunEditor } from './run-context';
 
 const MORE_SHOTS = 5;
@@ -18,6 +19,7 @@ const TWO_WAYS =
 export function RepeatSection({ run }: { run: DevelopmentRun }) {
   const { do: bench } = useWorkbench();
   const { stages } = useBench();
+  const telling = useTelling();
   const editor = useRunEditor();
   const isPending = useStore(editor, editor.isPending);
   const isOff = useIsLocked() || isPending;
@@ -30,7 +32,7 @@ export function RepeatSection({ run }: { run: DevelopmentRun }) {
       <LdButton
         disabled={isOff}
         label="REPEAT THIS EXACT TEST"
-        onPress={() => void bench.repeatRun()}
+        onPress={() => void telling(bench.repeatRun())}
         primary={results.some(hasResults)}
       />
       <LdInput
@@ -45,7 +47,7 @@ export function RepeatSection({ run }: { run: DevelopmentRun }) {
       <LdButton
         disabled={isOff || count === null || !isAnother}
         label="ADD AN INDEPENDENT SAMPLE"
-        onPress={() => void bench.addSample(count!)}
+        onPress={() => void telling(bench.addSample(count!))}
       />
       <LdButton
         disabled={isOff}

@@ -6,6 +6,7 @@ import { nowIso } from '../../../shared/times';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import { carriedOver, isPending } from '../../plan-editor/editing-state';
+import { limitsQuestion } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
 import type { LoadDevelopmentRoute } from '../route/route';
@@ -63,6 +64,10 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
           }
         },
         async commit(content, reason, draft) {
+          const question = limitsQuestion(revision, content);
+          if (question && !(await isConfirmed(dialogs, question))) {
+            throw new Error('Not saved. Enter the published source and limits of the new powder first.');
+          }
           try {
             await requireDone(workbench, workbench.do.commitRevision(content, reason, draft));
           } catch (error) {

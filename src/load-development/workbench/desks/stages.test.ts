@@ -79,7 +79,8 @@ test('an analysis isn’t done while results wait to be counted, and “all” c
     );
   };
   const status = () => stages.stateAt(workbench.place()).stages[4]!.status;
-  const counted = () => workbench.place().analysis?.selectedRunIds;
+  // Runs of the same millisecond stand in either order.
+  const counted = () => workbench.place().analysis?.selectedRunIds.toSorted();
   const [first, second, third] = runs;
   await shoot(first!);
   await stages.analyseAll();
@@ -90,12 +91,12 @@ test('an analysis isn’t done while results wait to be counted, and “all” c
   await shoot(second!);
   expect(status()).toBe('ACTIVE');
   await stages.analyseAll();
-  expect(counted()).toEqual([first!.id, second!.id]);
+  expect(counted()).toEqual([first!.id, second!.id].toSorted());
   expect(status()).toBe('COMPLETE');
 
   await shoot(third!, { distanceM: 300 });
   await stages.analyseAll();
-  expect(counted()).toEqual([first!.id, second!.id]);
+  expect(counted()).toEqual([first!.id, second!.id].toSorted());
   expect(status()).toBe('ACTIVE');
 });
 

@@ -1,0 +1,64 @@
+import type {
+  DevelopmentPlan,
+  DevelopmentRevision,
+  FixedRecipe,
+  SafetyEnvelope,
+} from '../records/plan-types';
+import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
+import { chargeProblem } from './executable';
+
+type Powder = Pick<FixedRecipe, 'powderManufacturer' | 'powderName'>;
+
+const wordsOf = (text: string): string => text.replace(/[\s.-]+/g, '').toLowerCase();
+
+export const powderText = ({ powderManufacturer, powderName }: Powder): string =>
+  `${powderManufacturer.trim()} ${powderName.trim()}`.trim();
+
+/** Spaces and hyphens make no other powder, and neither does a maker that only one of the two names. */
+export function isSamePowder(one: Powder, other: Powder): boolean {
+  const isMakerOpen = [one, other].some(({ powderManufacturer }) => wordsOf(powderManufacturer) === '');
+  return (
+    wordsOf(powderText(one)) === wordsOf(powderText(other)) ||
+    (isMakerOpen && wordsOf(one.powderName) === wordsOf(other.powderName))
+  );
+}
+
+export const limitsText = ({ publishedStartCharge, publishedMaxCharge }: SafetyEnvelope): string =>
+  [publishedStartCharge, publishedMaxCharge]
+    .flatMap((limit) => (limit ? [developmentQuantityLabel(limit)] : []))
+    .join(' to ');
+
+/**
+ * Where the plan has its last word on what is published for the powder of a recipe: in the current revision, or else in
+ * the newest one with that powder. One that isn't named may be the same.
+ */
+export function revisionWithLimits(
+  plan: DevelopmentPlan,
+  revisions: readonly DevelopmentRevision[],
+  recipe: FixedRecipe,
+): DevelopmentRevision | undefined {
+  const mayBeSame = (other: FixedRecipe) =>
+    isSamePowder(other, recipe) || [other, recipe].some(({ powderName }) => wordsOf(powderName) === '');
+  const rank = ({ id, revisionNumber }: DevelopmentRevision) =>
+    id === plan.activeRevisionId ? Number.POSITIVE_INFINITY : revisionNumber;
+  return revisions
+    .filter(
+      ({ planId, safetyEnvelope, fixedRecipe }) =>
+        planId === plan.id && safetyEnvelope.publishedMaxCharge && mayBeSame(fixedRecipe),
+    )
+    .sort((a, b) => rank(b) - rank(a))[0];
+}
+
+/** Limits that were corrected hold for what was planned before that, too. */
+export function assertStillPublished(
+  charges: readonly DevelopmentQuantity[],
+  { revisionNumber, safetyEnvelope }: DevelopmentRevision,
+): void {
+  for (const charge of charges) {
+    const problem = chargeProblem(developmentQuantityLabel(charge), charge, safetyEnvelope);
+    if (!problem) continue;
+    throw new Error(
+      `${problem} By now this plan gives ${limitsText(safetyEnvelope)} (revision ${revisionNumber}). Open the current revision and plan a charge within its limits.`,
+    );
+  }
+}
