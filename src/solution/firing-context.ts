@@ -4,6 +4,7 @@ import { baselineCalibrationProfileVersion } from '../calibration/profiles/basel
 import {
   calibratedPair,
   calibratedValues,
+  type DoubtfulValue,
   type LapsedValue,
 } from '../calibration/profiles/calibrated-values';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
@@ -34,6 +35,8 @@ interface CalculatedPair {
   profileReadiness: string[];
   /** Calibrated values that the records have left behind: the solution uses the records' own. */
   lapsedValues: readonly LapsedValue[];
+  /** Calibrated values that the solution uses, though what they were found with has changed. */
+  doubtfulValues: readonly DoubtfulValue[];
 }
 
 const READ_PARTS = [
@@ -80,17 +83,19 @@ function calculatedPair(
   rifle: RifleProfile | undefined,
   load: LoadProfile | undefined,
 ): CalculatedPair {
-  const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, lapsedValues: [] };
+  const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, lapsedValues: [], doubtfulValues: [] };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
     const calibrated = calibratedPair(calibration, rifle, load);
+    const { lapsed, doubtful } = calibratedValues(calibration, rifle, load);
     return {
       calibratedRifle: calibrated.rifle,
       // Nothing is applied that a blind test hasn't confirmed.
       calibratedLoad: calibrated.load === load ? load : { ...calibrated.load, verified: true },
       baselineProfileVersionId: baselineCalibrationProfileVersion(calibration, rifle, load).id,
       profileReadiness: ballisticProfileReadiness(calibrated.rifle, calibrated.load),
-      lapsedValues: calibratedValues(calibration, rifle, load).lapsed,
+      lapsedValues: lapsed,
+      doubtfulValues: doubtful,
     };
   } catch (error) {
     // Neither the records alone nor an impossible profile may be fired with, so nothing is calculated.

@@ -4,16 +4,16 @@ import { expect, test } from 'vitest';
 import { Button } from './Button';
 import { NumberField } from './NumberField';
 
-/** A form in yards whose record is kept in metres. */
-function Form() {
+/** A form in yards, or another unit, whose record is kept in metres. */
+function Form({ metresInOne = 0.9144 }) {
   const [metres, setMetres] = useState<number | null>(100);
   return (
     <>
       <NumberField
-        display={(value) => Math.round(value / 0.9144)}
+        display={(value) => Math.round(value / metresInOne)}
         label="Distance"
         onChangeValue={setMetres}
-        store={(yards) => yards * 0.9144}
+        store={(shown) => shown * metresInOne}
         value={metres}
       />
       <output>{String(metres)}</output>
@@ -73,4 +73,13 @@ test('keeps and marks a text that is no number, until the value changes elsewher
   fireEvent.click(screen.getByText('From elsewhere'));
   expect(input().value).toBe('500');
   expect(screen.queryByText(/must be a valid number/)).toBeNull();
+});
+
+test('a value or a unit from elsewhere shows at once, also while the field has the focus', () => {
+  const { rerender } = render(<Form metresInOne={1} />);
+  type('800');
+  rerender(<Form />);
+  expect(input().value).toBe('875');
+  fireEvent.click(screen.getByRole('button', { name: 'From elsewhere' }));
+  expect(input().value).toBe('500');
 });

@@ -24,7 +24,8 @@ const unchanged = (value: number) => value;
 
 /**
  * A field for a number. While it has the focus its text stays exactly as typed, so "29." or "-" can become a
- * number. A text that is none stays afterwards too, marked, until it is mended or the value changes elsewhere.
+ * number, until the value or its unit changes elsewhere. A text that is none stays afterwards too, marked, until it is mended
+ * or the value changes.
  */
 export function NumberField({
   value,
@@ -43,10 +44,13 @@ export function NumberField({
   const shown = value === null ? '' : numberText(display(value));
   const [typed, setTyped] = useState<string | null>(typedBefore);
   const [focused, setFocused] = useState(false);
-  const [knownValue, setKnownValue] = useState(value);
-  if (!Object.is(value, knownValue)) {
-    setKnownValue(value);
-    if (!focused) setTyped(null);
+  const [known, setKnown] = useState({ value, shown });
+  if (!Object.is(value, known.value) || shown !== known.shown) {
+    setKnown({ value, shown });
+    const number = typed === null ? null : read(typed);
+    // Another value, or another unit, came from elsewhere: the text would say something else than what counts.
+    const isOvertaken = number !== null && !isNearly(store(number), value);
+    if (focused ? isOvertaken : !Object.is(value, known.value)) setTyped(null);
   }
 
   const leave = useEvent(() => {
@@ -79,6 +83,9 @@ export function NumberField({
     />
   );
 }
+
+const isNearly = (a: number, b: number | null): boolean =>
+  b !== null && Math.abs(a - b) <= 1e-9 * Math.max(1, Math.abs(a));
 
 /** Plain digits without an exponent, free of binary leftovers such as 0.30000000000000004. */
 function numberText(value: number): string {

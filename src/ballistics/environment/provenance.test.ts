@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createDefaultEnvironment } from './environment';
+import { createDefaultEnvironment, type Environment } from './environment';
 import {
   applyEnvironmentSuggestionPreservingManual,
   applyManualEnvironmentEdit,
@@ -7,10 +7,12 @@ import {
   halfFetchedWind,
   mayWindClockMislead,
   normalizeEnvironmentProvenance,
+  outdatedEntries,
   type TracedEnvironment,
 } from './provenance';
 import type { EnvironmentSuggestion } from './suggestion';
 
+const WEEKS_AGO = '2026-04-10T07:00:00.000Z';
 const CREATED = '2026-05-01T06:00:00.000Z';
 const EDITED = '2026-05-01T07:00:00.000Z';
 const SUGGESTED = '2026-05-01T08:00:00.000Z';
@@ -70,7 +72,28 @@ test('a suggested wind clock misleads until it follows the azimuth that the shoo
   const aimed = aim(untouched, EDITED);
   const misleads = (traced: TracedEnvironment) => mayWindClockMislead(traced.provenance);
   expect([aimed, suggest(aimed)].map(misleads)).toEqual([false, false]);
-  expect([suggest(), aim(suggest(), '2026-05-01T08:00:01.000Z')].map(misleads)).toEqual([true, true]);
+  const aimedWeeksAgo = aim(untouched, WEEKS_AGO);
+  expect(
+    [suggest(), aim(suggest(), '2026-05-01T08:00:01.000Z'), suggest(aimedWeeksAgo)].map(misleads),
+  ).toEqual([true, true, true]);
+});
+
+test('what was typed on another day is told once other weather is fetched, until it is entered anew', () => {
+  const type = (from: TracedEnvironment, typed: Partial<Environment>, at: string) =>
+    applyManualEnvironmentEdit(from.environment, from.provenance, typed, at);
+  const typed = { pressureHpa: 1013, humidityPct: 41.4, windFromClock: 9 };
+  const old = type({ environment, provenance }, typed, WEEKS_AGO);
+  const pressure = { field: 'pressureHpa', value: 1013, enteredAt: WEEKS_AGO, fetchedValue: 861 };
+  expect(outdatedEntries(old)).toEqual([]);
+  // Without the azimuth of the day nobody knows the fetched clock hour.
+  expect(outdatedEntries(suggest(old))).toEqual([pressure]);
+  expect(outdatedEntries(suggest(type(old, { azimuthDeg: 0 }, EDITED)))).toMatchObject([
+    pressure,
+    { field: 'windFromClock', value: 9, fetchedValue: 3 },
+  ]);
+  expect(outdatedEntries(type(suggest(old), { pressureHpa: 1013 }, '2026-05-01T08:00:01.000Z'))).toEqual([]);
+  expect(outdatedEntries(suggest(type(old, typed, EDITED)))).toEqual([]);
+  expect(outdatedEntries(suggest(old, {}, true))).toEqual([]);
 });
 
 test.each([

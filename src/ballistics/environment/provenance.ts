@@ -1,5 +1,5 @@
 import { preferStored } from '../../shared/prefer-stored';
-import { isRecord, membersOf } from '../../shared/stored-values';
+import { isRecord, membersOf, numberOrNull } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import type { Environment } from './environment';
 import type { EnvironmentSuggestion, SuggestedConditions } from './suggestion';
@@ -127,14 +127,43 @@ export function applyEnvironmentSuggestionPreservingManual(
   };
 }
 
+/** What is fetched this much later than an entry belongs to another day, and perhaps to another range. */
+const ANOTHER_DAY_MS = 12 * 60 * 60_000;
+
+const isOfAnotherDay = (enteredAt: string, fetchedAt: string) =>
+  Date.parse(fetchedAt) - Date.parse(enteredAt) > ANOTHER_DAY_MS;
+
 /**
  * The weather tells the wind's bearing, and the azimuth makes a clock hour of it. One never entered counts as north,
- * and one entered later has turned the line of fire since: either may be a full crosswind off.
+ * one of another day was for another line of fire, and one entered later has turned it since: each may be a full
+ * crosswind off.
  */
 export function mayWindClockMislead({ fields }: EnvironmentProvenance): boolean {
   const { windFromClock, azimuthDeg } = fields;
-  const isAzimuthKnown = azimuthDeg.source === 'manual' && azimuthDeg.updatedAt <= windFromClock.updatedAt;
-  return windFromClock.source === 'internet_suggestion' && !isAzimuthKnown;
+  return windFromClock.source === 'internet_suggestion' && !isAzimuthOf(windFromClock.updatedAt, azimuthDeg);
+}
+
+const isAzimuthOf = (fetchedAt: string, { source, updatedAt }: EnvironmentFieldProvenance) =>
+  source === 'manual' && updatedAt <= fetchedAt && !isOfAnotherDay(updatedAt, fetchedAt);
+
+/** The shooter's own value that a refresh has left standing, though it is of another day. */
+export interface OutdatedEntry {
+  field: SuggestionField;
+  value: number;
+  enteredAt: string;
+  fetchedValue: number;
+}
+
+/** What differs by less than one of its unit is no other weather. */
+export function outdatedEntries({ environment, provenance: { fields } }: TracedEnvironment): OutdatedEntry[] {
+  return SUGGESTION_FIELDS.flatMap((field) => {
+    const { manualOverride, updatedAt: enteredAt, suggestionValue, suggestionAt } = fields[field];
+    const [value, fetchedValue] = [environment[field], suggestionValue].map(numberOrNull);
+    if (!manualOverride || !suggestionAt || !isOfAnotherDay(enteredAt, suggestionAt)) return [];
+    if (field === 'windFromClock' && !isAzimuthOf(suggestionAt, fields.azimuthDeg)) return [];
+    if (value == null || fetchedValue == null || Math.abs(value - fetchedValue) < 1) return [];
+    return { field, value, enteredAt, fetchedValue };
+  });
 }
 
 /**

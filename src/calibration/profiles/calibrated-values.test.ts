@@ -1,13 +1,15 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { createShooter } from '../testing/outing';
+import { CALCULATOR_NAMES, type CalculatorKey } from './calculator-values';
 import { calibratedBcG7, calibratedValues } from './calibrated-values';
 
 type Shooter = ReturnType<typeof createShooter>;
 
-/** What the shooter remembers of a calibration: what it found, and what the load said that day. */
+/** What the shooter remembers of a calibration: what it found, and what rifle and load said that day. */
 interface Remembered {
   bcG7: number;
+  rifle: RifleProfile;
   load: LoadProfile;
 }
 
@@ -59,7 +61,11 @@ const STEPS: Readonly<Record<string, (month: Month) => Month | null>> = {
     shooter.enterResult(shooter.fire(500));
     shooter.completeDay();
     for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
-    return { ...month, standing: [...standing, { bcG7, load: shooter.load }], canRevert: true };
+    return {
+      ...month,
+      standing: [...standing, { bcG7, rifle: shooter.rifle, load: shooter.load }],
+      canRevert: true,
+    };
   },
 
   revert(month) {
@@ -78,9 +84,14 @@ function expectRightClicks({ shooter, standing, story }: Month): void {
   expect(calculated.rifle, story.join(', ')).toEqual(rifle);
   expect(calculated.load, story.join(', ')).toEqual({ ...load, bcG7: calibratedG7 ?? load.bcG7 });
   expect(calibratedBcG7({ rifles: [rifle], calibration: ledger }, load)).toEqual(calibratedG7);
-  expect(calibratedValues(ledger, rifle, load).lapsed, story.join(', ')).toHaveLength(
-    latest && !isOfThisLoad ? 1 : 0,
-  );
+  const { lapsed, doubtful } = calibratedValues(ledger, rifle, load);
+  expect(lapsed, story.join(', ')).toHaveLength(latest && !isOfThisLoad ? 1 : 0);
+  const before = latest && isOfThisLoad ? { ...latest.rifle, ...latest.load } : { ...rifle, ...load };
+  const isChanged = (key: CalculatorKey) => before[key] !== { ...rifle, ...load }[key];
+  expect(
+    doubtful.flatMap(({ changes }) => changes.map(({ key }) => key)),
+    story.join(', '),
+  ).toEqual((Object.keys(CALCULATOR_NAMES) as CalculatorKey[]).filter(isChanged));
 
   const { ballisticProfileVersion, calculation } = shooter.fire(600).snapshot;
   expect(calculation.inputs, story.join(', ')).toMatchObject(ballisticProfileVersion.values);

@@ -19,6 +19,8 @@ interface CalibratedValue {
   proposalId: string;
   /** What it was fitted in place of: it stands as long as the record still says so. */
   insteadOf: readonly unknown[];
+  /** The values that it was found beside. */
+  foundWith: CalibrationProfileValues;
   /** The load that was shot; its bullet is the one that a coefficient belongs to. */
   shotLoad: LoadProfile | undefined;
 }
@@ -31,10 +33,21 @@ export interface LapsedValue {
   isNewBullet: boolean;
 }
 
+/**
+ * A calibrated value that stands beside others than it was found with. It is right if rifle or load have changed, but
+ * if a mistake in the record was corrected, it still makes up for that mistake.
+ */
+export interface DoubtfulValue {
+  key: CalculatorKey;
+  calibratedValue: unknown;
+  changes: readonly { key: CalculatorKey; before: unknown; now: unknown }[];
+}
+
 interface InForce {
   /** The calibrated values that stand; all others are the record's own. */
   calibrated: Partial<Record<CalculatorKey, unknown>>;
   lapsed: readonly LapsedValue[];
+  doubtful: readonly DoubtfulValue[];
 }
 
 /** What the calibrations of a rifle and load decide about them, as the two records stand now. */
@@ -42,7 +55,8 @@ export function calibratedValues(ledger: CalibrationLedger, rifle: RifleProfile,
   const recorded = calculatorValuesOf(rifle, load);
   const calibrated: InForce['calibrated'] = {};
   const lapsed: LapsedValue[] = [];
-  for (const { key, value, insteadOf, shotLoad } of latestCalibrations(ledger, rifle.id, load.id)) {
+  const latest = latestCalibrations(ledger, rifle.id, load.id);
+  for (const { key, value, insteadOf, shotLoad } of latest) {
     const recordValue = recorded[key];
     const isNewBullet = key === 'bcG7' && !!shotLoad?.bullet && bulletOf(shotLoad) !== bulletOf(load);
     if (!isNewBullet && insteadOf.some((before) => isSameValue(before, recordValue))) calibrated[key] = value;
@@ -50,7 +64,26 @@ export function calibratedValues(ledger: CalibrationLedger, rifle: RifleProfile,
       lapsed.push({ key, calibratedValue: value, recordValue, isNewBullet });
     }
   }
-  return { calibrated, lapsed };
+  const inUse = { ...recorded, ...calibrated };
+  const doubtful = latest
+    .filter(({ key }) => key in calibrated)
+    .map(({ key, value, foundWith }) => ({
+      key,
+      calibratedValue: value,
+      changes: changesSince(foundWith, inUse).filter((change) => change.key !== key),
+    }))
+    .filter(({ changes }) => changes.length > 0);
+  return { calibrated, lapsed, doubtful };
+}
+
+/** A value that the older ones don't hold is the record's own. */
+function changesSince(
+  older: CalibrationProfileValues,
+  inUse: Readonly<Record<CalculatorKey, unknown>>,
+): DoubtfulValue['changes'] {
+  return (Object.keys(inUse) as CalculatorKey[])
+    .map((key) => ({ key, before: older[key], now: inUse[key] }))
+    .filter(({ before, now }) => (before ?? null) !== null && !isSameValue(before, now));
 }
 
 /** The rifle and load that the calculator sees. */
@@ -104,7 +137,8 @@ function latestCalibrations(ledger: CalibrationLedger, rifleId: string, loadId: 
       // A second calibration starts from the first one's value, while the record says what it always said.
       const recordedBefore = earlier && isSameValue(earlier.value, before) ? earlier.insteadOf : [];
       const insteadOf = [before, ...recordedBefore];
-      standing.push({ key: key as CalculatorKey, value, proposalId, insteadOf, shotLoad });
+      const foundWith = { ...proposal.baseProfile.values, ...profileVersion.values };
+      standing.push({ key: key as CalculatorKey, value, proposalId, insteadOf, foundWith, shotLoad });
     }
   }
   return [...new Map(standing.map((calibrated) => [calibrated.key, calibrated])).values()];

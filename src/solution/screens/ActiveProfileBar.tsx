@@ -4,7 +4,7 @@ import { Button } from '../../ui/Button';
 import { DisclosureCard } from '../../ui/DisclosureCard';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
-import { LapsedCalibration } from './LapsedCalibration';
+import { CalibrationCautions } from './CalibrationCautions';
 import { type ProfileChoice, ProfileChooser } from './ProfileChooser';
 import { SetupLine } from './SetupLine';
 import { solutionTabStyles as styles } from './styles';
@@ -20,22 +20,22 @@ export interface ProfileDetailValues {
 export interface ActiveProfileBarProps extends ProfileChoice {
   presentation?: 'bar' | 'profile-card';
   detailValues?: ProfileDetailValues;
-  /** Which calibrated values the solution no longer uses, a sentence each. */
-  lapsedValues?: readonly string[];
+  /** What there is to know of the calibrated values since the records have changed. */
+  cautions?: readonly string[];
 }
 
 /** Shows which rifle and load the solution is for, and lets the shooter change the pair. */
 export function ActiveProfileBar({
   presentation = 'bar',
   detailValues,
-  lapsedValues = [],
+  cautions = [],
   ...choice
 }: ActiveProfileBarProps) {
   const { rifles, loads, activeRifleId, activeLoadId } = choice;
   const [chooserOpen, setChooserOpen] = useState(false);
   const rifle = rifles.find(({ id }) => id === activeRifleId);
   const load = loads.find(({ id, rifleId }) => id === activeLoadId && rifleId === activeRifleId);
-  const pair = { rifleName: rifle?.name, loadName: load?.name, lapsedValues };
+  const pair = { rifleName: rifle?.name, loadName: load?.name, cautions };
   const openChooser = () => setChooserOpen(true);
   return (
     <>
@@ -52,14 +52,14 @@ export function ActiveProfileBar({
 interface PairProps {
   rifleName?: string;
   loadName?: string;
-  lapsedValues: readonly string[];
+  cautions: readonly string[];
   onChange: () => void;
 }
 
 const spokenPair = (rifleName = 'not selected', loadName = 'not selected') =>
   `Active rifle ${rifleName}. Active load ${loadName}.`;
 
-function SlimBar({ rifleName, loadName, lapsedValues, onChange }: PairProps) {
+function SlimBar({ rifleName, loadName, cautions, onChange }: PairProps) {
   return (
     <SetupLine
       accessibilityLabel={`Select active rifle and load. ${spokenPair(rifleName, loadName)}`}
@@ -69,7 +69,7 @@ function SlimBar({ rifleName, loadName, lapsedValues, onChange }: PairProps) {
       onPress={onChange}
       rifleName={rifleName}
     >
-      <LapsedCalibration sentences={lapsedValues} onStrong />
+      <CalibrationCautions sentences={cautions} onStrong />
     </SetupLine>
   );
 }
@@ -77,7 +77,7 @@ function SlimBar({ rifleName, loadName, lapsedValues, onChange }: PairProps) {
 function ProfileCard({
   rifleName,
   loadName,
-  lapsedValues,
+  cautions,
   detailValues,
   onChange,
 }: PairProps & { detailValues?: ProfileDetailValues }) {
@@ -97,7 +97,7 @@ function ProfileCard({
         </>
       }
       label={`active firing profile details. ${spokenPair(rifleName, loadName)}`}
-      notice={<LapsedCalibration sentences={lapsedValues} />}
+      notice={<CalibrationCautions sentences={cautions} />}
       onToggle={() => setDetailsOpen(!detailsOpen)}
       openAction="DETAILS ▼"
     >

@@ -3,7 +3,6 @@ import { freshnessStatus } from '../../ballistics/environment/age';
 import {
   type AppliedSuggestion,
   ENVIRONMENT_FIELDS,
-  type EnvironmentField,
   type EnvironmentProvenance,
   mayWindClockMislead,
 } from '../../ballistics/environment/provenance';
@@ -23,8 +22,8 @@ import { FieldLabel } from '../../ui/FieldLabel';
 import { Stat, Stats } from '../../ui/Stat';
 import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';
-import { RANGE_CONDITIONS, TRAJECTORY_REFINEMENTS } from './ConditionFields';
-import { HalfFetchedWind } from './HalfFetchedWind';
+import { labelOf } from './condition-texts';
+import { MixedConditions } from './MixedConditions';
 import { solutionTabStyles as styles } from './styles';
 
 interface LastSuggestionProps {
@@ -62,7 +61,7 @@ export function LastSuggestion(props: LastSuggestionProps) {
         </View>
         <Text style={disclosureStyles.disclosureAction}>{isOpen ? 'HIDE −' : 'DETAILS +'}</Text>
       </Pressable>
-      <HalfFetchedWind provenance={props.provenance} style={styles.caution} />
+      <MixedConditions style={styles.caution} />
       {mayWindClockMislead(props.provenance) && (
         <Text aria-live="polite" style={styles.caution}>
           The suggested wind clock may not fit your line of fire. Set the azimuth below, then refresh.
@@ -162,11 +161,6 @@ function DeviceLocation({ evidence, staleAfterMs }: { evidence: SuggestionEviden
     </View>
   );
 }
-
-/** What stands above the field that the shooter filled in. */
-const labelOf = (field: EnvironmentField): string =>
-  [...RANGE_CONDITIONS, ...TRAJECTORY_REFINEMENTS].find((condition) => condition.field === field)?.label ??
-  'Coriolis';
 
 const figure = (value: unknown, decimals: number, unit: string): string =>
   typeof value === 'number' && Number.isFinite(value) ? value.toFixed(decimals) + unit : '—';

@@ -1,5 +1,4 @@
 import { useEffect, useRef } from 'react';
-import type { EnvironmentProvenance } from '../../ballistics/environment/provenance';
 import { distanceText, temperatureText, windText } from '../../shared/units';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import type { Focusable } from '../../ui/Field';
@@ -11,17 +10,16 @@ import {
   RANGE_CONDITIONS,
   TRAJECTORY_REFINEMENTS,
 } from './ConditionFields';
-import { HalfFetchedWind } from './HalfFetchedWind';
+import { MixedConditions } from './MixedConditions';
 import { solutionTabStyles as styles } from './styles';
 
 interface RangeConditionsProps extends ConditionsProps {
-  provenance: EnvironmentProvenance;
   expanded: boolean;
   onToggle: () => void;
 }
 
 /** What changes from shot to shot, in one line until it is opened. Then the next distance can be typed at once. */
-export function RangeConditions({ expanded, onToggle, provenance, ...conditions }: RangeConditionsProps) {
+export function RangeConditions({ expanded, onToggle, ...conditions }: RangeConditionsProps) {
   const distance = useRef<Focusable>(null);
   const wasExpanded = useRef(expanded);
   useEffect(() => {
@@ -32,7 +30,7 @@ export function RangeConditions({ expanded, onToggle, provenance, ...conditions 
     <DisclosureSection
       expanded={expanded}
       eyebrow="LIVE INPUTS"
-      notice={<HalfFetchedWind provenance={provenance} style={styles.cardNotice} />}
+      notice={<MixedConditions style={styles.cardNotice} />}
       onToggle={onToggle}
       summary={summaryOf(conditions)}
       title="Range conditions"

@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { storedLedger } from '../../calibration/testing/ledger-fixture';
 import { createCore } from '../../core/core';
@@ -8,6 +9,7 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { accountLocalDataKey } from '../../document/storage/document-storage';
 import type { Http } from '../../platform/http';
+import type { LoadProfile } from '../../records/record-types';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import { createTargetPhotos } from '../../targets/photos/target-photos';
@@ -332,6 +334,22 @@ test('the weather fills in what the shooter did not type, and the rest only when
   expect(conditions().temperatureC).toBe(17);
 });
 
+test('at another range the shooter is told which values are still those of the last one', async () => {
+  const { environment, environmentProvenance } = createDefaultData();
+  const typed = { pressureHpa: 1013, azimuthDeg: 180 };
+  const atTheLast = applyManualEnvironmentEdit(
+    environment,
+    environmentProvenance,
+    typed,
+    '2026-01-10T12:00:00Z',
+  );
+  openTab({ ...PAIR, environment: atTheLast.environment, environmentProvenance: atTheLast.provenance });
+  await press('Request location and environment suggestion');
+  const sentence = 'Pressure is still your 1013 hPa of 10 January; the weather says 861 hPa.';
+  expect(screen.getAllByText(sentence)).toHaveLength(2);
+  screen.getByText(/^The suggested wind clock may not fit your line of fire\./);
+});
+
 test('a weather reply that comes after the tab was left changes nothing', async () => {
   const { core, tab } = openTab();
   fireEvent.click(button('Request location and environment suggestion'));
@@ -352,16 +370,24 @@ test('another rifle becomes active together with its load', async () => {
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('card and profile show the calibrated coefficient, and say when it is no longer used', async () => {
+test('card and profile show the calibrated coefficient, and say when it is in doubt or no longer used', async () => {
   const ledger = storedLedger();
   const events = ledger.calibrationWorkflowEvents.filter(({ type: step }) => step !== 'reverted');
   const calibration = { ...ledger, calibrationWorkflowEvents: events };
-  const { core } = openTab({ ...PAIR, calibration });
+  const rifles = [{ ...exampleRifle, manualClickUnit: 'mil' as const, manualClickValue: 0.1 }];
+  const { core } = openTab({ ...PAIR, rifles, calibration });
   await press(/Show active firing profile details/);
   screen.getByText('0.290');
   screen.getByText('APPLIED CALIBRATION · RECORD 0.300');
 
-  act(() => core.documents.update((current) => ({ ...current, loads: [{ ...exampleLoad, bcG7: 0.31 }] })));
+  const editLoad = (change: Partial<LoadProfile>) =>
+    act(() => core.documents.update((now) => ({ ...now, loads: [{ ...exampleLoad, ...change }] })));
+  editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 100 });
+  screen.getByText(
+    'The calibrated G7 BC 0.290 was found with muzzle velocity 2700 fps (now 2600 fps). If the old value was a mistake, revert the calibration or calibrate again.',
+  );
+
+  editLoad({ bcG7: 0.31 });
   await press('CALCULATE + ANNOUNCE');
   const sentence =
     'The solution uses the record’s G7 BC 0.310: the calibrated 0.290 ended when the record was changed.';

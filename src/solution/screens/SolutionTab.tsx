@@ -11,7 +11,7 @@ import { createSolution } from '../solution';
 import { ActiveProfileBar, type ActiveProfileBarProps } from './ActiveProfileBar';
 import type { ConditionsProps } from './ConditionFields';
 import { EnvironmentSuggestionCard } from './EnvironmentSuggestionCard';
-import { lapsedValueTexts, profileDetailValues } from './profile-texts';
+import { calibrationCautions, profileDetailValues } from './profile-texts';
 import { RangeConditions, TrajectoryRefinements } from './RangeConditions';
 import { ChooseLoadPrompt, ChooseRiflePrompt } from './SetupPrompts';
 import { StoredSolutionCard } from './StoredSolutionCard';
@@ -77,7 +77,7 @@ export function ActiveProfile({ presentation }: Pick<ActiveProfileBarProps, 'pre
       onCreateRifle={() => openRecords('rifles')}
       onSelectLoad={selectLoad}
       onSelectRifle={selectRifle}
-      lapsedValues={lapsedValueTexts(context.lapsedValues, settings)}
+      cautions={calibrationCautions(context, settings)}
       presentation={presentation}
       rifles={context.visibleRifles}
     />
@@ -121,7 +121,6 @@ function Conditions() {
     <RangeConditions
       expanded={useCard().conditions}
       onToggle={() => toggle('conditions')}
-      provenance={useDocument((document) => document.environmentProvenance)}
       {...useConditions()}
     />
   );

@@ -14,9 +14,9 @@ import { textStyles } from '../../ui/styles/text';
 import type { FiringContext } from '../firing-context';
 import { assessSolutionFreshness } from '../freshness';
 import type { SpeechStatus } from '../speech-playback';
+import { CalibrationCautions } from './CalibrationCautions';
 import { solutionCardStyles as styles } from './card-styles';
-import { LapsedCalibration } from './LapsedCalibration';
-import { lapsedValueTexts } from './profile-texts';
+import { calibrationCautions } from './profile-texts';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { UsedSolution } from './UsedSolution';
@@ -117,9 +117,7 @@ function SavedSolution({
           <Text style={styles.clickDirection}>{solution.windDirection}</Text>
         </View>
       </View>
-      {isOfActivePair && (
-        <LapsedCalibration onStrong sentences={lapsedValueTexts(context.lapsedValues, settings)} />
-      )}
+      {isOfActivePair && <CalibrationCautions onStrong sentences={calibrationCautions(context, settings)} />}
       <ObservedDope settings={settings} solution={solution} />
       <SolutionDetails
         isOpen={detailsOpen}

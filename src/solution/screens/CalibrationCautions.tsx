@@ -2,14 +2,14 @@ import { Text } from 'react-native';
 import { cardStyles } from '../../ui/styles/card';
 import { solutionTabStyles as styles } from './styles';
 
-interface LapsedCalibrationProps {
+interface CalibrationCautionsProps {
   sentences: readonly string[];
   /** For a dark card. */
   onStrong?: boolean;
 }
 
-/** Tells that a calibrated value is no longer used, since the record it was found for has changed. */
-export function LapsedCalibration({ sentences, onStrong = false }: LapsedCalibrationProps) {
+/** Tells which calibrated values are no longer used, or in doubt, since the records have changed. */
+export function CalibrationCautions({ sentences, onStrong = false }: CalibrationCautionsProps) {
   if (sentences.length === 0) return null;
   return (
     <Text aria-live="polite" style={onStrong ? cardStyles.warning : styles.cardNotice}>
