@@ -176,3 +176,9 @@ export const withChosenUnits = (text: string, units: AllUnits): string =>
     const values = between ? numbers.split(between) : [numbers];
     return told + BESIDE[unit]!(values.map(Number), units, between);
   });
+
+const GRAINS_PER_UNIT: Readonly<Record<string, number>> = { g: 15.4323583529, mg: 0.0154323583529 };
+
+/** A powder charge that was written in this unit; in grains where it names no other. */
+export const inGrains = (charge: number, unit: string): number =>
+  charge * (GRAINS_PER_UNIT[unit.toLowerCase()] ?? 1);

@@ -4,7 +4,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
-import { bcText, velocityBeside } from '../../shared/units';
+import { bcText, inGrains, velocityBeside } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
@@ -222,10 +222,24 @@ function AcceptedRecipe({ load }: { load: LoadProfile }) {
     const { enteredText, unit } = membersOf(recipe[key]);
     return `${key.toUpperCase()} ${enteredText ? `${textOf(enteredText)} ${textOf(unit)}` : 'not recorded'}`;
   });
+  const changes = changedSinceAccepted(load);
   return (
-    <Text style={textStyles.smallMuted}>
-      ACCEPTED TEST RECIPE · {lengths.join(' · ')}. Original fixed-recipe facts remain retained with the
-      accepted load.
-    </Text>
+    <>
+      {changes && <Text style={recordStyles.warning}>{changes}</Text>}
+      <Text style={textStyles.smallMuted}>
+        ACCEPTED TEST RECIPE · {lengths.join(' · ')}. Original fixed-recipe facts remain retained with the
+        accepted load.
+      </Text>
+    </>
   );
+}
+
+/** Whoever reads "accepted" must not take an edited charge for the one that was tested. */
+function changedSinceAccepted({ acceptedLoadProvenance, powder, powderChargeGrains }: LoadProfile): string {
+  const { powder: tested, powderCharge } = membersOf(acceptedLoadProvenance?.recipe);
+  const { canonicalDecimal, enteredText, unit } = membersOf(powderCharge);
+  const label = textOf(membersOf(tested).label);
+  const isOther = Math.abs(inGrains(Number(canonicalDecimal), textOf(unit)) - powderChargeGrains) > 0.0005;
+  if (!isOther && (!label || label === powder)) return '';
+  return `Not the load that was tested and accepted any more: that had ${textOf(enteredText)} ${textOf(unit)} ${label}.`;
 }

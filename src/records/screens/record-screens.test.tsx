@@ -110,6 +110,25 @@ test('what a new rifle lacks is asked for where it is entered', async () => {
 
 const match = { id: 'l1', rifleId: 'r1', name: 'Match', cartridge: '6.5 Creedmoor' } as LoadProfile;
 
+test('an edited charge doesn’t pass for the one that was tested and accepted', () => {
+  const recipe = {
+    powder: { label: 'N 150' },
+    powderCharge: { canonicalDecimal: '2.69', enteredText: '2,69', unit: 'g' },
+  };
+  const load = {
+    id: 'l1',
+    rifleId: 'r1',
+    name: 'Match',
+    powder: 'N 150',
+    powderChargeGrains: 2.69 * 15.4323583529,
+    acceptedLoadProvenance: { recipe },
+  } as unknown as LoadProfile;
+  const edited = { ...load, id: 'l2', powderChargeGrains: 44 };
+  openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1', loads: [load, edited] });
+  expect(screen.getAllByText(/^ACCEPTED TEST RECIPE/)).toHaveLength(2);
+  expect(screen.getAllByText(/accepted any more: that had 2,69 g N 150\.$/)).toHaveLength(1);
+});
+
 test('a load of another chambering doesn’t push out the active one, until it is saved for this rifle', () => {
   const other = { ...match, id: 'l2', name: 'Other', cartridge: '.308 Winchester' };
   const records = { rifles: [tikka], loads: [match, other], activeRifleId: 'r1', activeLoadId: 'l1' };
