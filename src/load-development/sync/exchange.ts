@@ -52,6 +52,7 @@ export function createExchange(ports: ExchangePorts) {
       aside = await applyPulledLoadDevelopmentChanges({
         repository: repository(),
         changes: [...aside.refused, ...changes],
+        isReadAnew: await recountMark.isSet(),
       });
     }
     attempt.assertCurrent();

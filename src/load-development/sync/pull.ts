@@ -71,7 +71,11 @@ function commandOf({ payload }: PulledChange, accountId: string): Stored {
   return envelope;
 }
 
-async function applyCommand(repository: SQLiteLoadDevelopmentRepository, command: Stored): Promise<boolean> {
+async function applyCommand(
+  repository: SQLiteLoadDevelopmentRepository,
+  command: Stored,
+  isReadAnew: boolean,
+): Promise<boolean> {
   const canonicalCommandId = textOf(command.commandId).trim().toLowerCase();
   if (!isDevelopmentUuid(canonicalCommandId)) {
     throw new Error('Pulled Load Development command envelope has an invalid command ID.');
@@ -96,7 +100,8 @@ async function applyCommand(repository: SQLiteLoadDevelopmentRepository, command
     assertPulledAudit(snapshot, repository.accountId, findIn(await repository.loadSnapshot()));
   }
   const isFirstTold = operation === 'created';
-  await repository.applyRemoteProjection(type, snapshot, { canonicalCommandId, isFirstTold });
+  const metadata = { canonicalCommandId, isFirstTold, isReadAnew };
+  await repository.applyRemoteProjection(type, snapshot, metadata);
   return true;
 }
 
@@ -115,7 +120,11 @@ function recordNameOf({ command }: Entry): string {
  * One try with each. Gives those that were refused, with the reasons, and those that the owner has to choose about. A later
  * version of a record waits for the earlier one.
  */
-async function tryEach(repository: SQLiteLoadDevelopmentRepository, entries: readonly Entry[]) {
+async function tryEach(
+  repository: SQLiteLoadDevelopmentRepository,
+  entries: readonly Entry[],
+  isReadAnew: boolean,
+) {
   const refused: Entry[] = [];
   const refusedRecords = new Set<string>();
   const reasons: string[] = [];
@@ -128,7 +137,7 @@ async function tryEach(repository: SQLiteLoadDevelopmentRepository, entries: rea
       continue;
     }
     try {
-      if (await applyCommand(repository, entry.command)) applied += 1;
+      if (await applyCommand(repository, entry.command, isReadAnew)) applied += 1;
     } catch (error) {
       // Nothing may be read past an interrupted save.
       if (error instanceof LoadDevelopmentCommitOutcomeUnknownError) throw error;
@@ -151,24 +160,27 @@ async function tryEach(repository: SQLiteLoadDevelopmentRepository, entries: rea
 export async function applyPulledLoadDevelopmentChanges({
   repository,
   changes,
+  isReadAnew = false,
 }: {
   repository: SQLiteLoadDevelopmentRepository;
   changes: readonly PulledChange[];
+  /** The server's history is read from its beginning once more. */
+  isReadAnew?: boolean;
 }): Promise<AppliedChanges> {
   const entries = listOf(changes)
     .filter((change): change is PulledChange => membersIsCommand(change))
     .map((change) => ({ change, command: commandOf(change, repository.accountId) }));
-  let tried = await tryEach(repository, entries);
+  let tried = await tryEach(repository, entries, isReadAnew);
   let { applied } = tried;
   const contested = [...tried.contested];
   for (let left = entries.length; tried.refused.length > 0 && tried.refused.length < left; ) {
     left = tried.refused.length;
-    tried = await tryEach(repository, tried.refused);
+    tried = await tryEach(repository, tried.refused, isReadAnew);
     applied += tried.applied;
     contested.push(...tried.contested);
   }
   // The owner is asked about the newest version of a record. Where that settled the matter, this finds nothing to ask.
-  for (const { command } of contested.reverse()) await applyCommand(repository, command);
+  for (const { command } of contested.reverse()) await applyCommand(repository, command, isReadAnew);
   const { refused, reasons: putAside } = tried;
   return {
     applied,

@@ -212,6 +212,22 @@ test("a command that is part of what was restored isn't applied again", async ()
   await expect(pull(run!, '')).rejects.toThrow('projection command ID is invalid.');
 });
 
+test('a command that the server had lost may say something newer when it is told again', async () => {
+  const repository = await createLoadDevelopmentRepository(emptyDatabase(), ACCOUNT);
+  const [profile] = wholeWorkspace().profiles;
+  const canonicalCommandId = 'a3c1f0de-1111-4222-8333-444455556666';
+  const pull = (day: number, isReadAnew: boolean) =>
+    repository.applyRemoteProjection(
+      'rifle_projectile_profile',
+      { ...profile!, notes: `Day ${day}`, updatedAt: `2031-01-0${day}T00:00:00.000Z` },
+      { canonicalCommandId, isReadAnew },
+    );
+  await pull(1, false);
+  await expect(pull(2, false)).rejects.toThrow('canonical command receipt');
+  expect((await pull(2, true)).outcome).toBe('applied');
+  expect((await pull(2, false)).outcome).toBe('identical');
+});
+
 test('two phones that added shots to one run keep those of both', async () => {
   const { repository, revision, acknowledgement } = await openPlannedStore();
   const planned = createRun({ revision, acknowledgement });

@@ -12,7 +12,7 @@ import { storedRecord } from '../tables/record-rows';
 import { LoadDevelopmentSyncConflictError } from './conflict-error';
 import { awaitsChoice } from './conflicts';
 import { meetVersion } from './meet-version';
-import { hasReceipt, insertReceipts, noteShownCommandsIn, pulledCommandId } from './receipts';
+import { hasReceipt, noteShownCommandsIn, pulledCommandId, replaceReceipt } from './receipts';
 import { type ContestedKind, contestedKind, type Payload, saySame, type Version } from './server-versions';
 
 // The server's version of a record is a "remote projection" in the names that others call. Everywhere else a projection is
@@ -23,6 +23,8 @@ export interface RemoteProjectionMetadata {
   canonicalCommandId?: string | null;
   /** The server is told of the record for the first time, or once more after it had lost it. */
   isFirstTold?: boolean;
+  /** The server may have lost the command, and got it again with what the record said later. */
+  isReadAnew?: boolean;
 }
 
 export interface RemoteProjectionResult {
@@ -86,7 +88,7 @@ async function applyContested(
   name: ContestedKind,
   entityType: string,
   value: Payload,
-  { canonicalCommandId, isFirstTold = false }: RemoteProjectionMetadata,
+  { canonicalCommandId, isFirstTold = false, isReadAnew = false }: RemoteProjectionMetadata,
 ): Promise<RemoteProjectionResult | LoadDevelopmentSyncConflictError> {
   const { accountId } = transaction;
   const remote = value as unknown as Version;
@@ -106,13 +108,13 @@ async function applyContested(
     entityId,
     snapshotFingerprint: fingerprint,
   };
-  const wasSeen = receipt && (await hasReceipt(transaction, receipt));
+  const wasSeen = receipt && (await hasReceipt(transaction, receipt, isReadAnew));
   if (wasSeen && !(await awaitsChoice(transaction, entityType, entityId, fingerprint))) {
     return resultOf('identical', pulled, stored?.record ?? value);
   }
   const met = stored ? await meetVersion(transaction, pulled, stored) : remote;
   if (!stored) await saveRecordIn(transaction, name, remote, PULLED);
-  if (receipt && !wasSeen) await insertReceipts(transaction, [receipt]);
+  if (receipt && !wasSeen) await replaceReceipt(transaction, receipt);
   if (met instanceof LoadDevelopmentSyncConflictError) return met;
   const waiting = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
   if (receipt && (waiting.length > 0 || !saySame(name, met, remote))) {

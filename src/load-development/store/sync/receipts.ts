@@ -63,10 +63,11 @@ export async function insertReceipts(
   );
 }
 
-/** Whether there is a receipt of the command. One that says something else of it is refused. */
+/** Whether there is a receipt of the command. One that says something else of it is refused, or outdated. */
 export async function hasReceipt(
   transaction: StoreHandle,
   expected: CanonicalProjectionReceipt,
+  mayBeOutdated: boolean,
 ): Promise<boolean> {
   const receipt = await transaction.first(
     'SELECT * FROM ld_canonical_projection_receipts WHERE account_id = ? AND command_id = ?',
@@ -74,9 +75,22 @@ export async function hasReceipt(
   );
   if (!receipt) return false;
   if (Object.entries(MEMBERS).every(([column, member]) => receipt[column] === expected[member])) return true;
+  if (mayBeOutdated) return false;
   throw new Error(
     'Remote Load Development projection does not match its imported canonical command receipt.',
   );
+}
+
+/** Notes what the server shows now, also in place of what the command said before the server had lost it. */
+export async function replaceReceipt(
+  transaction: StoreHandle,
+  receipt: CanonicalProjectionReceipt,
+): Promise<void> {
+  await transaction.run(
+    'DELETE FROM ld_canonical_projection_receipts WHERE account_id = ? AND command_id = ?',
+    [receipt.accountId, receipt.commandId],
+  );
+  await insertReceipts(transaction, [receipt]);
 }
 
 /** The fingerprint of the version that the server showed last; null before it has shown any. */
