@@ -177,7 +177,12 @@ export const withChosenUnits = (text: string, units: AllUnits): string =>
     return told + BESIDE[unit]!(values.map(Number), units, between);
   });
 
-const GRAINS_PER_UNIT: Readonly<Record<string, number>> = { g: 15.4323583529, mg: 0.0154323583529 };
+const GRAINS_PER_UNIT: Readonly<Record<string, number>> = {
+  g: GRAINS_PER_GRAM,
+  gram: GRAINS_PER_GRAM,
+  grams: GRAINS_PER_GRAM,
+  mg: GRAINS_PER_GRAM / 1000,
+};
 
 /** A powder charge that was written in this unit; in grains where it names no other. */
 export const inGrains = (charge: number, unit: string): number =>

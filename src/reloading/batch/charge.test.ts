@@ -46,5 +46,6 @@ test.each<[string, ReloadRecordBatch, string | null]>([
 ])('card, report and workbook tell the charge that was loaded: %s', (_case, batch, told) => {
   expect(batchCardTexts(storedBatchFromRecord(batch)).lines[1]).toContain(`| ${told ?? 'Not recorded'} gr`);
   expect(createReloadBatchReportHtml(batch)).toContain(`<dt>Powder charge</dt><dd>${told ?? '-'} gr</dd>`);
-  expect(batchSheets(batch, {})[0]!.rows[10]).toEqual(['Powder charge (gr)', told]);
+  const isRange = told === null || told.includes(' to ');
+  expect(batchSheets(batch, {})[0]!.rows[10]).toEqual(['Powder charge (gr)', isRange ? told : Number(told)]);
 });

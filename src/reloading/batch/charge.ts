@@ -23,7 +23,7 @@ function loadedCharges({ template, cells, pages, powderChargeGrains }: ReloadRec
   const unit = template.fields.find(({ key }) => key === POWDER_CHARGE_KEY)?.unit ?? 'gr';
   const ofRounds = pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)).filter(isCharge);
   const ofSheet = cells.filter(isCharge);
-  const own = [powderChargeGrains ?? 0].filter(isLoaded);
+  const own = [roundTo(powderChargeGrains ?? 0, 3)].filter(isLoaded);
 
   const measured = [ofRounds, ofSheet]
     .map((charges) => countedNumbers(charges).map((charge) => roundTo(inGrains(charge, unit), 3)))

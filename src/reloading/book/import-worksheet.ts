@@ -35,8 +35,7 @@ export function planWorksheetImport(
   if (stored && !isSameReloadWorksheet(stored.template, worksheetTemplate)) return 'other form';
 
   const before = withBlankSheetNumbered(
-    // What was loaded stands on the sheet: it needn't be the load's charge.
-    stored ?? { ...newWorksheetBatch(load, worksheetTemplate), powderChargeGrains: null },
+    stored ?? newWorksheetBatch(load, worksheetTemplate),
     worksheetExtraction.handwrittenPageNumber,
   );
   const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);

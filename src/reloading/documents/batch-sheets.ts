@@ -3,6 +3,7 @@ import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../
 import { isCounted, type ReloadCell, type ReloadValue } from '../batch/cell';
 import { loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
+import { readNumberOrNull } from '../reading';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 
 export interface ReloadBatchXlsxContext {
@@ -35,6 +36,7 @@ const confirmedValue = (cell: ReloadCell | undefined): ReloadValue =>
 
 function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row[] {
   const { template } = batch;
+  const charge = loadedChargeText(batch);
   return [
     ['TallowVane reloading batch report'],
     ['Automatic batch number', batch.displayNumber],
@@ -46,7 +48,8 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ['Cartridge', context.cartridgeName],
     ['Intended rounds', batch.intendedRoundCount],
     ['Confirmed measured rounds', batch.aggregate.measuredRoundCount],
-    ['Powder charge (gr)', loadedChargeText(batch)],
+    // One charge is a number, to be calculated with.
+    ['Powder charge (gr)', readNumberOrNull(charge) ?? charge],
     ['Template', `${template.name} R${template.revision}`],
     ['Exported', exportTime(batch, context)],
     ['Calculator effect', 'Record only - no calculator input is changed'],

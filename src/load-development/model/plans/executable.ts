@@ -46,7 +46,9 @@ export function obstaclesOf(
     : limitsProblem(safetyEnvelope);
   if (limits) return [...obstacles, { at: 'limits', message: limits }];
   for (const { name, variable, testPoints } of chargeSteps) {
-    for (const { id: pointId, label, quantity } of testPoints) {
+    for (const point of testPoints) {
+      if (variable === 'custom' && !isWeighed(point)) continue;
+      const { id: pointId, label, quantity } = point;
       const message =
         quantity?.semantic === semanticOf(variable)
           ? chargeProblem(label, quantity, safetyEnvelope)
@@ -57,7 +59,7 @@ export function obstaclesOf(
   return obstacles;
 }
 
-const isWeighed = ({ quantity }: DevelopmentTestPoint): boolean =>
+export const isWeighed = ({ quantity }: DevelopmentTestPoint): boolean =>
   progressionUnitOptions('powder_charge_grains').some((unit) => isSameUnit(unit, quantity?.unit ?? ''));
 
 /** A confirmation's "Configuration" in grains is a charge, too, and so is a custom step that says so. */
@@ -65,6 +67,7 @@ export const variesCharge = ({ variable, name, customVariable, testPoints }: Dev
   variable === 'powder_charge_grains' ||
   (variable === 'custom' &&
     /charge|powder|configuration/i.test(`${name} ${customVariable}`) &&
+    !/\b(bullet|projectile|case|brass) weight/i.test(`${name} ${customVariable}`) &&
     testPoints.some(isWeighed));
 
 /** Fails with the first thing that keeps the revision from the loading bench. */

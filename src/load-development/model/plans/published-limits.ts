@@ -1,10 +1,12 @@
+import { roundTo } from '../../../shared/numbers';
+import { inGrains } from '../../../shared/units';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
   FixedRecipe,
   SafetyEnvelope,
 } from '../records/plan-types';
-import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
+import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../values/quantity';
 import { chargeProblem } from './executable';
 
 type Powder = Pick<FixedRecipe, 'powderManufacturer' | 'powderName'>;
@@ -49,13 +51,28 @@ export function revisionWithLimits(
     .sort((a, b) => rank(b) - rank(a))[0];
 }
 
+/** To a tenth of a grain. */
+const weighed = (charge: DevelopmentQuantity): DevelopmentQuantity => ({
+  ...charge,
+  canonicalDecimal: String(roundTo(inGrains(Number(charge.canonicalDecimal), charge.unit), 1)),
+  unit: 'gr',
+});
+
 /** Limits that were corrected hold for what was planned before that, too. */
 export function assertStillPublished(
   charges: readonly DevelopmentQuantity[],
   { revisionNumber, safetyEnvelope }: DevelopmentRevision,
 ): void {
   for (const charge of charges) {
-    const problem = chargeProblem(developmentQuantityLabel(charge), charge, safetyEnvelope);
+    const { publishedStartCharge: start, publishedMaxCharge: maximum } = safetyEnvelope;
+    const isOtherUnit = !isSameUnit(charge.unit, (start ?? maximum)?.unit ?? charge.unit);
+    const problem = isOtherUnit
+      ? chargeProblem(developmentQuantityLabel(charge), weighed(charge), {
+          ...safetyEnvelope,
+          publishedStartCharge: start && weighed(start),
+          publishedMaxCharge: maximum && weighed(maximum),
+        })
+      : chargeProblem(developmentQuantityLabel(charge), charge, safetyEnvelope);
     if (!problem) continue;
     throw new Error(
       `${problem} By now this plan gives ${limitsText(safetyEnvelope)} (revision ${revisionNumber}). Open the current revision and plan a charge within its limits.`,

@@ -1,4 +1,4 @@
-import { variesCharge } from '../../model/plans/executable';
+import { isWeighed, variesCharge } from '../../model/plans/executable';
 import { assertStillPublished, revisionWithLimits } from '../../model/plans/published-limits';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentQuantity } from '../../model/values/quantity';
@@ -19,6 +19,6 @@ export function assertChargeStillPublished(place: Places['plan'], ...charges: De
 
 /** The same for all that a run loads. */
 export function assertRunStillPublished(place: Places['run']): void {
-  const points = place.step && variesCharge(place.step) ? place.step.testPoints : [];
+  const points = place.step && variesCharge(place.step) ? place.step.testPoints.filter(isWeighed) : [];
   assertChargeStillPublished(place, ...points.flatMap(({ quantity }) => quantity ?? []));
 }
