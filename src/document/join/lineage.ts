@@ -97,7 +97,7 @@ function extended(lineage: Lineage, document: LocalData, marked?: LocalData): Li
     ...records.flatMap((item) => (item.fieldTimes ? fieldMarks(item) : [])),
   ];
   const isKnown = knownTo(lineage);
-  const added = marks.filter((mark) => !isKnown(mark));
+  const added = [...new Set(marks)].filter((mark) => !isKnown(mark));
   return added.length > 0 ? { ...lineage, marks: [lineage.marks, ...added].join(' ') } : lineage;
 }
 

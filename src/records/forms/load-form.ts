@@ -30,6 +30,8 @@ export interface LoadForm extends ProjectileFields {
   brass: string;
   notes: string;
   catalogReferences: CatalogReferences;
+  /** Said of the recipe, though no field shows it. */
+  unshown: Pick<LoadProfile, 'acceptedLoadProvenance' | 'muzzleVelocityTemperatureC'>;
 }
 
 const NO_PROJECTILE: ProjectileFields = {
@@ -55,6 +57,7 @@ export function emptyLoadForm(rifle: Pick<RifleProfile, 'id' | 'caliber'> | unde
     brass: '',
     notes: '',
     catalogReferences: {},
+    unshown: {},
   };
 }
 
@@ -77,6 +80,10 @@ export function loadFormOf(load: LoadProfile): LoadForm {
     brass: load.brass,
     notes: load.notes,
     catalogReferences: load.catalogReferences ?? {},
+    unshown: {
+      acceptedLoadProvenance: load.acceptedLoadProvenance,
+      muzzleVelocityTemperatureC: load.muzzleVelocityTemperatureC,
+    },
   };
 }
 

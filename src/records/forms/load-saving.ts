@@ -29,6 +29,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     publishedBc: RECIPE,
     velocity: RECIPE,
     charge: RECIPE,
+    unshown: RECIPE,
   },
   formOf: loadFormOf,
   idPrefix: 'load',
@@ -109,6 +110,7 @@ function loadRecord(form: LoadForm, id: string, cartridge: string, stored?: Load
   const values = formValues(LOAD_VALUES, form);
   return {
     ...stored,
+    ...form.unshown,
     id,
     rifleId: form.rifleId,
     name: form.name.trim(),

@@ -234,12 +234,15 @@ function AcceptedRecipe({ load }: { load: LoadProfile }) {
   );
 }
 
+/** "N 150" and "N150" are one powder. */
+const lettersOf = (name: string): string => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+
 /** Whoever reads "accepted" must not take an edited charge for the one that was tested. */
 function changedSinceAccepted({ acceptedLoadProvenance, powder, powderChargeGrains }: LoadProfile): string {
   const { powder: tested, powderCharge } = membersOf(acceptedLoadProvenance?.recipe);
   const { canonicalDecimal, enteredText, unit } = membersOf(powderCharge);
   const label = textOf(membersOf(tested).label);
   const isOther = Math.abs(inGrains(Number(canonicalDecimal), textOf(unit)) - powderChargeGrains) > 0.0005;
-  if (!isOther && (!label || label === powder)) return '';
+  if (!isOther && (!label || lettersOf(label) === lettersOf(powder))) return '';
   return `Not the load that was tested and accepted any more: that had ${textOf(enteredText)} ${textOf(unit)} ${label}.`;
 }
