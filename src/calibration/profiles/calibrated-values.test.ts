@@ -87,7 +87,9 @@ function expectRightClicks({ shooter, standing, story }: Month): void {
   const { lapsed, doubtful } = calibratedValues(ledger, rifle, load);
   expect(lapsed, story.join(', ')).toHaveLength(latest && !isOfThisLoad ? 1 : 0);
   const before = latest && isOfThisLoad ? { ...latest.rifle, ...latest.load } : { ...rifle, ...load };
-  const isChanged = (key: CalculatorKey) => before[key] !== { ...rifle, ...load }[key];
+  // A rifle is zeroed anew all the time.
+  const isChanged = (key: CalculatorKey) =>
+    key !== 'zeroDistanceM' && before[key] !== { ...rifle, ...load }[key];
   expect(
     doubtful.flatMap(({ changes }) => changes.map(({ key }) => key)),
     story.join(', '),

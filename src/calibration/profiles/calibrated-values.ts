@@ -83,8 +83,19 @@ function changesSince(
 ): DoubtfulValue['changes'] {
   return (Object.keys(inUse) as CalculatorKey[])
     .map((key) => ({ key, before: older[key], now: inUse[key] }))
-    .filter(({ before, now }) => (before ?? null) !== null && !isSameValue(before, now));
+    .filter(
+      ({ key, before, now }) =>
+        (before ?? null) !== null && !isSameValue(before, now) && matters(key, before, now),
+    );
 }
+
+/** A rifle is zeroed anew all the time, and two days' velocities differ by a few feet per second. */
+function matters(key: CalculatorKey, before: unknown, now: unknown): boolean {
+  if (key === 'zeroDistanceM') return false;
+  return key !== 'muzzleVelocityFps' || Math.abs(Number(before) - Number(now)) >= LEAST_VELOCITY_CHANGE_FPS;
+}
+
+const LEAST_VELOCITY_CHANGE_FPS = 10;
 
 /** The rifle and load that the calculator sees. */
 export function calibratedPair(
