@@ -19,13 +19,15 @@ export function createUnreadableConditions({ documents, session, subject }: Core
   });
 
   function standing(): Stored {
-    texts ??= membersOf(unsaved.read(NAME));
+    const known = texts ?? membersOf(unsaved.read(NAME));
     const { environment } = documents.latest();
-    return Object.fromEntries(
-      Object.entries(texts).filter(
+    // What another value has overtaken stays overtaken, also when the old one returns.
+    texts = Object.fromEntries(
+      Object.entries(known).filter(
         ([field, entry]) => isRecord(entry) && entry.value === environment[field as Field],
       ),
     );
+    return texts;
   }
 
   function keep(next: Stored): void {
@@ -42,7 +44,7 @@ export function createUnreadableConditions({ documents, session, subject }: Core
     },
 
     mend(field: Field): void {
-      const { [field]: mended, ...others } = standing();
+      const { [field]: mended, ...others } = texts ?? standing();
       if (mended) keep(others);
     },
 

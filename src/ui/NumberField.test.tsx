@@ -80,6 +80,9 @@ test('a value or a unit from elsewhere shows at once, also while the field has t
   type('800');
   rerender(<Form />);
   expect(input().value).toBe('875');
-  fireEvent.click(screen.getByRole('button', { name: 'From elsewhere' }));
-  expect(input().value).toBe('500');
+  for (const text of ['875', '70.0.0']) {
+    type(text);
+    fireEvent.click(screen.getByRole('button', { name: 'From elsewhere' }));
+    expect(input().value).toBe('500');
+  }
 });

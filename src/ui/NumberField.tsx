@@ -49,7 +49,10 @@ export function NumberField({
     setKnown({ value, shown });
     const number = typed === null ? null : read(typed);
     // Another value, or another unit, came from elsewhere: the text would say something else than what counts.
-    const isOvertaken = number !== null && !isNearly(store(number), value);
+    const isOvertaken =
+      number === null
+        ? !!typed?.trim() && value !== null && !Object.is(value, known.value)
+        : !isNearly(store(number), value);
     if (focused ? isOvertaken : !Object.is(value, known.value)) setTyped(null);
   }
 

@@ -91,6 +91,10 @@ test('what was typed on another day is told once other weather is fetched, until
     pressure,
     { field: 'windFromClock', value: 9, fetchedValue: 3 },
   ]);
+  const fromAhead = type({ environment, provenance }, { windFromClock: 0 }, WEEKS_AGO);
+  expect(outdatedEntries(suggest(type(fromAhead, { azimuthDeg: 0 }, EDITED), { windFromClock: 12 }))).toEqual(
+    [],
+  );
   expect(outdatedEntries(type(suggest(old), { pressureHpa: 1013 }, '2026-05-01T08:00:01.000Z'))).toEqual([]);
   expect(outdatedEntries(suggest(type(old, typed, EDITED)))).toEqual([]);
   expect(outdatedEntries(suggest(old, {}, true))).toEqual([]);

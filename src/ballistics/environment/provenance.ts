@@ -161,7 +161,10 @@ export function outdatedEntries({ environment, provenance: { fields } }: TracedE
     const [value, fetchedValue] = [environment[field], suggestionValue].map(numberOrNull);
     if (!manualOverride || !suggestionAt || !isOfAnotherDay(enteredAt, suggestionAt)) return [];
     if (field === 'windFromClock' && !isAzimuthOf(suggestionAt, fields.azimuthDeg)) return [];
-    if (value == null || fetchedValue == null || Math.abs(value - fetchedValue) < 1) return [];
+    if (value == null || fetchedValue == null) return [];
+    const difference = Math.abs(value - fetchedValue);
+    // 0 and 12 o'clock are one wind.
+    if ((field === 'windFromClock' ? Math.min(difference, 12 - difference) : difference) < 1) return [];
     return { field, value, enteredAt, fetchedValue };
   });
 }
