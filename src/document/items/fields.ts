@@ -107,6 +107,12 @@ export function fieldTimesOf(item: PersonalRecord): Omit<FieldTimes, 'editedAt'>
     : { others: editedAtOf(item), fields: {} };
 }
 
+/** Tells a joined version from all others of its time; empty for one that somebody wrote. */
+export function joinNameOf(item: PersonalRecord): string {
+  const { editedAt, joined } = membersOf(item.fieldTimes);
+  return editedAt === editedAtOf(item) ? textOf(joined) : '';
+}
+
 export function fieldTimeOf(item: PersonalRecord, name: string): string {
   const { others, fields } = fieldTimesOf(item);
   return fields[name] ?? others;

@@ -46,6 +46,8 @@ export interface FieldTimes {
   fields: Readonly<Record<string, string>>;
   /** The edits that last gave way where two phones' were joined: the phone that made one learns of it here. */
   gaveWay?: Readonly<Record<string, string>>;
+  /** Names the two versions that were joined into this one: other phones join others at the same time. */
+  joined?: string;
 }
 
 /** What every personal record carries beside its own members. */

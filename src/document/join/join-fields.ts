@@ -96,6 +96,7 @@ export function joinFields<Item extends PersonalRecord>(
       editedAt,
       fields: { ...known.fields, ...timesOfFields(earlier, taken) },
       ...(Object.keys(gaveWay).length > 0 && { gaveWay }),
+      joined: markOf(contentMark(later), contentMark(earlier)),
     },
   };
 }

@@ -2,7 +2,7 @@ import { checksum } from '../../shared/checksum';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
-import { fieldTimesOf } from '../items/fields';
+import { fieldTimesOf, joinNameOf } from '../items/fields';
 import { COLLECTION_OF_KIND, type PersonalRecord, personalItemKinds } from '../items/kinds';
 import { editedAtOf } from '../items/lifecycle';
 import type { DocumentSettings, LocalData } from '../local-data';
@@ -29,7 +29,9 @@ export const markOf = (name: string, time: string | undefined): string =>
   time ? checksum(`${name} ${time}`) : '';
 
 /** Tells what a copy of a record says from what every other one does. */
-export const contentMark = remembered((item: PersonalRecord) => markOf(item.id, editedAtOf(item)));
+export const contentMark = remembered((item: PersonalRecord) =>
+  markOf(`${item.id}${joinNameOf(item)}`, editedAtOf(item)),
+);
 
 /** The same for where it stands: active, archived or in Trash. Empty for a record that was never moved. */
 export const placeMark = remembered(({ id, lifecycle }: PersonalRecord) =>

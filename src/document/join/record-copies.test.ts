@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LifecycleState, PersonalRecord } from '../items/kinds';
 import { editedAtOf } from '../items/lifecycle';
+import { joinFields } from './join-fields';
 import { joinRecordCopies } from './record-copies';
 import type { ChangedBy } from './sides';
 
@@ -72,4 +73,16 @@ test('what a record says and where it stands each go by who changed them, whatev
     expect(joined).toMatchObject({ text: edited.text, lifecycle: { state: 'archived' }, updatedAt: at(9) });
     expect(editedAtOf(joined)).toBe(at(1));
   }
+});
+
+test('two phones that each join their edit with the same later one lose neither', () => {
+  const join = (local: PersonalRecord, remote: PersonalRecord) =>
+    joinRecordCopies(local, remote, both, (...sides) => joinFields({}, ...sides));
+  const edited = (field: string, minute: number): PersonalRecord => {
+    const times = { editedAt: at(minute), others: at(0), fields: { [field]: at(minute) } };
+    return { ...copy('old', minute), [field]: 'edited', fieldTimes: times };
+  };
+  const later = edited('notes', 9);
+  const [one, other] = [join(edited('name', 1), later), join(edited('caliber', 2), later)];
+  expect(join(one, other)).toMatchObject({ name: 'edited', caliber: 'edited', notes: 'edited' });
 });
