@@ -87,6 +87,7 @@ test.each<[string, string[], Partial<SafetyEnvelope>, string | null, string?]>([
 test.each([
   ['Powder charge', 'Load', 'gr', '46 gr exceeds the user-entered published maximum.'],
   ['Confirmation', 'Configuration', 'gr', '46 gr exceeds the user-entered published maximum.'],
+  ['Brass weight sorted', 'Charge', 'gr', '46 gr exceeds the user-entered published maximum.'],
   ['Brass', 'Case weight', 'gr', null],
   ['Powder temperature', 'Storage', '°C', null],
 ])('a custom step may hide a charge: %s, %s in %s', (name, customVariable, unit, message) => {

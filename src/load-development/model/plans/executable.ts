@@ -47,7 +47,7 @@ export function obstaclesOf(
   if (limits) return [...obstacles, { at: 'limits', message: limits }];
   for (const { name, variable, testPoints } of chargeSteps) {
     for (const point of testPoints) {
-      if (variable === 'custom' && !isWeighed(point)) continue;
+      if (variable === 'custom' && isOtherMeasure(point)) continue;
       const { id: pointId, label, quantity } = point;
       const message =
         quantity?.semantic === semanticOf(variable)
@@ -59,16 +59,23 @@ export function obstaclesOf(
   return obstacles;
 }
 
-export const isWeighed = ({ quantity }: DevelopmentTestPoint): boolean =>
+const isWeighed = ({ quantity }: DevelopmentTestPoint): boolean =>
   progressionUnitOptions('powder_charge_grains').some((unit) => isSameUnit(unit, quantity?.unit ?? ''));
+
+/** A length, a temperature or a count. What has no unit, or one that the app doesn't know, may be a charge. */
+export const isOtherMeasure = (point: DevelopmentTestPoint): boolean =>
+  !isWeighed(point) &&
+  progressionUnitOptions('custom').some((unit) => isSameUnit(unit, point.quantity?.unit ?? ''));
 
 /** A confirmation's "Configuration" in grains is a charge, too, and so is a custom step that says so. */
 export const variesCharge = ({ variable, name, customVariable, testPoints }: DevelopmentStep): boolean =>
   variable === 'powder_charge_grains' ||
-  (variable === 'custom' &&
-    /charge|powder|configuration/i.test(`${name} ${customVariable}`) &&
-    !/\b(bullet|projectile|case|brass) weight/i.test(`${name} ${customVariable}`) &&
-    testPoints.some(isWeighed));
+  (variable === 'custom' && saysCharge(`${name} ${customVariable}`) && testPoints.some(isWeighed));
+
+/** "Charge ladder, brass weight sorted" is one; a bullet's weight that is called a configuration isn't. */
+const saysCharge = (text: string): boolean =>
+  /charge|powder/i.test(text) ||
+  (/configuration/i.test(text) && !/\b(bullet|projectile|case|brass) weight/i.test(text));
 
 /** Fails with the first thing that keeps the revision from the loading bench. */
 export function assertRevisionExecutable(...given: Parameters<typeof obstaclesOf>): void {

@@ -9,6 +9,7 @@ import { phoneWithRun } from '../testing/phone-with-run';
 test.each([
   ['in the current revision', 'N150'],
   ['before the plan went on to another powder', 'N 133'],
+  ['before the plan left its powder open', ''],
 ])('a maximum that was corrected %s holds for older revisions', async (_, powderName) => {
   const phone = await phoneWithRun();
   const { do: does, goTo, place, repository, getState } = await phone.start();

@@ -6,7 +6,6 @@ import {
   type RevisionPatch,
   reviseDevelopmentPlan,
 } from '../../model/plans/plans';
-import { isSamePowder } from '../../model/plans/published-limits';
 import { developmentPlanVisibilityUpdate } from '../../model/plans/visibility';
 import type {
   DevelopmentPlan,
@@ -91,9 +90,7 @@ export const PLAN_OPERATIONS = {
       if (!branch) throw new Error('The current revision branch is missing; no restore was attempted.');
       const { title, fixedRecipe, steps, revisionNumber, changeReason } = historical;
       // A maximum that was corrected since must not come back with the rest.
-      const latest = limitsFor({ plan, snapshot }, historical);
-      const { safetyEnvelope } =
-        latest && isSamePowder(latest.fixedRecipe, historical.fixedRecipe) ? latest : historical;
+      const { safetyEnvelope } = limitsFor({ plan, snapshot }, historical) ?? historical;
       const revised = reviseDevelopmentPlan({
         plan,
         current,
