@@ -16,12 +16,12 @@ type FieldsOf<Item> = {
 /** A twist says nothing of another caliber's barrel. */
 export const BARREL = 'barrel caliber';
 /** A charge is a danger, and a velocity wrong, with another bullet, powder, primer or case. */
-export const RECIPE = 'recipe bullet';
+export const RECIPE = 'recipe bullet cartridge';
 
 const SCOPE_PARTS = { scope: 'scope', reticle: 'scope', turret: 'scope' };
 export const RIFLE_PARTS = { ...SCOPE_PARTS, rifle: 'model', cartridge: BARREL, barrel: BARREL };
 const LOAD_PARTS = {
-  cartridge: 'cartridge',
+  cartridge: RECIPE,
   projectile: RECIPE,
   powder: RECIPE,
   primer: RECIPE,
@@ -55,7 +55,7 @@ const rifle: FieldsOf<RifleProfile> = {
 const load: FieldsOf<LoadProfile> = {
   rifleId: 'rifle',
   name: 'name',
-  cartridge: 'cartridge',
+  cartridge: RECIPE,
   bullet: RECIPE,
   bulletWeightGrains: RECIPE,
   bulletLengthInches: RECIPE,

@@ -308,6 +308,7 @@ test.each([
 
 const LOAD = {
   name: 'Match',
+  cartridge: '.308 Winchester',
   bullet: 'Karoo 140',
   muzzleVelocityFps: 2700,
   powder: 'S365',
@@ -364,7 +365,13 @@ test('a recipe stays whole: of two phones’ the later counts, and the other’s
   ]);
 });
 
-const NEW_BULLET = { bullet: 'Veld 175', bcG7: 0.243, muzzleVelocityFps: 2450, powderChargeGrains: 38 };
+const NEW_BULLET = {
+  cartridge: '6.5 Creedmoor',
+  bullet: 'Veld 175',
+  bcG7: 0.243,
+  muzzleVelocityFps: 2450,
+  powderChargeGrains: 38,
+};
 const CORRECTED = { muzzleVelocityFps: 2725 };
 
 test.each([

@@ -86,10 +86,16 @@ function loadRefusal(form: LoadForm, document: LocalData): Notice | undefined {
 }
 
 /** Puts the load and its components into the document and makes it the active load. */
-function loadChange(form: LoadForm, id: string): DocumentChange {
+function loadChange(form: LoadForm, id: string, isEntered: (field: string) => boolean): DocumentChange {
   return (document) => {
     const stored = document.loads.find((load) => load.id === id);
-    const load = loadRecord(form, id, inheritedRifleChambering(pinnedRifle(form, document)), stored);
+    const chambering = inheritedRifleChambering(pinnedRifle(form, document));
+    // Another spelling is no other cartridge: by itself it mustn't take the charge with it.
+    const isKept =
+      stored &&
+      !isEntered(RECIPE) &&
+      normalizeChambering(stored.cartridge) === normalizeChambering(chambering);
+    const load = loadRecord(form, id, isKept ? stored.cartridge : chambering, stored);
     const { components, componentAttachments } = attachComponents(
       document.components,
       load.componentAttachments,
