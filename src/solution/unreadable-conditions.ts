@@ -22,11 +22,13 @@ export function createUnreadableConditions({ documents, session, subject }: Core
     const known = texts ?? membersOf(unsaved.read(NAME));
     const { environment } = documents.latest();
     // What another value has overtaken stays overtaken, also when the old one returns.
-    texts = Object.fromEntries(
-      Object.entries(known).filter(
-        ([field, entry]) => isRecord(entry) && entry.value === environment[field as Field],
-      ),
+    const all = Object.entries(known);
+    const left = all.filter(
+      ([field, entry]) => isRecord(entry) && entry.value === environment[field as Field],
     );
+    texts = Object.fromEntries(left);
+    // While an account is being left, the blank document overtakes nothing.
+    if (left.length < all.length && documents.recordKey() !== null) keep(texts);
     return texts;
   }
 
