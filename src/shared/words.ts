@@ -6,6 +6,9 @@ export function spaced(code: string): string {
 /** A stored code as labels show it: "calibration_fit" reads CALIBRATION FIT, "zero-group" ZERO GROUP. */
 export const inWords = (code: string): string => spaced(code).replaceAll('-', ' ').toUpperCase();
 
+/** Equal for all spellings of one name, such as "N 150", "N-150" and "n150". */
+export const bareName = (name: string): string => name.replace(/[\s.-]+/g, '').toLowerCase();
+
 /** 300 m, 400 m and 500 m. */
 export function listed(items: readonly string[]): string {
   const last = items.at(-1) ?? '';

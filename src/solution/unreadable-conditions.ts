@@ -46,7 +46,7 @@ export function createUnreadableConditions({ documents, session, subject }: Core
     },
 
     mend(field: Field): void {
-      const { [field]: mended, ...others } = texts ?? standing();
+      const { [field]: mended, ...others } = standing();
       if (mended) keep(others);
     },
 

@@ -55,12 +55,7 @@ const STEPS: Readonly<Record<string, (month: Month) => Month | null>> = {
     const { shooter, standing } = month;
     const bcG7 = 0.28 - shooter.ledger.calibrationProposals.length / 100;
     shooter.trueBcG7 = bcG7;
-    shooter.startDay();
-    for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
-    shooter.propose();
-    shooter.enterResult(shooter.fire(500));
-    shooter.completeDay();
-    for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
+    shooter.calibrate();
     return {
       ...month,
       standing: [...standing, { bcG7, rifle: shooter.rifle, load: shooter.load }],

@@ -23,12 +23,7 @@ export function ledgerOfYears(shotCount = 1000): {
   dopeRecords: StoredRecord[];
 } {
   const shooter = createShooter();
-  shooter.startDay();
-  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
-  shooter.propose();
-  shooter.enterResult(shooter.fire(500));
-  shooter.completeDay();
-  for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
+  shooter.calibrate();
 
   const fired = firedWithResults(shooter);
   const { ballisticProfileVersionId: profileVersionId } = fired[0]!.shot.snapshot;

@@ -163,6 +163,16 @@ export function createShooter({
       const decision = { proposal: shooter.card().proposal, note, ...shooter.actor() };
       return shooter.take(decideProposal(shooter.ledger, action, decision));
     },
+
+    /** A whole Range Day, from the plan to the calibration in force. */
+    calibrate(): void {
+      shooter.startDay();
+      for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+      shooter.propose();
+      shooter.enterResult(shooter.fire(500));
+      shooter.completeDay();
+      for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
+    },
   };
   return shooter;
 }

@@ -47,11 +47,16 @@ export function fillsRow(name: Collection, record: object): boolean {
 export const isWhole = (name: Collection, record: unknown): boolean =>
   damagedMember(RECORD_KINDS[name].needs ?? {}, record) === undefined;
 
-/** What the owner calls the record; the word for its kind where it has no name. */
+/** What the owner calls the record, if it has a name. */
+export function ownName(record: unknown): string | undefined {
+  const { label, title, name, fileName, payload } = membersOf(record);
+  return [label, title, name, fileName, membersOf(payload).sourceFileName].map(textOf).find(Boolean);
+}
+
+/** The same; the word for its kind where it has none. */
 export function givenName(name: Collection, record: object): string {
-  const { title, name: named, label } = membersOf(record);
-  const given = [title, named, label].map(textOf).find(Boolean);
-  return given ? `“${given}”` : RECORD_KINDS[name].label;
+  const own = ownName(record);
+  return own ? `“${own}”` : RECORD_KINDS[name].label;
 }
 
 /** What is said of a record from elsewhere that isn't whole, and so stays there. */

@@ -5,6 +5,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { bcText, inGrains, velocityBeside } from '../../shared/units';
+import { bareName } from '../../shared/words';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
@@ -234,15 +235,12 @@ function AcceptedRecipe({ load }: { load: LoadProfile }) {
   );
 }
 
-/** "N 150" and "N150" are one powder. */
-const lettersOf = (name: string): string => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
-
 /** Whoever reads "accepted" must not take an edited charge for the one that was tested. */
 function changedSinceAccepted({ acceptedLoadProvenance, powder, powderChargeGrains }: LoadProfile): string {
   const { powder: tested, powderCharge } = membersOf(acceptedLoadProvenance?.recipe);
   const { canonicalDecimal, enteredText, unit } = membersOf(powderCharge);
   const label = textOf(membersOf(tested).label);
   const isOther = Math.abs(inGrains(Number(canonicalDecimal), textOf(unit)) - powderChargeGrains) > 0.0005;
-  if (!isOther && (!label || lettersOf(label) === lettersOf(powder))) return '';
+  if (!isOther && (!label || bareName(label) === bareName(powder))) return '';
   return `Not the load that was tested and accepted any more: that had ${textOf(enteredText)} ${textOf(unit)} ${label}.`;
 }

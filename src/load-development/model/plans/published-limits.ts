@@ -1,5 +1,6 @@
 import { roundTo } from '../../../shared/numbers';
 import { inGrains } from '../../../shared/units';
+import { bareName } from '../../../shared/words';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -11,17 +12,15 @@ import { chargeProblem } from './executable';
 
 type Powder = Pick<FixedRecipe, 'powderManufacturer' | 'powderName'>;
 
-const wordsOf = (text: string): string => text.replace(/[\s.-]+/g, '').toLowerCase();
-
 export const powderText = ({ powderManufacturer, powderName }: Powder): string =>
   `${powderManufacturer.trim()} ${powderName.trim()}`.trim();
 
 /** Spaces and hyphens make no other powder, and neither does a maker that only one of the two names. */
 export function isSamePowder(one: Powder, other: Powder): boolean {
-  const isMakerOpen = [one, other].some(({ powderManufacturer }) => wordsOf(powderManufacturer) === '');
+  const isMakerOpen = [one, other].some(({ powderManufacturer }) => bareName(powderManufacturer) === '');
   return (
-    wordsOf(powderText(one)) === wordsOf(powderText(other)) ||
-    (isMakerOpen && wordsOf(one.powderName) === wordsOf(other.powderName))
+    bareName(powderText(one)) === bareName(powderText(other)) ||
+    (isMakerOpen && bareName(one.powderName) === bareName(other.powderName))
   );
 }
 
@@ -40,7 +39,7 @@ export function revisionWithLimits(
   recipe: FixedRecipe,
 ): DevelopmentRevision | undefined {
   const mayBeSame = (other: FixedRecipe) =>
-    isSamePowder(other, recipe) || [other, recipe].some(({ powderName }) => wordsOf(powderName) === '');
+    isSamePowder(other, recipe) || [other, recipe].some(({ powderName }) => bareName(powderName) === '');
   const rank = ({ id, revisionNumber }: DevelopmentRevision) =>
     id === plan.activeRevisionId ? Number.POSITIVE_INFINITY : revisionNumber;
   return revisions

@@ -132,7 +132,6 @@ function intendedCounts(
   return counts;
 }
 
-/** What a run and its repeats have in common. */
 /** Of the circumstances of a run. */
 export const NOTHING_NOTED = {
   distanceM: null,
@@ -145,6 +144,7 @@ export const NOTHING_NOTED = {
   notes: '',
 } as const;
 
+/** What a run and its repeats have in common. */
 type FrozenTest = Pick<
   DevelopmentRun,
   | 'accountId'

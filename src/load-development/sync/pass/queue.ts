@@ -6,7 +6,7 @@ import { tellRecord, UnknownWorkspaceError } from '../../commands/graph';
 import { adaptLoadDevelopmentOutboxRecord, objectPayload } from '../../commands/projections';
 import { type CommandWorld, templateWorkspaceId } from '../../commands/telling';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
-import { isWhole } from '../../kinds/record-members';
+import { isWhole, ownName } from '../../kinds/record-members';
 import type { Collection } from '../../model/records/snapshot';
 import type { LoadDevelopmentOutboxRecord } from '../../store/queue/outbox';
 import { byteLength, MOST_COMMIT_BYTES } from './protocol';
@@ -84,9 +84,8 @@ function* commandsOf(
 function nameOf({ entityType, entityId }: LoadDevelopmentOutboxRecord, { find }: CommandWorld): string {
   const kind = COLLECTION_OF.get(entityType);
   if (!kind) return entityType;
-  const { label, title, name, fileName, payload } = membersOf(find(kind, entityId));
-  const given = [label, title, name, fileName, membersOf(payload).sourceFileName].map(textOf).find(Boolean);
-  return given ? `${RECORD_KINDS[kind].label} “${given}”` : RECORD_KINDS[kind].label;
+  const own = ownName(find(kind, entityId));
+  return own ? `${RECORD_KINDS[kind].label} “${own}”` : RECORD_KINDS[kind].label;
 }
 
 export interface BuiltQueue {
