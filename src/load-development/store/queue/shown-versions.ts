@@ -42,8 +42,8 @@ export async function keepShownVersion(
 /** What the phone's version of a record was made of. */
 interface Earlier {
   /**
-   * The last one first: the one that the server showed last, or all that may be left there if the server has lost that. None
-   * when it never showed any, or the phone hasn't built on it.
+   * The last one first: the one that the server showed last, but for those that the owner still has to choose about, or all
+   * that may be left there if the server has lost that. None when it never showed any, or the phone hasn't built on it.
    */
   payloads: string[];
   /** Whether the server has lost it, and nobody knows what others have built on. */
@@ -52,7 +52,10 @@ interface Earlier {
 
 export async function earlierVersions(handle: StoreHandle, name: Collection, id: string): Promise<Earlier> {
   const shown = await handle.first(
-    `SELECT state, payload_json FROM ld_outbox WHERE id = (SELECT command_id ${LAST_SHOWN})`,
+    `SELECT state, payload_json FROM ld_canonical_projection_receipts AS receipt
+      JOIN ld_outbox AS version ON version.id = receipt.command_id
+      WHERE receipt.account_id = ? AND receipt.entity_type = ? AND receipt.entity_id = ?
+      ORDER BY receipt.rowid DESC LIMIT 1`,
     shownRecord(handle, name, id),
   );
   if (!shown) return { payloads: [], isLost: false };

@@ -200,4 +200,29 @@ test('what two phones changed in different fields is joined, and the same field 
   expect(outbox.map(({ payloadJson }) => JSON.parse(payloadJson))).toMatchObject([joined]);
   const { conflict } = await conflictOf(pull({ notes: 'Gusts', wind: 'Right' }));
   expect(conflict.localPayload).toMatchObject(joined);
+  // The other phone comes to say the same, and there is nothing left to ask.
+  await pull({ notes: 'Gusts', wind: 'Left', label: 'Windy' });
+  expect((await repository.loadSnapshot()).runs).toMatchObject([{ ...joined, label: 'Windy' }]);
+  expect(await repository.listSyncConflicts()).toEqual([]);
+});
+
+test('the server hears of a choice that this phone’s earlier words stand behind', async () => {
+  const { repository, planned, conflict, choose } = await openConflict();
+  // The server has both after what other phones sent, of which this phone reads only now.
+  const push = { transactionId: 'push', requestBodyJson: '{}', outboxIds: conflict.pendingCommandIds };
+  await repository.prepareSyncTransaction(push);
+  await repository.confirmSyncTransaction({ ...push, receiptJson: '{}' });
+  const theirs = (label: string) =>
+    conflictOf(
+      repository.applyRemoteProjection(
+        'test_run',
+        { ...planned, label },
+        { canonicalCommandId: createDevelopmentId('outbox') },
+      ),
+    );
+  await choose('keep_local', {}, (await theirs('Windy')).conflict);
+  const { resolutionCommandId } = await choose('accept_remote', {}, (await theirs('Calm')).conflict);
+  expect(await repository.listOutstandingOutbox()).toContainEqual(
+    expect.objectContaining({ id: resolutionCommandId }),
+  );
 });

@@ -165,7 +165,7 @@ export async function hasUnseenCommand(
   const unseen = await handle.first(
     `SELECT 1 FROM ld_outbox AS sent WHERE rowid = (
         SELECT max(rowid) FROM ld_outbox
-          WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered')
+          WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered' AND operation <> 'shown')
       AND NOT EXISTS (SELECT 1 FROM ld_canonical_projection_receipts
         WHERE account_id = sent.account_id AND command_id = sent.id)`,
     [handle.accountId, RECORD_KINDS[name].command.entityType, entityId],
