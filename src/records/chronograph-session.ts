@@ -10,10 +10,13 @@ export interface ChronographEvidenceScope {
   recordFingerprint: string;
 }
 
+/** Where its velocities were read; "csv" is any chronograph without a reader of its own. */
+export type ChronographSource = 'labradar' | 'garmin' | 'csv';
+
 /** What a chronograph measured, as evidence; calculators only change when the user applies it. */
 export interface ChronographSession extends PersonalRecord {
   loadId: string;
-  source?: 'manual' | 'garmin' | 'labradar' | 'csv';
+  source?: ChronographSource | 'manual';
   fileName?: string;
   capturedAt?: string;
   rawVelocitiesFps?: number[];

@@ -1,7 +1,7 @@
 import { textOf } from '../shared/stored-values';
 import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
 import { factNumber } from './catalog/facts';
-import type { ChronographSession } from './chronograph-session';
+import type { ChronographSession, ChronographSource } from './chronograph-session';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact } from './record-types';
 
 /** Where a value of a load comes from, as its badge tells it. */
@@ -102,14 +102,15 @@ function sourceFact(load: PublishedG7Load): PublishedFact | undefined {
   return value !== null && isSameNumber(value, load.publishedBcG7) ? fact : undefined;
 }
 
-const SOURCE_LABELS: ReadonlyMap<unknown, string> = new Map([
-  ['labradar', 'LABRADAR'],
-  ['garmin', 'GARMIN SHOTVIEW'],
-  ['csv', 'CSV IMPORT'],
-]);
+const SOURCE_LABELS: Readonly<Record<ChronographSource, string>> = {
+  labradar: 'LABRADAR',
+  garmin: 'GARMIN SHOTVIEW',
+  csv: 'CSV IMPORT',
+};
+const labelsBySource: ReadonlyMap<unknown, string> = new Map(Object.entries(SOURCE_LABELS));
 
 function sessionLabel({ source, fileName }: ChronographSession): string {
-  const label = SOURCE_LABELS.get(source) ?? 'MANUAL CHRONOGRAPH';
+  const label = labelsBySource.get(source) ?? 'MANUAL CHRONOGRAPH';
   const file = textOf(fileName).trim();
   return file ? `${label} · ${file}` : label;
 }

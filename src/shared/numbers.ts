@@ -26,7 +26,7 @@ export function classifySpeed(mach: number): SpeedClass {
 
 const TYPED_NUMBER = /^[+-]?(?:\d+(?:[.,]\d*)?|[.,]\d+)$/;
 
-/** The number a person typed, with a decimal point or comma; null for anything else, an empty text included. */
+/** Digits with a decimal point or comma, and nothing else: "1 200" is none, which `readTypedNumber` would take for 1200. */
 export function readNumber(typed: string): number | null {
   const text = typed.trim();
   if (!TYPED_NUMBER.test(text)) return null;

@@ -5,6 +5,7 @@ import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import type { DocumentPicker, PickedDocument } from '../../platform/document-picker';
 import type { Files } from '../../platform/files';
+import type { ChronographSource } from '../../records/chronograph-session';
 import { errorText } from '../../shared/error-text';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
@@ -12,7 +13,7 @@ import { nowIso } from '../../shared/times';
 import { type ApparentG7Atmosphere, atmosphereOf, labradarApparentG7Steps } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
-import { type ChronographSource, type ReadExport, readExport, unpackExport } from './read-export';
+import { type ReadExport, readExport, unpackExport } from './read-export';
 
 /** A file that was read and waits for the user's review; nothing of it is stored yet. */
 export interface ChronographImportDraft extends ReadExport {

@@ -1,3 +1,4 @@
+import type { ChronographSource } from '../../records/chronograph-session';
 import { openArchive } from '../../shared/archive';
 import type { InputFile } from '../export-table';
 import type { LabradarImport } from '../labradar/labradar-types';
@@ -6,9 +7,6 @@ import { type ChronographAnalysis, garminShotViewAnalysis, labradarAnalysis } fr
 import { parseGarminShotViewCsv, parseGarminShotViewEntries } from '../shotview/parse-shotview';
 import type { GarminShotViewImport } from '../shotview/shotview-types';
 import { analyseChronographCsv } from '../velocity-csv';
-
-/** What the user says the file comes from; "csv" is any other chronograph. */
-export type ChronographSource = 'labradar' | 'garmin' | 'csv';
 
 export interface ReadExport {
   analysis: ChronographAnalysis;
@@ -28,7 +26,7 @@ export function unpackExport(archive: Uint8Array): InputFile[] {
   return tables.map((entry) => ({ fileName: entry.name, text: entry.text() }));
 }
 
-/** One session. Fails with a sentence when the files are none, or more than one. */
+/** One session, read as the device's that the user named. Fails with a sentence when the files are none, or more than one. */
 export function readExport(
   source: ChronographSource,
   files: readonly InputFile[],

@@ -1,11 +1,11 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
+import type { ChronographSource } from '../../records/chronograph-session';
 import { Button, type ButtonVariant } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
-import type { ChronographSource } from '../import/read-export';
 import { importStyles as styles } from './styles';
 
 interface ImportSource {

@@ -14,15 +14,9 @@ import { notANumber } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
+import { numberReading } from '../editor/inputs';
 import { fieldDoubt, unusualDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
-
-/** Strict, as the worksheets are: "41 5" and "4e1" are no charges. */
-const read = (label: string) => (typed: string) => {
-  const value = readNumber(typed);
-  if (value === null) throw new Error(notANumber(label));
-  return value;
-};
 
 interface QuickNumber extends NumberLimits {
   suffix?: 'gr' | 'mm';
@@ -31,7 +25,7 @@ interface QuickNumber extends NumberLimits {
 }
 
 const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look }: QuickNumber) => ({
-  ...mayBeBlank({ ...numberField(key, label, look), read: read(label) }, null),
+  ...mayBeBlank({ ...numberField(key, label, look), ...numberReading(notANumber(label)) }, null),
   fieldKey,
 });
 

@@ -72,6 +72,10 @@ function fiducials({ widthMm, heightMm }: TargetPageSpec): TargetFiducial[] {
   ];
 }
 
+/**
+ * Photos of sheets that were printed long ago are measured by it, too. Before a mark moves, each template version must keep
+ * a geometry of its own.
+ */
 export function createPrintableTargetGeometry(mode: string, paperSize: string): PrintableTargetGeometry {
   assertPrintableTargetMode(mode);
   const page = getTargetPageSpec(paperSize);
