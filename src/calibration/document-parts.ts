@@ -1,5 +1,5 @@
 import type { DocumentPart } from '../document/document-part';
-import { listPart } from '../document/items/item-part';
+import { listPart, phoneTexts } from '../document/items/item-part';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { withId } from '../document/repair/values';
@@ -36,3 +36,6 @@ export const calibration: DocumentPart<CalibrationLedger> = {
   proof: proveLedger,
   join: ({ local, remote }) => joinCalibrationLedgers(local, remote),
 };
+
+/** What has changed in the records since a calibration, and the shooter calls right. */
+export const confirmedChanges = phoneTexts;

@@ -64,6 +64,7 @@ export interface DocumentParts {
   environmentProvenance: EnvironmentProvenance;
   lastSolution: BallisticSolution | null;
   calibration: CalibrationLedger;
+  confirmedChanges: string[];
   targetPhotoWorkspace: TargetPhotoWorkspace;
   overruledEdits: string[];
 }

@@ -1,6 +1,6 @@
 import { environment, environmentProvenance, lastSolution } from '../ballistics/document-parts';
 import { chatMessages, proposals } from '../cabinet/document-parts';
-import { calibration, dopeRecords } from '../calibration/document-parts';
+import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
 import {
   activeLoadId,
@@ -47,6 +47,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   environmentProvenance,
   lastSolution,
   calibration,
+  confirmedChanges,
   targetPhotoWorkspace,
   overruledEdits,
 };

@@ -1,5 +1,4 @@
 import { ballisticProfileReadiness } from '../ballistics/readiness';
-import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import { baselineCalibrationProfileVersion } from '../calibration/profiles/baseline-profile';
 import {
   calibratedPair,
@@ -46,6 +45,7 @@ const READ_PARTS = [
   'activeLoadId',
   'calibration',
   'chronographSessions',
+  'confirmedChanges',
 ] as const satisfies readonly (keyof LocalData)[];
 
 let remembered: { document: LocalData; context: FiringContext } | undefined;
@@ -74,12 +74,12 @@ function contextOf(document: LocalData): FiringContext {
     activeRifle: rifle,
     activeLoad: load,
     activeLoadProvenance: load && resolveLoadProfileProvenance(load, document.chronographSessions),
-    ...calculatedPair(document.calibration, rifle, load),
+    ...calculatedPair(document, rifle, load),
   };
 }
 
 function calculatedPair(
-  calibration: CalibrationLedger,
+  { calibration, confirmedChanges }: Pick<LocalData, 'calibration' | 'confirmedChanges'>,
   rifle: RifleProfile | undefined,
   load: LoadProfile | undefined,
 ): CalculatedPair {
@@ -87,7 +87,7 @@ function calculatedPair(
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
     const calibrated = calibratedPair(calibration, rifle, load);
-    const { lapsed, doubtful } = calibratedValues(calibration, rifle, load);
+    const { lapsed, doubtful } = calibratedValues(calibration, rifle, load, confirmedChanges);
     return {
       calibratedRifle: calibrated.rifle,
       // Nothing is applied that a blind test hasn't confirmed.

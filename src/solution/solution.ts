@@ -16,6 +16,7 @@ import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets, newSheet } from '../targets/targets';
 import { buildSolutionAnnouncement } from './announcement';
 import { calculateSolution } from './calculate';
+import { checkCalibration } from './calibration-cautions';
 import { conditionsQuestion } from './condition-doubts';
 import { type DialTexts, recommendedDial, recordUsedSolution } from './record-used-solution';
 import { likelySheet } from './sheet-being-shot';
@@ -36,7 +37,7 @@ interface CardState extends Readonly<Record<Openable, boolean>> {
 const AS_CALCULATED: CardState = { conditions: false, details: false, dial: null, isSheetNamed: false };
 
 /** What the solution tab does, and what it remembers while another tab is shown. */
-export function createSolution({ documents, session, platform, subject }: Core) {
+export function createSolution({ documents, session, platform, navigation, subject }: Core) {
   const { speech, timers } = platform;
   const dialogs = dialogsInChosenUnits({ documents, platform });
   const { report } = session;
@@ -123,6 +124,8 @@ export function createSolution({ documents, session, platform, subject }: Core) 
       const ports = { documents, dialogs, report, speakText: speaker.speakText };
       await calculateSolution(ports, { unreadable: unreadable.faults() });
     },
+
+    checkCalibration: () => checkCalibration({ documents, platform, navigation }),
 
     announce: (solution: BallisticSolution) =>
       speaker.speakText(buildSolutionAnnouncement(solution, documents.latest().settings.language)),

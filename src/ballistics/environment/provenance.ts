@@ -169,6 +169,19 @@ export function outdatedEntries({ environment, provenance: { fields } }: TracedE
   });
 }
 
+/** What decides the clicks at long range, and unlike the wind can't be seen. */
+const AIR = ['temperatureC', 'pressureHpa'] as const satisfies readonly SuggestionField[];
+
+/** The air that nobody has found here today: the examples of a new phone, and what was fetched on another day. */
+export function unmeasuredAir({ fields }: EnvironmentProvenance, now = nowIso()) {
+  const ofSource = (source: EnvironmentFieldProvenance['source']) =>
+    AIR.filter((field) => fields[field].source === source);
+  return {
+    examples: ofSource('default'),
+    outdated: ofSource('internet_suggestion').filter((field) => isOfAnotherDay(fields[field].updatedAt, now)),
+  };
+}
+
 /**
  * The part of the wind that a refresh has fetched beside the shooter's own, older entry for the other one.
  * Nobody measured such a wind.

@@ -27,6 +27,8 @@ interface CalibratedValue {
 
 /** A calibrated value that is no longer used, because the record has changed since. */
 export interface LapsedValue {
+  /** What the shooter confirms who changed the record on purpose: another value is another matter. */
+  id: string;
   key: CalculatorKey;
   calibratedValue: unknown;
   recordValue: CalculatorValues[CalculatorKey];
@@ -40,7 +42,15 @@ export interface LapsedValue {
 export interface DoubtfulValue {
   key: CalculatorKey;
   calibratedValue: unknown;
-  changes: readonly { key: CalculatorKey; before: unknown; now: unknown }[];
+  changes: readonly ChangedValue[];
+}
+
+interface ChangedValue {
+  /** What the shooter confirms who knows that the value was true when the calibration was shot. */
+  id: string;
+  key: CalculatorKey;
+  before: unknown;
+  now: unknown;
 }
 
 interface InForce {
@@ -50,42 +60,55 @@ interface InForce {
   doubtful: readonly DoubtfulValue[];
 }
 
-/** What the calibrations of a rifle and load decide about them, as the two records stand now. */
-export function calibratedValues(ledger: CalibrationLedger, rifle: RifleProfile, load: LoadProfile): InForce {
+/**
+ * What the calibrations of a rifle and load decide about them, as the two records stand now. Of changes that were
+ * confirmed there is nothing left to say.
+ */
+export function calibratedValues(
+  ledger: CalibrationLedger,
+  rifle: RifleProfile,
+  load: LoadProfile,
+  confirmedChanges: readonly string[] = [],
+): InForce {
+  const isOpen = ({ id }: { id: string }) => !confirmedChanges.includes(id);
   const recorded = calculatorValuesOf(rifle, load);
   const calibrated: InForce['calibrated'] = {};
   const lapsed: LapsedValue[] = [];
   const latest = latestCalibrations(ledger, rifle.id, load.id);
-  for (const { key, value, insteadOf, shotLoad } of latest) {
+  for (const { key, value, insteadOf, shotLoad, proposalId } of latest) {
     const recordValue = recorded[key];
     const isNewBullet = key === 'bcG7' && !!shotLoad?.bullet && bulletOf(shotLoad) !== bulletOf(load);
     if (!isNewBullet && insteadOf.some((before) => isSameValue(before, recordValue))) calibrated[key] = value;
     else if (!isSameValue(value, recordValue)) {
-      lapsed.push({ key, calibratedValue: value, recordValue, isNewBullet });
+      const id = `${proposalId} ${key} ${recordValue}`;
+      lapsed.push({ id, key, calibratedValue: value, recordValue, isNewBullet });
     }
   }
   const inUse = { ...recorded, ...calibrated };
   const doubtful = latest
     .filter(({ key }) => key in calibrated)
-    .map(({ key, value, foundWith }) => ({
-      key,
-      calibratedValue: value,
-      changes: changesSince(foundWith, inUse).filter((change) => change.key !== key),
+    .map((found) => ({
+      key: found.key,
+      calibratedValue: found.value,
+      changes: changesSince(found, inUse).filter(isOpen),
     }))
     .filter(({ changes }) => changes.length > 0);
-  return { calibrated, lapsed, doubtful };
+  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful };
 }
 
 /** A value that the older ones don't hold is the record's own. */
 function changesSince(
-  older: CalibrationProfileValues,
+  { key: foundKey, foundWith, proposalId }: CalibratedValue,
   inUse: Readonly<Record<CalculatorKey, unknown>>,
-): DoubtfulValue['changes'] {
+): ChangedValue[] {
   return (Object.keys(inUse) as CalculatorKey[])
-    .map((key) => ({ key, before: older[key], now: inUse[key] }))
+    .map((key) => ({ id: `${proposalId} ${key}`, key, before: foundWith[key], now: inUse[key] }))
     .filter(
       ({ key, before, now }) =>
-        (before ?? null) !== null && !isSameValue(before, now) && matters(key, before, now),
+        key !== foundKey &&
+        (before ?? null) !== null &&
+        !isSameValue(before, now) &&
+        matters(key, before, now),
     );
 }
 

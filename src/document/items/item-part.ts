@@ -1,4 +1,6 @@
-import type { AccountPart } from '../document-part';
+import { preferStored } from '../../shared/prefer-stored';
+import { listOf } from '../../shared/stored-values';
+import type { AccountPart, PhonePart } from '../document-part';
 import { joinFields } from '../join/join-fields';
 import { type JoinCopies, joinLists } from '../join/join-lists';
 import { joinRecordCopies } from '../join/record-copies';
@@ -23,3 +25,14 @@ export const fieldwiseListPart = <Item extends PersonalRecord>(
   ),
   edited: withFieldTimes(fields),
 });
+
+/** Texts that only this phone keeps, such as what its user has yet to read. */
+export const phoneTexts: PhonePart<string[]> = {
+  belongsTo: 'phone',
+  empty: () => [],
+  repair: (stored) =>
+    preferStored(
+      stored,
+      listOf(stored).filter((text) => typeof text === 'string'),
+    ),
+};

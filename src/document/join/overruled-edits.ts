@@ -1,18 +1,8 @@
-import { preferStored } from '../../shared/prefer-stored';
-import { listOf } from '../../shared/stored-values';
-import type { PhonePart } from '../document-part';
+import { phoneTexts } from '../items/item-part';
 import type { LocalData } from '../local-data';
 
 /** What gave way to another phone's change, each in a sentence that stays until somebody has read it. */
-export const overruledEdits: PhonePart<string[]> = {
-  belongsTo: 'phone',
-  empty: () => [],
-  repair: (stored) =>
-    preferStored(
-      stored,
-      listOf(stored).filter((sentence) => typeof sentence === 'string'),
-    ),
-};
+export const overruledEdits = phoneTexts;
 
 export const withOverruled = (document: LocalData, sentences: readonly string[]): LocalData =>
   sentences.length > 0

@@ -20,22 +20,15 @@ export interface ProfileDetailValues {
 export interface ActiveProfileBarProps extends ProfileChoice {
   presentation?: 'bar' | 'profile-card';
   detailValues?: ProfileDetailValues;
-  /** What there is to know of the calibrated values since the records have changed. */
-  cautions?: readonly string[];
 }
 
 /** Shows which rifle and load the solution is for, and lets the shooter change the pair. */
-export function ActiveProfileBar({
-  presentation = 'bar',
-  detailValues,
-  cautions = [],
-  ...choice
-}: ActiveProfileBarProps) {
+export function ActiveProfileBar({ presentation = 'bar', detailValues, ...choice }: ActiveProfileBarProps) {
   const { rifles, loads, activeRifleId, activeLoadId } = choice;
   const [chooserOpen, setChooserOpen] = useState(false);
   const rifle = rifles.find(({ id }) => id === activeRifleId);
   const load = loads.find(({ id, rifleId }) => id === activeLoadId && rifleId === activeRifleId);
-  const pair = { rifleName: rifle?.name, loadName: load?.name, cautions };
+  const pair = { rifleName: rifle?.name, loadName: load?.name };
   const openChooser = () => setChooserOpen(true);
   return (
     <>
@@ -52,14 +45,13 @@ export function ActiveProfileBar({
 interface PairProps {
   rifleName?: string;
   loadName?: string;
-  cautions: readonly string[];
   onChange: () => void;
 }
 
 const spokenPair = (rifleName = 'not selected', loadName = 'not selected') =>
   `Active rifle ${rifleName}. Active load ${loadName}.`;
 
-function SlimBar({ rifleName, loadName, cautions, onChange }: PairProps) {
+function SlimBar({ rifleName, loadName, onChange }: PairProps) {
   return (
     <SetupLine
       accessibilityLabel={`Select active rifle and load. ${spokenPair(rifleName, loadName)}`}
@@ -69,7 +61,7 @@ function SlimBar({ rifleName, loadName, cautions, onChange }: PairProps) {
       onPress={onChange}
       rifleName={rifleName}
     >
-      <CalibrationCautions sentences={cautions} onStrong />
+      <CalibrationCautions onStrong />
     </SetupLine>
   );
 }
@@ -77,7 +69,6 @@ function SlimBar({ rifleName, loadName, cautions, onChange }: PairProps) {
 function ProfileCard({
   rifleName,
   loadName,
-  cautions,
   detailValues,
   onChange,
 }: PairProps & { detailValues?: ProfileDetailValues }) {
@@ -97,7 +88,7 @@ function ProfileCard({
         </>
       }
       label={`active firing profile details. ${spokenPair(rifleName, loadName)}`}
-      notice={<CalibrationCautions sentences={cautions} />}
+      notice={<CalibrationCautions />}
       onToggle={() => setDetailsOpen(!detailsOpen)}
       openAction="DETAILS ▼"
     >

@@ -4,7 +4,6 @@ import {
   type AppliedSuggestion,
   ENVIRONMENT_FIELDS,
   type EnvironmentProvenance,
-  mayWindClockMislead,
 } from '../../ballistics/environment/provenance';
 import type { EnvironmentSuggestion } from '../../ballistics/environment/suggestion';
 import {
@@ -62,11 +61,6 @@ export function LastSuggestion(props: LastSuggestionProps) {
         <Text style={disclosureStyles.disclosureAction}>{isOpen ? 'HIDE −' : 'DETAILS +'}</Text>
       </Pressable>
       <MixedConditions style={styles.caution} />
-      {mayWindClockMislead(props.provenance) && (
-        <Text aria-live="polite" style={styles.caution}>
-          The suggested wind clock may not fit your line of fire. Set the azimuth below, then refresh.
-        </Text>
-      )}
       {isOpen && <Details age={age} {...props} />}
     </>
   );

@@ -345,9 +345,30 @@ test('at another range the shooter is told which values are still those of the l
   );
   openTab({ ...PAIR, environment: atTheLast.environment, environmentProvenance: atTheLast.provenance });
   await press('Request location and environment suggestion');
-  const sentence = 'Pressure is still your 1013 hPa of 10 January; the weather says 861 hPa.';
-  expect(screen.getAllByText(sentence)).toHaveLength(2);
-  screen.getByText(/^The suggested wind clock may not fit your line of fire\./);
+  // Above the clicks, and where the weather was fetched.
+  expect(
+    screen.getAllByText(
+      /^The suggested wind clock may not fit your line of fire\. .* Pressure is still your 1013.hPa of 10 January; the weather says 861.hPa\.$/,
+    ),
+  ).toHaveLength(2);
+});
+
+test('clicks for air that nobody has found here today say so', async () => {
+  const { core } = openTab();
+  screen.getByText(/^Not measured yet: 24.°C and 900.hPa\./);
+  await press(/Range conditions/);
+  type('Temperature', '21');
+  screen.getByText(/^Not measured yet: 900.hPa\./);
+  await press('Request location and environment suggestion');
+  expect(screen.queryByText(/Not measured yet/)).toBeNull();
+
+  const fetched = core.documents.latest().environmentProvenance;
+  const pressureHpa = { ...fetched.fields.pressureHpa, updatedAt: '2026-01-10T12:00:00.000Z' };
+  const environmentProvenance = { ...fetched, fields: { ...fetched.fields, pressureHpa } };
+  act(() => core.documents.update((now) => ({ ...now, environmentProvenance })));
+  expect(screen.getAllByText(/Still the weather of 10 January: 861.hPa\./)).toHaveLength(2);
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText("21 °C · 861 hPa · Wind 20 km/h from 3 o'clock");
 });
 
 test('a weather reply that comes after the tab was left changes nothing', async () => {
@@ -370,12 +391,13 @@ test('another rifle becomes active together with its load', async () => {
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('card and profile show the calibrated coefficient, and say when it is in doubt or no longer used', async () => {
+test('a calibrated coefficient that is in doubt or no longer used is told until the shooter calls it right', async () => {
   const ledger = storedLedger();
   const events = ledger.calibrationWorkflowEvents.filter(({ type: step }) => step !== 'reverted');
   const calibration = { ...ledger, calibrationWorkflowEvents: events };
   const rifles = [{ ...exampleRifle, manualClickUnit: 'mil' as const, manualClickValue: 0.1 }];
-  const { core } = openTab({ ...PAIR, rifles, calibration });
+  const { core, shown } = openTab({ ...PAIR, rifles, calibration });
+  const confirm = () => act(() => shown.at(-1)?.buttons?.at(-1)?.onPress?.());
   await press(/Show active firing profile details/);
   screen.getByText('0.290');
   screen.getByText('APPLIED CALIBRATION · RECORD 0.300');
@@ -383,15 +405,23 @@ test('card and profile show the calibrated coefficient, and say when it is in do
   const editLoad = (change: Partial<LoadProfile>) =>
     act(() => core.documents.update((now) => ({ ...now, loads: [{ ...exampleLoad, ...change }] })));
   editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 100 });
-  screen.getByText(
-    'The calibrated G7 BC 0.290 was found with muzzle velocity 2700 fps (now 2600 fps). If the old value was a mistake, revert the calibration or calibrate again.',
-  );
+  await press(/^The calibrated G7 BC 0.290 was found with muzzle velocity 2700.fps \(now 2600.fps\)\./);
+  expect(shown).toMatchObject([
+    { message: expect.stringContaining('revert the calibration or calibrate again') },
+  ]);
+  confirm();
+  // A velocity that is measured on every range day is no new question.
+  editLoad({ muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 80 });
+  expect(screen.queryByText(/^The calibrated/)).toBeNull();
 
   editLoad({ bcG7: 0.31 });
   await press('CALCULATE + ANNOUNCE');
   const sentence =
-    'The solution uses the record’s G7 BC 0.310: the calibrated 0.290 ended when the record was changed.';
-  expect(screen.getAllByText(sentence)).toHaveLength(2);
+    /^The solution uses the record’s G7 BC 0.310: the calibrated 0.290 ended when the record was changed\./;
+  const [besideClicks] = screen.getAllByText(sentence).slice(1);
+  fireEvent.click(besideClicks!);
+  confirm();
+  expect(screen.queryByText(sentence)).toBeNull();
 });
 
 test('says what is missing, and leads there', async () => {

@@ -11,7 +11,7 @@ import { createSolution } from '../solution';
 import { ActiveProfileBar, type ActiveProfileBarProps } from './ActiveProfileBar';
 import type { ConditionsProps } from './ConditionFields';
 import { EnvironmentSuggestionCard } from './EnvironmentSuggestionCard';
-import { calibrationCautions, profileDetailValues } from './profile-texts';
+import { profileDetailValues } from './profile-texts';
 import { RangeConditions, TrajectoryRefinements } from './RangeConditions';
 import { ChooseLoadPrompt, ChooseRiflePrompt } from './SetupPrompts';
 import { StoredSolutionCard } from './StoredSolutionCard';
@@ -77,7 +77,6 @@ export function ActiveProfile({ presentation }: Pick<ActiveProfileBarProps, 'pre
       onCreateRifle={() => openRecords('rifles')}
       onSelectLoad={selectLoad}
       onSelectRifle={selectRifle}
-      cautions={calibrationCautions(context, settings)}
       presentation={presentation}
       rifles={context.visibleRifles}
     />

@@ -6,7 +6,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import type { Timers } from '../../shared/timers';
-import { angleBeside, distanceBeside, windText } from '../../shared/units';
+import { angleBeside, distanceBeside, pressureText, temperatureText, windText } from '../../shared/units';
 import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
@@ -16,7 +16,6 @@ import { assessSolutionFreshness } from '../freshness';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
 import { solutionCardStyles as styles } from './card-styles';
-import { calibrationCautions } from './profile-texts';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { UsedSolution } from './UsedSolution';
@@ -103,7 +102,7 @@ function SavedSolution({
           {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
         </Text>
         <Text style={textStyles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
-        <Text style={textStyles.smallMutedOnDark}>{windUsed(solution, settings)}</Text>
+        <Text style={textStyles.smallMutedOnDark}>{weatherUsed(solution, settings)}</Text>
       </View>
       <View ref={clicks} style={styles.clickGrid}>
         <View style={[styles.clickCardPrimary, !isCurrent && styles.previousClicks]}>
@@ -117,7 +116,7 @@ function SavedSolution({
           <Text style={styles.clickDirection}>{solution.windDirection}</Text>
         </View>
       </View>
-      {isOfActivePair && <CalibrationCautions onStrong sentences={calibrationCautions(context, settings)} />}
+      {isOfActivePair && <CalibrationCautions onStrong />}
       <ObservedDope settings={settings} solution={solution} />
       <SolutionDetails
         isOpen={detailsOpen}
@@ -163,10 +162,11 @@ function SavedSolution({
   );
 }
 
-/** A wind that was heard wrongly, or not at all, shows beside the clicks. */
-function windUsed({ inputs }: BallisticSolution, settings: DocumentSettings): string {
-  const { windSpeedKmh, windFromClock } = inputs.environment;
-  return `Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`;
+/** What was heard wrongly, or is of another range, shows beside the clicks. */
+function weatherUsed({ inputs }: BallisticSolution, settings: DocumentSettings): string {
+  const { temperatureC, pressureHpa, windSpeedKmh, windFromClock } = inputs.environment;
+  const air = `${temperatureText(temperatureC, settings)} · ${pressureText(pressureHpa, settings)}`;
+  return `${air} · Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`;
 }
 
 /** The turret that the clicks were counted for. */

@@ -27,6 +27,7 @@ export const solutionTabStyles = StyleSheet.create({
 
   cardNotice: { ...warningOnLight, paddingHorizontal: 19, paddingVertical: 10 },
   caution: { ...warningOnLight, borderRadius: 10, padding: 12 },
+  cautionAction: { textDecorationLine: 'underline' },
 
   chooser: {
     ...browserSlideIn,
