@@ -111,6 +111,8 @@ export interface LoadProfile extends PersonalRecord {
 /** Written by load development; the records read its recipe and keep the rest as it is. */
 export interface AcceptedLoadOrigin {
   recipe?: Partial<Record<'coal' | 'cbto' | 'jump', RecipeLength | null>>;
+  /** Of the bullet that was tested. Loads from before the app kept it lack it. */
+  bulletWeightGrains?: number;
   [member: string]: unknown;
 }
 

@@ -1,6 +1,10 @@
 import { describe, expect, test } from 'vitest';
 import { getPersonalItem, type PersonalItemKind, personalItemKinds } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { storedBatchFromRecord } from '../../reloading/batch/batch-row';
+import { setManualReloadBatchValue } from '../../reloading/batch/manual-entry';
+import { newBatch } from '../../reloading/testing/batches';
+import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import type { Stored } from '../../shared/stored-values';
 import { fieldsIn } from '../../ui/form/fields';
 import { own, trashed, workspace } from '../testing/workspace';
@@ -59,6 +63,22 @@ test.each<[PersonalItemKind, string[], string]>([
   const numbers = { bulletWeightGrains: '140', barrelLengthMm: '660', twistInches: '8' };
   const entries = { ...numbers, ...Object.fromEntries(keys.map((key) => [key, 'x'])) };
   expect(() => read(kind, entries)).toThrow(`${told} must be a valid number.`);
+});
+
+test.each([
+  ['38', 'Measured: 38 gr.'],
+  ['41.5', undefined],
+  ['', undefined],
+])('beside the charge that a batch was begun with stands what was measured: %j', (measured, hint) => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'basic_summary',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const begun = newBatch({ id: 'reloadBatch', template, powderChargeGrains: 41.5 });
+  const batch = storedBatchFromRecord(setManualReloadBatchValue(begun, 'powder_charge', measured));
+  const form = editForm(workspace({ reloadBatches: [batch] }), own('reloadBatch'), {});
+  const field = fieldsIn(form!.lines).find(({ key }) => key === 'powderChargeGrains');
+  expect(field?.hint).toBe(hint);
 });
 
 test('an optional number left empty is gone from a rifle, and null in a batch', () => {

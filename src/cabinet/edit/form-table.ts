@@ -12,7 +12,10 @@ import {
 } from '../../records/plausible-load';
 import { stringDoubt } from '../../records/plausible-string';
 import { parseTwist } from '../../records/twist';
+import { loadedChargeText } from '../../reloading/batch/charge';
+import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { firstText } from '../../shared/first-text';
+import { remembered } from '../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt, FormOption } from '../../ui/form/fields';
 import {
@@ -90,6 +93,13 @@ const ofLoad = (
   ...field,
   doubt: (value, load) => doubt(numberOr(value, 0), valuesOfLoad(load)),
 });
+
+/** A batch begins with its load's charge, and keeps it whatever its rounds were measured to have. */
+function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | undefined {
+  const batch = normalizeReloadRecordBatch(recordV2);
+  const charge = batch && loadedChargeText(batch);
+  return charge && charge !== textOf(powderChargeGrains) ? `Measured: ${charge} gr.` : undefined;
+}
 
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
 
@@ -247,12 +257,15 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     title: 'Edit reload batch',
     context: LOAD_CONTEXT,
     links: ['loadId'],
-    lines: [
+    lines: remembered((item: Stored) => [
       date('loadedAt', 'Loaded date / time', 'Loaded date'),
       text('lot', 'Lot / batch name'),
       [
         number('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }),
-        number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
+        {
+          ...number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
+          hint: measuredChargeHint(item),
+        },
       ],
       'Cartridge measurements',
       [
@@ -268,7 +281,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
       ],
       NOTES,
-    ],
+    ]),
     note: ({ photoUri, photoMediaId }) =>
       photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,
   },

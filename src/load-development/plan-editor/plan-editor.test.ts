@@ -77,6 +77,21 @@ test('another variable has its own unit, where nothing was entered in the old on
   expect(firstStep(state).testPoints.map(({ unit }) => unit)).toEqual(['mm', 'gr']);
 });
 
+test('a length is none in grains either where the shots or the ladder were entered before', () => {
+  const empty = { ...point, value: null, quantity: null };
+  const state = after(
+    changeStep(step.id, () => ({ testPoints: [empty] })),
+    enterPoint(step.id, point.id, 'shots', '7'),
+    enterProgression(step.id, 'start', '56'),
+    enterProgression(step.id, 'increment', '0.2'),
+    chooseVariable(step.id, 'cbto_mm'),
+  );
+  const typed = enterPoint(step.id, point.id, 'value', '56.5')(state);
+  for (const each of [typed, applyProgression(step.id)(state)]) {
+    expect(firstStep(each).testPoints[0]).toMatchObject({ unit: 'mm', quantity: { unit: 'mm' } });
+  }
+});
+
 test('another strategy asks for other numbers, and forgets what only the old one needed', () => {
   const velocities = ruleInputsOf('velocity_adjacent_window');
   const state = after(

@@ -13,14 +13,12 @@ export function pointControls(
   { pointInputByPointId }: Pick<PlanEditorState, 'pointInputByPointId'>,
   point: DevelopmentTestPoint,
 ): PointControls {
-  const { quantity, value, unit, shotsPlanned } = point;
-  return (
-    pointInputByPointId[point.id] ?? {
-      value: quantity?.enteredText ?? textOf(value),
-      unit: quantity?.unit ?? unit ?? '',
-      shots: String(shotsPlanned),
-    }
-  );
+  const { quantity, value, shotsPlanned } = point;
+  const unit = quantity?.unit ?? point.unit ?? '';
+  const typed = pointInputByPointId[point.id];
+  if (!typed) return { value: quantity?.enteredText ?? textOf(value), unit, shots: String(shotsPlanned) };
+  // Another variable may have given the point another unit since.
+  return typed.unit.trim() === unit ? typed : { ...typed, unit };
 }
 
 const changePoint = (stepId: string, pointId: string, change: Partial<DevelopmentTestPoint>): Edit =>

@@ -67,16 +67,22 @@ export const removeStep =
     );
 
 /** A length that is still to be entered isn't one in grains. What was entered is never converted. */
-export const chooseVariable = (stepId: string, variable: DevelopmentStep['variable']): Edit =>
-  changeStep(stepId, ({ customVariable, testPoints }) => {
+export const chooseVariable =
+  (stepId: string, variable: DevelopmentStep['variable']): Edit =>
+  (state) => {
     const units = progressionUnitOptions(variable);
     const isLeft = ({ value, unit }: DevelopmentTestPoint) => value !== null || !unit || units.includes(unit);
-    return {
+    const ladder = state.progressionByStepId[stepId];
+    const progressionByStepId =
+      !ladder || units.includes(ladder.unit)
+        ? state.progressionByStepId
+        : { ...state.progressionByStepId, [stepId]: { ...ladder, unit: units[0]! } };
+    return changeStep(stepId, ({ customVariable, testPoints }) => ({
       variable,
       customVariable: variable === 'custom' ? customVariable || 'Configuration' : null,
       testPoints: testPoints.map((point) => (isLeft(point) ? point : { ...point, unit: units[0]! })),
-    };
-  });
+    }))({ ...state, progressionByStepId });
+  };
 
 const newPoint = (order: number, like?: DevelopmentTestPoint): DevelopmentTestPoint => ({
   id: createDevelopmentId('test_point'),

@@ -5,7 +5,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { bcText, inGrains, velocityBeside } from '../../shared/units';
-import { bareName } from '../../shared/words';
+import { bareName, listed } from '../../shared/words';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
@@ -235,12 +235,21 @@ function AcceptedRecipe({ load }: { load: LoadProfile }) {
   );
 }
 
-/** Whoever reads "accepted" must not take an edited charge for the one that was tested. */
-function changedSinceAccepted({ acceptedLoadProvenance, powder, powderChargeGrains }: LoadProfile): string {
-  const { powder: tested, powderCharge } = membersOf(acceptedLoadProvenance?.recipe);
-  const { canonicalDecimal, enteredText, unit } = membersOf(powderCharge);
-  const label = textOf(membersOf(tested).label);
-  const isOther = Math.abs(inGrains(Number(canonicalDecimal), textOf(unit)) - powderChargeGrains) > 0.0005;
-  if (!isOther && (!label || bareName(label) === bareName(powder))) return '';
-  return `Not the load that was tested and accepted any more: that had ${textOf(enteredText)} ${textOf(unit)} ${label}.`;
+/** Whoever reads "accepted" must not take an edited recipe for the one that was tested. */
+function changedSinceAccepted(load: LoadProfile): string {
+  const { recipe, bulletWeightGrains: testedWeight } = load.acceptedLoadProvenance ?? {};
+  const tested = membersOf(recipe);
+  const labelOf = (part: 'powder' | 'primer' | 'brass') => textOf(membersOf(tested[part]).label);
+  const isOther = (part: 'powder' | 'primer' | 'brass') =>
+    labelOf(part) !== '' && bareName(labelOf(part)) !== bareName(load[part]);
+  const { canonicalDecimal, enteredText, unit } = membersOf(tested.powderCharge);
+  const grains = inGrains(Number(canonicalDecimal), textOf(unit));
+  const isOtherCharge = Math.abs(grains - load.powderChargeGrains) > 0.0005;
+  const others = [
+    testedWeight && testedWeight !== load.bulletWeightGrains ? `a bullet of ${testedWeight} gr` : '',
+    ...(['primer', 'brass'] as const).map((part) => (isOther(part) ? `${part} ${labelOf(part)}` : '')),
+  ].filter(Boolean);
+  if (!isOtherCharge && !isOther('powder') && others.length === 0) return '';
+  const charge = [enteredText, unit, labelOf('powder')].map(textOf).filter(Boolean).join(' ');
+  return `Not the load that was tested and accepted any more: that had ${listed([charge, ...others])}.`;
 }

@@ -110,23 +110,35 @@ test('what a new rifle lacks is asked for where it is entered', async () => {
 
 const match = { id: 'l1', rifleId: 'r1', name: 'Match', cartridge: '6.5 Creedmoor' } as LoadProfile;
 
-test('an edited charge doesn’t pass for the one that was tested and accepted', () => {
+test.each<[string, Partial<LoadProfile>, string]>([
+  ['charge', { powderChargeGrains: 44 }, '2,69 g N 150'],
+  ['powder', { powder: 'N 140' }, '2,69 g N 150'],
+  ['bullet', { bullet: 'Hunter', bulletWeightGrains: 160 }, '2,69 g N 150 and a bullet of 140 gr'],
+  ['primer', { primer: 'Magnum 215' }, '2,69 g N 150 and primer Large 210'],
+])('another %s doesn’t pass for the one that was tested and accepted', (_, edit, tested) => {
   const recipe = {
     powder: { label: 'N 150' },
+    primer: { label: 'Large 210' },
+    brass: null,
     powderCharge: { canonicalDecimal: '2.69', enteredText: '2,69', unit: 'g' },
   };
   const load = {
     id: 'l1',
     rifleId: 'r1',
     name: 'Match',
-    powder: 'N 150',
+    bulletWeightGrains: 140,
+    powder: 'N-150',
     powderChargeGrains: 2.69 * 15.4323583529,
-    acceptedLoadProvenance: { recipe },
+    primer: 'Large 210',
+    brass: 'Sorted',
+    acceptedLoadProvenance: { recipe, bulletWeightGrains: 140 },
   } as unknown as LoadProfile;
-  const edited = { ...load, id: 'l2', powderChargeGrains: 44 };
-  openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1', loads: [load, edited] });
+  const loads = [load, { ...load, ...edit, id: 'l2' }];
+  openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1', loads });
   expect(screen.getAllByText(/^ACCEPTED TEST RECIPE/)).toHaveLength(2);
-  expect(screen.getAllByText(/accepted any more: that had 2,69 g N 150\.$/)).toHaveLength(1);
+  const [line, ...more] = screen.getAllByText(/^Not the load that was tested and accepted any more/);
+  expect(line!.textContent).toMatch(new RegExp(`: that had ${tested}\\.$`));
+  expect(more).toEqual([]);
 });
 
 test('a load of another chambering doesn’t push out the active one, until it is saved for this rifle', () => {

@@ -52,6 +52,28 @@ test('a depth test leaves the charge to the owner', () => {
   });
 });
 
+test('the charge of a confirmation is the one that was shot, however it was written', () => {
+  const confirmed = (typed: string, unit: string) =>
+    selected(
+      ladder([], {
+        variable: 'custom',
+        customVariable: 'Configuration',
+        kind: 'confirmation',
+        testPoints: ladder(['41', '42']).testPoints.map((point) => ({
+          ...point,
+          value: typed,
+          quantity: quantity(typed, unit, 'custom'),
+        })),
+      }),
+    );
+  for (const test of [confirmed('41.5', 'gr'), confirmed('41.5 gr', '')]) {
+    expect(resolveAcceptedLoad(test).recipe.powderCharge).toEqual(charge('41.5'));
+    expect(() => resolveAcceptedLoad({ ...test, powderCharge: charge('42') })).toThrow(
+      'Powder charge differs from the selected test point.',
+    );
+  }
+});
+
 test('one decision gives one load, and any change to it shows', () => {
   const load = resolveAcceptedLoad(chargeTest);
   expect(resolveAcceptedLoad(chargeTest)).toEqual(load);

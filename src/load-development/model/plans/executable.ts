@@ -2,17 +2,16 @@ import type {
   DevelopmentRevision,
   DevelopmentSafetyAcknowledgement,
   DevelopmentStep,
-  DevelopmentTestPoint,
   SafetyEnvelope,
 } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { canonicalDecimalCompare } from '../values/decimals';
-import { type DevelopmentQuantity, isSameUnit, semanticOf } from '../values/quantity';
+import { type DevelopmentQuantity, isSameUnit } from '../values/quantity';
+import { chargesIn } from './charges';
 import {
   LOAD_DEVELOPMENT_SAFETY_NOTICE_FINGERPRINT,
   LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
 } from './safety-notice';
-import { progressionUnitOptions } from './units';
 
 /** Something that keeps a revision from the loading bench, and what of the plan mends it. */
 export interface Obstacle {
@@ -29,6 +28,7 @@ export function obstaclesOf(
   acknowledgement: DevelopmentSafetyAcknowledgement | null | undefined,
 ): Obstacle[] {
   const { safetyEnvelope, steps } = revision;
+  const { publishedStartCharge, publishedMaxCharge } = safetyEnvelope;
   const obstacles: Obstacle[] = [];
   if (!safetyEnvelope.publishedDataReference.trim()) {
     const message = 'Add the current published load-data reference before marking this plan ready to load.';
@@ -38,44 +38,24 @@ export function obstaclesOf(
     const message = `Accept responsibility notice ${LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION} for this rifle/projectile workspace before loading or printing executable artifacts.`;
     obstacles.push({ at: 'notice', message });
   }
-  const chargeSteps = steps.filter(variesCharge);
-  const { publishedStartCharge, publishedMaxCharge } = safetyEnvelope;
+  const chargeSteps = steps
+    .map((step) => ({ ...step, charges: chargesIn(step, safetyEnvelope) }))
+    .filter(({ variable, charges }) => variable === 'powder_charge_grains' || charges.length > 0);
   const lacksLimits = chargeSteps.length > 0 && !(publishedStartCharge && publishedMaxCharge);
   const limits = lacksLimits
     ? 'Every executable powder-charge workflow needs exact user-entered published start and maximum values.'
     : limitsProblem(safetyEnvelope);
   if (limits) return [...obstacles, { at: 'limits', message: limits }];
-  for (const { name, variable, testPoints } of chargeSteps) {
-    for (const point of testPoints) {
-      if (variable === 'custom' && isOtherMeasure(point)) continue;
-      const { id: pointId, label, quantity } = point;
-      const message =
-        quantity?.semantic === semanticOf(variable)
-          ? chargeProblem(label, quantity, safetyEnvelope)
-          : `${name}: every powder-charge point needs an exact decimal value.`;
-      if (message) return [...obstacles, { at: { pointId }, message }];
+  for (const { name, charges } of chargeSteps) {
+    for (const { point, charge } of charges) {
+      const message = charge
+        ? chargeProblem(point.label, charge, safetyEnvelope)
+        : `${name}: every powder-charge point needs an exact decimal value.`;
+      if (message) return [...obstacles, { at: { pointId: point.id }, message }];
     }
   }
   return obstacles;
 }
-
-const isWeighed = ({ quantity }: DevelopmentTestPoint): boolean =>
-  progressionUnitOptions('powder_charge_grains').some((unit) => isSameUnit(unit, quantity?.unit ?? ''));
-
-/** A length, a temperature or a count. What has no unit, or one that the app doesn't know, may be a charge. */
-export const isOtherMeasure = (point: DevelopmentTestPoint): boolean =>
-  !isWeighed(point) &&
-  progressionUnitOptions('custom').some((unit) => isSameUnit(unit, point.quantity?.unit ?? ''));
-
-/** A confirmation's "Configuration" in grains is a charge, too, and so is a custom step that says so. */
-export const variesCharge = ({ variable, name, customVariable, testPoints }: DevelopmentStep): boolean =>
-  variable === 'powder_charge_grains' ||
-  (variable === 'custom' && saysCharge(`${name} ${customVariable}`) && testPoints.some(isWeighed));
-
-/** "Charge ladder, brass weight sorted" is one; a bullet's weight that is called a configuration isn't. */
-const saysCharge = (text: string): boolean =>
-  /charge|powder/i.test(text) ||
-  (/configuration/i.test(text) && !/\b(bullet|projectile|case|brass) weight/i.test(text));
 
 /** Fails with the first thing that keeps the revision from the loading bench. */
 export function assertRevisionExecutable(...given: Parameters<typeof obstaclesOf>): void {

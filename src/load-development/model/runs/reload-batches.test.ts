@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { DevelopmentBatch } from '../records/run-types';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
 import {
   confirmDevelopmentReloadBatch,
@@ -20,6 +21,15 @@ test.each([
   const batches = createDevelopmentReloadBatches({ revision, run: { ...run, label } });
   expect(batches).toHaveLength(3);
   expect(batches[0]!.batchCode).toBe(code);
+});
+
+test('no two boxes of rounds have one code', () => {
+  const codes = Array.from({ length: 3 }).reduce<DevelopmentBatch[]>(
+    (existing) => [...existing, ...createDevelopmentReloadBatches({ revision, run, existing })],
+    [],
+  );
+  expect(new Set(codes.map(({ batchCode }) => batchCode)).size).toBe(9);
+  expect(codes.at(-1)!.batchCode).toBe('Charge-ladder-run-1-3-P3');
 });
 
 test('each count of loaded rounds is kept', () => {

@@ -12,6 +12,11 @@ export const TEXT_LENGTH = 4000;
 export const NOTES_LENGTH = 10_000;
 export const REASON_LENGTH = 1000;
 export const UNIT_LENGTH = 40;
+export const PROJECTILE_KEY_LENGTH = 200;
+/** Of an accepted load: its name, what it says of a component, and the lot of that. */
+export const LOAD_NAME_LENGTH = 200;
+export const COMPONENT_LENGTH = 500;
+export const LOT_LENGTH = 200;
 
 export function requiredText(value: unknown, label: string, maximumLength = NAME_LENGTH): string {
   const text = textOf(value).trim();

@@ -22,6 +22,7 @@ import {
   componentLines,
   emptyForm,
   NAME,
+  powderQuestion,
   type Selection,
   testedValues,
   twinOf,
@@ -73,17 +74,19 @@ export function AcceptedLoadForm({ selection, acceptedLoads }: AcceptedLoadFormP
     setTried(typed);
     const load = acceptedLoadOf(selection, texts);
     const twin = twinOf(load, acceptedLoads);
-    const isWanted =
-      !twin ||
-      (await isConfirmed(dialogs, {
+    const questions = [
+      powderQuestion(selection, load),
+      twin && {
         title: 'Accept the same load again?',
         message: `“${twin.name}” has the same recipe from the same test point. Another one would stand beside it in your cabinet.`,
         confirm: 'SAVE ANOTHER LOAD',
-      }));
-    if (isWanted) {
-      await bench.acceptedLoads.accept(load, profile);
-      unsaved.keep(name, null);
+      },
+    ];
+    for (const question of questions) {
+      if (question && !(await isConfirmed(dialogs, question))) return '';
     }
+    await bench.acceptedLoads.accept(load, profile);
+    unsaved.keep(name, null);
     return '';
   }
 

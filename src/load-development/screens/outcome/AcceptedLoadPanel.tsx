@@ -30,7 +30,7 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   return (
     <View ref={view}>
       {accepted ? (
-        <AcceptedLoadReceipt analysis={analysis} load={accepted} profile={profile} />
+        <AcceptedLoadReceipt analysis={analysis} load={accepted} place={place} />
       ) : (
         <AcceptedLoadForm acceptedLoads={acceptedLoads} key={decision.candidateId} selection={selection} />
       )}

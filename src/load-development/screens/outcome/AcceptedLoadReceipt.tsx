@@ -12,26 +12,29 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { AcceptedLoad, DevelopmentAnalysis } from '../../model/records/outcome-types';
-import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
+import { assertChargeStillPublished, limitsNotice } from '../../workbench/operations/limits';
+import type { Places } from '../../workbench/place';
 import { useBench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 
 interface AcceptedLoadReceiptProps {
   load: AcceptedLoad;
-  profile: RifleProjectileProfile;
+  place: Places['step'];
   analysis: DevelopmentAnalysis;
 }
 
 /** What was saved, and the way on to a firing solution. */
-export function AcceptedLoadReceipt({ load, profile, analysis }: AcceptedLoadReceiptProps) {
+export function AcceptedLoadReceipt({ load, place, analysis }: AcceptedLoadReceiptProps) {
   const { acceptedLoads } = useBench();
   const inCabinet = useDocument(({ loads }) => cabinetLoadOf(load, loads));
   const { recipe, provenance, loadId, loadVersionId, createdAt } = load;
+  const overruled = limitsNotice(() => assertChargeStillPublished(place, recipe.powderCharge));
   const recipeLine = `${developmentQuantityLabel(recipe.powderCharge)} · ${recipe.powder.label}`;
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
       <LdNotice>{recipeLine}</LdNotice>
+      {overruled && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.muted}>{`Selected ${localTimeText(createdAt)}`}</Text>
       <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />
       {provenance.userInterpretation !== '' && (
@@ -43,7 +46,7 @@ export function AcceptedLoadReceipt({ load, profile, analysis }: AcceptedLoadRec
         // Another phone, or a full one, may have kept it from the cabinet.
         <LdButton
           label="PUT THIS LOAD INTO MY CABINET"
-          onPress={() => acceptedLoads.putInCabinet(load, profile)}
+          onPress={() => acceptedLoads.putInCabinet(load, place.profile)}
           primary
         />
       )}

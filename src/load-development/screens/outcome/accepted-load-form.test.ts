@@ -8,6 +8,7 @@ import {
   acceptedLoadOf,
   emptyForm,
   latestSelection,
+  powderQuestion,
   twinOf,
 } from './accepted-load-form';
 
@@ -45,4 +46,22 @@ test('two loads of one plan never begin with the same name', () => {
   const first = accept(earlier, { charge: '41.8' });
   expect(first.name).toBe('Find the charge · Smallest group');
   expect(accept(later, { charge: '41.9' }, [first]).name).toBe('Find the charge · Smallest group · 56.5 mm');
+});
+
+test.each([
+  ['N 150', null],
+  ['Kestrel N-150', null],
+  ['N 140', 'Is 42.4 gr published for N 140?'],
+])('a charge of %s is asked about where the plan’s limits are for another powder', (powder, title) => {
+  const steps = [ladder(['N 133', powder], { variable: 'powder', kind: 'component_comparison' })];
+  const compared = createReadyPlan(steps);
+  const found = analysisWithCandidate(compared.revision, 'point-2');
+  const choice = {
+    analysis: found,
+    candidateId: 'candidate-1',
+    decision: 'selected_for_confirmation',
+  } as const;
+  const selection = { ...compared, analysis: found, decision: createDevelopmentDecision(choice) };
+  const load = acceptedLoadOf(selection, { ...emptyForm(selection, []), charge: '42.4' });
+  expect(powderQuestion(selection, load)?.title ?? null).toBe(title);
 });

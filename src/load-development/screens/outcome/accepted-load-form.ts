@@ -1,3 +1,4 @@
+import type { Question } from '../../../core/asking';
 import { isSameContent } from '../../../shared/same-content';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
 import { type AcceptedLoadEntry, resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
@@ -5,6 +6,7 @@ import {
   type SelectedRecipeValues,
   selectedAcceptedRecipeValues,
 } from '../../model/accepted-load/tested-recipe';
+import { isSamePowder, limitsText, powderText } from '../../model/plans/published-limits';
 import type {
   AcceptedComponentSource,
   AcceptedLoad,
@@ -176,6 +178,23 @@ export const acceptedLoadOf = (selection: Selection, form: AcceptedLoadForm): Ac
     userInterpretation: form.interpretation,
     comments: form.comments,
   });
+
+/** A step that compares powders leads to loads that the plan's published limits say nothing of. */
+export function powderQuestion({ revision }: Selection, { recipe }: AcceptedLoad): Question | null {
+  const { fixedRecipe, safetyEnvelope } = revision;
+  const { label } = recipe.powder;
+  const isOfPlan =
+    !fixedRecipe.powderName.trim() ||
+    isSamePowder(fixedRecipe, { powderManufacturer: '', powderName: label });
+  if (isOfPlan || !safetyEnvelope.publishedMaxCharge) return null;
+  return {
+    title: `Is ${developmentQuantityLabel(recipe.powderCharge)} published for ${label}?`,
+    message: `The limits of this plan, ${limitsText(safetyEnvelope)}, are for ${powderText(fixedRecipe)}. Every powder has published limits of its own: look them up for ${label}.`,
+    confirm: 'IT IS PUBLISHED',
+    cancel: 'NOT YET',
+    isDestructive: true,
+  };
+}
 
 /** What makes two loads the same at the bench, however their components and charge were typed. */
 const recipeOf = ({ recipe, provenance }: AcceptedLoad) => ({

@@ -6,6 +6,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { developmentResultsExportAvailability } from '../../documents/reports/availability';
 import type { ReportOutputs } from '../../workbench/desks/files/report-outputs';
+import { assertPlanStillPublished, limitsNotice } from '../../workbench/operations/limits';
 import { isAnalysisStale, type Places, runsOfRevision } from '../../workbench/place';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
@@ -69,7 +70,9 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
   const outcome = useOutcome('The document could not be made.');
   const [pressed, setPressed] = useState('');
   const { acknowledgement: safetyAcknowledgement, analysis } = place;
-  const planBlocker = revisionBlocker({ ...place, safetyAcknowledgement });
+  const planBlocker =
+    revisionBlocker({ ...place, safetyAcknowledgement }) ||
+    limitsNotice(() => assertPlanStillPublished(place));
   const { reason: resultsBlocker } = developmentResultsExportAvailability(
     runsOfRevision(place.snapshot, place.revision),
   );

@@ -4,10 +4,11 @@ import { useStore } from 'zustand';
 import { useFormState } from '../../../ui/form/Form';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
-import { LdSection } from '../../../ui/strong/panels';
+import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { batchKey } from '../../run-editor/fields';
+import { assertRunStillPublished, limitsNotice } from '../../workbench/operations/limits';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useTargetsMissing } from '../targets/TargetsMissing';
@@ -37,6 +38,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const openId = chosen === undefined ? nextBatch(batches) : chosen;
   const isWithoutTargets = useTargetsMissing(place);
   const confirmed = batches.filter((batch) => batch.actualRoundsLoaded !== null).length;
+  const overruled = limitsNotice(() => assertRunStillPublished(place));
 
   /** Box after box: the next count can be typed at once. */
   function goOn() {
@@ -47,6 +49,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
 
   return (
     <LdSection eyebrow="PLAN → LOADING BENCH → RANGE" title="Development batches">
+      {overruled && <LdNotice warning>{overruled}</LdNotice>}
       {batches.length === 0 ? (
         <>
           <Text style={common.text}>No loading batches have been created for this run yet.</Text>

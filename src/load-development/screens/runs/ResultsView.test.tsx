@@ -3,13 +3,15 @@ import { test } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
 import { CoreContext } from '../../../core/core-context';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
-import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { charge, createRun, projectile, rifle } from '../../model/testing/plan-fixture';
 import { createReadyBundle } from '../../store/testing/ready-plan';
-import { runRoute } from '../../workbench/route/route';
+import { planRoute, runRoute } from '../../workbench/route/route';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
-test('the point that is typed into says of which run it is', async () => {
+/** The tab, with two planned runs of one revision. */
+async function openRuns() {
   const { core, connection } = await connectedApp();
   const { workbench, stages } = await openedBench(core);
   connection.isLost = true;
@@ -29,11 +31,36 @@ test('the point that is typed into says of which run it is', async () => {
       <LoadDevelopmentTab />
     </CoreContext>,
   );
-  for (const run of [first, second]) {
-    act(() => {
-      workbench.goTo(runRoute(run));
-      stages.showSection('results');
-    });
+  return {
+    workbench,
+    revision: bundle.revision,
+    runs: [first, second] as const,
+    show: (run: DevelopmentRun, section: 'ammunition' | 'results') =>
+      act(() => {
+        workbench.goTo(runRoute(run));
+        stages.showSection(section);
+      }),
+  };
+}
+
+test('the point that is typed into says of which run it is', async () => {
+  const { runs, show } = await openRuns();
+  for (const run of runs) {
+    show(run, 'results');
     within(screen.getByRole('button', { name: /^Hide POINT 1 / })).getByText(run.label);
   }
+});
+
+test('whoever loads a run that was planned above a corrected maximum reads so', async () => {
+  const { workbench, revision, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  await act(async () => {
+    workbench.goTo(planRoute(revision));
+    const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('41.2') };
+    await workbench.do.commitRevision({ safetyEnvelope }, 'The maximum was a slip');
+  });
+  show(runs[0], 'ammunition');
+  screen.getByText('0 of 3 batches confirmed');
+  screen.getByText(/^41\.5 gr exceeds .* By now this plan gives 40 gr to 41\.2 gr \(revision 2\)/);
 });

@@ -18,6 +18,7 @@ import {
 import type { TargetPackEntry } from '../../documents/targets/pack';
 import { untypedMarkSizeMm } from '../../documents/targets/visual-settings';
 import { lastPackOf, type TargetPrints } from '../../workbench/desks/targets/target-prints';
+import { assertRunStillPublished, limitsNotice } from '../../workbench/operations/limits';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
@@ -71,6 +72,7 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
   const outcome = useOutcome('The linked target pack could not be prepared.');
   const { profile, revision, run, snapshot, acknowledgement: safetyAcknowledgement } = place;
   const blocker = revisionBlocker({ ...place, safetyAcknowledgement });
+  const notice = blocker || limitsNotice(() => assertRunStillPublished(place));
   const last = lastPackOf(snapshot.artifacts, run);
   const { density, look, presetSizeMm, typed } = choices;
   const chips = { choices, disabled, onChange: setChoices };
@@ -82,7 +84,7 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
   };
   return (
     <>
-      {blocker !== '' && <LdNotice warning>{blocker}</LdNotice>}
+      {notice !== '' && <LdNotice warning>{notice}</LdNotice>}
       <DensityChips {...chips} />
       <LdChoices
         caption="RETICLE-AWARE PRESET"

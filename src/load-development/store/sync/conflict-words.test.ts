@@ -3,7 +3,7 @@ import { localTimeText } from '../../../shared/times';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
-import { createReadyPlan, createRun, createWorkspace } from '../../model/testing/plan-fixture';
+import { charge, createReadyPlan, createRun, createWorkspace } from '../../model/testing/plan-fixture';
 import { typedShot } from '../../model/testing/shot-fixture';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import { differencesInWords } from './conflict-words';
@@ -61,7 +61,16 @@ test('tells two revisions of a plan apart by what was written when they were sav
     `Recipe and steps: ${fewer} | Another one`,
   ]);
   const finer = { ...revision, id: 'b', changeReason: 'Finer steps' };
-  expect(told('development_plan', here!, there!, [revision, finer])[0]).toContain('| Finer steps · saved');
+  const tellThem = (other: DevelopmentRevision) => told('development_plan', here!, there!, [revision, other]);
+  expect(tellThem(finer)).toEqual([
+    `Recipe and steps: ${fewer} | Finer steps · saved ${localTimeText(createdAt)}`,
+  ]);
+  const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('42') };
+  const fixedRecipe = { ...revision.fixedRecipe, powderName: 'N 140' };
+  expect(tellThem({ ...finer, safetyEnvelope, fixedRecipe }).slice(1)).toEqual([
+    'Powder: Kestrel N 150 | Kestrel N 140',
+    'Published limits: 40 gr to 42.5 gr | 40 gr to 42 gr',
+  ]);
 });
 
 test('tells of each test point what was measured, and how much was added to either version', () => {

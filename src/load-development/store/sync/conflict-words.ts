@@ -3,6 +3,7 @@ import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import { valueAt } from '../../kinds/record-members';
 import { withAllObservations } from '../../model/evidence/run-versions';
+import { limitsText, powderText } from '../../model/plans/published-limits';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
@@ -131,22 +132,37 @@ function lineInWords(path: string, [label, show = entered]: Line, here: object, 
   return { path, label, phone: show(valueAt(here, path)), server: show(valueAt(there, path)) };
 }
 
+/** What nobody may choose unseen, whatever was written when a revision was saved. */
+const REVISION_LINES: readonly [label: string, show: (revision: DevelopmentRevision) => string][] = [
+  ['Powder', ({ fixedRecipe }) => entered(powderText(fixedRecipe))],
+  ['Published limits', ({ safetyEnvelope }) => entered(limitsText(safetyEnvelope))],
+];
+
 /** A plan names its revision by an id: what its owner wrote when saving it tells one from the other. */
 function revisionsInWords(
   line: Line,
   { localPayload, remotePayload }: Versions,
   revisions: readonly DevelopmentRevision[],
-): DifferenceInWords {
+): DifferenceInWords[] {
   const unnamed = lineInWords(REVISION, line, localPayload, remotePayload);
-  const told = (plan: Payload, otherwise: string) => {
-    const revision = revisions.find(({ id }) => id === plan[REVISION]);
-    return revision ? `${revision.changeReason} · saved ${time(revision.createdAt)}` : otherwise;
-  };
-  return {
+  const [here, there] = [localPayload, remotePayload].map((plan) =>
+    revisions.find(({ id }) => id === plan[REVISION]),
+  );
+  const told = ({ changeReason, createdAt }: DevelopmentRevision) =>
+    `${changeReason} · saved ${time(createdAt)}`;
+  const named = {
     ...unnamed,
-    phone: told(localPayload, unnamed.phone),
-    server: told(remotePayload, unnamed.server),
+    phone: here ? told(here) : unnamed.phone,
+    server: there ? told(there) : unnamed.server,
   };
+  if (!here || !there) return [named];
+  const recipe = REVISION_LINES.map(([label, show]) => ({
+    path: `${REVISION}.${label}`,
+    label,
+    phone: show(here),
+    server: show(there),
+  }));
+  return [named, ...recipe.filter(({ phone, server }) => phone !== server)];
 }
 
 /** What has no name here may come from a newer app. */

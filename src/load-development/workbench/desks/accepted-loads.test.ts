@@ -27,7 +27,8 @@ test('an accepted load has the bullet that its workspace was opened for, with wh
     const documents = memoryDocuments({ loads: [...loads] });
     createAcceptedLoads({ documents } as unknown as Core, {} as Workbench).putInCabinet(accepted, profile);
     const load = documents.latest().loads.at(-1)!;
-    expect(load).toMatchObject({ id: accepted.loadId, bullet });
+    const acceptedLoadProvenance = { bulletWeightGrains: projectile.weightGrains };
+    expect(load).toMatchObject({ id: accepted.loadId, bullet, acceptedLoadProvenance });
     expect(knownOfBullet(load, documents.latest().loads).bc).toBe(bc);
   }
 });

@@ -21,7 +21,13 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
       if (projected.outcome === 'identical') return;
       // Under another name it would be another bullet there, without what is known of this one.
       const bullet = loadOfWorkspace(profile, latest)?.bullet || projected.load.bullet;
-      const load = { ...projected.load, bullet };
+      const { acceptedLoadProvenance, bulletWeightGrains } = projected.load;
+      const load = {
+        ...projected.load,
+        bullet,
+        // The recipe names its bullet, and doesn't say what it weighs.
+        acceptedLoadProvenance: { ...acceptedLoadProvenance, bulletWeightGrains },
+      };
       documents.commit((document) => ({
         ...document,
         loads: [...document.loads, load],

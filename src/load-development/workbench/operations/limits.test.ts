@@ -3,8 +3,10 @@ import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { charge } from '../../model/testing/plan-fixture';
+import { requirePlace } from '../place';
 import { planRoute, runRoute } from '../route/route';
 import { phoneWithRun } from '../testing/phone-with-run';
+import { assertPlanStillPublished, limitsNotice } from './limits';
 
 test.each([
   ['in the current revision', 'N150'],
@@ -38,6 +40,9 @@ test.each([
     expect(getState().problem).toContain(`${named} exceeds the user-entered published maximum.`);
     expect(getState().problem).toContain('40 gr to 41.2 gr');
   }
+
+  const toldOfPlan = limitsNotice(() => assertPlanStillPublished(requirePlace('plan', place())));
+  expect(toldOfPlan).toContain('40 gr to 41.2 gr');
 
   goTo(planRoute(current));
   expect(await does.restoreRevision(revision)).toBe(true);

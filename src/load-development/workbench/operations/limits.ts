@@ -1,5 +1,6 @@
+import { errorText } from '../../../shared/error-text';
 import { inGrains } from '../../../shared/units';
-import { isOtherMeasure, variesCharge } from '../../model/plans/executable';
+import { chargesIn } from '../../model/plans/charges';
 import { assertStillPublished, isSamePowder, revisionWithLimits } from '../../model/plans/published-limits';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentQuantity } from '../../model/values/quantity';
@@ -30,11 +31,26 @@ export function assertChargeStillPublished(place: Places['plan'], ...charges: De
   if (latest) assertStillPublished(charges, latest);
 }
 
-/** The same for all that a run loads. */
-export function assertRunStillPublished(place: Places['run']): void {
-  const points = place.step && variesCharge(place.step) ? place.step.testPoints : [];
-  assertChargeStillPublished(
-    place,
-    ...points.flatMap((point) => (isOtherMeasure(point) ? [] : (point.quantity ?? []))),
+/** The same for all that a plan's steps load. */
+export function assertPlanStillPublished(place: Places['plan'], steps = place.revision.steps): void {
+  const latest = limitsFor(place, place.revision);
+  if (!latest) return;
+  const charges = steps.flatMap((step) => chargesIn(step, latest.safetyEnvelope));
+  assertStillPublished(
+    charges.flatMap(({ charge }) => charge ?? []),
+    latest,
   );
+}
+
+export const assertRunStillPublished = (place: Places['run']): void =>
+  assertPlanStillPublished(place, place.step ? [place.step] : []);
+
+/** What one of these checks has to say to whoever looks at rounds or a load from before; empty while all is well. */
+export function limitsNotice(check: () => void): string {
+  try {
+    check();
+    return '';
+  } catch (error) {
+    return errorText(error, 'The published limits of this plan could not be compared.');
+  }
 }

@@ -17,6 +17,7 @@ import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import type { RetainedDocument } from '../../operations/artifacts';
+import { assertPlanStillPublished } from '../../operations/limits';
 import { isAnalysisStale, type Places, runsOfRevision } from '../../place';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
@@ -43,6 +44,7 @@ function recordsAt(place: Place): RevisionRecords & { aiAudit: DevelopmentAiAudi
 
 function planReport(place: Place): DevelopmentReportModel {
   assertRevisionExecutable(place.revision, place.acknowledgement);
+  assertPlanStillPublished(place);
   return createDevelopmentReportModel({ ...recordsAt(place), aiAudit: null, reportKind: 'plan' });
 }
 
