@@ -22,11 +22,11 @@ const setVersion = (database: DatabaseConnection, version: number) =>
 test('makes all tables, each with the columns that its records fill', async () => {
   const database = emptyDatabase();
   await migrateLoadDevelopmentDatabase(database.later);
-  const names = database.all("SELECT name FROM sqlite_schema WHERE type = 'table' AND name LIKE 'ld_%'");
-  expect(names).toHaveLength(26);
+  const made = database.all("SELECT name FROM sqlite_schema WHERE type = 'table'").map(({ name }) => name);
   expect(versionOf(database)).toBe(13);
   for (const name of COLLECTIONS) {
     const { table, columns, versions } = RECORD_KINDS[name];
+    expect(made).toContain(table);
     for (const column of versions?.columns ?? []) expect(columns, table).toHaveProperty(column);
     const parents = referencesOf(name).filter(({ askedBy }) => askedBy === 'row');
     for (const { path } of parents) expect(Object.values(columns), table).toContain(path);

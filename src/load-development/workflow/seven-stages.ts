@@ -1,7 +1,10 @@
 import { immutableDevelopmentSnapshot } from '../model/values/fingerprint';
 import { checkFacts, EVIDENCE_FACTS, PREPARATION_FACTS } from './check-facts';
 
-/** The whole way of a revision, over all its steps. Each stage needs every earlier one. */
+/**
+ * The whole way of a revision, over all its steps. Each stage needs every earlier one. The workbench goes by those of
+ * `stages.ts`.
+ */
 export const LOAD_DEVELOPMENT_WORKFLOW_STAGE_IDS = [
   'PLAN',
   'AMMUNITION',

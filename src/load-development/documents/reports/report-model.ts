@@ -5,7 +5,7 @@ import {
 import type { DevelopmentAiAudit } from '../../model/records/outcome-types';
 import { type Instant, isoTime } from '../../model/values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../../model/values/fingerprint';
-import { type RevisionRecords, runsOfRevision } from './revision-records';
+import { type RevisionRecords, requireRunsOfRevision } from './revision-records';
 
 export const LOAD_DEVELOPMENT_LEGAL_NOTICE = LOAD_DEVELOPMENT_SAFETY_NOTICE;
 
@@ -31,7 +31,7 @@ const INPUTS = 'Report inputs cross a rifle/projectile, plan, or account boundar
 export function createDevelopmentReportModel(entry: ReportEntry): DevelopmentReportModel {
   const { reportKind, profile, plan, revision, analysis = null, aiAudit = null, generatedAt } = entry;
   const given = { profile, plan, revision, runs: entry.runs ?? [], dispositions: entry.dispositions ?? [] };
-  const runs = runsOfRevision(
+  const runs = requireRunsOfRevision(
     { ...given, analysis },
     {
       inputs: INPUTS,

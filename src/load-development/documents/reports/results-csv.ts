@@ -17,7 +17,7 @@ import {
   type ShotRow,
 } from './columns';
 import { reportFileName } from './file-names';
-import { type RevisionRecords, runsOfRevision } from './revision-records';
+import { type RevisionRecords, requireRunsOfRevision } from './revision-records';
 
 export interface DevelopmentResultsCsv {
   readonly text: string;
@@ -152,7 +152,7 @@ const FOREIGN = 'CSV export inputs cross a rifle/projectile or plan boundary.';
 /** All that the runs of a revision recorded, as one table for spreadsheets. What is missing stays empty, never 0. */
 export function createDevelopmentResultsCsv(records: RevisionRecords): DevelopmentResultsCsv {
   const { profile, plan, revision, dispositions, analysis } = records;
-  const runs = runsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
+  const runs = requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
   const points = new Map(analysis?.pointAnalyses.map((point) => [point.testPointId, point]));
   const rows = recordedPoints(runs, dispositions).flatMap(({ run, result, shots, captures }): Row[] => {
     const point = run.stepId === analysis?.stepId ? points.get(result.testPointId) : undefined;

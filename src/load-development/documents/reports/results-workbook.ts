@@ -8,7 +8,7 @@ import { projectileName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { type Columns, recordedPoints } from './columns';
 import { reportFileName } from './file-names';
-import { inOrderOfMaking, type RevisionRecords, runsOfRevision } from './revision-records';
+import { inOrderOfMaking, type RevisionRecords, requireRunsOfRevision } from './revision-records';
 import { checkedSheetNames } from './workbook-check';
 import {
   CAPTURE_COLUMNS,
@@ -58,7 +58,9 @@ export const createDevelopmentResultsXlsx = (records: RevisionRecords): Promise<
 /** All that the runs of a revision recorded, as a workbook. It is opened again before anybody else may have it. */
 export function* resultsWorkbook(records: RevisionRecords): Steps<DevelopmentResultsXlsx> {
   const { plan, revision, analysis } = records;
-  const runs = inOrderOfMaking(runsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN }));
+  const runs = inOrderOfMaking(
+    requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN }),
+  );
   const bytes = yield* workbookSteps({
     title: `${plan.title} results`,
     description: 'Raw and curated shots, metrics, provenance, formulas, n, units and limitations.',

@@ -28,7 +28,7 @@ export interface ScopeRefusals {
 }
 
 /** The runs of the revision. Fails when anything that would stand beside them belongs elsewhere. */
-export function runsOfRevision(records: RevisionRecords, refusals: ScopeRefusals): DevelopmentRun[] {
+export function requireRunsOfRevision(records: RevisionRecords, refusals: ScopeRefusals): DevelopmentRun[] {
   const { profile, plan, revision, dispositions, analysis } = records;
   const workspace = { accountId: profile.accountId, rifleProjectileProfileId: profile.id };
   const inPlan = { ...workspace, planId: plan.id };

@@ -1,5 +1,5 @@
 import type { DevelopmentAnalysisRule } from '../records/plan-types';
-import { positiveInteger } from '../values/field-rules';
+import { typedCount } from '../values/field-rules';
 import { immutableDevelopmentSnapshot } from '../values/fingerprint';
 
 /** The rule of a step whose results the owner judges alone. */
@@ -29,7 +29,7 @@ type Check = (value: unknown, label: string) => number | null;
 const countUpTo =
   (maximum: number): Check =>
   (value, label) =>
-    positiveInteger(value, label, maximum);
+    typedCount(value, label, maximum);
 
 const positiveLimit: Check = (value, label) => {
   if (value === null) return null;

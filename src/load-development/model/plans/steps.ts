@@ -4,8 +4,8 @@ import {
   ID_LENGTH,
   NOTES_LENGTH,
   optionalText,
-  positiveInteger,
   requiredText,
+  typedCount,
   UNIT_LENGTH,
 } from '../values/field-rules';
 import { createCanonicalDevelopmentQuantity } from '../values/quantity';
@@ -46,7 +46,7 @@ function normalizedTestPoints({ testPoints, variable }: DevelopmentStep): Develo
       label: requiredText(point.label || `Point ${order + 1}`, 'Test-point label'),
       quantity: point.quantity ? createCanonicalDevelopmentQuantity({ ...point.quantity, variable }) : null,
       unit: givenText(point.unit, 'Test-point unit', UNIT_LENGTH),
-      shotsPlanned: positiveInteger(point.shotsPlanned, 'Planned shot count', 200),
+      shotsPlanned: typedCount(point.shotsPlanned, 'Planned shot count', 200),
       notes: optionalText(point.notes, NOTES_LENGTH),
     };
   });

@@ -14,7 +14,7 @@ import type {
   GroupMeasurements,
 } from '../records/run-types';
 import { type CreationOptions, type Instant, isoTime } from '../values/creation';
-import { ID_LENGTH, optionalText, positiveInteger, requiredText } from '../values/field-rules';
+import { ID_LENGTH, optionalText, requiredText, typedCount } from '../values/field-rules';
 import { developmentFingerprint } from '../values/fingerprint';
 import { createDevelopmentId } from '../values/ids';
 
@@ -113,7 +113,7 @@ function intendedCounts(
   const counts = Object.fromEntries(
     step.testPoints.map(({ id, label }) => [
       id,
-      positiveInteger(given[id], `Intended sample count for ${label}`, 200),
+      typedCount(given[id], `Intended sample count for ${label}`, 200),
     ]),
   );
   if (membersBeyond(Object.keys(planned), given).length > 0) {

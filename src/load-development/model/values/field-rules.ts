@@ -43,7 +43,7 @@ export function givenText(value: unknown, label: string, maximumLength = NAME_LE
 }
 
 /** A whole number from 1, also when it was typed as text. */
-export function positiveInteger(value: unknown, label: string, maximum = 10_000): number {
+export function typedCount(value: unknown, label: string, maximum = 10_000): number {
   const number = numberValue(value, Number.NaN);
   if (Number.isInteger(number) && number >= 1 && number <= maximum) return number;
   throw new Error(`${label} must be a whole number from 1 to ${maximum}.`);
