@@ -68,7 +68,7 @@ function restore(text: string) {
   return atOnce(wholeSnapshot(workspaces, workspaces, []));
 }
 
-export const cases: BenchCase[] = [1, 10].map((megabytes) => {
+export const cases: BenchCase[] = [1, 10, 50].map((megabytes) => {
   let reply = '';
   return {
     name: `${megabytes} MB of load development restored from the server`,

@@ -1,6 +1,7 @@
 import { membersBeyond } from '../../shared/exact-members';
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { isRecord, numberOrNull, type Stored } from '../../shared/stored-values';
+import { ID_LENGTH, NOTES_LENGTH, UNIT_LENGTH } from '../model/values/field-rules';
 
 // What is asked of everything in the server's history of an account. Each check gives the value as it is used from there
 // on, or fails with a sentence that begins with the given label.
@@ -12,8 +13,8 @@ export const CANONICAL_TIME_PATTERN =
   /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d{1,9})?(?:Z|[+-]\d{2}:\d{2})$/;
 export const CANONICAL_HASH_PATTERN = /^(?:sha256:)?[a-f0-9]{64}$/i;
 
-const LONGEST_TEXT = 10_000;
-const LONGEST_ID = 160;
+/** For texts that the owner may write as long as he likes. */
+export const ANY_LENGTH = Number.POSITIVE_INFINITY;
 const LONGEST_TIME = 80;
 
 export function record(value: unknown, label: string): Stored {
@@ -28,7 +29,7 @@ export function exactKeys(object: object, allowed: readonly string[], label: str
 }
 
 /** Gives the text trimmed. Its length counts as it was sent. */
-export function text(value: unknown, label: string, limit = LONGEST_TEXT): string {
+export function text(value: unknown, label: string, limit = NOTES_LENGTH): string {
   const isText = typeof value === 'string' && value.length <= limit && !value.includes('\0');
   const trimmed = isText ? value.trim() : '';
   if (trimmed) return trimmed;
@@ -36,14 +37,14 @@ export function text(value: unknown, label: string, limit = LONGEST_TEXT): strin
 }
 
 /** Gives the text as it was sent, also a blank one. */
-export function optionalText(value: unknown, label: string, limit = LONGEST_TEXT): string {
+export function optionalText(value: unknown, label: string, limit = NOTES_LENGTH): string {
   if (value === undefined || value === null) return '';
   if (typeof value === 'string' && value.length <= limit && !value.includes('\0')) return value;
   throw new Error(`${label} is invalid.`);
 }
 
 export function uuid(value: unknown, label: string): string {
-  const id = text(value, label, LONGEST_ID).toLowerCase();
+  const id = text(value, label, ID_LENGTH).toLowerCase();
   if (CANONICAL_UUID_PATTERN.test(id)) return id;
   throw new Error(`${label} must be a UUID.`);
 }
@@ -74,7 +75,7 @@ export const sameHash = (a: string, b: string): boolean =>
 /** The number of a measure that must be in this unit: nothing is ever converted. */
 export function canonicalNumber(quantity: unknown, expectedUnit: string, label: string): number {
   const { canonicalUnit, canonicalValue } = record(quantity, label);
-  const unit = text(canonicalUnit, `${label} unit`, 40).toLowerCase();
+  const unit = text(canonicalUnit, `${label} unit`, UNIT_LENGTH).toLowerCase();
   if (unit !== expectedUnit) {
     throw new Error(
       `${label} uses ${unit}; Android restore will not silently convert it to ${expectedUnit}.`,

@@ -1,5 +1,6 @@
 import type { Stored } from '../../shared/stored-values';
 import {
+  ANY_LENGTH,
   CANONICAL_HASH_PATTERN,
   exactKeys,
   optionalText,
@@ -54,6 +55,12 @@ export const optionalTextUpTo =
   (limit: number): Rule =>
   (value, label) =>
     optionalText(value, label, limit);
+
+/** For what is only shown: too long a text is cut, so that it never costs the owner the whole reply. */
+export const cutTo =
+  (limit: number, check: typeof text): Rule =>
+  (value, label) =>
+    check(value, label, ANY_LENGTH).slice(0, limit);
 
 export const fromOne: Rule = (value, label) => positiveInteger(value, label);
 export const fromZero: Rule = (value, label) => positiveInteger(value, label, true);

@@ -1,10 +1,18 @@
 import { expect, test } from 'vitest';
 import { openBarePhone } from '../../../local-server/load-development/testing';
 import { startServerWithOwner } from '../../../local-server/testing';
+import { atOnce } from '../../shared/in-turns';
 import { systemTimers } from '../../shared/timers';
+import { knownProfile } from '../commands/testing/history';
+import { NAME_LENGTH } from '../model/values/field-rules';
 import { syncedPhone } from '../sync/testing/synced-phone';
-import { fetchCanonicalAndroidRestore } from './owner-workspace';
+import {
+  fetchCanonicalAndroidRestore,
+  ownerRestoreOf,
+  prepareCanonicalAndroidSnapshot,
+} from './owner-workspace';
 import { developedPhone } from './testing/developed-phone';
+import { cabinetOf, OWNER, replyOf, sentWhole } from './testing/owner-reply';
 
 test('a new phone gets everything back from the server, and has nothing to tell it', async () => {
   const server = await startServerWithOwner();
@@ -37,4 +45,20 @@ test('a workspace that no phone has told of by itself can be synchronised all th
   const { workspaceProblems, scopes } = await phone.sync();
   expect(workspaceProblems).toEqual({});
   expect([...scopes.values()].map((receipt) => receipt.scope)).toEqual([scope]);
+});
+
+test('a longer calibre than can be entered, as earlier releases sent it, keeps nothing from the owner', () => {
+  const calibre = 'c'.repeat(NAME_LENGTH + 1);
+  const rifle = { ...knownProfile.rifle, calibre };
+  const descriptor = { ...cabinetOf([]).rifle, caliber: calibre };
+  const restoredWith = (sent: ReturnType<typeof sentWhole>) => {
+    const reply = replyOf(cabinetOf(sent, { rifle: descriptor }));
+    const { snapshot, warnings } = atOnce(
+      ownerRestoreOf(atOnce(prepareCanonicalAndroidSnapshot(reply, OWNER)), new Map()),
+    );
+    return [snapshot.profiles.map((profile) => profile.rifle.calibre), warnings];
+  };
+  expect(restoredWith(sentWhole({ profiles: [{ ...knownProfile, rifle }] }))).toEqual([[calibre], []]);
+  // The server's own words are cut to what a workspace can be made of.
+  expect(restoredWith([])).toEqual([[calibre.slice(1)], []]);
 });

@@ -2,12 +2,20 @@ import type { Steps } from '../../shared/in-turns';
 import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import type { CommandScope, SyncCommand } from '../commands/envelope';
-import { iso, isoOrNull, record, text, uuid, uuidOrNull } from '../commands/field-checks';
-import { NAME_LENGTH, NOTES_LENGTH, TEXT_LENGTH } from '../model/values/field-rules';
+import { iso, isoOrNull, optionalText, record, text, uuid, uuidOrNull } from '../commands/field-checks';
+import {
+  ID_LENGTH,
+  LOAD_NAME_LENGTH,
+  NAME_LENGTH,
+  NOTES_LENGTH,
+  PROJECTILE_KEY_LENGTH,
+  TEXT_LENGTH,
+} from '../model/values/field-rules';
 import type { ArtifactReference } from './derived/artifacts';
 import { ForeignDataError, orLeaveOut } from './derived/leave-out';
 import {
   type Around,
+  cutTo,
   fromOne,
   fromZero,
   hash,
@@ -135,12 +143,12 @@ const dimension: Rule = (value, label) => {
   throw new Error('Canonical projectile dimensions must be positive.');
 };
 
-const name = textUpTo(NAME_LENGTH);
-const nameIfAny = optionalTextUpTo(NAME_LENGTH);
+const name = cutTo(NAME_LENGTH, text);
+const nameIfAny = cutTo(NAME_LENGTH, optionalText);
 
 const readRifle = recordOf<Reply>([
   ['id', 'Canonical rifle ID', described('rifleId')],
-  ['clientKey', 'Canonical rifle client key', orNull(name)],
+  ['clientKey', 'Canonical rifle client key', orNull(textUpTo(ID_LENGTH))],
   ['name', 'Canonical rifle name', name],
   ['make', 'Canonical rifle make', nameIfAny],
   ['model', 'Canonical rifle model', nameIfAny],
@@ -149,7 +157,7 @@ const readRifle = recordOf<Reply>([
 
 const readProjectile = recordOf<Reply>([
   ['id', 'Canonical projectile ID', described('projectileDefinitionId')],
-  ['clientKey', 'Canonical projectile client key', orNull(name)],
+  ['clientKey', 'Canonical projectile client key', orNull(textUpTo(PROJECTILE_KEY_LENGTH))],
   ['stableId', 'Canonical projectile stable ID', name],
   ['version', 'Canonical projectile version', fromOne],
   ['versionId', 'Canonical projectile version ID', uuid],
@@ -180,8 +188,8 @@ const readProfile = recordOf([
   ],
   ['rifleSetupVersionId', 'Canonical profile rifle setup version', uuid],
   ['configurationEpochId', 'Canonical profile configuration epoch', uuid],
-  ['name', 'Canonical profile name', textUpTo(TEXT_LENGTH)],
-  ['notes', 'Canonical profile notes', optionalTextUpTo(NOTES_LENGTH)],
+  ['name', 'Canonical profile name', cutTo(TEXT_LENGTH, text)],
+  ['notes', 'Canonical profile notes', cutTo(NOTES_LENGTH, optionalText)],
   ['createdAt', 'Canonical profile creation time', iso],
   ['updatedAt', 'Canonical profile update time', iso],
 ]);
@@ -293,7 +301,7 @@ const readAcceptedLoad = recordOf<Reply>([
     'Canonical accepted load rifle ID',
     inScope('rifleId', 'Canonical accepted load crossed its cabinet rifle.'),
   ],
-  ['name', 'Canonical accepted load name', textUpTo(NAME_LENGTH)],
+  ['name', 'Canonical accepted load name', textUpTo(LOAD_NAME_LENGTH)],
   ['version', 'Canonical accepted load version', fromOne],
   ['recipe', 'Canonical accepted load recipe', record],
   ['source', 'Canonical accepted load source', record],

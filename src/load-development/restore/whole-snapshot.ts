@@ -3,15 +3,24 @@ import { isSameContent } from '../../shared/same-content';
 import { compareText } from '../../shared/text-order';
 import { findIn, isReferenceMet } from '../kinds/find-records';
 import { COLLECTIONS, kindOf } from '../kinds/kinds';
+import { profiles } from '../kinds/plan-kinds';
 import { keyOf, referencesOf } from '../kinds/record-members';
 import { projectileName } from '../model/plans/workspace';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
 import type { MaterializedCabinet } from './materialize-cabinet';
 import { recordsIn } from './record-lists';
 
-/** When somebody last worked in the workspace. */
-const workedAt = ({ workspace: { commands } }: MaterializedCabinet): string =>
-  commands.at(-1)?.occurredAt ?? '';
+/**
+ * When somebody last worked in the workspace. A phone may tell of it long after that, and dates the workspace itself anew
+ * when it meets the server.
+ */
+function workedAt({ workspace: { commands } }: MaterializedCabinet): string {
+  let latest = '';
+  for (const { occurredAt, payload } of commands) {
+    if (occurredAt > latest && payload.entityType !== profiles.pulledAs) latest = occurredAt;
+  }
+  return latest;
+}
 
 /**
  * Two phones could open the same rifle and projectile before they met, and a phone holds them only once. The workspace that
@@ -22,12 +31,10 @@ export function workspacesToRestore(
   warnings: string[],
 ): MaterializedCabinet[] {
   const chosen = new Map<string, MaterializedCabinet>();
-  const filledFirst = [...all].sort(
-    (a, b) =>
-      Number(b.cabinet.plans.size > 0) - Number(a.cabinet.plans.size > 0) ||
-      compareText(workedAt(b), workedAt(a)),
-  );
-  for (const each of filledFirst) {
+  const filledFirst = all
+    .map((each) => ({ each, isFilled: each.cabinet.plans.size > 0, time: workedAt(each) }))
+    .sort((a, b) => Number(b.isFilled) - Number(a.isFilled) || compareText(b.time, a.time));
+  for (const { each } of filledFirst) {
     const { profile, plans } = each.cabinet;
     if (!chosen.has(profile.scopeFingerprint)) chosen.set(profile.scopeFingerprint, each);
     else if (plans.size > 0) {

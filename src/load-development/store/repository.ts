@@ -1,5 +1,7 @@
 import { LOCAL_DATABASE_NAME } from '../../document/storage/document-storage';
 import type { DatabaseConnection, Databases } from '../../platform/database';
+import { inTurns } from '../../shared/in-turns';
+import { systemTimers, type Timers } from '../../shared/timers';
 import { storageTrace, storageTraceAsync, storageTraceObjectId } from '../../shared/trace';
 import type { PortableZipArchive } from '../archive/portable-archive';
 import type { PortableRestorePlan } from '../archive/restore-plan';
@@ -295,9 +297,10 @@ export class SQLiteLoadDevelopmentRepository {
   async restoreCanonicalOwnerSnapshotAtomic(
     snapshot: LoadDevelopmentSnapshot,
     receipts: readonly CanonicalProjectionReceipt[] = [],
+    timers: Timers = systemTimers,
   ): Promise<{ insertedRecordCount: number }> {
     await this.writable();
-    const checked = checkedOwnerSnapshot(this.accountId, snapshot, receipts);
+    const checked = await inTurns(checkedOwnerSnapshot(this.accountId, snapshot, receipts), timers);
     return this.write((transaction) => restoreOwnerSnapshotIn(transaction, checked, receipts));
   }
 

@@ -1,5 +1,6 @@
 import type { AcceptedComponentSource } from '../../model/records/outcome-types';
 import { readDecimal, writeDecimal } from '../../model/values/decimals';
+import { COMPONENT_LENGTH } from '../../model/values/field-rules';
 import { isDevelopmentUuid, stableDevelopmentUuid } from '../../model/values/ids';
 import type { DevelopmentQuantity, DevelopmentVariable } from '../../model/values/quantity';
 import { exactKeys, optionalText, record, text, uuid } from '../field-checks';
@@ -21,21 +22,22 @@ export function sentComponent(component: AcceptedComponentSource) {
 
 export function restoredAcceptedComponent(value: unknown, label: string): AcceptedComponentSource {
   const sent = record(value, label);
+  const words = () => text(sent.label, `${label} label`, COMPONENT_LENGTH);
   if (sent.kind === 'catalog') {
     exactKeys(sent, ['kind', 'catalogId', 'label'], label);
     return {
       kind: 'catalog',
       catalogKey: uuid(sent.catalogId, `${label} catalog ID`),
       catalogVersion: 'canonical-owner-restore-v1',
-      label: text(sent.label, `${label} label`),
+      label: words(),
       manufacturer: null,
       model: null,
     };
   }
   if (sent.kind === 'free_text') {
     exactKeys(sent, ['kind', 'manufacturer', 'label'], label);
-    const manufacturer = optionalText(sent.manufacturer, `${label} manufacturer`);
-    return { kind: 'free_text', label: `${manufacturer} ${text(sent.label, `${label} label`)}`.trim() };
+    const manufacturer = optionalText(sent.manufacturer, `${label} manufacturer`, COMPONENT_LENGTH);
+    return { kind: 'free_text', label: `${manufacturer} ${words()}`.trim() };
   }
   throw new Error(`${label} has an unsupported source kind.`);
 }

@@ -3,11 +3,8 @@ import { EMPTY_FIXED_RECIPE } from '../../model/plans/plans';
 import type { FixedRecipe } from '../../model/records/plan-types';
 import { developmentQuantityNumber } from '../../model/values/quantity';
 import { type QuantityInput, RECIPE_QUANTITIES, RECIPE_TEXTS } from '../../plan-editor/inputs';
-import { optionalText, record } from '../field-checks';
+import { ANY_LENGTH, optionalText, record } from '../field-checks';
 import { localQuantity } from '../quantities';
-
-/** The owner may write of the components as much as he likes. */
-const ANY_LENGTH = Number.POSITIVE_INFINITY;
 
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 

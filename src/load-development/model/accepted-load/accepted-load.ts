@@ -12,6 +12,7 @@ import type {
   RifleProjectileProfile,
 } from '../records/plan-types';
 import { type Instant, isoTime } from '../values/creation';
+import { LOAD_NAME_LENGTH, LOT_LENGTH } from '../values/field-rules';
 import { developmentFingerprint } from '../values/fingerprint';
 import { stableDevelopmentUuid } from '../values/ids';
 import type { DevelopmentQuantity } from '../values/quantity';
@@ -65,7 +66,7 @@ export function resolveAcceptedLoad(entry: AcceptedLoadEntry): AcceptedLoad {
   assertPublishedCharge(powderCharge, revision.safetyEnvelope);
   const acceptedAt = isoTime(entry.acceptedAt ?? decision.createdAt);
   const ids = acceptedLoadStableIds(decision.id);
-  const name = acceptedText(entry.name, 'Accepted load name', 200);
+  const name = acceptedText(entry.name, 'Accepted load name', LOAD_NAME_LENGTH);
   const recipe: AcceptedRecipe = {
     ...components,
     powderCharge,
@@ -162,7 +163,8 @@ function optionalComponent(
   return source ? acceptedComponent(source, name) : null;
 }
 
-const lotId = (entered: string | null | undefined): string | null => acceptedNotes(entered, 200) || null;
+const lotId = (entered: string | null | undefined): string | null =>
+  acceptedNotes(entered, LOT_LENGTH) || null;
 
 const copyOf = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
 

@@ -1,6 +1,7 @@
 import { textOf } from '../../../shared/stored-values';
 import type { AcceptedComponentSource } from '../records/outcome-types';
 import { canonicalDecimalCompare } from '../values/decimals';
+import { COMPONENT_LENGTH, TEXT_LENGTH } from '../values/field-rules';
 import type { DevelopmentVariable } from '../values/quantity';
 import {
   createCanonicalDevelopmentQuantity,
@@ -19,18 +20,16 @@ export function acceptedText(value: unknown, label: string, maximumLength: numbe
 }
 
 /** May be empty. */
-export function acceptedNotes(value: unknown, maximumLength = 4000): string {
+export function acceptedNotes(value: unknown, maximumLength = TEXT_LENGTH): string {
   const text = textOf(value).trim();
   if (text.length > maximumLength) throw new Error('Accepted-load notes are too long.');
   return text;
 }
 
-const COMPONENT_TEXT_LENGTH = 500;
-
 /** `name` is what the component is, such as "Powder". */
 export function acceptedComponent(source: AcceptedComponentSource, name: string): AcceptedComponentSource {
   const required = (value: string, member: string) =>
-    acceptedText(value, `${name} ${member}`, COMPONENT_TEXT_LENGTH);
+    acceptedText(value, `${name} ${member}`, COMPONENT_LENGTH);
   if (source.kind === 'free_text') {
     return { kind: 'free_text', label: required(source.label, 'description') };
   }
@@ -39,8 +38,8 @@ export function acceptedComponent(source: AcceptedComponentSource, name: string)
     catalogKey: required(source.catalogKey, 'catalog key'),
     catalogVersion: required(source.catalogVersion, 'catalog version'),
     label: required(source.label, 'catalog label'),
-    manufacturer: acceptedNotes(source.manufacturer, COMPONENT_TEXT_LENGTH) || null,
-    model: acceptedNotes(source.model, COMPONENT_TEXT_LENGTH) || null,
+    manufacturer: acceptedNotes(source.manufacturer, COMPONENT_LENGTH) || null,
+    model: acceptedNotes(source.model, COMPONENT_LENGTH) || null,
   };
 }
 

@@ -1,12 +1,18 @@
 import { numberOrNull, textOf } from '../../../shared/stored-values';
 import type { DevelopmentProjectile, DevelopmentRifle, RifleProjectileProfile } from '../records/plan-types';
 import { type CreationOptions, isoTime } from '../values/creation';
-import { givenText, ID_LENGTH, NOTES_LENGTH, optionalText, requiredText } from '../values/field-rules';
+import {
+  givenText,
+  ID_LENGTH,
+  NOTES_LENGTH,
+  optionalText,
+  PROJECTILE_KEY_LENGTH,
+  requiredText,
+} from '../values/field-rules';
 import { developmentFingerprint } from '../values/fingerprint';
 import { stableDevelopmentUuid } from '../values/ids';
 
 const ACCOUNT_ID_LENGTH = 200;
-const PROJECTILE_KEY_LENGTH = 200;
 
 /** Members that a rifle or projectile may lack are null or left out. */
 export type RifleEntry = Pick<DevelopmentRifle, 'id' | 'name'> & Partial<DevelopmentRifle>;

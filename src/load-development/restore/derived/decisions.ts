@@ -3,6 +3,7 @@ import { optionalText, uuid, uuidOrNull } from '../../commands/field-checks';
 import { findPlan, placeOf, type ReplayedCabinet } from '../../commands/replayed-cabinet';
 import { firstTime } from '../../commands/times';
 import type { DecisionChoice } from '../../model/records/outcome-types';
+import { TEXT_LENGTH } from '../../model/values/field-rules';
 
 function choiceOf({ status, decision }: Stored, candidateId: string | null): DecisionChoice {
   if (!candidateId) return 'no_candidate_selected';
@@ -29,7 +30,7 @@ export function restoreDecision(payload: Stored, cabinet: ReplayedCabinet): void
     analysisRunId: analysis.id,
     candidateId,
     decision: choiceOf(payload, candidateId),
-    note: optionalText(payload.rationale, 'Canonical decision rationale'),
+    note: optionalText(payload.rationale, 'Canonical decision rationale', TEXT_LENGTH),
     createdAt: firstTime(textOf(payload.createdAt)),
   });
 }

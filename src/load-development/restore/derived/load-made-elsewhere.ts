@@ -6,6 +6,7 @@ import {
 import { placeOf, type ReplayedCabinet } from '../../commands/replayed-cabinet';
 import { selectedAcceptedTestPoint } from '../../model/accepted-load/tested-recipe';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
+import { LOT_LENGTH, TEXT_LENGTH } from '../../model/values/field-rules';
 import { developmentFingerprint } from '../../model/values/fingerprint';
 import type { DevelopmentVariable } from '../../model/values/quantity';
 import type { Lineage, SentLoad } from './sent-load';
@@ -43,7 +44,8 @@ export function loadMadeElsewhere(
 ): AcceptedLoad {
   exactKeys(recipe, RECIPE, `${label} recipe`);
   exactKeys(source, SOURCE, `${label} source`);
-  const lot = (id: unknown, name: string) => (id === null ? null : text(id, `${label} ${name} lot`));
+  const lot = (id: unknown, name: string) =>
+    id === null ? null : text(id, `${label} ${name} lot`, LOT_LENGTH);
   const quantity = (sent: unknown, variable: DevelopmentVariable, name: string) =>
     sent === null ? null : restoredAcceptedQuantity(sent, variable, `${label} ${name}`);
   const point = selectedAcceptedTestPoint(analysis, revision, decision.candidateId);
@@ -63,7 +65,7 @@ export function loadMadeElsewhere(
       coal: quantity(recipe.coal, 'coal_mm', 'COAL'),
       cbto: quantity(recipe.cbto, 'cbto_mm', 'CBTO'),
       jump: quantity(recipe.jump, 'jump_thousandths_in', 'jump'),
-      notes: optionalText(load.notes, `${label} notes`),
+      notes: optionalText(load.notes, `${label} notes`, TEXT_LENGTH),
       fixedRecipeSnapshot: revision.fixedRecipe,
     },
     provenance: {
@@ -75,8 +77,8 @@ export function loadMadeElsewhere(
       analysisFingerprint: analysis.analysisFingerprint,
       decisionId: decision.id,
       candidateId: decision.candidateId,
-      userInterpretation: optionalText(source.userInterpretation, `${label} interpretation`),
-      comments: optionalText(source.comments, `${label} comments`),
+      userInterpretation: optionalText(source.userInterpretation, `${label} interpretation`, TEXT_LENGTH),
+      comments: optionalText(source.comments, `${label} comments`, TEXT_LENGTH),
       acceptedAt: heading.createdAt,
       testPointId: point?.id ?? null,
       testPointSnapshot: point,

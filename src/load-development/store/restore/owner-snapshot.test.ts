@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { systemTimers } from '../../../shared/timers';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { fingerprinted } from '../../model/values/fingerprint';
@@ -42,6 +43,17 @@ test('fills an empty phone with the whole account, and sends nothing back', asyn
   await expect(repository.restoreCanonicalOwnerSnapshotAtomic(whole)).rejects.toThrow(
     'Canonical owner bootstrap is only available before this device has local rifle/projectile workspaces.',
   );
+});
+
+test('the screen moves while years of records are looked at', async () => {
+  const { repository } = await openEmpty();
+  let now = 0;
+  // Every look at the clock finds that the screen has stood still long enough.
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 100));
+  onTestFinished(() => clock.mockRestore());
+  const after = vi.fn(systemTimers.after);
+  await repository.restoreCanonicalOwnerSnapshotAtomic(whole, [receipt], { after });
+  expect(after.mock.calls.length).toBeGreaterThan(Object.values(whole).flat().length);
 });
 
 test('an account of which only templates are here can still be restored', async () => {

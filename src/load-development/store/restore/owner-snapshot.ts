@@ -1,3 +1,4 @@
+import type { Steps } from '../../../shared/in-turns';
 import { nowIso } from '../../../shared/times';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
 import { keyOf, referencesOf, valueAt } from '../../kinds/record-members';
@@ -18,21 +19,27 @@ import { restoreRecords } from './restore-records';
 
 // A whole account, as the server keeps it, on a phone that has no workspace yet.
 
-/** Fails unless everything is the account's own and refers only to what is there too. Gives what is to be stored. */
-export function checkedOwnerSnapshot(
+/**
+ * Fails unless everything is the account's own and refers only to what is there too. Gives what is to be stored. Years of
+ * records take a phone long, so it goes step by step.
+ */
+export function* checkedOwnerSnapshot(
   accountId: string,
   snapshot: LoadDevelopmentSnapshot,
   receipts: readonly CanonicalProjectionReceipt[],
-): LoadDevelopmentSnapshot {
-  assertReceipts(accountId, receipts);
+): Steps<LoadDevelopmentSnapshot> {
+  yield* assertReceipts(accountId, receipts);
   assertOwned(accountId, snapshot);
-  const whole = { ...snapshot, runs: completeRuns(snapshot) };
-  assertComplete(whole);
-  for (const load of snapshot.acceptedLoads ?? []) assertAcceptedLoadUnchanged(load);
+  const whole = { ...snapshot, runs: yield* completeRuns(snapshot) };
+  yield* assertComplete(whole);
+  for (const load of snapshot.acceptedLoads ?? []) {
+    assertAcceptedLoadUnchanged(load);
+    yield;
+  }
   return whole;
 }
 
-function assertReceipts(accountId: string, receipts: readonly CanonicalProjectionReceipt[]): void {
+function* assertReceipts(accountId: string, receipts: readonly CanonicalProjectionReceipt[]): Steps<void> {
   const commandIds = new Set<string>();
   for (const receipt of receipts) {
     validateCanonicalProjectionReceipt(receipt, accountId);
@@ -40,6 +47,7 @@ function assertReceipts(accountId: string, receipts: readonly CanonicalProjectio
       throw new Error('Canonical owner restore repeated a projection receipt command ID.');
     }
     commandIds.add(receipt.commandId);
+    yield;
   }
 }
 
@@ -66,10 +74,10 @@ function assertOwned(accountId: string, snapshot: LoadDevelopmentSnapshot): void
 }
 
 /** The runs with the shots that only their projections know. */
-function completeRuns({
+function* completeRuns({
   runs,
   evidenceProjections,
-}: LoadDevelopmentSnapshot): LoadDevelopmentSnapshot['runs'] {
+}: LoadDevelopmentSnapshot): Steps<LoadDevelopmentSnapshot['runs']> {
   const runById = new Map(runs.map((run) => [run.id, run]));
   const projectionByRun = new Map(evidenceProjections.map((projection) => [projection.runId, projection]));
   for (const projection of evidenceProjections) {
@@ -78,27 +86,32 @@ function completeRuns({
       scope: 'Canonical owner restore contained an out-of-scope evidence projection event.',
       events: 'Canonical owner restore contained a malformed evidence projection event.',
     });
+    yield;
   }
-  return runs.map((run) => {
+  const complete = [];
+  for (const run of runs) {
     const projection = projectionByRun.get(run.id);
-    return projection ? hydrateDevelopmentRunFromEvidenceProjection(run, projection) : run;
-  });
+    complete.push(projection ? hydrateDevelopmentRunFromEvidenceProjection(run, projection) : run);
+    yield;
+  }
+  return complete;
 }
 
-function assertComplete(snapshot: LoadDevelopmentSnapshot): void {
+function* assertComplete(snapshot: LoadDevelopmentSnapshot): Steps<void> {
   const ids = new Map(
     COLLECTIONS.map((name) => [name, new Set(snapshot[name]?.map((record) => keyOf(name, record)))]),
   );
   for (const name of COLLECTIONS) {
     const references = referencesOf(name).filter(({ askedBy }) => askedBy !== 'archive');
-    const isComplete = snapshot[name]?.every((record) =>
-      references.every(({ path, to, isOptional }) => {
+    for (const record of snapshot[name] ?? []) {
+      const isComplete = references.every(({ path, to, isOptional }) => {
         const id = valueAt(record, path);
         return id === null ? isOptional : ids.get(to)!.has(String(id));
-      }),
-    );
-    if (isComplete === false) {
-      throw new Error('Canonical owner restore contains a crossed or incomplete local dependency graph.');
+      });
+      if (!isComplete) {
+        throw new Error('Canonical owner restore contains a crossed or incomplete local dependency graph.');
+      }
+      yield;
     }
   }
 }

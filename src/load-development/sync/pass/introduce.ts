@@ -4,6 +4,7 @@ import { ServerRequestError } from '../../../shared/server-request';
 import { nowIso } from '../../../shared/times';
 import type { CabinetBootstrapReply } from '../../commands/envelope';
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
+import { givenText } from '../../model/values/field-rules';
 import { introduceWorkspace, requireNullableProjectileDiameterCapability } from '../cabinet-scopes';
 import type { UnifiedSyncOptions } from './options';
 
@@ -20,7 +21,7 @@ async function withChambering(
   profile: RifleProjectileProfile,
   { repository, chamberingOf }: Host,
 ): Promise<RifleProjectileProfile> {
-  const calibre = profile.rifle.calibre || chamberingOf?.(profile.rifle.id);
+  const calibre = profile.rifle.calibre || givenText(chamberingOf?.(profile.rifle.id)?.trim(), 'Calibre');
   if (!calibre || calibre === profile.rifle.calibre) return profile;
   const complete = { ...profile, rifle: { ...profile.rifle, calibre }, updatedAt: nowIso() };
   await repository.saveProfile(complete);

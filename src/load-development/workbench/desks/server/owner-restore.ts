@@ -81,7 +81,7 @@ export function createOwnerRestore({ workbench, connection, timers, ...ports }: 
     if (!isEmpty()) return;
     if (profiles.length + templates.length > 0) {
       tell('Saving your records');
-      await workbench.repository().restoreCanonicalOwnerSnapshotAtomic(snapshot, receipts);
+      await workbench.repository().restoreCanonicalOwnerSnapshotAtomic(snapshot, receipts, timers);
       await workbench.refresh();
       const { plans, runs } = snapshot;
       const outcome = `Your load development is here again · plans: ${plans.length} · runs: ${runs.length}`;
