@@ -4,6 +4,7 @@ import { createDevelopmentSyncState } from '../account/development-session/sync-
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { createAppPaper } from '../paper/paper';
+import { knownCaliber } from '../records/repair/rifle';
 import { createAcceptedLoads } from './workbench/desks/accepted-loads';
 import { createAttachments } from './workbench/desks/files/attachments';
 import { createIntakeDesk } from './workbench/desks/files/intake-desk';
@@ -40,7 +41,10 @@ function openBench(core: Core, ownerUserId: string) {
     connection,
     isOnline,
     told: core.subject(createDevelopmentSyncState),
-    chamberingOf: (rifleId) => core.documents.latest().rifles.find(({ id }) => id === rifleId)?.caliber,
+    chamberingOf: (rifleId) => {
+      const rifle = core.documents.latest().rifles.find(({ id }) => id === rifleId);
+      return rifle && knownCaliber(rifle);
+    },
   });
   const communityTemplates = createCommunityTemplates({ workbench, sync, connection });
   const planEditors = createPlanEditors(workbench, platform.dialogs);

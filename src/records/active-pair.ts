@@ -3,7 +3,7 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { assessLoadRifleCompatibility } from './chambering';
 import type { LoadProfile, RifleProfile } from './record-types';
-import { UNKNOWN_CALIBER } from './repair/rifle';
+import { knownCaliber } from './repair/rifle';
 
 export function activeRifle({ rifles, activeRifleId }: LocalData): RifleProfile | undefined {
   const rifle = rifles.find(({ id }) => id === activeRifleId);
@@ -31,7 +31,7 @@ interface Misfit extends Notice {
 export function misfitNotice(rifle: RifleProfile, load: LoadProfile): Misfit | undefined {
   const { compatible, candidateChambering, warnings } = assessLoadRifleCompatibility(rifle, load);
   if (compatible) return undefined;
-  if (rifle.caliber === UNKNOWN_CALIBER) {
+  if (knownCaliber(rifle) === null) {
     return {
       recordTab: 'rifles',
       title: `${rifle.name} has no caliber yet`,

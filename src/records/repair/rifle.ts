@@ -7,7 +7,11 @@ import { catalogScopeAdjustment } from '../scope-click';
 import { normalParts } from './catalog-references';
 
 /** What a rifle says that was stored without one. */
-export const UNKNOWN_CALIBER = 'Unknown caliber';
+const UNKNOWN_CALIBER = 'Unknown caliber';
+
+/** Null until somebody enters it. */
+export const knownCaliber = ({ caliber }: Pick<RifleProfile, 'caliber'>): string | null =>
+  caliber === UNKNOWN_CALIBER ? null : caliber || null;
 
 /** 25.4 as a fraction: 24 inches are 609.6 mm, not 609.5999999999999. */
 const mmOfInches = (inches: number): number => (inches * 254) / 10;

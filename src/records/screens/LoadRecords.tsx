@@ -240,8 +240,11 @@ function changedSinceAccepted(load: LoadProfile): string {
   const { recipe, bulletWeightGrains: testedWeight } = load.acceptedLoadProvenance ?? {};
   const tested = membersOf(recipe);
   const labelOf = (part: 'powder' | 'primer' | 'brass') => textOf(membersOf(tested[part]).label);
-  const isOther = (part: 'powder' | 'primer' | 'brass') =>
-    labelOf(part) !== '' && bareName(labelOf(part)) !== bareName(load[part]);
+  const isOther = (part: 'powder' | 'primer' | 'brass') => {
+    const [before, now] = [labelOf(part), load[part]].map(bareName) as [string, string];
+    // Brass that was fired once more is the same brass.
+    return before !== '' && (part === 'brass' ? !now.startsWith(before) : now !== before);
+  };
   const { canonicalDecimal, enteredText, unit } = membersOf(tested.powderCharge);
   const grains = inGrains(Number(canonicalDecimal), textOf(unit));
   const isOtherCharge = Math.abs(grains - load.powderChargeGrains) > 0.0005;

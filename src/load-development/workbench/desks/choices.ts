@@ -2,6 +2,7 @@ import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { assessLoadRifleCompatibility } from '../../../records/chambering';
 import type { LoadProfile } from '../../../records/record-types';
+import { knownCaliber } from '../../../records/repair/rifle';
 import type {
   DevelopmentProjectile,
   DevelopmentRifle,
@@ -16,7 +17,7 @@ export const developmentRifles = ({ rifles }: LocalData): DevelopmentRifle[] =>
   rifles.filter(isPersonalItemVisible).map((rifle) => ({
     id: rifle.id,
     name: rifle.name,
-    calibre: rifle.caliber || null,
+    calibre: knownCaliber(rifle),
     barrelId: attachedTo(rifle, 'barrel') ?? rifle.catalogReferences?.barrel?.researchKey ?? null,
     barrelRoundCount: null,
   }));
