@@ -66,20 +66,24 @@ test.each<[PersonalItemKind, string[], string]>([
 });
 
 test.each([
-  ['38', 'Measured: 38 gr.'],
-  ['41.5', undefined],
-  ['', undefined],
-])('beside the charge that a batch was begun with stands what was measured: %j', (measured, hint) => {
-  const template = createReloadWorksheetTemplate({
-    layout: 'basic_summary',
-    builtInFieldKeys: ['powder_charge'],
-  });
-  const begun = newBatch({ id: 'reloadBatch', template, powderChargeGrains: 41.5 });
-  const batch = storedBatchFromRecord(setManualReloadBatchValue(begun, 'powder_charge', measured));
-  const form = editForm(workspace({ reloadBatches: [batch] }), own('reloadBatch'), {});
-  const field = fieldsIn(form!.lines).find(({ key }) => key === 'powderChargeGrains');
-  expect(field?.hint).toBe(hint);
-});
+  [41.5, '38', 'Measured: 38 gr.'],
+  [41.5, '41.5', undefined],
+  [41.513043969301, '41.513', undefined],
+  [41.513043969301, '', undefined],
+])(
+  'beside the charge of %d gr that a batch was begun with stands what was measured: %j',
+  (powderChargeGrains, measured, hint) => {
+    const template = createReloadWorksheetTemplate({
+      layout: 'basic_summary',
+      builtInFieldKeys: ['powder_charge'],
+    });
+    const begun = newBatch({ id: 'reloadBatch', template, powderChargeGrains });
+    const batch = storedBatchFromRecord(setManualReloadBatchValue(begun, 'powder_charge', measured));
+    const form = editForm(workspace({ reloadBatches: [batch] }), own('reloadBatch'), {});
+    const field = fieldsIn(form!.lines).find(({ key }) => key === 'powderChargeGrains');
+    expect(field?.hint).toBe(hint);
+  },
+);
 
 test('an optional number left empty is gone from a rifle, and null in a batch', () => {
   const batch = { id: 'reloadBatch', rounds: 50, powderChargeGrains: 41.5, coalMm: 71 };

@@ -15,6 +15,7 @@ import { parseTwist } from '../../records/twist';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { firstText } from '../../shared/first-text';
+import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt, FormOption } from '../../ui/form/fields';
@@ -97,8 +98,10 @@ const ofLoad = (
 /** A batch begins with its load's charge, and keeps it whatever its rounds were measured to have. */
 function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | undefined {
   const batch = normalizeReloadRecordBatch(recordV2);
-  const charge = batch && loadedChargeText(batch);
-  return charge && charge !== textOf(powderChargeGrains) ? `Measured: ${charge} gr.` : undefined;
+  const measured = batch && loadedChargeText({ ...batch, powderChargeGrains: null });
+  // A load that was weighed in grams has more digits than its rounds.
+  const begun = String(roundTo(numberOr(powderChargeGrains, 0), 3));
+  return measured && measured !== begun ? `Measured: ${measured} gr.` : undefined;
 }
 
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';

@@ -66,12 +66,17 @@ test('the charge of a confirmation is the one that was shot, however it was writ
         })),
       }),
     );
-  for (const test of [confirmed('41.5', 'gr'), confirmed('41.5 gr', '')]) {
+  const written = ['41.5 gr', '41.5gr N 150, 71.2 mm'].map((typed) => confirmed(typed, ''));
+  for (const test of [confirmed('41.5', 'gr'), ...written]) {
     expect(resolveAcceptedLoad(test).recipe.powderCharge).toEqual(charge('41.5'));
     expect(() => resolveAcceptedLoad({ ...test, powderCharge: charge('42') })).toThrow(
       'Powder charge differs from the selected test point.',
     );
   }
+  const ofBullet = confirmed('Match 140 gr', '');
+  expect(resolveAcceptedLoad({ ...ofBullet, powderCharge: charge('41.5') }).recipe.powderCharge).toEqual(
+    charge('41.5'),
+  );
 });
 
 test('one decision gives one load, and any change to it shows', () => {

@@ -39,19 +39,21 @@ export function obstaclesOf(
     obstacles.push({ at: 'notice', message });
   }
   const chargeSteps = steps
-    .map((step) => ({ ...step, charges: chargesIn(step, safetyEnvelope) }))
+    .map((step) => ({ ...step, charges: chargesIn(step, publishedMaxCharge) }))
     .filter(({ variable, charges }) => variable === 'powder_charge_grains' || charges.length > 0);
   const lacksLimits = chargeSteps.length > 0 && !(publishedStartCharge && publishedMaxCharge);
   const limits = lacksLimits
     ? 'Every executable powder-charge workflow needs exact user-entered published start and maximum values.'
     : limitsProblem(safetyEnvelope);
   if (limits) return [...obstacles, { at: 'limits', message: limits }];
-  for (const { name, charges } of chargeSteps) {
+  for (const { name, variable, charges } of chargeSteps) {
+    const wayOut =
+      variable === 'custom' ? ' If it is no powder charge, say in “Custom variable” what it is.' : '';
     for (const { point, charge } of charges) {
       const message = charge
         ? chargeProblem(point.label, charge, safetyEnvelope)
         : `${name}: every powder-charge point needs an exact decimal value.`;
-      if (message) return [...obstacles, { at: { pointId: point.id }, message }];
+      if (message) return [...obstacles, { at: { pointId: point.id }, message: message + wayOut }];
     }
   }
   return obstacles;

@@ -30,6 +30,9 @@ test('no two boxes of rounds have one code', () => {
   );
   expect(new Set(codes.map(({ batchCode }) => batchCode)).size).toBe(9);
   expect(codes.at(-1)!.batchCode).toBe('Charge-ladder-run-1-3-P3');
+  const labelled = (label: string, existing?: DevelopmentBatch[]) =>
+    createDevelopmentReloadBatches({ revision, run: { ...run, label }, existing });
+  expect(labelled('Charge', labelled('Charge primers'))[0]!.batchCode).toBe('Charge-P1');
 });
 
 test('each count of loaded rounds is kept', () => {

@@ -61,8 +61,9 @@ export function batchesOfRun(batches: readonly DevelopmentBatch[], run: Developm
 function codePrefix({ label }: DevelopmentRun, existing: readonly DevelopmentBatch[] = []): string {
   const code = label.replace(/[^a-z0-9]+/gi, '-').replace(/^-|-$/g, '');
   const first = code.slice(0, 36) || 'RUN';
+  const taken = new Set(existing.map(({ batchCode }) => batchCode.replace(/-P\d+$/, '')));
   let prefix = first;
-  for (let count = 2; existing.some(({ batchCode }) => batchCode.startsWith(`${prefix}-P`)); count += 1) {
+  for (let count = 2; taken.has(prefix); count += 1) {
     prefix = `${first}-${count}`;
   }
   return prefix;

@@ -34,7 +34,7 @@ export function AcceptedLoadReceipt({ load, place, analysis }: AcceptedLoadRecei
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
       <LdNotice>{recipeLine}</LdNotice>
-      {overruled && <LdNotice warning>{overruled}</LdNotice>}
+      {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.muted}>{`Selected ${localTimeText(createdAt)}`}</Text>
       <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />
       {provenance.userInterpretation !== '' && (

@@ -49,12 +49,15 @@ test('two loads of one plan never begin with the same name', () => {
 });
 
 test.each([
-  ['N 150', null],
-  ['Kestrel N-150', null],
-  ['N 140', 'Is 42.4 gr published for N 140?'],
-])('a charge of %s is asked about where the plan’s limits are for another powder', (powder, title) => {
+  ['N 150', 'N 150', null],
+  ['Kestrel N-150', 'N 150', null],
+  ['N 140', 'N 150', 'Is 42.4 gr published for N 140?'],
+  ['N 140', '', 'Is 42.4 gr published for N 140?'],
+])('a charge of %s is asked about unless the plan’s limits are for it: %j', (powder, powderName, title) => {
   const steps = [ladder(['N 133', powder], { variable: 'powder', kind: 'component_comparison' })];
-  const compared = createReadyPlan(steps);
+  const ready = createReadyPlan(steps);
+  const fixedRecipe = { ...ready.revision.fixedRecipe, powderName };
+  const compared = { ...ready, revision: { ...ready.revision, fixedRecipe } };
   const found = analysisWithCandidate(compared.revision, 'point-2');
   const choice = {
     analysis: found,

@@ -180,16 +180,17 @@ export const acceptedLoadOf = (selection: Selection, form: AcceptedLoadForm): Ac
   });
 
 /** A step that compares powders leads to loads that the plan's published limits say nothing of. */
-export function powderQuestion({ revision }: Selection, { recipe }: AcceptedLoad): Question | null {
-  const { fixedRecipe, safetyEnvelope } = revision;
+export function powderQuestion({ revision, analysis }: Selection, { recipe }: AcceptedLoad): Question | null {
+  const { fixedRecipe, safetyEnvelope, steps } = revision;
   const { label } = recipe.powder;
-  const isOfPlan =
-    !fixedRecipe.powderName.trim() ||
-    isSamePowder(fixedRecipe, { powderManufacturer: '', powderName: label });
+  const isCompared = steps.some(({ id, variable }) => id === analysis.stepId && variable === 'powder');
+  const isOfPlan = fixedRecipe.powderName.trim()
+    ? isSamePowder(fixedRecipe, { powderManufacturer: '', powderName: label })
+    : !isCompared;
   if (isOfPlan || !safetyEnvelope.publishedMaxCharge) return null;
   return {
     title: `Is ${developmentQuantityLabel(recipe.powderCharge)} published for ${label}?`,
-    message: `The limits of this plan, ${limitsText(safetyEnvelope)}, are for ${powderText(fixedRecipe)}. Every powder has published limits of its own: look them up for ${label}.`,
+    message: `The limits of this plan, ${limitsText(safetyEnvelope)}, are for ${powderText(fixedRecipe) || 'a powder that it doesn’t name'}. Every powder has published limits of its own: look them up for ${label}.`,
     confirm: 'IT IS PUBLISHED',
     cancel: 'NOT YET',
     isDestructive: true,

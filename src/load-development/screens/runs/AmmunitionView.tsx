@@ -49,7 +49,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
 
   return (
     <LdSection eyebrow="PLAN → LOADING BENCH → RANGE" title="Development batches">
-      {overruled && <LdNotice warning>{overruled}</LdNotice>}
+      {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       {batches.length === 0 ? (
         <>
           <Text style={common.text}>No loading batches have been created for this run yet.</Text>

@@ -35,7 +35,7 @@ export function assertChargeStillPublished(place: Places['plan'], ...charges: De
 export function assertPlanStillPublished(place: Places['plan'], steps = place.revision.steps): void {
   const latest = limitsFor(place, place.revision);
   if (!latest) return;
-  const charges = steps.flatMap((step) => chargesIn(step, latest.safetyEnvelope));
+  const charges = steps.flatMap((step) => chargesIn(step, latest.safetyEnvelope.publishedMaxCharge));
   assertStillPublished(
     charges.flatMap(({ charge }) => charge ?? []),
     latest,
