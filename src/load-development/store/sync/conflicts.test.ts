@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { nowIso } from '../../../shared/times';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
-import { updateDevelopmentPointResult } from '../../model/runs/runs';
+import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
 import { importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { createDevelopmentId } from '../../model/values/ids';
@@ -204,6 +205,37 @@ test('what two phones changed in different fields is joined, and the same field 
   await pull({ notes: 'Gusts', wind: 'Left', label: 'Windy' });
   expect((await repository.loadSnapshot()).runs).toMatchObject([{ ...joined, label: 'Windy' }]);
   expect(await repository.listSyncConflicts()).toEqual([]);
+});
+
+test('two measurements of one point are a question, and those of two points are none', async () => {
+  const { repository, revision, acknowledgement } = await openPlannedStore();
+  const planned = createRun({ revision, acknowledgement });
+  const measured = (run: DevelopmentRun, point: number, groupSizeMm: number) => {
+    const { testPointId, captures } = run.results[point]!;
+    const capture = {
+      id: createDevelopmentId('manual_result_capture'),
+      source: 'manual' as const,
+      sourceReference: null,
+      capturedAt: nowIso(),
+      ...NOTHING_MEASURED,
+      groupSizeMm,
+      notes: '',
+    };
+    return updateDevelopmentPointResult(run, testPointId, { groupSizeMm, captures: [...captures, capture] });
+  };
+  const pull = (run: DevelopmentRun) =>
+    repository.applyRemoteProjection(
+      'test_run',
+      { ...run },
+      { canonicalCommandId: createDevelopmentId('outbox') },
+    );
+  await pull(planned);
+  await repository.saveRun(measured(planned, 0, 25));
+  const elsewhere = measured(planned, 1, 13);
+  await pull(elsewhere);
+  const sizes = (await repository.loadSnapshot()).runs[0]!.results.map(({ groupSizeMm }) => groupSizeMm);
+  expect(sizes).toEqual([25, 13, null]);
+  await conflictOf(pull(measured(elsewhere, 0, 13.4)));
 });
 
 test('the server hears of a choice that this phone’s earlier words stand behind', async () => {

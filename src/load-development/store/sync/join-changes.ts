@@ -1,10 +1,14 @@
 import { isSameContent } from '../../../shared/same-content';
-import { type ContestedKind, choiceOf, completeVersion, type Version } from './server-versions';
+import { type ContestedKind, choiceOf, type Version } from './server-versions';
 
 type Members = Readonly<Record<string, unknown>>;
 
-const isSameIn = (members: readonly string[], a: Members, b: Members): boolean =>
-  members.every((member) => isSameContent(a[member], b[member]));
+/** Compares two versions in one field. */
+function comparing(name: ContestedKind) {
+  const saidBy = (version: Version) => choiceOf(name)!.said(version) as Members;
+  return (field: readonly string[], a: Version, b: Version): boolean =>
+    field.every((member) => isSameContent(saidBy(a)[member], saidBy(b)[member]));
+}
 
 /** What two versions can differ in, as lists of members: those that mean something only together are one field. */
 export function fieldsOf(name: ContestedKind, ...versions: Version[]): string[][] {
@@ -15,11 +19,30 @@ export function fieldsOf(name: ContestedKind, ...versions: Version[]): string[][
   return [[...joined], ...[...single].map((member) => [member])].filter((field) => field.length > 0);
 }
 
-interface TwoVersions {
-  /** What both were made of, if anybody knows. */
-  origin: Version | null;
+/** The two versions that met, as they are and with all that was only added to either. */
+export interface TwoVersions {
+  local: Version;
+  remote: Version;
   ours: Version;
   theirs: Version;
+}
+
+/** Whether both phones changed a field of what they were made of, and it doesn't come to the same. */
+export function haveBothChanged(
+  name: ContestedKind,
+  origin: Version,
+  { local, remote, ours, theirs }: TwoVersions,
+): boolean {
+  const isSame = comparing(name);
+  return fieldsOf(name, ours, theirs).some(
+    (field) =>
+      !isSame(field, ours, theirs) && !isSame(field, local, origin) && !isSame(field, remote, origin),
+  );
+}
+
+interface Beginnings {
+  /** What both were made of, if anybody knows. */
+  origin: Version | null;
   /**
    * What this phone went on from before the server took any of it. Another one has that, too, if one of them was set up with
    * the other's data.
@@ -27,25 +50,19 @@ interface TwoVersions {
   left: readonly Version[];
 }
 
-/**
- * What two phones made of one version, where each changed other fields of it; null where both changed the same. Both versions
- * have all that was only added to either.
- */
+/** What two phones made of one version, where each changed other fields of it; null where both changed the same. */
 export function joinChanges(
   name: ContestedKind,
-  { origin, ours, theirs, left }: TwoVersions,
+  { local, remote, ours, theirs }: TwoVersions,
+  { origin, left }: Beginnings,
 ): Version | null {
-  const { said } = choiceOf(name)!;
-  const saidBy = (version: Version) => said(version) as Members;
-  const before = (version: Version, after: Version) => saidBy(completeVersion(name, version, after));
-  const [our, their] = [saidBy(ours), saidBy(theirs)];
-  const ourOrigin = origin && before(origin, ours);
-  const oldOnes = (origin ? [origin, ...left] : left).map((version) => before(version, theirs));
+  const isSame = comparing(name);
+  const oldOnes = origin ? [origin, ...left] : left;
   const changes: Record<string, unknown> = {};
   for (const field of fieldsOf(name, ours, theirs)) {
-    if (isSameIn(field, our, their)) continue;
-    const isOurs = !ourOrigin || !isSameIn(field, our, ourOrigin);
-    const isTheirs = !oldOnes.some((old) => isSameIn(field, their, old));
+    if (isSame(field, ours, theirs)) continue;
+    const isOurs = !origin || !isSame(field, local, origin);
+    const isTheirs = !oldOnes.some((old) => isSame(field, remote, old));
     if (isOurs === isTheirs) return null;
     if (isOurs) for (const member of field) changes[member] = (ours as unknown as Members)[member];
   }

@@ -10,7 +10,7 @@ import { changeRecord, type RecordRow, readRecord } from '../tables/record-rows'
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
 import { awaitsChoice, noteConflictIn, settleConflictsIn, wasKept } from './conflicts';
-import { joinChanges } from './join-changes';
+import { haveBothChanged, joinChanges } from './join-changes';
 import { hasUnseenCommand, lastShown } from './receipts';
 import {
   type ContestedKind,
@@ -69,18 +69,18 @@ export async function meetVersion(
     return hold(transaction, pulled, stored, theirs, remote);
   }
   const { origin, isLost } = await originOf(transaction, pulled, local);
+  const versions = { local, remote, ours, theirs };
+  const isOpen = !origin || haveBothChanged(name, origin, versions);
   // Where one phone only added to what both began with, there is nothing to choose either.
-  if (origin && onlyAdds(name, origin, remote)) return hold(transaction, pulled, stored, ours, local);
-  if (origin && onlyAdds(name, origin, local)) {
+  if (!isOpen && onlyAdds(name, origin, remote)) return hold(transaction, pulled, stored, ours, local);
+  if (!isOpen && onlyAdds(name, origin, local)) {
     // What a server has lost is told again in any order.
     const isEarlier = pulled.isFirstTold && remote.updatedAt < origin.updatedAt;
     return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
   }
   const left = isLast ? await untoldPayloads(transaction, name, entityId) : [];
-  const joined = joinChanges(name, {
+  const joined = joinChanges(name, versions, {
     origin: isLost || pulled.isFirstTold ? null : origin,
-    ours,
-    theirs,
     left: left.map((payload) => readRecord(name, payload)),
   });
   if (joined) return hold(transaction, pulled, stored, joined, remote);

@@ -52,11 +52,10 @@ export async function pullAll(
   from: number,
 ): Promise<number> {
   let cursor = from;
-  let known = landmark ? await landmark.load() : null;
-  if (known && known.place !== from) {
-    await assertNotSetBack({ api }, known);
-    known = null;
-  }
+  const kept = landmark ? await landmark.load() : null;
+  let known = kept?.place === from ? kept : null;
+  // What this phone sent last may stand further on than it has read.
+  let apart = known ? null : kept;
   for (let page = 0; page < MOST_PAGES; page += 1) {
     // Each page begins with the command that is known already: so it is sure to be of the same history.
     const overlap = known ? 1 : 0;
@@ -66,6 +65,9 @@ export async function pullAll(
       cursor: cursor - overlap,
       async onChanges(changes) {
         if (known) assertThere(known, changes[0]);
+        // Only now: the server may have been set back just before it was read.
+        if (apart) await assertNotSetBack({ api }, apart);
+        apart = null;
         await onPulledChanges(changes.slice(overlap));
         command = commandIn(changes.at(-1));
       },

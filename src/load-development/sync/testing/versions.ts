@@ -1,6 +1,4 @@
-import { isSameContent } from '../../../shared/same-content';
 import { keyOf } from '../../kinds/record-members';
-import { withAllObservations } from '../../model/evidence/run-versions';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
@@ -21,23 +19,24 @@ interface Said {
   words: string;
 }
 
-/** What was measured at a point is kept among its captures, and when and where a record was made is nobody's edit. */
+/** When and where a record was made is nobody's edit, and of its results only what was measured takes another's place. */
 const NO_EDITS = ['results', 'createdAt', 'canonicalScope'];
 
 function saidBy(name: ContestedKind, record: object): Said[] {
   const members = { hiddenAt: null, ...record } as unknown as Version;
-  return fieldsOf(name, members)
-    .filter(([member = '']) => !NO_EDITS.includes(member))
-    .map((field) => {
-      const id = `${keyOf(name, members as never)} ${field[0]}`;
-      const values = field.map((member) => (members as unknown as Payload)[member] ?? null);
-      return { id, words: `${id}: ${canonicalDevelopmentJson(values)}` };
-    });
+  const key = keyOf(name, members as never);
+  const said = (field: string, ...values: unknown[]): Said => {
+    const id = `${key} ${field}`;
+    return { id, words: `${id}: ${canonicalDevelopmentJson(values.map((value) => value ?? null))}` };
+  };
+  const { results = [] } = members as Partial<DevelopmentRun>;
+  return [
+    ...fieldsOf(name, members)
+      .filter(([member = '']) => !NO_EDITS.includes(member))
+      .map((field) => said(field[0]!, ...field.map((member) => (members as unknown as Payload)[member]))),
+    ...results.map(({ testPointId, groupSizeMm }) => said(testPointId, groupSizeMm)),
+  ];
 }
-
-/** Whether each phone measured the same test point anew: what only one of them did counts on both. */
-const haveBothMeasured = (local: DevelopmentRun, remote: DevelopmentRun): boolean =>
-  !isSameContent(withAllObservations(local, remote).results, withAllObservations(remote, local).results);
 
 /** Nobody edits a workspace. */
 const EDITED = ['plans', 'runs'] as const;
@@ -118,10 +117,7 @@ export function createVersions() {
       conflict: ConflictingVersions,
       { isOrderLost, told }: { isOrderLost: boolean; told: LoadDevelopmentSnapshot },
     ): string | null {
-      const { entityType, entityId, localPayload, remotePayload } = conflict;
-      if (entityType === 'test_run' && haveBothMeasured(localPayload as never, remotePayload as never)) {
-        return null;
-      }
+      const { entityType, entityId } = conflict;
       const wasTold = (words: string) => saidIn(told).some((said) => said.words === words);
       const reasons = differencesIn(conflict).map(({ id, local, remote }) => {
         if (isOrderLost || repeated.has(local) || repeated.has(remote)) return null;
