@@ -44,16 +44,26 @@ function comparisons(manifest: AuditManifest): Finding[] {
     const figures = measuredIn(manifest)
       .filter((figure) => figure.measure === measure)
       .sort((a, b) => Number(a.value) - Number(b.value));
-    if (figures.length < 2) return [];
+    const [lowest, highest] = [figures[0], figures.at(-1)];
+    if (!lowest || !highest || lowest === highest) return [];
+    const measured = ({ key }: Figure): ValuePlace => ({
+      kind: 'metric',
+      id: `${id}:${key}`,
+      path: '/rounded',
+    });
     const told = (figure: Figure): Says => [
-      { kind: 'metric', id: `${id}:${figure.key}`, path: '/rounded' },
+      measured(figure),
       ' at ',
       ...namesOf([figure.pointId], manifest),
       ' from ',
       inAnalysis(manifest, `/metrics/${metrics.indexOf(figure)}/sampleCount`),
       ` ${figure.sampleCount === 1 ? one : several}`,
     ];
-    const says = [`${label}: lowest `, ...told(figures[0]!), '; highest ', ...told(figures.at(-1)!), '.'];
+    const points = figures.map(({ pointId }) => pointId);
+    const says =
+      lowest.rounded === highest.rounded
+        ? [`${label}: `, measured(lowest), ' at each of ', ...namesOf(points, manifest), '.']
+        : [`${label}: lowest `, ...told(lowest), '; highest ', ...told(highest), '.'];
     return [{ type: 'observation', says, evidence: runIds }];
   });
 }

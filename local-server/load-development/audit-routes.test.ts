@@ -93,6 +93,12 @@ test.each<[string, ShotPoints[], boolean, string[]]>([
   ['nothing', [[]], false, ['No velocity and no group size was measured.']],
   ['one run', [[group(8)]], false, [FEW, 'All values come from a single run.']],
   [
+    'groups of one size',
+    [[group(8), group(8.001)]],
+    false,
+    ['Average group size: 8 mm at each of 41 gr, 41.5 gr.', FEW, 'All values come from a single run.'],
+  ],
+  [
     'runs of which one was left out',
     [[group(8)], [group(8.5)], [group(20)]],
     true,

@@ -75,6 +75,20 @@ test('velocities become the next shots, and a changed measurement one capture', 
   expect(saved().results[1]?.captures).toHaveLength(1);
 });
 
+test('a correction follows what a phone with a fast clock measured', async () => {
+  const { editor, type, saved, first } = await openRun();
+  const groupSize = ofRun(first.groupSize);
+  const ahead = Date.now() + 3 * 3_600_000;
+  vi.useFakeTimers({ toFake: ['Date'], now: ahead });
+  type(groupSize, '30');
+  await editor.save();
+  vi.useRealTimers();
+  type(groupSize, '8');
+  await editor.save();
+  const captures = saved().results[0]!.captures.map((capture) => [capture.groupSizeMm, capture.capturedAt]);
+  expect(captures).toEqual([30, 8].map((sizeMm, i) => [sizeMm, new Date(ahead + i).toISOString()]));
+});
+
 test('a velocity far from those of its own point is asked about before it becomes a shot', async () => {
   const { editor, type, content, first, second } = await openRun({ shots: 2 });
   type(first.velocities, '2712');

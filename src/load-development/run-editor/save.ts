@@ -1,5 +1,6 @@
-import { nowIso } from '../../shared/times';
+import { nowAfter, nowIso } from '../../shared/times';
 import { fieldProblem } from '../../ui/form/fields';
+import { orderedDevelopmentCaptures } from '../model/analysis/captures';
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
 import type {
   DevelopmentPointResult,
@@ -49,16 +50,17 @@ const measuredIn = (result: DevelopmentPointResult): Measured => ({
   notes: result.notes,
 });
 
-/** What was measured anew is kept beside what was measured before. */
+/** What was measured anew is kept beside what was measured before, and after it: another phone's clock may be ahead. */
 function newCaptures(
   saved: DevelopmentPointResult | undefined,
   result: DevelopmentPointResult,
-  capturedAt: string,
 ): SummaryCapture[] {
   const measured = measuredIn(result);
   const members = Object.keys(measured) as (keyof Measured)[];
   if (saved && members.every((member) => saved[member] === measured[member])) return [];
   const id = createDevelopmentId('manual_result_capture');
+  const last = orderedDevelopmentCaptures(result.captures).at(-1);
+  const capturedAt = last ? nowAfter(last.capturedAt) : nowIso();
   return [{ id, source: 'manual', sourceReference: null, capturedAt, ...measured }];
 }
 
@@ -83,7 +85,7 @@ export function prepareSave(content: Pick<RunContent, 'run' | 'draft'>): Prepare
       ...result,
       shots,
       actualShotsFired: shotsFired(result, velocities.length),
-      captures: [...result.captures, ...newCaptures(saved.results[i], result, savedAt)],
+      captures: [...result.captures, ...newCaptures(saved.results[i], result)],
       functionObservations: [...result.functionObservations, ...(draft.cycles[result.id] ?? [])],
     };
   });

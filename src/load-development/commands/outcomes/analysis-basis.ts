@@ -85,7 +85,8 @@ function* pairsOf(runs: readonly DevelopmentRun[]) {
 }
 
 export function* basisOf(analysis: DevelopmentAnalysis, world: CommandWorld): Steps<AnalysisBasis> {
-  const runs = analysis.selectedRunIds.flatMap((id) => world.find('runs', id) ?? []);
+  // A repeat is told as one only after the run that it repeats: in the snapshot they stand as they were made.
+  const runs = world.snapshot.runs.filter(({ id }) => analysis.selectedRunIds.includes(id));
   const chosen = dispositionsByRun(world.snapshot.dispositions);
   const dispositions = runs.flatMap(({ id }) => chosen.get(id) ?? []);
   const measurements = runs.reduce((count, run) => count + [...measurementsOf(run)].length, 0);

@@ -89,6 +89,12 @@ test('an analysis names all that it rests on', () => {
   expect(replayed([...toldOf(planned), ...told]).server.analyses).toEqual([sent]);
 });
 
+test('a repeat is told as one in whatever order it was chosen', () => {
+  const analyses = [analysisOf([again, first])];
+  const [sent] = ofType(toldBesidePlan({ runs, analyses }), 'create_analysis_run');
+  expect(sent).toMatchObject({ runIds: [first.id, again.id], compatibility: [{ relation: 'exact_repeat' }] });
+});
+
 test('runs with another barrel are told as no match', () => {
   const rebarrelled = { ...again, rifleConfigurationEpochId: serverId('barrel') };
   const analyses = [{ ...analysisOf(runs), selectedRunIds: [first.id, again.id] }];

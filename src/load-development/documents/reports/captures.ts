@@ -1,4 +1,4 @@
-import { compareText } from '../../../shared/text-order';
+import { orderedDevelopmentCaptures, standingCaptures } from '../../model/analysis/captures';
 import { isMeasured } from '../../model/analysis/numeric-summary';
 import type { GroupMeasurements, SummaryCapture } from '../../model/records/run-types';
 
@@ -28,21 +28,25 @@ type MetricStates = Readonly<Record<CaptureMetric, CaptureMetricState>>;
 /** By the id of the capture. */
 export type CaptureMetricStates = Readonly<Record<string, MetricStates>>;
 
-export const orderedDevelopmentCaptures = (captures: readonly SummaryCapture[]): SummaryCapture[] =>
-  [...captures].sort((a, b) => compareText(a.capturedAt, b.capturedAt) || compareText(a.id, b.id));
-
-/** Each metric by itself: a correction that names one of them leaves the others as they were. */
-export function developmentCaptureMetricStates(captures: readonly SummaryCapture[]): CaptureMetricStates {
+/**
+ * Each metric by itself: a correction that names one of them leaves the others as they were. With what the run shows, a value
+ * that was emptied has given way, too.
+ */
+export function developmentCaptureMetricStates(
+  captures: readonly SummaryCapture[],
+  shown?: GroupMeasurements,
+): CaptureMetricStates {
   const ordered = orderedDevelopmentCaptures(captures);
+  const standing = shown ? standingCaptures(captures, shown) : ordered;
   const effective = new Map(
     DEVELOPMENT_CAPTURE_METRIC_FIELDS.map((metric) => [
       metric,
-      ordered.findLast((capture) => isMeasured(capture[metric])),
+      standing.findLast((capture) => isMeasured(capture[metric]))?.id,
     ]),
   );
   const stateOf = (capture: SummaryCapture, metric: CaptureMetric): CaptureMetricState => {
     if (!isMeasured(capture[metric])) return 'not_recorded';
-    return effective.get(metric) === capture ? 'effective' : 'superseded_retained';
+    return effective.get(metric) === capture.id ? 'effective' : 'superseded_retained';
   };
   return Object.fromEntries(
     ordered.map((capture) => [

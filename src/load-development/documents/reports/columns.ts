@@ -1,5 +1,6 @@
 import type { CellValue } from '../../../paper/workbook/sheet';
 import { compareText } from '../../../shared/text-order';
+import { orderedDevelopmentCaptures } from '../../model/analysis/captures';
 import {
   type EffectiveDispositions,
   effectiveDevelopmentDispositions,
@@ -18,7 +19,6 @@ import {
   DEVELOPMENT_CAPTURE_METRIC_FIELDS,
   developmentCaptureMetricStates,
   effectiveDevelopmentCaptureFields,
-  orderedDevelopmentCaptures,
 } from './captures';
 import { inOrderOfMaking } from './revision-records';
 
@@ -77,7 +77,7 @@ function shotRows(point: PointRow, effective: EffectiveDispositions): ShotRow[] 
 
 export function captureRows(point: PointRow): CaptureRow[] {
   const { captures } = point.result;
-  const states = developmentCaptureMetricStates(captures);
+  const states = developmentCaptureMetricStates(captures, point.result);
   return orderedDevelopmentCaptures(captures).map((capture, i) => ({
     ...point,
     capture,

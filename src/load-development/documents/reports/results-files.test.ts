@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { openArchive } from '../../../shared/archive';
 import { delimitedCells, filledLines } from '../../../shared/delimited-text';
+import { NOTHING_MEASURED } from '../../model/runs/runs';
 import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
 import { exclusionOf, velocities } from '../../model/testing/shot-step';
 import { developmentResultsExportAvailability } from './availability';
@@ -122,6 +123,8 @@ test('a later capture takes the place of only what it recorded itself', () => {
   expect(states.b).toMatchObject({ groupSizeMm: 'superseded_retained', summarySdFps: 'not_recorded' });
   expect(effectiveDevelopmentCaptureFields(states.b!)).toEqual(['summaryAverageVelocityFps']);
   expect(effectiveDevelopmentCaptureFields(states.c!)).toEqual(['groupSizeMm']);
+  const emptied = developmentCaptureMetricStates([earlier, captureOf('d')], NOTHING_MEASURED);
+  expect(emptied.b).toMatchObject({ groupSizeMm: 'superseded_retained', summarySdFps: 'not_recorded' });
 });
 
 test('there is something to export once something was measured', () => {

@@ -2,7 +2,8 @@ import { preferStored } from '../../../shared/prefer-stored';
 import { isSameContent } from '../../../shared/same-content';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
 import type { DevelopmentRun } from '../records/run-types';
-import { type AnalysisQuestion, analysisInput } from './input';
+import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
+import { summedUp } from './run-analysis';
 import { holdsResults } from './run-evidence';
 
 interface Judgement {
@@ -28,8 +29,7 @@ export function developmentAnalysisIsStale(
   if (known && preferStored(known.records, records) === known.records) return known.isStale;
   const isStale = known?.analysed
     ? !isSameContent(known.analysed, records)
-    : inputFingerprintOf({ revision, stepId: analysis.stepId, runs, dispositions }) !==
-      analysis.inputFingerprint;
+    : !isOfEvidence(analysis, { revision, stepId: analysis.stepId, runs, dispositions });
   judgements.set(analysis, { records, isStale, analysed: isStale ? (known?.analysed ?? null) : records });
   return isStale;
 }
@@ -48,13 +48,33 @@ export const uncountedRuns = (
       holdsResults(run),
   );
 
-/** Null for evidence that can't be analysed any more. */
-function inputFingerprintOf(question: AnalysisQuestion): string | null {
+/** Evidence that can't be analysed any more is another one. */
+function isOfEvidence(analysis: DevelopmentAnalysis, question: AnalysisQuestion): boolean {
   try {
-    return analysisInput(question).inputFingerprint;
+    const input = analysisInput(question);
+    return input.inputFingerprint === analysis.inputFingerprint && countsWhatIsShown(analysis, input);
   } catch {
-    return null;
+    return false;
   }
+}
+
+const MEASURED = [
+  'rawVelocity',
+  'rawGroupSizeMm',
+  'meanRadiusMm',
+  'rawCentroidXmm',
+  'rawCentroidYmm',
+] as const;
+
+/** Earlier releases counted values that had been corrected or emptied. What came from the server lacks some of the numbers. */
+function countsWhatIsShown({ pointAnalyses }: DevelopmentAnalysis, input: AnalysisInput): boolean {
+  const points = new Map(summedUp(input).pointAnalyses.map((point) => [point.testPointId, point]));
+  return pointAnalyses.every((counted) =>
+    MEASURED.every((member) => {
+      const mean = counted[member]?.mean ?? null;
+      return mean === null || mean === points.get(counted.testPointId)?.[member].mean;
+    }),
+  );
 }
 
 /** Fails unless a candidate of the analysis may be chosen. */

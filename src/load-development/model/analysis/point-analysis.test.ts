@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentPointResult, GroupMeasurements, SummaryCapture } from '../records/run-types';
+import { NOTHING_MEASURED } from '../runs/runs';
 import { ladder } from '../testing/plan-fixture';
 import { cycles, exclusionOf, shootStep, velocities } from '../testing/shot-step';
 import { developmentNumericSummary, roundDevelopmentMetric } from './numeric-summary';
 import { runDevelopmentAnalysis } from './run-analysis';
+import { holdsResults } from './run-evidence';
 
 test('sums up what was measured', () => {
   // The mean is 4, the squares are 4, 1 and 9.
@@ -67,6 +69,42 @@ test('each measurement comes from the latest capture that has it', () => {
     rawCentroidXmm: { mean: 1 },
     rawCentroidYmm: { mean: 7 },
   });
+});
+
+/** What a run shows, after what was captured of it from first to last, however the phones' clocks went. */
+const measuredAs = (...shown: Partial<GroupMeasurements>[]) => ({
+  ...NOTHING_MEASURED,
+  ...shown.at(-1),
+  captures: shown.map((members, i) => capture(`${i}`, shown.length - i, { ...NOTHING_MEASURED, ...members })),
+});
+
+const everything: GroupMeasurements = {
+  groupSizeMm: 40,
+  groupSizeMoa: 1,
+  meanRadiusMm: 15,
+  centroidXmm: 3,
+  centroidYmm: -4,
+  summaryAverageVelocityFps: 2700,
+  summaryEsFps: 30,
+  summarySdFps: 9,
+};
+
+test.each<[string, Partial<GroupMeasurements>[], (number | null)[]]>([
+  [
+    'corrected on a phone whose clock is behind',
+    [everything, { ...everything, groupSizeMm: 8 }],
+    [8, 15, 3, 2700],
+  ],
+  ['emptied again', [everything, {}], [null, null, null, null]],
+  ['emptied but for its size in MOA', [everything, { groupSizeMoa: 2 }], [58.1776, null, null, null]],
+])('what the run shows counts: %s', (_, shown, means) => {
+  const shot = shootPoint(measuredAs(...shown));
+  const { pointAnalyses, status } = runDevelopmentAnalysis(shot);
+  const [point] = pointAnalyses;
+  const summaries = [point!.rawGroupSizeMm, point!.meanRadiusMm, point!.rawCentroidXmm, point!.rawVelocity];
+  expect(summaries.map(({ mean }) => mean)).toEqual(means);
+  const isEmpty = means.every((mean) => mean === null);
+  expect([status === 'no_data', holdsResults(shot.runs[0]!)]).toEqual([isEmpty, !isEmpty]);
 });
 
 test('what the owner excludes stays in the raw summaries', () => {

@@ -1,8 +1,8 @@
-import { compareText } from '../../../shared/text-order';
 import { developmentObservationIncluded, type EffectiveDispositions } from '../evidence/dispositions';
 import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../records/run-types';
+import { standingCaptures } from './captures';
 import { developmentNumericSummary, isMeasured } from './numeric-summary';
 
 /** Sums up one test point. The runs must hold all their lists, which older ones lack. */
@@ -68,13 +68,10 @@ function pointEvidence(
   return runs.flatMap((run) => {
     const result = run.results.find((each) => each.testPointId === testPointId);
     if (!result) return [];
-    const captures = [...result.captures].sort(
-      (a, b) => compareText(b.capturedAt, a.capturedAt) || compareText(b.id, a.id),
-    );
     return {
       run,
       result,
-      measurements: [...captures, result],
+      measurements: [...standingCaptures(result.captures, result).reverse(), result],
       isGroupIncluded: developmentObservationIncluded({
         effective,
         runId: run.id,
@@ -93,7 +90,7 @@ interface Observation {
 
 type ReadGroup = (group: GroupMeasurements, run: DevelopmentRun) => number | null;
 
-/** Each measurement comes from the latest capture that has it: a correction may name a single one. */
+/** Each measurement comes from the latest capture that has it: a photo shows no velocity. */
 function groupObservation(
   { run, measurements, isGroupIncluded }: PointEvidence,
   read: ReadGroup,

@@ -126,6 +126,16 @@ test('an analysis is stale once its evidence has changed', () => {
   expect(isStale({ analysis: both, runs: withSecond({ distanceM: 200 }) })).toBe(true);
 });
 
+test('an analysis that counted what the run no longer shows is stale', () => {
+  const analysis = runDevelopmentAnalysis(shot);
+  const [point, ...others] = analysis.pointAnalyses;
+  const countedWith = (mean: number | null) => {
+    const pointAnalyses = [{ ...point!, rawGroupSizeMm: { ...point!.rawGroupSizeMm, mean } }, ...others];
+    return developmentAnalysisIsStale({ ...shot, analysis: { ...analysis, pointAnalyses } });
+  };
+  expect([40, null].map(countedWith)).toEqual([true, false]);
+});
+
 test('a candidate is chosen from a current analysis only', () => {
   const analysis = runDevelopmentAnalysis(shot);
   expect(() => assertCurrentAnalysisForCandidateDecision(analysis, false)).not.toThrow();

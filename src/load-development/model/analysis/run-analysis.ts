@@ -7,7 +7,7 @@ import { type Instant, isoTime } from '../values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { findCandidates } from './candidates';
-import { type AnalysisQuestion, analysisInput } from './input';
+import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
 import { pointAnalysis } from './point-analysis';
 import { WARNINGS } from './texts';
 
@@ -16,10 +16,9 @@ export function runDevelopmentAnalysis(
   question: AnalysisQuestion & { id?: string; createdAt?: Instant; randomSource?: RandomSource },
 ): DevelopmentAnalysis {
   const { revision, randomSource } = question;
-  const { step, runs, dispositions, inputFingerprint } = analysisInput(question);
-  const effective = effectiveDevelopmentDispositions(dispositions);
-  const completeRuns = runs.map(normalizeDevelopmentRunEvidenceCollections);
-  const pointAnalyses = step.testPoints.map((point) => pointAnalysis(point, completeRuns, effective));
+  const input = analysisInput(question);
+  const { step, runs, dispositions, inputFingerprint } = input;
+  const { completeRuns, pointAnalyses } = summedUp(input);
   const { candidates, warnings } = findCandidates(step, pointAnalyses, completeRuns, randomSource);
   const analysis: Omit<DevelopmentAnalysis, 'analysisFingerprint'> = {
     schemaVersion: 1,
@@ -42,6 +41,14 @@ export function runDevelopmentAnalysis(
     ...analysis,
     analysisFingerprint: developmentFingerprint(analysis),
   });
+}
+
+/** Every test point of the step, and the runs with the lists that older ones lack. */
+export function summedUp({ step, runs, dispositions }: AnalysisInput) {
+  const effective = effectiveDevelopmentDispositions(dispositions);
+  const completeRuns = runs.map(normalizeDevelopmentRunEvidenceCollections);
+  const pointAnalyses = step.testPoints.map((point) => pointAnalysis(point, completeRuns, effective));
+  return { completeRuns, pointAnalyses };
 }
 
 function generalWarnings(

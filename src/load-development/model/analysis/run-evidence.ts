@@ -1,5 +1,6 @@
 import type { DevelopmentStepKind } from '../records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../records/run-types';
+import { standingCaptures } from './captures';
 import { isMeasured } from './numeric-summary';
 
 export type EvidenceMetric = 'velocity' | 'impact' | 'function' | 'centroid' | 'group';
@@ -39,7 +40,8 @@ export const holdsResults = ({ results }: DevelopmentRun): boolean => results.so
 function hasMetricEvidence(result: DevelopmentPointResult, metric: EvidenceMetric): boolean {
   const { shots, captures, functionObservations } = result;
   const isHeld = (member: keyof GroupMeasurements) =>
-    [result, ...captures].some((group) => isMeasured(group[member]));
+    isMeasured(result[member]) ||
+    standingCaptures(captures, result).some((capture) => isMeasured(capture[member]));
   switch (metric) {
     case 'velocity':
       return shots.some(({ velocityFps }) => isMeasured(velocityFps)) || isHeld('summaryAverageVelocityFps');

@@ -1,0 +1,33 @@
+import { compareText } from '../../../shared/text-order';
+import type { GroupMeasurements, SummaryCapture } from '../records/run-types';
+import { NOTHING_MEASURED } from '../runs/runs';
+import { isMeasured } from './numeric-summary';
+
+const MEASUREMENTS = Object.keys(NOTHING_MEASURED) as (keyof GroupMeasurements)[];
+
+export const orderedDevelopmentCaptures = (captures: readonly SummaryCapture[]): SummaryCapture[] =>
+  [...captures].sort((a, b) => compareText(a.capturedAt, b.capturedAt) || compareText(a.id, b.id));
+
+/**
+ * What still counts of the captures, the latest last. Whoever measures writes it on the point's result, too, and that is what
+ * the run shows: a value that is gone from there was corrected or emptied, whatever the clocks of the phones said. A result
+ * that shows none of its captures never took them over, so that all of them count.
+ */
+export function standingCaptures(
+  captures: readonly SummaryCapture[],
+  shown: GroupMeasurements,
+): SummaryCapture[] {
+  const ordered = orderedDevelopmentCaptures(captures);
+  const goneFrom = (capture: SummaryCapture) =>
+    MEASUREMENTS.filter((member) => isMeasured(capture[member]) && capture[member] !== shown[member]);
+  const whole = ordered.filter((capture) => goneFrom(capture).length === 0);
+  if (whole.length === 0) return ordered;
+  const corrected = ordered.filter((capture) => !whole.includes(capture));
+  return [
+    ...corrected.map((capture) => ({
+      ...capture,
+      ...Object.fromEntries(goneFrom(capture).map((member) => [member, null])),
+    })),
+    ...whole,
+  ];
+}
