@@ -7,6 +7,7 @@ import { normalizeConfiguredApiUrl } from '../../shared/server-address';
 import { ServerRequestError } from '../../shared/server-request';
 import { storageTrace, storageTraceAsync, storageTraceId } from '../../shared/trace';
 import { loadDevelopmentOwnerKey } from '../credentials';
+import { isSessionOver, SESSION_OVER } from '../record-sync/envelope';
 import type { CanonicalSession } from './canonical-session';
 import { exchangeCanonicalLegalAccessSession } from './exchange';
 import { createSessionLifecycle } from './lifecycle';
@@ -136,14 +137,27 @@ export function createDevelopmentSession(core: Core) {
     void checkService();
   }
 
+  /** The app goes on as if somebody were signed in, so it says once that nothing reaches the server any more. */
+  function tellSessionOver(): void {
+    if (getState().connectedDevelopmentReason === SESSION_OVER) return;
+    setState({ connectedDevelopmentReason: SESSION_OVER });
+    account.report(SESSION_OVER);
+  }
+
   /** Keeps a session with the service for as long as the account stays; gives the function that ends it. */
   function connect(accountId: string, ownerUserId: string): () => void {
+    /** Of the last reply: the refusal itself may not name it. */
+    let status = 0;
     const exchange = () =>
       exchangeCanonicalLegalAccessSession({
         legacyApiBaseUrl: normalizeConfiguredApiUrl(documents.latest().settings.serverAddress),
         legacyAccessToken: account.token(),
         expectedOwnerUserId: ownerUserId,
-        fetcher: http,
+        async fetcher(address, init) {
+          const response = await http(address, init);
+          status = response.status;
+          return response;
+        },
       });
     const lifecycle = createSessionLifecycle({
       timers,
@@ -163,6 +177,10 @@ export function createDevelopmentSession(core: Core) {
       },
       onFailure(error, willRetry) {
         drop();
+        if (isSessionOver({ ...Object(error), status })) {
+          tellSessionOver();
+          return;
+        }
         const message = errorText(error, 'Connected Load Development session exchange failed.');
         setState({
           connectedDevelopmentReason: `${unavailable(message)}${willRetry ? ' Retrying shortly.' : ''}`,

@@ -95,6 +95,10 @@ export function isStateConflict(error: unknown): boolean {
 export const isTurnedDown = (error: unknown): boolean =>
   isRecord(error) && (error.status === 413 || error.status === 422);
 
+/** A server set up again from a backup doesn't know those who have signed in since. */
+export const SESSION_OVER =
+  'The server has ended this phone’s sign-in. Sign out, then sign in again: nothing on this phone is lost.';
+
 /** Whether the server itself, and no network on the way to it, asks for a new sign-in. */
 export const isSessionOver = (error: unknown): boolean =>
   isRecord(error) && error.status === 401 && serverSentence(error.responseBody) !== undefined;

@@ -14,6 +14,7 @@ import {
   parseBetaStateEnvelope,
   recordTag,
   revisionIn,
+  SESSION_OVER,
   withSentRecord,
 } from './envelope';
 import { introduceRecords } from './introduction';
@@ -29,10 +30,6 @@ export interface ServerRecordPorts extends SlicePorts {
   /** Fails once the session is over. */
   requireCurrent(): void;
 }
-
-/** A server set up again from a backup doesn't know those who have signed in since. */
-const SESSION_OVER =
-  'The server has ended this phone’s sign-in. Sign out, then sign in again: nothing on this phone is lost.';
 
 /** The account's record on its server, as one session reads and writes it: a little at a time when it is long. */
 export function openServerRecord(ports: ServerRecordPorts) {

@@ -32,6 +32,7 @@ import {
   markOutboxFailed,
   markOutboxInFlight,
 } from './queue/outbox-states';
+import { withdrawOvertakenIn } from './queue/overtaken';
 import {
   type PortableRestoreResult,
   restorePortableArchive,
@@ -267,6 +268,7 @@ export class SQLiteLoadDevelopmentRepository {
   readonly markOutboxInFlight = this.writing(markOutboxInFlight);
   readonly markOutboxDelivered = this.writing(markOutboxDelivered);
   readonly markOutboxFailed = this.writing(markOutboxFailed);
+  readonly withdrawOvertaken = this.writing(withdrawOvertakenIn);
   readonly noteShownCommands = this.writing(noteShownCommandsIn);
   readonly lastConfirmedCommand = this.reading(lastConfirmedCommand);
   readonly loadPendingSyncTransaction = this.reading(loadPendingSyncTransaction);

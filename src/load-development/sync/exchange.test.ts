@@ -4,11 +4,13 @@ import type { LoadDevelopmentRequest } from '../../account/development-session/r
 import { systemTimers } from '../../shared/timers';
 import { createDevelopmentSafetyAcknowledgement } from '../model/plans/safety-notice';
 import { createRifleProjectileProfile } from '../model/plans/workspace';
+import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { createRun, projectile, rifle } from '../model/testing/plan-fixture';
+import { createDevelopmentId } from '../model/values/ids';
 import { createReadyBundle } from '../store/testing/ready-plan';
 import { createExchange, type ExchangePorts } from './exchange';
 import type { SyncAttempt } from './lifecycle';
-import { syncedPhone } from './testing/synced-phone';
+import { type SyncedPhone, syncedPhone } from './testing/synced-phone';
 
 const attempt: SyncAttempt = {
   attemptId: 'attempt',
@@ -17,35 +19,62 @@ const attempt: SyncAttempt = {
   isFollowed: () => false,
 };
 
+/** What the app on this phone says of an exchange, from its start to its end. */
+async function live(
+  { repository, secureStore, ownerUserId, api }: SyncedPhone,
+  request: LoadDevelopmentRequest = api,
+) {
+  const ports = { ownerUserId, repository: () => repository, secureStore, timers: systemTimers };
+  const { notices, elsewhere } = await createExchange(
+    ports as Partial<ExchangePorts> as ExchangePorts,
+  ).records(request, attempt);
+  const { plans, runs } = await repository.loadSnapshot();
+  return { notices, elsewhere, plans: plans.length, runs: runs.length };
+}
+
+/** A workspace with a plan and a run. */
+async function develop({ repository }: SyncedPhone, profile: RifleProjectileProfile) {
+  const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile });
+  const bundle = createReadyBundle(profile, acknowledgement);
+  await repository.saveProfile(profile);
+  await repository.saveSafetyAcknowledgement(acknowledgement);
+  await repository.savePlanBundle(bundle);
+  await repository.saveRun(createRun({ revision: bundle.revision, acknowledgement }));
+}
+
 test('a record of a newer app is put aside and named, and read after the update', async () => {
   const server = await startServerWithOwner();
   const [newer, older] = [await syncedPhone(server), await syncedPhone(server)];
   const profile = createRifleProjectileProfile({ accountId: newer.ownerUserId, rifle, projectile });
-  const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile });
-  const bundle = createReadyBundle(profile, acknowledgement);
-  await newer.repository.saveProfile(profile);
-  await newer.repository.saveSafetyAcknowledgement(acknowledgement);
-  await newer.repository.savePlanBundle(bundle);
-  await newer.repository.saveRun(createRun({ revision: bundle.revision, acknowledgement }));
+  await develop(newer, profile);
   await newer.sync();
 
   const beforeUpdate: LoadDevelopmentRequest = async (path, options) =>
     JSON.parse(JSON.stringify(await older.api(path, options)).replaceAll('"test_run"', '"wind_table"'));
-  const { repository, secureStore, ownerUserId } = older;
-  /** The app from its start to its end. */
-  async function live(api: LoadDevelopmentRequest) {
-    const ports = { ownerUserId, repository: () => repository, secureStore, timers: systemTimers };
-    const { notices } = await createExchange(ports as Partial<ExchangePorts> as ExchangePorts).records(
-      api,
-      attempt,
-    );
-    const { plans, runs } = await repository.loadSnapshot();
-    return { notices, plans: plans.length, runs: runs.length };
-  }
-  expect(await live(beforeUpdate)).toEqual({
+  expect(await live(older, beforeUpdate)).toEqual({
     notices: ['Pulled Load Development projection type wind_table is unsupported.'],
+    elsewhere: [],
     plans: 1,
     runs: 0,
   });
-  expect(await live(older.api)).toEqual({ notices: [], plans: 1, runs: 1 });
+  expect(await live(older)).toMatchObject({ notices: [], plans: 1, runs: 1 });
+});
+
+test('a workspace that two phones opened before they met is told in one sentence, and is no care', async () => {
+  const server = await startServerWithOwner();
+  const [first, second] = [await syncedPhone(server), await syncedPhone(server)];
+  const profile = createRifleProjectileProfile({ accountId: first.ownerUserId, rifle, projectile });
+  await develop(first, profile);
+  const [id, workspaceId] = [createDevelopmentId('profile'), createDevelopmentId('workspace')];
+  await develop(second, { ...profile, id, workspaceId });
+  await first.sync();
+  const told = {
+    notices: [],
+    elsewhere: [expect.stringMatching(/^Another phone has a workspace of its own for “Ridge rifle/)],
+    plans: 1,
+    runs: 1,
+  };
+  expect(await live(second)).toEqual(told);
+  expect(await live(first)).toEqual(told);
+  expect(await live(first)).toEqual(told);
 });

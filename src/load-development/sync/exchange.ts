@@ -34,6 +34,13 @@ export interface ExchangedRecords extends Pick<UnifiedSyncResult, 'scopes' | 'wo
   deviceId: string;
   /** What stays on this phone or on the server, and why. */
   notices: readonly string[];
+  /** What other phones have for themselves: nothing is to be done about it. */
+  elsewhere: readonly string[];
+}
+
+export interface ExchangedFiles extends AttachmentSyncCounts {
+  /** How many the server has, but this phone hasn't yet. */
+  toCome: number;
 }
 
 /** What one attempt to bring phone and server in step does: first the records, then the files that they name. */
@@ -44,7 +51,11 @@ export function createExchange(ports: ExchangePorts) {
   const landmark = createLandmarkStore(secureStore, ownerUserId);
   let cursor: number | null = null;
   /** What the last pages held that this phone couldn't take over. */
-  let aside: Pick<AppliedChanges, 'putAside' | 'refused'> = { putAside: [], refused: [] };
+  let aside: Pick<AppliedChanges, 'putAside' | 'elsewhere' | 'refused'> = {
+    putAside: [],
+    elsewhere: [],
+    refused: [],
+  };
 
   async function takeOver(changes: readonly PulledChange[], attempt: SyncAttempt): Promise<void> {
     attempt.assertCurrent();
@@ -89,14 +100,14 @@ export function createExchange(ports: ExchangePorts) {
         onCursor: (reached) => keepCursor(device.id, reached),
       });
       const notices = [...new Set([...waiting, ...aside.putAside])];
-      return { deviceId: device.id, scopes, workspaceProblems, notices };
+      return { deviceId: device.id, scopes, workspaceProblems, notices, elsewhere: aside.elsewhere };
     },
 
     async files(
       api: LoadDevelopmentRequest,
       { scopes }: ExchangedRecords,
       attempt: SyncAttempt,
-    ): Promise<AttachmentSyncCounts> {
+    ): Promise<ExchangedFiles> {
       const { attemptId, isFollowed } = attempt;
       const store = repository();
       const way = { repository: store, api, files, sha256: ports.sha256, isInterrupted: isFollowed };
@@ -128,6 +139,7 @@ export function createExchange(ports: ExchangePorts) {
         tooLarge: sent.tooLarge,
         pending: sent.pending + got.pending,
         elsewhere: got.elsewhere,
+        toCome: got.missing,
       };
     },
 

@@ -12,6 +12,7 @@ import { LoadDevelopmentCommitOutcomeUnknownError } from '../store/plan-commits/
 import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { isLoadDevelopmentSyncConflictError } from '../store/sync/conflict-error';
 import { PULLED } from '../store/tables/handle';
+import { findSecondWorkspaces, workspaceOf } from './second-workspaces';
 
 /** One line of the server's history. Only commands tell a phone something: the rest are the server's own records. */
 export interface PulledChange {
@@ -57,6 +58,8 @@ export interface AppliedChanges {
   ignoredNormalized: number;
   /** Why records can't be taken over, one sentence each: they stay on the server. */
   putAside: readonly string[];
+  /** What other phones have for themselves: nothing is to be done about it. */
+  elsewhere: readonly string[];
   /** The changes that hold them, to be tried again with the next page: what they need may come later. */
   refused: readonly PulledChange[];
 }
@@ -108,6 +111,8 @@ async function applyCommand(
 interface Entry {
   change: PulledChange;
   command: Stored;
+  /** Why it was refused; nothing where that is said of an earlier version. */
+  reason?: string;
 }
 
 /** The record that a command holds. */
@@ -117,7 +122,7 @@ function recordNameOf({ command }: Entry): string {
 }
 
 /**
- * One try with each. Gives those that were refused, with the reasons, and those that the owner has to choose about. A later
+ * One try with each. Gives those that were refused, and those that the owner has to choose about. A later
  * version of a record waits for the earlier one.
  */
 async function tryEach(
@@ -127,13 +132,12 @@ async function tryEach(
 ) {
   const refused: Entry[] = [];
   const refusedRecords = new Set<string>();
-  const reasons: string[] = [];
   const contested: Entry[] = [];
   let applied = 0;
   for (const entry of entries) {
     const name = recordNameOf(entry);
     if (refusedRecords.has(name)) {
-      refused.push(entry);
+      refused.push({ ...entry, reason: undefined });
       continue;
     }
     try {
@@ -144,13 +148,13 @@ async function tryEach(
       if (isLoadDevelopmentSyncConflictError(error)) {
         contested.push(entry);
       } else {
-        refused.push(entry);
+        const reason = errorText(error, 'A record of the server could not be read.');
+        refused.push({ ...entry, reason });
         refusedRecords.add(name);
-        reasons.push(errorText(error, 'A record of the server could not be read.'));
       }
     }
   }
-  return { refused, reasons, contested, applied };
+  return { refused, contested, applied };
 }
 
 /**
@@ -181,11 +185,18 @@ export async function applyPulledLoadDevelopmentChanges({
   }
   // The owner is asked about the newest version of a record. Where that settled the matter, this finds nothing to ask.
   for (const { command } of contested.reverse()) await applyCommand(repository, command, isReadAnew);
-  const { refused, reasons: putAside } = tried;
+  const { refused } = tried;
+  const second = await findSecondWorkspaces(
+    repository,
+    refused.map(({ command }) => command),
+  );
   return {
     applied,
     ignoredNormalized: changes.length - applied - refused.length,
-    putAside,
+    putAside: refused.flatMap(({ command, reason }) =>
+      reason && !second.has(workspaceOf(command)) ? [reason] : [],
+    ),
+    elsewhere: [...second.values()],
     refused: refused.map(({ change }) => change),
   };
 }

@@ -35,6 +35,7 @@ test('one choice is sent at a time, and one that could not be saved can be made 
   await press('REVIEW DIFFERENCES · 1 FIELD');
   screen.getByText('PHONE · Gusty');
   screen.getByText('SERVER · Calm');
+  screen.getByText(/SERVER is what your other phone has sent/);
   screen.getByText('1 pending phone change will be replaced only for this record.');
 
   fireEvent.click(button('KEEP PHONE COPY'));

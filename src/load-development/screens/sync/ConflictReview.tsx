@@ -16,13 +16,16 @@ const FEW = 6;
 const ONE_RECORD =
   'The phone and server copies differ. Nothing was merged automatically. This choice affects only this record.';
 
+/** The phone's own entries sound lost by that. */
+const WHAT_BECOMES_OF_THEM = 'If you keep the phone copy, the whole of it goes to the server instead.';
+
 const pendingNote = (count: number): string =>
   count === 0
     ? 'No phone changes are waiting to upload; keeping the phone copy will create one recovery upload.'
     : `${count} pending phone change${count === 1 ? '' : 's'} will be replaced only for this record.`;
 
-const lastChanges = ({ localPayload, remotePayload }: ShownConflict): string =>
-  `Last changed: ${localTimeText(textOf(localPayload.updatedAt))} on this phone, ${localTimeText(textOf(remotePayload.updatedAt))} on the server.`;
+const bothCopies = ({ localPayload, remotePayload }: ShownConflict): string =>
+  `PHONE is what you entered here, last changed ${localTimeText(textOf(localPayload.updatedAt))}. SERVER is what your other phone has sent, last changed ${localTimeText(textOf(remotePayload.updatedAt))}.`;
 
 interface ConflictReviewProps {
   conflict: ShownConflict;
@@ -59,7 +62,7 @@ export function ConflictReview(props: ConflictReviewProps) {
         </Text>
         <Text style={common.text}>{conflictName(conflict)}</Text>
         <Text style={common.muted}>{ONE_RECORD}</Text>
-        <Text style={common.muted}>{lastChanges(conflict)}</Text>
+        <Text style={common.muted}>{bothCopies(conflict)}</Text>
         {(showsAll ? differences : differences.slice(0, FEW)).map(({ path, label, phone, server }) => (
           <LdCard key={path}>
             <Text style={common.accent}>{label}</Text>
@@ -75,6 +78,7 @@ export function ConflictReview(props: ConflictReviewProps) {
           />
         )}
         <Text style={common.warning}>{pendingNote(conflict.pendingCommandIds.length)}</Text>
+        {conflict.pendingCommandIds.length > 0 && <Text style={common.muted}>{WHAT_BECOMES_OF_THEM}</Text>}
         <TechnicalDetails {...conflict} />
       </ScrollView>
       <View style={styles.foot}>

@@ -3,7 +3,9 @@ import {
   createDevelopmentSession,
   ESTABLISHING,
 } from '../../../account/development-session/development-session';
+import { SESSION_OVER } from '../../../account/record-sync/envelope';
 import { useCore, useSubject } from '../../../core/core-context';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { useBench, useWorkbenchState } from '../bench-context';
 import { RetrySync } from './RetrySync';
@@ -13,22 +15,26 @@ const FEW = 4;
 /** What can't go to the server or come from it, for a place where nobody is in the middle of something. */
 export function OutOfStep() {
   const { sync } = useBench();
-  const { workspaceProblems, notices } = useStore(sync);
+  const { workspaceProblems, notices, elsewhere } = useStore(sync);
   const profiles = useWorkbenchState(({ snapshot }) => snapshot.profiles);
   const waiting = profiles.flatMap(({ id, name }) =>
     workspaceProblems[id] ? `${name}: ${workspaceProblems[id]}` : [],
   );
   const reasons = [...new Set([...useServiceProblem(), ...waiting, ...notices])];
   const others = reasons.length > FEW ? `And ${reasons.length - FEW} more.` : '';
-  if (reasons.length === 0) return null;
   return (
-    <LdSection eyebrow="PHONE AND SERVER" title="Not in step yet">
-      {reasons.slice(0, FEW).map((reason) => (
-        <LdNotice key={reason}>{reason}</LdNotice>
-      ))}
-      {others && <LdNotice>{others}</LdNotice>}
-      <RetrySync />
-    </LdSection>
+    <>
+      {reasons.length > 0 && (
+        <LdSection eyebrow="PHONE AND SERVER" title="Not in step yet">
+          {reasons.slice(0, FEW).map((reason) => (
+            <LdNotice key={reason}>{reason}</LdNotice>
+          ))}
+          {others && <LdNotice>{others}</LdNotice>}
+          {!reasons.includes(SESSION_OVER) && <RetrySync />}
+        </LdSection>
+      )}
+      {elsewhere.length > 0 && <QuietLine texts={elsewhere} />}
+    </>
   );
 }
 

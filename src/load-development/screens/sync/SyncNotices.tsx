@@ -23,17 +23,20 @@ export function SyncNotices() {
   const isBusy = useStore(sync, (state) => state.isBusy);
   const conflict = useUndisturbed(useStore(sync, (state) => state.conflict));
   const revisions = useWorkbenchState(({ snapshot }) => snapshot.revisions);
-  const isConnected = useUndisturbed(
+  /** Why the service can't be reached, if anybody knows; null while it can. */
+  const disconnection = useUndisturbed(
     useStore(
       useSubject(createDevelopmentSession),
       ({ loadDevelopmentRequest, connectedDevelopmentReason }) =>
-        loadDevelopmentRequest !== null || connectedDevelopmentReason === ESTABLISHING,
+        loadDevelopmentRequest || connectedDevelopmentReason === ESTABLISHING
+          ? null
+          : connectedDevelopmentReason,
     ),
   );
-  const localStatus = loadDevelopmentLocalStatus(isConnected);
+  const localStatus = loadDevelopmentLocalStatus(disconnection === null);
   return (
     <>
-      {localStatus && <QuietLine texts={[localStatus]} />}
+      {localStatus && <QuietLine texts={disconnection ? [localStatus, disconnection] : [localStatus]} />}
       {conflict && (
         <ConflictResolutionPanel
           busy={isLocked || isBusy}

@@ -175,4 +175,6 @@ export function byteLength(text: string): number {
   return bytes;
 }
 
-export const atomicSyncBodyFits = (text: string): boolean => byteLength(text) <= MOST_COMMIT_BYTES;
+/** No unit of a text takes more than three bytes, so most texts needn't be counted. */
+export const atomicSyncBodyFits = (text: string): boolean =>
+  3 * text.length <= MOST_COMMIT_BYTES || byteLength(text) <= MOST_COMMIT_BYTES;

@@ -14,8 +14,10 @@ import { byteLength, MOST_COMMIT_BYTES } from './protocol';
 /** A command on its way. */
 export interface QueuedCommand {
   command: SyncCommand;
-  /** The queued change that the server's receipt for it settles. */
-  settles: string | null;
+  /** The queued change that it tells of. */
+  change: string;
+  /** Whether the server's receipt for it settles that change. */
+  settles: boolean;
   bytes: number;
 }
 
@@ -41,10 +43,19 @@ function profileIdOf(record: LoadDevelopmentOutboxRecord, { snapshot, find }: Co
 /** Room for what a commit says beside its commands. */
 const ENVELOPE_BYTES = 10_000;
 
-function queued(command: SyncCommand, settles: string | null = null): QueuedCommand {
+export const TOO_LARGE = 'This metadata change exceeds the atomic sync size limit; local data is retained.';
+const SHORTEN = 'Shorten its notes or other long texts and save it again: then it goes.';
+
+function queued(
+  command: SyncCommand,
+  { id: change, entityType }: LoadDevelopmentOutboxRecord,
+  settles = false,
+): QueuedCommand {
   const bytes = byteLength(JSON.stringify(command));
-  if (bytes <= MOST_COMMIT_BYTES - ENVELOPE_BYTES) return { command, settles, bytes };
-  throw new Error('This metadata change exceeds the atomic sync size limit; local data is retained.');
+  if (bytes <= MOST_COMMIT_BYTES - ENVELOPE_BYTES) return { command, change, settles, bytes };
+  const kind = COLLECTION_OF.get(entityType);
+  const mayChange = kind && RECORD_KINDS[kind].versions;
+  throw new Error(mayChange ? `${TOO_LARGE} ${SHORTEN}` : TOO_LARGE);
 }
 
 const ACCEPTED_LOAD = 'accepted_load';
@@ -65,19 +76,20 @@ function* commandsOf(
           deviceId: place.deviceId,
           resolveScope: () => place.receipt.scope,
         }),
-        record.id,
+        record,
+        true,
       );
   yield;
   const name = COLLECTION_OF.get(entityType);
   const stored = name && !isTold ? world.find(name, entityId) : undefined;
   if (name && stored && !isWhole(name, stored)) throw new Error('It is damaged.');
   const meaning = name && stored ? yield* tellRecord(name, stored, world) : [];
-  const told = meaning.map((command) => queued(command));
+  const told = meaning.map((command) => queued(command, record));
   if (projection) return [...told, projection];
   // An accepted load has no record of its own on the server: its command carries it.
   const last = told.at(-1);
   if (!last) throw new Error('An accepted-load save is missing its dependency command.');
-  return [...told.slice(0, -1), { ...last, settles: record.id }];
+  return [...told.slice(0, -1), { ...last, settles: true }];
 }
 
 /** The record as its owner knows it. */
@@ -90,21 +102,24 @@ function nameOf({ entityType, entityId }: LoadDevelopmentOutboxRecord, { find }:
 
 export interface BuiltQueue {
   commands: QueuedCommand[];
-  /** Why changes stay on the phone. */
-  waiting: string[];
+  /** Why changes stay on the phone, by their ids. */
+  waiting: Map<string, string>;
 }
 
 /** Everything that the queued changes tell the server, each thing once. One that can't go holds up no other. */
 export function* buildQueue(
   outbox: readonly LoadDevelopmentOutboxRecord[],
   world: CommandWorld,
+  /** Why the server doesn't take changes, by their ids. */
+  refused: ReadonlyMap<string, string> = new Map(),
 ): Steps<BuiltQueue> {
   const told = new Set<string>();
   const sent = new Set<string>();
-  const built: BuiltQueue = { commands: [], waiting: [] };
+  const built: BuiltQueue = { commands: [], waiting: new Map() };
   for (const record of outbox) {
     const thing = `${record.entityType}:${record.entityId}`;
     try {
+      if (refused.has(record.id)) throw new Error(refused.get(record.id));
       const commands = yield* commandsOf(record, world, told.has(thing));
       told.add(thing);
       for (const queuedCommand of commands) {
@@ -116,7 +131,8 @@ export function* buildQueue(
     } catch (error) {
       // What keeps the workspace from the server is told of the workspace.
       if (!(error instanceof UnknownWorkspaceError)) {
-        built.waiting.push(`${nameOf(record, world)}: ${errorText(error, 'It could not be sent.')}`);
+        const reason = errorText(error, 'It could not be sent.');
+        built.waiting.set(record.id, `${nameOf(record, world)}: ${reason}`);
       }
     }
     yield;

@@ -5,45 +5,76 @@ import { createDevelopmentId } from '../../model/values/ids';
 import { type Introductions, introduceWorkspaces } from './introduce';
 import type { UnifiedSyncOptions } from './options';
 import { selectCommands } from './preflight';
-import type { AtomicSyncRequest } from './protocol';
-import { buildQueue, commitsOf, type QueuedCommand } from './queue';
+import { type AtomicSyncRequest, atomicSyncBodyFits } from './protocol';
+import { buildQueue, commitsOf, type QueuedCommand, TOO_LARGE } from './queue';
 import type { Reading } from './reading';
-import { transmit } from './transmit';
+import { RefusedCommitError, transmit } from './transmit';
 
 /** As many queued changes as are looked at together. */
 const ROUND = 500;
-
-/** Puts some commands on the server, all or none. */
-async function commit(
-  queued: readonly QueuedCommand[],
-  options: UnifiedSyncOptions,
-  reading: Reading,
-): Promise<Sent> {
-  const { api, device, repository } = options;
-  const settles = new Map(queued.map((one) => [one.command.commandId, one.settles]));
-  const { commands, expectedVersions, refusals } = await selectCommands(
-    queued.map(({ command }) => command),
-    ({ commandId }) => Boolean(settles.get(commandId)),
-    { api, deviceId: device.id },
-  );
-  // The server has them all.
-  if (commands.length === 0) return { delivered: 0, waiting: refusals };
-  // Behind these versions nothing may stand that this phone doesn't know.
-  await reading.assertUpToDate();
-  const transactionId = createDevelopmentId('sync-transaction');
-  const request: AtomicSyncRequest = { transactionId, deviceId: device.id, expectedVersions, commands };
-  const requestBodyJson = canonicalDevelopmentJson(request);
-  const outboxIds = commands.flatMap(({ commandId }) => settles.get(commandId) ?? []);
-  const transaction = await repository.prepareSyncTransaction({ transactionId, requestBodyJson, outboxIds });
-  await reading.notePassed(await transmit(transaction, options, reading));
-  return { delivered: outboxIds.length, waiting: refusals };
-}
 
 export interface Sent {
   delivered: number;
   /** Why changes stay on the phone. */
   waiting: string[];
 }
+
+/** What one pass sends, and what it needs for that. */
+interface Sending {
+  options: UnifiedSyncOptions;
+  reading: Reading;
+  sent: Sent;
+}
+
+/** Puts some commands on the server, all or none. */
+async function commit(queued: readonly QueuedCommand[], { options, reading, sent }: Sending): Promise<void> {
+  const { api, device, repository } = options;
+  const settled = new Map(
+    queued.filter(({ settles }) => settles).map(({ command, change }) => [command.commandId, change]),
+  );
+  const { commands, expectedVersions, refusals } = await selectCommands(
+    queued.map(({ command }) => command),
+    ({ commandId }) => settled.has(commandId),
+    { api, deviceId: device.id },
+  );
+  sent.waiting.push(...refusals);
+  // The server has them all.
+  if (commands.length === 0) return;
+  // Behind these versions nothing may stand that this phone doesn't know.
+  await reading.assertUpToDate();
+  const transactionId = createDevelopmentId('sync-transaction');
+  const request: AtomicSyncRequest = { transactionId, deviceId: device.id, expectedVersions, commands };
+  const requestBodyJson = canonicalDevelopmentJson(request);
+  if (!atomicSyncBodyFits(requestBodyJson)) throw new RefusedCommitError(TOO_LARGE);
+  const outboxIds = commands.flatMap(({ commandId }) => settled.get(commandId) ?? []);
+  const transaction = await repository.prepareSyncTransaction({ transactionId, requestBodyJson, outboxIds });
+  await reading.notePassed(await transmit(transaction, options, reading));
+  sent.delivered += outboxIds.length;
+}
+
+/** A queued change that the server won't take, and why. */
+type Refusal = [change: string, reason: string];
+
+/** The same in smaller commits where the server refuses one, until a single change is to blame: it is given. */
+async function commitOrFind(queued: readonly QueuedCommand[], sending: Sending): Promise<Refusal | null> {
+  try {
+    await commit(queued, sending);
+    return null;
+  } catch (error) {
+    if (!(error instanceof RefusedCommitError)) throw error;
+    const changes = [...new Set(queued.map(({ change }) => change))];
+    if (changes.length === 1) return [changes[0]!, error.message];
+    // What tells of one change stays together.
+    const middle = queued.findIndex(({ change }) => change === changes[changes.length >> 1]);
+    return (
+      (await commitOrFind(queued.slice(0, middle), sending)) ??
+      (await commitOrFind(queued.slice(middle), sending))
+    );
+  }
+}
+
+/** A server that refuses more than that would be asked without end. */
+const MOST_REFUSALS = 10;
 
 /** Sends all that is queued, from the oldest change on, in as many commits as it needs. */
 export async function sendQueue(
@@ -53,6 +84,7 @@ export async function sendQueue(
   sent: Sent,
 ): Promise<void> {
   const { repository, device, timers } = options;
+  const refused = new Map<string, string>();
   let after: string | null = null;
   for (;;) {
     const { snapshot, outbox } = await repository.captureSyncSnapshot(ROUND, after);
@@ -63,12 +95,21 @@ export async function sendQueue(
     const runIds = outbox.filter(({ entityType }) => entityType === 'run').map(({ entityId }) => entityId);
     const heardRuns = await repository.listHeardRuns(runIds);
     const world = createCommandWorld({ snapshot, receipts: scopes, deviceId: device.id }, heardRuns);
-    const { commands, waiting } = await inTurns(buildQueue(outbox, world), timers);
-    sent.waiting.push(...waiting);
+    const { commands, waiting } = await inTurns(buildQueue(outbox, world, refused), timers);
+    let refusal: Refusal | null = null;
     for (const queued of commitsOf(commands)) {
-      const { delivered, waiting: refusals } = await commit(queued, options, reading);
-      sent.delivered += delivered;
-      sent.waiting.push(...refusals);
+      refusal ??= await commitOrFind(queued, { options, reading, sent });
+    }
+    if (refusal) {
+      if (refused.size === MOST_REFUSALS) throw new Error(refusal[1]);
+      // The others go without it; a later version of the same record tells what this one would have.
+      refused.set(...refusal);
+      await repository.withdrawOvertaken([refusal[0]]);
+      continue;
+    }
+    if (waiting.size > 0) {
+      for (const id of await repository.withdrawOvertaken([...waiting.keys()])) waiting.delete(id);
+      sent.waiting.push(...waiting.values());
     }
     after = outbox.at(-1)!.id;
   }

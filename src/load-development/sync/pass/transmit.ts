@@ -9,6 +9,11 @@ import { OvertakenError, type Reading } from './reading';
 /** The server took nothing of a commit, mostly because another phone was faster. It can be made anew. */
 export class ProvenRollbackError extends OvertakenError {}
 
+/** The server won't take what a commit says, however often it is sent. */
+export class RefusedCommitError extends ProvenRollbackError {}
+
+const REFUSALS: readonly number[] = [400, 413, 422];
+
 /** Whether the refusal itself says that nothing of this very commit was kept. */
 const isProof = (error: unknown, transactionId: string): error is ServerRequestError => {
   if (!(error instanceof ServerRequestError) || error.status < 400) return false;
@@ -54,7 +59,8 @@ export async function transmit(
     const { status, code, details, message } = error;
     const receiptJson = canonicalDevelopmentJson({ status, code, details });
     await repository.rejectSyncTransaction({ transactionId, outboxIds, receiptJson });
-    throw new ProvenRollbackError(message, { cause: error });
+    const Failure = REFUSALS.includes(status) ? RefusedCommitError : ProvenRollbackError;
+    throw new Failure(message, { cause: error });
   }
   const receipt = validateAtomicSyncReceipt(reply, request);
   await reading.noteAccepted(receipt, request.commands);

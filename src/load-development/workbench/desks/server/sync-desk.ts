@@ -40,6 +40,8 @@ export interface SyncDeskState {
   workspaceProblems: Readonly<Record<string, string>>;
   /** What stays on this phone or on the server, and why. */
   notices: readonly string[];
+  /** What other phones have for themselves: nothing is to be done about it. */
+  elsewhere: readonly string[];
 }
 
 /** Somebody who can go on only after a pass. */
@@ -48,7 +50,13 @@ interface Awaited {
   end(failure: string | null): void;
 }
 
-const AT_REST: SyncDeskState = { isBusy: false, conflict: null, workspaceProblems: {}, notices: [] };
+const AT_REST: SyncDeskState = {
+  isBusy: false,
+  conflict: null,
+  workspaceProblems: {},
+  notices: [],
+  elsewhere: [],
+};
 
 /** How often a phone that is merely left on asks what others have entered. */
 const LOOK_EVERY_MS = 60_000;
@@ -152,8 +160,8 @@ export function createSyncDesk(ports: SyncPorts) {
     // Also what came before a question, which may be about it.
     const exchanged = await exchange.records(api, attempt).finally(showPulled);
     storageTrace('sync.effect.result', { attemptId: attempt.attemptId });
-    const { deviceId, workspaceProblems, notices } = exchanged;
-    store.setState({ workspaceProblems, notices, conflict: null });
+    const { deviceId, workspaceProblems, notices, elsewhere } = exchanged;
+    store.setState({ workspaceProblems, notices, elsewhere, conflict: null });
     settle(null);
     const moved = await attempt.untimed(() => exchange.files(api, exchanged, attempt));
     // What was entered meanwhile goes at once. The next attempt also moves the files that are left, and says how it stands.
@@ -172,13 +180,9 @@ export function createSyncDesk(ports: SyncPorts) {
   }
 
   function tellDisconnected(): void {
-    cancelNext();
     lastFollowUp = null;
-    if (!ports.isOnline()) {
-      tell.offline();
-      return;
-    }
-    tell.disconnected();
+    if (ports.isOnline()) tell.disconnected();
+    else tell.offline();
     next(LONGEST_RETRY_MS);
   }
 
@@ -228,8 +232,10 @@ export function createSyncDesk(ports: SyncPorts) {
     restore.subscribe(({ phase }, before) => {
       if (phase !== before.phase) consider();
     }),
-    connection.subscribe(({ loadDevelopmentRequest }, before) => {
+    connection.subscribe(({ loadDevelopmentRequest, connectedDevelopmentReason }, before) => {
       if (loadDevelopmentRequest !== before.loadDevelopmentRequest) again();
+      // The server may be heard again without letting this phone in.
+      else if (connectedDevelopmentReason !== before.connectedDevelopmentReason) consider(true);
     }),
     appState.add((state) => {
       if (state === 'active') again(true);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { passResult } from './sync-reports';
 
-const moved = { uploaded: 1, downloaded: 0, missing: 0, tooLarge: 0, pending: 0, elsewhere: [] };
+const moved = { uploaded: 1, downloaded: 0, missing: 0, tooLarge: 0, pending: 0, elsewhere: [], toCome: 0 };
 const SUMMARY = '1 uploaded · 0 downloaded · 0 missing · 0 over 8 MiB';
 
 test.each([
@@ -15,6 +15,14 @@ test.each([
     '1 over 8',
   ],
   ['a file is owed', 0, { ...moved, pending: 1 }, false, false, '0 record commands and 1 attachment still'],
+  [
+    'a photo hasn’t arrived',
+    0,
+    { ...moved, missing: 1, pending: 1, toCome: 1 },
+    false,
+    false,
+    'still need attention. 1 attachment(s) are not yet available on this device. 1 up',
+  ],
   [
     'files are on other phones',
     0,

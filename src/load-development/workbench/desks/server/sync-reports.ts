@@ -1,5 +1,5 @@
 import type { DevelopmentSyncState } from '../../../../account/development-session/sync-state';
-import type { AttachmentSyncCounts } from '../../../sync/attachments';
+import type { ExchangedFiles } from '../../../sync/exchange';
 
 // What the app's mark and the settings say of the synchronisation.
 
@@ -33,7 +33,7 @@ const counted = (count: number, thing: string) => `${count} ${thing}${count === 
 /** What a pass has done, and whether phone and server are in step now. */
 export function passResult(
   commands: number,
-  { uploaded, downloaded, missing, tooLarge, pending, elsewhere }: AttachmentSyncCounts,
+  { uploaded, downloaded, missing, tooLarge, pending, elsewhere, toCome }: ExchangedFiles,
   isKeptBack: boolean,
 ): { isInStep: boolean; detail: string } {
   // Files that the server doesn't take stay on the phone, as their owner was told when they were kept.
@@ -44,6 +44,7 @@ export function passResult(
           `${counted(commands, 'record command')} and ${counted(attachments, 'attachment')} still need attention.`,
         ]
       : [];
+  if (toCome > 0) left.push(`${toCome} attachment(s) are not yet available on this device.`);
   if (isKeptBack) left.push(KEPT_BACK);
   const summary = `${uploaded} uploaded · ${downloaded} downloaded · ${missing} missing · ${tooLarge} over 8 MiB`;
   return {
@@ -55,7 +56,7 @@ export function passResult(
 interface Ended {
   /** How many queued changes are left. */
   commands: number;
-  moved: AttachmentSyncCounts;
+  moved: ExchangedFiles;
   isKeptBack: boolean;
   hasRecords: boolean;
 }
