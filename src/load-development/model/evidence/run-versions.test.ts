@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentRun, SummaryCapture } from '../records/run-types';
+import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../runs/runs';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
 import { withAllObservations } from './run-versions';
 
@@ -35,6 +36,23 @@ test('two phones that measured different points have nothing to choose between',
   const joined = withAllObservations(here, there);
   expect(groups(joined)).toEqual([11, 22, null]);
   expect(withAllObservations(there, here)).toEqual(joined);
+});
+
+test('a correction reaches the phone that has imported velocities since the group was typed', () => {
+  const typed = measured(planned, 0, 12, 1);
+  const imported: SummaryCapture = {
+    ...NOTHING_MEASURED,
+    id: 'import',
+    source: 'chronograph_file',
+    sourceReference: 'intake',
+    capturedAt: '2026-05-01T10:02:00.000Z',
+    notes: '',
+  };
+  const both = updateDevelopmentPointResult(typed, typed.results[0]!.testPointId, {
+    captures: [...typed.results[0]!.captures, imported],
+  });
+  const [here, there] = [measured(both, 1, 20, 3), measured(both, 0, 8, 4)];
+  expect(groups(withAllObservations(here, there))).toEqual([8, 20, null]);
 });
 
 test('of two measurements of one point the chosen one stands, and the other is kept beside it', () => {

@@ -51,17 +51,24 @@ const MEASURED = [
   'notes',
 ] as const satisfies readonly (keyof DevelopmentPointResult & keyof SummaryCapture)[];
 
+/** Whoever types sees all of the values and may empty them. A file of velocities says nothing of the group. */
+const measurementsIn = ({ captures }: DevelopmentPointResult) =>
+  captures.filter((capture) => capture.source === 'manual' || MEASURED.some((member) => capture[member]));
+
 /**
  * What the other phone measured at this point while nobody did here: each measurement is kept among the captures, so these
  * tell who has the later one.
  */
 function measuredSince(
-  { captures, ...result }: DevelopmentPointResult,
+  result: DevelopmentPointResult,
   other: DevelopmentPointResult,
 ): Partial<DevelopmentPointResult> {
-  const isBehind = isWithin(captures, other.captures) && !isWithin(other.captures, captures);
-  const last = captures.at(-1);
-  const isAsCaptured = MEASURED.every((member) => (result[member] || null) === (last?.[member] || null));
+  const [captures, others] = [measurementsIn(result), measurementsIn(other)];
+  const isBehind = isWithin(captures, others) && !isWithin(others, captures);
+  // An import or a photo names only what it has measured, and leaves the rest as it was captured before.
+  const isAsCaptured = MEASURED.every(
+    (member) => !result[member] || captures.some((capture) => capture[member] === result[member]),
+  );
   if (!isBehind || !isAsCaptured) return {};
   return Object.fromEntries(MEASURED.map((member) => [member, other[member]]));
 }

@@ -124,10 +124,16 @@ export function startApp({ world, clock, service, folder, chamberings, drawer }:
   const { setState, ...connection } = createStore<Pick<DevelopmentConnection, 'loadDevelopmentRequest'>>(
     () => ({ loadDevelopmentRequest: null }),
   );
-  const way = throughWeather(world, phone, service.request);
   const fetcher: Fetcher = async (address, init) => {
+    const { setBacks } = service;
+    const isSameServer = () => service.setBacks === setBacks;
+    const way = throughWeather(world, phone, async (...request) =>
+      isSameServer() ? service.request(...request) : new Response('{}', { status: 503 }),
+    );
     try {
-      return await Promise.race([way(address, init), end]);
+      const reply = await Promise.race([way(address, init), end]);
+      if (isSameServer()) return reply;
+      throw new TypeError('The connection ended with the server.');
     } catch (error) {
       lose();
       throw error;

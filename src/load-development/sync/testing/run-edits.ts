@@ -2,7 +2,13 @@ import { sha256Bytes } from '../../../shared/sha256';
 import { nowIso } from '../../../shared/times';
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
-import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
+import type {
+  DevelopmentPointResult,
+  DevelopmentRun,
+  DevelopmentShot,
+  GroupMeasurements,
+  SummaryCapture,
+} from '../../model/records/run-types';
 import { NOTHING_MEASURED, updateDevelopmentPointResult, updateDevelopmentRun } from '../../model/runs/runs';
 import { importedImpact, importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { cycles } from '../../model/testing/shot-step';
@@ -42,8 +48,27 @@ const shooting = (shotOf: (number: number, hand: Hand) => DevelopmentShot) =>
     }),
   );
 
+const captureOf = (source: SummaryCapture['source'], measured: GroupMeasurements): SummaryCapture => ({
+  id: createDevelopmentId('result_capture'),
+  source,
+  sourceReference: null,
+  capturedAt: nowIso(),
+  notes: '',
+  ...measured,
+});
+
 export const shoot = shooting((number, { world }) => typedShot(number, 2700 + world.between(0, 99)));
-export const readChronograph = shooting((number, { name }) => importedVelocity(number, 2710, `file ${name}`));
+/** The import also notes what it has summed up, and leaves alone what it hasn't measured. */
+export const readChronograph = inRun((hand) =>
+  atPoint(hand, ({ shots, actualShotsFired, captures }) => {
+    const shot = importedVelocity(shots.length + 1, 2710, `file ${hand.name}`);
+    return {
+      shots: [...shots, shot],
+      actualShotsFired: Math.max(actualShotsFired, shot.shotNumber),
+      captures: [...captures, captureOf('chronograph_file', NOTHING_MEASURED)],
+    };
+  }),
+);
 export const readTarget = shooting((number, { world, name }) => ({
   ...importedImpact(number, world.random() * 1e-9, 3),
   impactSourceReference: `photo ${name}`,
@@ -53,15 +78,7 @@ export const measureGroup = inRun((hand) =>
   atPoint(hand, ({ captures }) => {
     const groupSizeMm = hand.world.between(1000, 30_000) / 1000;
     const measured = { ...NOTHING_MEASURED, groupSizeMm };
-    const capture = {
-      id: createDevelopmentId('manual_result_capture'),
-      source: 'manual' as const,
-      sourceReference: null,
-      capturedAt: nowIso(),
-      notes: '',
-      ...measured,
-    };
-    return { ...measured, captures: [...captures, capture] };
+    return { ...measured, captures: [...captures, captureOf('manual', measured)] };
   }),
 );
 

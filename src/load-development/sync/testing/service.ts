@@ -63,8 +63,11 @@ export function openService(world: World) {
       copyFileSync(path('now'), path(name));
       start();
     },
+    /** How often the server was put back: no connection outlives that. */
+    setBacks: 0,
     /** The server is set up again from the copy. */
     putBack(name: string): void {
+      service.setBacks += 1;
       database.close();
       copyFileSync(path(name), path('now'));
       start();
