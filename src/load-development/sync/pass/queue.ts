@@ -111,7 +111,7 @@ export function* buildQueue(
   outbox: readonly LoadDevelopmentOutboxRecord[],
   world: CommandWorld,
   /** Why the server doesn't take changes, by their ids. */
-  refused: ReadonlyMap<string, string> = new Map(),
+  refusals: ReadonlyMap<string, string> = new Map(),
 ): Steps<BuiltQueue> {
   const told = new Set<string>();
   const sent = new Set<string>();
@@ -119,7 +119,7 @@ export function* buildQueue(
   for (const record of outbox) {
     const thing = `${record.entityType}:${record.entityId}`;
     try {
-      if (refused.has(record.id)) throw new Error(refused.get(record.id));
+      if (refusals.has(record.id)) throw new Error(refusals.get(record.id));
       const commands = yield* commandsOf(record, world, told.has(thing));
       told.add(thing);
       for (const queuedCommand of commands) {

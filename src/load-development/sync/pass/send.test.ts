@@ -59,15 +59,21 @@ test('a record that the server refuses is named, and keeps no other from it', as
   expect((await second.repository.loadSnapshot()).runs).toMatchObject([{ notes: 'Gusts' }]);
 });
 
-test('a server that refuses everything isn’t asked without end', async () => {
-  const { phone, refusals } = await refusingServer('Verboten');
+test('many refused records are found pass by pass, and what stands behind them goes', async () => {
+  const { server, phone, refusals } = await refusingServer('Verboten');
   const { profiles, plans } = await phone.repository.loadSnapshot();
-  for (let i = 0; i < 30; i += 1) {
-    const { plan } = createDevelopmentPlan({ profile: profiles[0]!, title: `Verboten ${i}` });
+  const save = async (title: string) => {
+    const { plan } = createDevelopmentPlan({ profile: profiles[0]!, title });
     await phone.repository.savePlan({ ...plans[0]!, ...plan });
-  }
+  };
+  for (let i = 0; i < 15; i += 1) await save(`Verboten ${i}`);
+  await save('Behind them');
   await expect(phone.sync()).rejects.toThrow('This text is not allowed.');
   expect(refusals()).toBeLessThan(100);
+  expect((await phone.sync()).waiting).toHaveLength(15);
+  const second = await syncedPhone(server);
+  await second.sync();
+  expect(await titlesOn(second)).toContain('Behind them');
 });
 
 test('a run that was too large once is in step again after it was shortened', async () => {

@@ -73,7 +73,7 @@ async function commitOrFind(queued: readonly QueuedCommand[], sending: Sending):
   }
 }
 
-/** A server that refuses more than that would be asked without end. */
+/** So many are found in one pass: a server that refuses everything isn't asked without end. */
 const MOST_REFUSALS = 10;
 
 /** Sends all that is queued, from the oldest change on, in as many commits as it needs. */
@@ -83,8 +83,8 @@ export async function sendQueue(
   reading: Reading,
   sent: Sent,
 ): Promise<void> {
-  const { repository, device, timers } = options;
-  const refused = new Map<string, string>();
+  const { repository, device, timers, refusals } = options;
+  let found = 0;
   let after: string | null = null;
   for (;;) {
     const { snapshot, outbox } = await repository.captureSyncSnapshot(ROUND, after);
@@ -95,16 +95,17 @@ export async function sendQueue(
     const runIds = outbox.filter(({ entityType }) => entityType === 'run').map(({ entityId }) => entityId);
     const heardRuns = await repository.listHeardRuns(runIds);
     const world = createCommandWorld({ snapshot, receipts: scopes, deviceId: device.id }, heardRuns);
-    const { commands, waiting } = await inTurns(buildQueue(outbox, world, refused), timers);
+    const { commands, waiting } = await inTurns(buildQueue(outbox, world, refusals), timers);
     let refusal: Refusal | null = null;
     for (const queued of commitsOf(commands)) {
       refusal ??= await commitOrFind(queued, { options, reading, sent });
     }
     if (refusal) {
-      if (refused.size === MOST_REFUSALS) throw new Error(refusal[1]);
       // The others go without it; a later version of the same record tells what this one would have.
-      refused.set(...refusal);
+      refusals.set(...refusal);
       await repository.withdrawOvertaken([refusal[0]]);
+      found += 1;
+      if (found === MOST_REFUSALS) throw new Error(refusal[1]);
       continue;
     }
     if (waiting.size > 0) {
