@@ -172,13 +172,15 @@ export function outdatedEntries({ environment, provenance: { fields } }: TracedE
 /** What decides the clicks at long range, and unlike the wind can't be seen. */
 const AIR = ['temperatureC', 'pressureHpa'] as const satisfies readonly SuggestionField[];
 
-/** The air that nobody has found here today: the examples of a new phone, and what was fetched on another day. */
+/** The air that nobody has found here today: the examples of a new phone, and what was entered or fetched on another day. */
 export function unmeasuredAir({ fields }: EnvironmentProvenance, now = nowIso()) {
-  const ofSource = (source: EnvironmentFieldProvenance['source']) =>
-    AIR.filter((field) => fields[field].source === source);
+  const isExample = (field: SuggestionField) => fields[field].source === 'default';
+  // Beside an entry that the weather has been compared with, the two are told.
+  const isOutdated = (field: SuggestionField) =>
+    [fields[field].updatedAt, fields[field].suggestionAt].every((at) => !at || isOfAnotherDay(at, now));
   return {
-    examples: ofSource('default'),
-    outdated: ofSource('internet_suggestion').filter((field) => isOfAnotherDay(fields[field].updatedAt, now)),
+    examples: AIR.filter(isExample),
+    outdated: AIR.filter((field) => !isExample(field) && isOutdated(field)),
   };
 }
 

@@ -363,10 +363,13 @@ test('clicks for air that nobody has found here today say so', async () => {
   expect(screen.queryByText(/Not measured yet/)).toBeNull();
 
   const fetched = core.documents.latest().environmentProvenance;
-  const pressureHpa = { ...fetched.fields.pressureHpa, updatedAt: '2026-01-10T12:00:00.000Z' };
-  const environmentProvenance = { ...fetched, fields: { ...fetched.fields, pressureHpa } };
-  act(() => core.documents.update((now) => ({ ...now, environmentProvenance })));
-  expect(screen.getAllByText(/Still the weather of 10 January: 861.hPa\./)).toHaveLength(2);
+  const updatedAt = '2026-01-10T12:00:00.000Z';
+  for (const earlier of [{ suggestionAt: updatedAt }, { source: 'manual' as const, suggestionAt: null }]) {
+    const pressureHpa = { ...fetched.fields.pressureHpa, updatedAt, ...earlier };
+    const environmentProvenance = { ...fetched, fields: { ...fetched.fields, pressureHpa } };
+    act(() => core.documents.update((now) => ({ ...now, environmentProvenance })));
+    expect(screen.getAllByText(/Still the weather of 10 January: 861.hPa\./)).toHaveLength(2);
+  }
   await press('CALCULATE + ANNOUNCE');
   screen.getByText("21 °C · 861 hPa · Wind 20 km/h from 3 o'clock");
 });
