@@ -241,9 +241,11 @@ function changedSinceAccepted(load: LoadProfile): string {
   const tested = membersOf(recipe);
   const labelOf = (part: 'powder' | 'primer' | 'brass') => textOf(membersOf(tested[part]).label);
   const isOther = (part: 'powder' | 'primer' | 'brass') => {
-    const [before, now] = [labelOf(part), load[part]].map(bareName) as [string, string];
-    // Brass that was fired once more is the same brass.
-    return before !== '' && (part === 'brass' ? !now.startsWith(before) : now !== before);
+    const now = bareName(load[part]);
+    // Brass that was fired once more is the same brass: only its name counts.
+    if (part === 'brass') return !now.startsWith(bareName(labelOf(part).split(/[,;(\d]|\bfired/i, 1)[0]!));
+    const before = bareName(labelOf(part));
+    return before !== '' && now !== before;
   };
   const { canonicalDecimal, enteredText, unit } = membersOf(tested.powderCharge);
   const grains = inGrains(Number(canonicalDecimal), textOf(unit));

@@ -115,12 +115,12 @@ test.each<[string, Partial<LoadProfile>, string]>([
   ['powder', { powder: 'N 140' }, '2,69 g N 150'],
   ['bullet', { bullet: 'Hunter', bulletWeightGrains: 160 }, '2,69 g N 150 and a bullet of 140 gr'],
   ['primer', { primer: 'Magnum 215' }, '2,69 g N 150 and primer Large 210'],
-  ['brass', { brass: 'Sorted' }, '2,69 g N 150 and brass Ridge'],
+  ['brass', { brass: 'Sorted' }, '2,69 g N 150 and brass Ridge, fired once'],
 ])('another %s doesn’t pass for the one that was tested and accepted', (_, edit, tested) => {
   const recipe = {
     powder: { label: 'N 150' },
     primer: { label: 'Large 210' },
-    brass: { label: 'Ridge' },
+    brass: { label: 'Ridge, fired once' },
     powderCharge: { canonicalDecimal: '2.69', enteredText: '2,69', unit: 'g' },
   };
   const load = {

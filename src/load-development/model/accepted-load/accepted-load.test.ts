@@ -79,6 +79,20 @@ test('the charge of a confirmation is the one that was shot, however it was writ
   );
 });
 
+test('a weight that was never held to published limits may be a bullet’s: the charge is left to the owner', () => {
+  const testPoints = ladder(['41', '42']).testPoints.map((point) => ({
+    ...point,
+    value: '140 gr Match',
+    quantity: null,
+  }));
+  const shot = selected(ladder([], { variable: 'custom', customVariable: 'Configuration', testPoints }));
+  const { safetyEnvelope } = shot.revision;
+  const unlimited = { ...safetyEnvelope, publishedStartCharge: null, publishedMaxCharge: null };
+  const entry = { ...shot, revision: { ...shot.revision, safetyEnvelope: unlimited } };
+  const { recipe } = resolveAcceptedLoad({ ...entry, powderCharge: charge('41.5') });
+  expect(recipe.powderCharge).toEqual(charge('41.5'));
+});
+
 test('one decision gives one load, and any change to it shows', () => {
   const load = resolveAcceptedLoad(chargeTest);
   expect(resolveAcceptedLoad(chargeTest)).toEqual(load);

@@ -44,12 +44,14 @@ export function selectedAcceptedRecipeValues(
   const step = analysedStep(analysis, revision);
   const variable = step?.variable;
   const tested = step && chargesIn(step).find((said) => said.point === point);
+  // Earlier releases asked for no limits here: then the weight may as well be a bullet's.
+  const isCharge = variable === 'powder_charge_grains' || revision.safetyEnvelope.publishedMaxCharge !== null;
   const quantityOf = (varied: DevelopmentVariable) =>
     variable === varied && point?.quantity?.semantic === semanticOf(varied) ? point.quantity : null;
   const textFor = (varied: DevelopmentVariable) => (variable === varied ? textOf(point?.value).trim() : '');
   return {
     point,
-    powderCharge: tested?.charge ?? null,
+    powderCharge: (isCharge && tested?.charge) || null,
     coal: quantityOf('coal_mm') ?? fixedRecipe.coal,
     cbto: quantityOf('cbto_mm') ?? fixedRecipe.cbto,
     jump: quantityOf('jump_thousandths_in') ?? fixedRecipe.jump,

@@ -18,19 +18,24 @@ export function chargesIn(step: DevelopmentStep, maximum?: DevelopmentQuantity |
       charge: point.quantity?.semantic === 'powder_charge' ? point.quantity : null,
     }));
   }
-  if (variable !== 'custom' || variesOther(step)) return [];
+  if (variable !== 'custom') return [];
   return testPoints.flatMap((point) => {
     const charge = weightOf(point) ?? (kind === 'confirmation' ? unclearAbove(point, maximum) : null);
-    return charge ? { point, charge } : [];
+    return charge && !isOtherMeasure(charge, step) ? { point, charge } : [];
   });
 }
 
-/** "Configuration" stands there until the owner says what it is: a tuner, a trigger, a bullet. */
-const variesOther = ({ name, customVariable }: DevelopmentStep): boolean => {
-  const isNamed = !/^(configuration)?$/i.test(textOf(customVariable).trim());
-  const saysOther = isNamed || /\b(bullet|projectile|case|brass)/i.test(name);
-  return saysOther && !/charge|powder|\bload\b/i.test(`${name} ${customVariable}`);
-};
+/**
+ * "Configuration" stands there until the owner says what it is, and the step's name has to do. Nothing but powder, bullets and
+ * cases is weighed in grains: there "Recipe" says nothing else.
+ */
+function isOtherMeasure({ unit }: DevelopmentQuantity, { name, customVariable }: DevelopmentStep): boolean {
+  const named = textOf(customVariable).trim();
+  const isNamed = !/^(configuration)?$/i.test(named);
+  const said = isNamed ? named : name;
+  const saysOther = /\b(bullet|projectile|case|brass)/i.test(said) || (isNamed && unit !== 'gr');
+  return saysOther && !/charge|powder|\bload\b/i.test(said);
+}
 
 /** "41.5" in grains, "41.5 gr" and "41.5 gr N 150, 71 mm". */
 const WEIGHT = /^([\d.,]+)\s*(?:(gr|gn|grains?)|g|grams?)(?![a-z])/i;

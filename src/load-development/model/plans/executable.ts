@@ -13,6 +13,12 @@ import {
   LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
 } from './safety-notice';
 
+/** The weights of a custom step are taken for charges unless it says otherwise. */
+const wayOut = (...steps: Pick<DevelopmentStep, 'variable'>[]): string =>
+  steps.every(({ variable }) => variable === 'custom')
+    ? ' If it is no powder charge, say in “Custom variable” what it is, such as “Bullet weight”.'
+    : '';
+
 /** Something that keeps a revision from the loading bench, and what of the plan mends it. */
 export interface Obstacle {
   at: 'source' | 'notice' | 'limits' | { pointId: string };
@@ -43,17 +49,15 @@ export function obstaclesOf(
     .filter(({ variable, charges }) => variable === 'powder_charge_grains' || charges.length > 0);
   const lacksLimits = chargeSteps.length > 0 && !(publishedStartCharge && publishedMaxCharge);
   const limits = lacksLimits
-    ? 'Every executable powder-charge workflow needs exact user-entered published start and maximum values.'
+    ? `Every executable powder-charge workflow needs exact user-entered published start and maximum values.${wayOut(...chargeSteps)}`
     : limitsProblem(safetyEnvelope);
   if (limits) return [...obstacles, { at: 'limits', message: limits }];
-  for (const { name, variable, charges } of chargeSteps) {
-    const wayOut =
-      variable === 'custom' ? ' If it is no powder charge, say in “Custom variable” what it is.' : '';
-    for (const { point, charge } of charges) {
+  for (const step of chargeSteps) {
+    for (const { point, charge } of step.charges) {
       const message = charge
         ? chargeProblem(point.label, charge, safetyEnvelope)
-        : `${name}: every powder-charge point needs an exact decimal value.`;
-      if (message) return [...obstacles, { at: { pointId: point.id }, message: message + wayOut }];
+        : `${step.name}: every powder-charge point needs an exact decimal value.`;
+      if (message) return [...obstacles, { at: { pointId: point.id }, message: message + wayOut(step) }];
     }
   }
   return obstacles;
