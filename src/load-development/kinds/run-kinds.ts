@@ -4,7 +4,7 @@ import {
   assertDevelopmentRunEvidenceAppendOnly,
   normalizeDevelopmentRunEvidenceCollections,
 } from '../model/evidence/run-collections';
-import { withAllObservations } from '../model/evidence/run-versions';
+import { haveMeasuredApart, withAllObservations } from '../model/evidence/run-versions';
 import type {
   DevelopmentBatch,
   DevelopmentBatchAllocation,
@@ -77,6 +77,7 @@ export const runs: RecordKind<DevelopmentRun> = {
         said: ({ updatedAt, ...said }) => said,
         together: [],
         complete: withAllObservations,
+        areApart: haveMeasuredApart,
       },
     },
   },

@@ -73,6 +73,26 @@ function measuredSince(
   return Object.fromEntries(MEASURED.map((member) => [member, other[member]]));
 }
 
+/** Whether each phone has measured a point that the other one measured, too, without knowing of that. */
+export const haveMeasuredApart = (run: DevelopmentRun, other: DevelopmentRun): boolean =>
+  run.results.some((result) => {
+    const counterpart = other.results.find(({ testPointId }) => testPointId === result.testPointId);
+    if (!counterpart) return false;
+    const [here, there] = [measurementsIn(result), measurementsIn(counterpart)];
+    return (
+      countBeyond(here, there) > 0 && countBeyond(there, here) > 0 && !isMeasuredAlike(result, counterpart)
+    );
+  });
+
+const isMeasuredAlike = (result: DevelopmentPointResult, other: DevelopmentPointResult): boolean =>
+  MEASURED.every((member) => (result[member] || null) === (other[member] || null));
+
+type Entries = readonly { id: string }[];
+
+/** How many of the entries the other list lacks. */
+export const countBeyond = (entries: Entries, others: Entries): number =>
+  entries.filter(({ id }) => !others.some((other) => other.id === id)).length;
+
 const byTime = (a: { capturedAt: string }, b: { capturedAt: string }): number =>
   compareText(a.capturedAt, b.capturedAt);
 

@@ -2,7 +2,7 @@ import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import { valueAt } from '../../kinds/record-members';
-import { withAllObservations } from '../../model/evidence/run-versions';
+import { countBeyond, withAllObservations } from '../../model/evidence/run-versions';
 import { limitsText, powderText } from '../../model/plans/published-limits';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
@@ -207,8 +207,3 @@ const addedInWords = (
     const label = `At ${point}, kept either way`;
     return { path, label, phone: `${told(more)} here`, server: `${told(moreThere)} there` };
   });
-
-type Entries = readonly { id: string }[];
-
-const countBeyond = (entries: Entries, others: Entries): number =>
-  entries.filter(({ id }) => !others.some((other) => other.id === id)).length;

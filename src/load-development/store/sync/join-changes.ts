@@ -20,24 +20,11 @@ export function fieldsOf(name: ContestedKind, ...versions: Version[]): string[][
 }
 
 /** The two versions that met, as they are and with all that was only added to either. */
-export interface TwoVersions {
+interface TwoVersions {
   local: Version;
   remote: Version;
   ours: Version;
   theirs: Version;
-}
-
-/** Whether both phones changed a field of what they were made of, and it doesn't come to the same. */
-export function haveBothChanged(
-  name: ContestedKind,
-  origin: Version,
-  { local, remote, ours, theirs }: TwoVersions,
-): boolean {
-  const isSame = comparing(name);
-  return fieldsOf(name, ours, theirs).some(
-    (field) =>
-      !isSame(field, ours, theirs) && !isSame(field, local, origin) && !isSame(field, remote, origin),
-  );
 }
 
 interface Beginnings {

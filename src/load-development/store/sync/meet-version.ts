@@ -10,10 +10,11 @@ import { changeRecord, type RecordRow, readRecord } from '../tables/record-rows'
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
 import { awaitsChoice, noteConflictIn, settleConflictsIn, wasKept } from './conflicts';
-import { haveBothChanged, joinChanges } from './join-changes';
+import { joinChanges } from './join-changes';
 import { hasUnseenCommand, lastShown } from './receipts';
 import {
   type ContestedKind,
+  choiceOf,
   completeVersion,
   isCanonicalScopeEnrichmentEcho,
   onlyAdds,
@@ -68,21 +69,22 @@ export async function meetVersion(
   if (isSame || (!isLast && (await isFromServer(transaction, pulled)))) {
     return hold(transaction, pulled, stored, theirs, remote);
   }
+  // Nothing that came before tells more of that.
+  if (choiceOf(name)!.areApart?.(local, remote)) return askOwner(transaction, pulled, local, outstanding);
   const { origin, isLost } = await originOf(transaction, pulled, local);
-  const versions = { local, remote, ours, theirs };
-  const isOpen = !origin || haveBothChanged(name, origin, versions);
   // Where one phone only added to what both began with, there is nothing to choose either.
-  if (!isOpen && onlyAdds(name, origin, remote)) return hold(transaction, pulled, stored, ours, local);
-  if (!isOpen && onlyAdds(name, origin, local)) {
+  if (origin && onlyAdds(name, origin, remote)) return hold(transaction, pulled, stored, ours, local);
+  if (origin && onlyAdds(name, origin, local)) {
     // What a server has lost is told again in any order.
     const isEarlier = pulled.isFirstTold && remote.updatedAt < origin.updatedAt;
     return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
   }
   const left = isLast ? await untoldPayloads(transaction, name, entityId) : [];
-  const joined = joinChanges(name, versions, {
+  const beginnings = {
     origin: isLost || pulled.isFirstTold ? null : origin,
     left: left.map((payload) => readRecord(name, payload)),
-  });
+  };
+  const joined = joinChanges(name, { local, remote, ours, theirs }, beginnings);
   if (joined) return hold(transaction, pulled, stored, joined, remote);
   return askOwner(transaction, pulled, local, outstanding);
 }
