@@ -87,12 +87,13 @@ export function loadFormOf(load: LoadProfile): LoadForm {
   };
 }
 
+export const isOfSameBullet = (load: LoadProfile, other: LoadProfile): boolean =>
+  load.rifleId === other.rifleId && load.bullet === other.bullet;
+
 /** What another load of the rifle says of the same bullet, for one without a ballistic coefficient. */
 export function knownOfBullet(load: LoadProfile, loads: readonly LoadProfile[]): Partial<LoadForm> {
   const hasG7 = ({ bcG7, publishedBcG7 }: LoadProfile) => bcG7 > 0 || publishedBcG7 > 0;
-  const like = loads.find(
-    (other) => other.rifleId === load.rifleId && other.bullet === load.bullet && hasG7(other),
-  );
+  const like = loads.find((other) => isOfSameBullet(other, load) && hasG7(other));
   if (!like || hasG7(load)) return {};
   const { length, diameter, bc, publishedBc, publishedG7FactKey, catalogReferences } = loadFormOf(like);
   const { projectile } = catalogReferences;

@@ -1,14 +1,35 @@
+import { calibratedBcG7 } from '../../../calibration/profiles/calibrated-values';
+import { isConfirmed, type Question } from '../../../core/asking';
 import type { Core } from '../../../core/core';
+import type { LocalData } from '../../../document/local-data';
 import { createFormRequests } from '../../../records/form-requests';
-import { knownOfBullet } from '../../../records/forms/load-form';
+import { isOfSameBullet, knownOfBullet } from '../../../records/forms/load-form';
 import type { LoadProfile } from '../../../records/record-types';
 import { errorText } from '../../../shared/error-text';
+import { bcText } from '../../../shared/units';
 import { projectAcceptedLoadToCabinet } from '../../model/accepted-load/cabinet-load';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
 import { loadOfWorkspace } from './choices';
+
+/** What a range day has found for the load's bullet with another load. Only the shooter knows whether it is the bullet's doing. */
+function calibrationQuestion(load: LoadProfile, recordedG7: number, document: LocalData) {
+  for (const other of document.loads) {
+    const found = isOfSameBullet(other, load) ? calibratedBcG7(document, other) : null;
+    if (found === null || found === recordedG7) continue;
+    const [calibrated, recorded] = [found, recordedG7].map(bcText);
+    const question: Question = {
+      title: `Use the calibrated G7 ${calibrated}?`,
+      message: `Your range day has found it for this bullet with “${other.name}”; its record says ${recorded}. Take it over unless something else was wrong there, such as the muzzle velocity.`,
+      confirm: `USE ${calibrated}`,
+      cancel: `KEEP ${recorded}`,
+    };
+    return { found, question };
+  }
+  return null;
+}
 
 /** Brings a load that the owner has accepted into their cabinet, where the firing solution finds it. */
 export function createAcceptedLoads(core: Core, workbench: Workbench) {
@@ -49,10 +70,15 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
     },
 
     /** Opens the load in the cabinet where it lacks what a solution needs, with what is known of that already. */
-    complete(load: LoadProfile, missingFact: string, measuredFps: number | null): void {
+    async complete(load: LoadProfile, missingFact: string, measuredFps: number | null): Promise<void> {
+      const document = documents.latest();
+      const known = knownOfBullet(load, document.loads);
+      const calibration = known.bc ? calibrationQuestion(load, Number(known.bc), document) : null;
+      const isTaken = calibration && (await isConfirmed(core.platform.dialogs, calibration.question));
       if (!navigation.goTo({ tab: 'records', recordTab: 'loads' })) return;
       const entries = {
-        ...knownOfBullet(load, documents.latest().loads),
+        ...known,
+        ...(isTaken && { bc: String(calibration.found) }),
         ...(measuredFps && !load.muzzleVelocityFps && { velocity: String(measuredFps) }),
       };
       const request = { kind: 'load', id: load.id, missingFact, entries } as const;
