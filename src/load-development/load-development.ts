@@ -21,7 +21,7 @@ import { createSyncDesk } from './workbench/desks/server/sync-desk';
 import { createStages } from './workbench/desks/stages';
 import { createTargetPrints } from './workbench/desks/targets/target-prints';
 import { createTargetScans } from './workbench/desks/targets/target-scans';
-import { keepHere, tellApp } from './workbench/tell-app';
+import { keepHere, tellApp, tellQuestion } from './workbench/tell-app';
 import { createWorkbench } from './workbench/workbench';
 
 /** The workbench of an owner, with the desks around it and what connects it to the server. */
@@ -85,6 +85,7 @@ function openBench(core: Core, ownerUserId: string) {
     targetScans.close,
     aiAudits.close,
     tellApp(core, workbench),
+    tellQuestion(core, sync),
     keepHere(core, { isUnread: () => workbench.getState().readback !== null, isPending }),
     ownerRestore.close,
     sync.close,

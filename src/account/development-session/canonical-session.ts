@@ -18,6 +18,8 @@ export interface CanonicalSession {
 const MEMBERS = ['accessToken', 'expiresAt', 'apiBaseUrl', 'ownerUserId', 'displayName', 'locale'];
 const LEAST_REMAINING_MS = 30_000;
 
+export const EXPIRED = 'The canonical session is expired or too close to expiry.';
+
 /** The services of an account answer with exactly the members that were agreed on. */
 export function requiredRecord(
   value: unknown,
@@ -69,7 +71,7 @@ export function validateCanonicalLegalAccessSession(
     throw new Error('The canonical session crossed its authenticated owner boundary.');
   }
   if (Date.parse(expiresAt) - Date.now() <= minimumRemainingMs) {
-    throw new Error('The canonical session is expired or too close to expiry.');
+    throw new Error(EXPIRED);
   }
   const optional = (member: unknown) => (typeof member === 'string' ? member.trim() : '');
   return {

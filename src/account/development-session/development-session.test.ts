@@ -43,6 +43,17 @@ test('renews the session in time, and explains why there is none', async () => {
   expect(development.getState().connectedDevelopmentReason).toBe(
     'Connected Load Development unavailable: Closed for repairs. Retrying shortly.',
   );
+  // The phone's clock is ahead.
+  const { ownerUserId } = development.getState();
+  const session = { accessToken: 'token', apiBaseUrl: 'https://range.example.com', ownerUserId };
+  const over = { ...session, expiresAt: '2020-01-01T00:00:00.000Z', displayName: '', locale: '' };
+  connection.replies[EXCHANGE] = () => Response.json(over);
+  setAppState('active');
+  await vi.waitUntil(() =>
+    /expired or too close to expiry\. Set this phone’s date/.test(
+      development.getState().connectedDevelopmentReason,
+    ),
+  );
   connection.replies = {};
   setAppState('active');
   await vi.waitUntil(isConnected);

@@ -8,7 +8,7 @@ import { ServerRequestError } from '../../shared/server-request';
 import { storageTrace, storageTraceAsync, storageTraceId } from '../../shared/trace';
 import { loadDevelopmentOwnerKey } from '../credentials';
 import { isSessionOver, SESSION_OVER } from '../record-sync/envelope';
-import type { CanonicalSession } from './canonical-session';
+import { type CanonicalSession, EXPIRED } from './canonical-session';
 import { exchangeCanonicalLegalAccessSession } from './exchange';
 import { createSessionLifecycle } from './lifecycle';
 import { resolveLoadDevelopmentOwnerId } from './owner-id';
@@ -181,7 +181,9 @@ export function createDevelopmentSession(core: Core) {
           tellSessionOver();
           return;
         }
-        const message = errorText(error, 'Connected Load Development session exchange failed.');
+        const reason = errorText(error, 'Connected Load Development session exchange failed.');
+        // The server has only just opened it.
+        const message = reason === EXPIRED ? `${reason} Set this phone’s date and time right.` : reason;
         setState({
           connectedDevelopmentReason: `${unavailable(message)}${willRetry ? ' Retrying shortly.' : ''}`,
         });

@@ -2,6 +2,7 @@ import { ask } from '../../core/asking';
 import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
 import type { Place } from '../../core/navigation';
+import type { SyncDesk } from './desks/server/sync-desk';
 import type { Workbench } from './workbench';
 
 /** A save that is over sooner is nothing to read about. */
@@ -38,6 +39,23 @@ function tellProblems({ session }: Core, workbench: Workbench): () => void {
     takeBack();
   };
 }
+
+/** Nothing goes on in step until the owner has chosen, and the question may stand on another page, or further up. */
+export function tellQuestion({ session }: Core, sync: SyncDesk): () => void {
+  let takeBack = () => {};
+  const stop = sync.subscribe(({ conflict }, before) => {
+    if (conflict?.conflictId === before.conflict?.conflictId) return;
+    takeBack();
+    takeBack = conflict ? session.report(QUESTION) : () => {};
+  });
+  return () => {
+    stop();
+    takeBack();
+  };
+}
+
+const QUESTION =
+  'Two phones have changed the same record. LOAD DEVELOPMENT asks, at the top of its page, which copy to keep.';
 
 interface Unsettled {
   /** What the screen shows may not be what is stored. */
