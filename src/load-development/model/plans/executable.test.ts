@@ -125,7 +125,9 @@ test('whoever compares bullets is told how to do without limits for a powder', (
     return obstaclesOf(revision, acknowledgement)[0]?.message;
   };
   const bullets = ladder(['140 gr Match'], { variable: 'custom', customVariable: 'Configuration' });
-  expect(told(bullets)).toMatch(/published start and maximum values\. If it is no powder charge, say in/);
+  expect(told(bullets)).toMatch(
+    /published start and maximum values\. If “.+” loads no powder there, open its METHOD AND/,
+  );
   expect(told(bullets, ladder(['41']))).toMatch(/published start and maximum values\.$/);
   expect(told({ ...bullets, customVariable: 'Bullet' })).toBeUndefined();
 });

@@ -14,9 +14,9 @@ import {
 } from './safety-notice';
 
 /** The weights of a custom step are taken for charges unless it says otherwise. */
-const wayOut = (...steps: Pick<DevelopmentStep, 'variable'>[]): string =>
+const wayOut = (...steps: Pick<DevelopmentStep, 'variable' | 'name'>[]): string =>
   steps.every(({ variable }) => variable === 'custom')
-    ? ' If it is no powder charge, say in “Custom variable” what it is, such as “Bullet weight”.'
+    ? ` If “${steps[0]!.name}” loads no powder there, open its METHOD AND FIRING ORDER and say in “Custom variable” what it is, such as “Bullet weight”.`
     : '';
 
 /** Something that keeps a revision from the loading bench, and what of the plan mends it. */
