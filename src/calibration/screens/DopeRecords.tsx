@@ -130,7 +130,7 @@ const History = memo(function History({ document, outing }: { document: LocalDat
         summary={
           results[0]
             ? `${results.length} · latest ${resultCard(results[0], document.settings).title}`
-            : 'None yet'
+            : 'None for this load yet'
         }
         title="Observed evidence and exact used solution"
       >

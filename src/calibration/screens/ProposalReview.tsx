@@ -28,7 +28,7 @@ export const ProposalReview = memo(function ProposalReview({ cards }: { cards: r
       expanded={isOpen}
       eyebrow="REVIEWED DOPE CALIBRATION"
       onToggle={toggle}
-      summary={latestFirst[0]?.summary ?? 'None yet'}
+      summary={latestFirst[0]?.summary ?? 'None for this load yet'}
       title="Propose → Review → Apply / Reject → Revert"
     >
       {cards.length === 0 && (

@@ -64,7 +64,8 @@ export function LoadRecords(screen: RecordScreenProps) {
   if (!rifle) return <Empty text="Create or select a rifle before adding a load profile." />;
 
   const isPinnedElsewhere = rifleId !== rifle.id;
-  const proven = provenValues(valuedLoadOf(draft), document.chronographSessions);
+  const values = valuedLoadOf(draft);
+  const proven = provenValues(values, document.chronographSessions);
   const references = Object.entries(form.catalogReferences);
   return (
     <View style={recordStyles.page}>
@@ -135,7 +136,7 @@ export function LoadRecords(screen: RecordScreenProps) {
             })}
           </View>
           <PublishedG7 form={form} onChange={change} velocityUnit={document.settings.velocityUnit} />
-          {form.publishedBc !== '' && (
+          {values.publishedBcG7 > 0 && (
             <Button
               compact
               label="RESET WORKING BC TO PUBLISHED"

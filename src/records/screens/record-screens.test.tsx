@@ -219,6 +219,16 @@ test('the card of a load tells what solutions use in place of its own coefficien
   for (const text of ['823 m/s', 'G7 0.300', 'G7 0.2613']) expect(screen.getByText(text)).toBeTruthy();
 });
 
+test('a measured coefficient gives way to a published one only where there is one', () => {
+  const load = { ...match, bcG7: 0.3, publishedBcG7: 0 };
+  openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1' });
+  press('EDIT');
+  expect(screen.queryByRole('button', { name: 'RESET WORKING BC TO PUBLISHED' })).toBeNull();
+  type('Published / reference G7 BC', '0,31');
+  press('RESET WORKING BC TO PUBLISHED');
+  expect(field('Working / measured G7 BC').value).toBe('0,31');
+});
+
 test('a missing fact opens the very field that gives it', async () => {
   const { ask } = openRecords(LoadRecords, { rifles: [tikka], loads: [match], activeRifleId: 'r1' });
   ask({ kind: 'load', id: 'l1', missingFact: 'Measured muzzle velocity' });

@@ -1,10 +1,11 @@
+import { useEffect, useReducer } from 'react';
 import { type StyleProp, Text, type TextStyle } from 'react-native';
 import {
   halfFetchedWind,
   mayWindClockMislead,
   outdatedEntries,
 } from '../../ballistics/environment/provenance';
-import { useDocument } from '../../core/core-context';
+import { useCore, useDocument } from '../../core/core-context';
 import { outdatedEntryText, unmeasuredAirTexts } from './condition-texts';
 
 const HALF_FETCHED = {
@@ -17,6 +18,10 @@ export function MixedConditions({ style }: { style: StyleProp<TextStyle> }) {
   const environment = useDocument((document) => document.environment);
   const provenance = useDocument((document) => document.environmentProvenance);
   const settings = useDocument((document) => document.settings);
+  const { appState } = useCore().platform;
+  const [, drawAgain] = useReducer((times: number) => times + 1, 0);
+  // The app may have lain open since yesterday.
+  useEffect(() => appState.add(drawAgain), [appState]);
   const fetched = halfFetchedWind(provenance);
   const traced = { environment, provenance };
   const sentences = [

@@ -1,5 +1,5 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { storedLedger } from '../../calibration/testing/ledger-fixture';
@@ -372,6 +372,18 @@ test('clicks for air that nobody has found here today say so', async () => {
   }
   await press('CALCULATE + ANNOUNCE');
   screen.getByText("21 °C · 861 hPa · Wind 20 km/h from 3 o'clock");
+});
+
+test('weather that has become yesterday’s while the app lay open is said to be so', () => {
+  const { environment, environmentProvenance } = createDefaultData();
+  const measured = { temperatureC: 18, pressureHpa: 868 };
+  const { provenance, ...typed } = applyManualEnvironmentEdit(environment, environmentProvenance, measured);
+  const { setAppState } = openTab({ ...PAIR, ...typed, environmentProvenance: provenance });
+  expect(screen.queryByText(/Still the weather of/)).toBeNull();
+  vi.setSystemTime(Date.now() + 20 * 60 * 60_000);
+  onTestFinished(() => void vi.useRealTimers());
+  act(() => setAppState('active'));
+  screen.getByText(/Still the weather of .*: 18.°C and 868.hPa\./);
 });
 
 test('a weather reply that comes after the tab was left changes nothing', async () => {
