@@ -26,6 +26,7 @@ import { findMediaLocation, saveMediaLocationIn } from './queue/media-locations'
 import { listPendingMediaTransfers, markMediaTransferIn } from './queue/media-transfers';
 import type { LoadDevelopmentOutboxRecord } from './queue/outbox';
 import {
+  endWaits,
   listOutbox,
   listOutstandingOutboxIn,
   markOutboxDelivered,
@@ -268,6 +269,7 @@ export class SQLiteLoadDevelopmentRepository {
   readonly markOutboxInFlight = this.writing(markOutboxInFlight);
   readonly markOutboxDelivered = this.writing(markOutboxDelivered);
   readonly markOutboxFailed = this.writing(markOutboxFailed);
+  readonly endWaits = this.writing(endWaits);
   readonly withdrawOvertaken = this.writing(withdrawOvertakenIn);
   readonly noteShownCommands = this.writing(noteShownCommandsIn);
   readonly lastConfirmedCommand = this.reading(lastConfirmedCommand);

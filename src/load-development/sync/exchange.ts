@@ -49,7 +49,6 @@ export function createExchange(ports: ExchangePorts) {
   const cursors = createOwnerDeviceCursorStore(secureStore);
   const recountMark = createRecountMark(secureStore, ownerUserId);
   const landmark = createLandmarkStore(secureStore, ownerUserId);
-  const refusals = new Map<string, string>();
   let cursor: number | null = null;
   /** What the last pages held that this phone couldn't take over. */
   let aside: Pick<AppliedChanges, 'putAside' | 'elsewhere' | 'refused'> = {
@@ -95,7 +94,6 @@ export function createExchange(ports: ExchangePorts) {
         cursor,
         recount: recount(device.id),
         landmark,
-        refusals,
         chamberingOf: ports.chamberingOf,
         timers,
         onPulledChanges: (changes) => takeOver(changes, attempt),

@@ -12,7 +12,7 @@ import { LoadDevelopmentCommitOutcomeUnknownError } from '../store/plan-commits/
 import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { isLoadDevelopmentSyncConflictError } from '../store/sync/conflict-error';
 import { PULLED } from '../store/tables/handle';
-import { findSecondWorkspaces, workspaceOf } from './second-workspaces';
+import { findSecondWorkspaces, isProfile, workspaceOf } from './second-workspaces';
 
 /** One line of the server's history. Only commands tell a phone something: the rest are the server's own records. */
 export interface PulledChange {
@@ -197,7 +197,10 @@ export async function applyPulledLoadDevelopmentChanges({
       reason && !second.has(workspaceOf(command)) ? [reason] : [],
     ),
     elsewhere: [...second.values()],
-    refused: refused.map(({ change }) => change),
+    // Of a second workspace its own entry is enough to know it by.
+    refused: refused
+      .filter(({ command }) => !second.has(workspaceOf(command)) || isProfile(command))
+      .map(({ change }) => change),
   };
 }
 

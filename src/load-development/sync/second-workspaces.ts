@@ -5,6 +5,9 @@ import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
 /** What the server calls the workspace that a command belongs to. */
 export const workspaceOf = ({ scope }: Stored): string => textOf(membersOf(scope).workspaceId);
 
+export const isProfile = ({ payload }: Stored): boolean =>
+  membersOf(payload).entityType === profiles.pulledAs;
+
 /**
  * The workspaces of other phones among these commands that this phone has, too, under another id: somebody opened them on
  * both before the phones had met. What the owner is told of each, by the server's id of it.
@@ -15,9 +18,8 @@ export async function findSecondWorkspaces(
 ): Promise<ReadonlyMap<string, string>> {
   const found = new Map<string, string>();
   for (const command of commands) {
-    const { entityType, snapshot } = membersOf(command.payload);
-    if (entityType !== profiles.pulledAs) continue;
-    const { id, rifle, projectile } = membersOf(snapshot);
+    if (!isProfile(command)) continue;
+    const { id, rifle, projectile } = membersOf(membersOf(command.payload).snapshot);
     const own = await repository.findProfile(textOf(membersOf(rifle).id), textOf(membersOf(projectile).key));
     if (!own || own.id === id) continue;
     found.set(

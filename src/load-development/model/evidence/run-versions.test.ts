@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { DevelopmentRun, SummaryCapture } from '../records/run-types';
 import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../runs/runs';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
-import { withAllObservations } from './run-versions';
+import { haveMeasuredApart, withAllObservations } from './run-versions';
 
 const planned = createRun(createReadyPlan());
 
@@ -53,6 +53,38 @@ test('a correction reaches the phone that has imported velocities since the grou
   });
   const [here, there] = [measured(both, 1, 20, 3), measured(both, 0, 8, 4)];
   expect(groups(withAllObservations(here, there))).toEqual([8, 20, null]);
+});
+
+test('what two phones found out of one point is put together, where they don’t contradict each other', () => {
+  const { testPointId } = planned.results[0]!;
+  const found = (id: string, members: Partial<SummaryCapture>) => {
+    const capturedAt = '2026-05-01T10:00:00.000Z';
+    const source = 'target_photo' as const;
+    const capture = {
+      ...NOTHING_MEASURED,
+      id,
+      source,
+      sourceReference: null,
+      capturedAt,
+      notes: '',
+      ...members,
+    };
+    return updateDevelopmentPointResult(planned, testPointId, { ...members, captures: [capture] });
+  };
+  const photo = found('photo', { groupSizeMm: 12 });
+  const typed = updateDevelopmentPointResult(
+    found('typed', { summaryAverageVelocityFps: 2700 }),
+    testPointId,
+    {
+      actualShotsFired: 5,
+    },
+  );
+  const whole = { groupSizeMm: 12, summaryAverageVelocityFps: 2700, actualShotsFired: 5 };
+  for (const joined of [withAllObservations(photo, typed), withAllObservations(typed, photo)]) {
+    expect(joined.results[0]).toMatchObject(whole);
+  }
+  expect(haveMeasuredApart(photo, typed)).toBe(false);
+  expect(haveMeasuredApart(photo, found('other', { groupSizeMm: 13 }))).toBe(true);
 });
 
 test('of two measurements of one point the chosen one stands, and the other is kept beside it', () => {

@@ -34,7 +34,14 @@ function withObservationsOf(
   const shots = joinedList(result.shots, other.shots, (a, b) => a.shotNumber - b.shotNumber);
   const captures = joinedList(result.captures, other.captures, byTime);
   const functionObservations = joinedList(result.functionObservations, other.functionObservations, byTime);
-  const joined = { ...result, ...measuredSince(result, other), captures, functionObservations };
+  const joined = {
+    ...result,
+    ...measuredBeside(result, other),
+    // Nobody has typed it here.
+    actualShotsFired: result.actualShotsFired || other.actualShotsFired,
+    captures,
+    functionObservations,
+  };
   const isCounted = isWithin(result.shots, other.shots) && isWithin(other.shots, result.shots);
   return preferStored(result, isCounted ? joined : { ...joined, ...counted([result, other], shots) });
 }
@@ -57,35 +64,37 @@ const measurementsIn = ({ captures }: DevelopmentPointResult) =>
 
 /**
  * What the other phone measured at this point while nobody did here: each measurement is kept among the captures, so these
- * tell who has the later one.
+ * tell who has the later one. Where both have measured, only what nobody has found here.
  */
-function measuredSince(
+function measuredBeside(
   result: DevelopmentPointResult,
   other: DevelopmentPointResult,
 ): Partial<DevelopmentPointResult> {
   const [captures, others] = [measurementsIn(result), measurementsIn(other)];
-  const isBehind = isWithin(captures, others) && !isWithin(others, captures);
+  const isBehind = countBeyond(captures, others) === 0 && countBeyond(others, captures) > 0;
   // An import or a photo names only what it has measured, and leaves the rest as it was captured before.
   const isAsCaptured = MEASURED.every(
     (member) => !result[member] || captures.some((capture) => capture[member] === result[member]),
   );
-  if (!isBehind || !isAsCaptured) return {};
-  return Object.fromEntries(MEASURED.map((member) => [member, other[member]]));
+  const isOpen = (member: (typeof MEASURED)[number]) =>
+    !result[member] && captures.every((capture) => !capture[member]);
+  const members = isBehind && isAsCaptured ? MEASURED : MEASURED.filter(isOpen);
+  return Object.fromEntries(members.map((member) => [member, other[member]]));
 }
 
-/** Whether each phone has measured a point that the other one measured, too, without knowing of that. */
+/** Whether each phone has measured a point that the other one measured otherwise, without knowing of that. */
 export const haveMeasuredApart = (run: DevelopmentRun, other: DevelopmentRun): boolean =>
   run.results.some((result) => {
     const counterpart = other.results.find(({ testPointId }) => testPointId === result.testPointId);
     if (!counterpart) return false;
     const [here, there] = [measurementsIn(result), measurementsIn(counterpart)];
-    return (
-      countBeyond(here, there) > 0 && countBeyond(there, here) > 0 && !isMeasuredAlike(result, counterpart)
-    );
+    if (countBeyond(here, there) === 0 || countBeyond(there, here) === 0) return false;
+    const [ours, theirs] = [
+      { ...result, ...measuredBeside(result, counterpart) },
+      { ...counterpart, ...measuredBeside(counterpart, result) },
+    ];
+    return MEASURED.some((member) => (ours[member] || null) !== (theirs[member] || null));
   });
-
-const isMeasuredAlike = (result: DevelopmentPointResult, other: DevelopmentPointResult): boolean =>
-  MEASURED.every((member) => (result[member] || null) === (other[member] || null));
 
 type Entries = readonly { id: string }[];
 

@@ -122,6 +122,12 @@ export async function withdrawUnsent(transaction: StoreHandle, ids: readonly str
   );
 }
 
+/** What was refused may go at once. */
+export async function endWaits(transaction: StoreHandle): Promise<void> {
+  const sql = "UPDATE ld_outbox SET next_attempt_at = NULL WHERE account_id = ? AND state = 'failed'";
+  await transaction.run(sql, [transaction.accountId]);
+}
+
 export const markOutboxInFlight = (transaction: StoreHandle, id: string, time?: Instant) =>
   markSent(transaction, [id], time);
 

@@ -10,14 +10,14 @@ export async function withdrawOvertakenIn(
   ids: readonly string[],
 ): Promise<readonly string[]> {
   const rows = await transaction.all(
-    `SELECT id FROM ld_outbox AS earlier
-      WHERE account_id = ? AND state IN ('pending', 'failed')
-        AND (entity_type, entity_id) IN (
-          SELECT entity_type, entity_id FROM ld_outbox WHERE id IN (SELECT value FROM json_each(?)))
-        AND EXISTS (SELECT 1 FROM ld_outbox AS later
-          WHERE later.account_id = earlier.account_id AND later.entity_type = earlier.entity_type
-            AND later.entity_id = earlier.entity_id AND later.rowid > earlier.rowid
-            AND later.operation <> 'shown' AND later.state <> 'superseded')`,
+    `SELECT earlier.id FROM (
+        SELECT account_id, entity_type, entity_id, max(rowid) AS place FROM ld_outbox
+          WHERE account_id = ? AND operation <> 'shown' AND state <> 'superseded' AND (entity_type, entity_id) IN (
+            SELECT entity_type, entity_id FROM ld_outbox WHERE id IN (SELECT value FROM json_each(?)))
+          GROUP BY entity_type, entity_id) AS last
+      JOIN ld_outbox AS earlier ON earlier.account_id = last.account_id
+        AND earlier.entity_type = last.entity_type AND earlier.entity_id = last.entity_id
+      WHERE earlier.state IN ('pending', 'failed') AND earlier.rowid < last.place`,
     [transaction.accountId, JSON.stringify(ids)],
   );
   const overtaken = rows.map(({ id }) => String(id));

@@ -84,12 +84,12 @@ test('tells of each test point what was measured, and how much was added to eith
   const there = updateDevelopmentPointResult(
     run,
     testPointId,
-    { shots: [typedShot(1, 2650)] },
+    { shots: [typedShot(1, 2650)], groupSizeMm: 13 },
     run.updatedAt,
   );
   expect(told('test_run', here, there)).toEqual([
-    'Group size at 41 gr: 14.5 mm | Nothing entered',
+    'Group size at 41 gr: 14.5 mm | 13 mm',
     'At 41 gr, kept either way: 2 shots more here | 1 shot more there',
   ]);
-  expect(told('test_run', here, run)[1]).toContain('2 shots more here | no shots more there');
+  expect(told('test_run', here, run)[0]).toContain('2 shots more here | no shots more there');
 });

@@ -1,5 +1,5 @@
 import { isSameContent } from '../../../shared/same-content';
-import { type ContestedKind, choiceOf, type Version } from './server-versions';
+import { type ContestedKind, choiceOf, completeVersion, type Version } from './server-versions';
 
 type Members = Readonly<Record<string, unknown>>;
 
@@ -19,17 +19,11 @@ export function fieldsOf(name: ContestedKind, ...versions: Version[]): string[][
   return [[...joined], ...[...single].map((member) => [member])].filter((field) => field.length > 0);
 }
 
-/** The two versions that met, as they are and with all that was only added to either. */
 interface TwoVersions {
-  local: Version;
-  remote: Version;
-  ours: Version;
-  theirs: Version;
-}
-
-interface Beginnings {
   /** What both were made of, if anybody knows. */
   origin: Version | null;
+  ours: Version;
+  theirs: Version;
   /**
    * What this phone went on from before the server took any of it. Another one has that, too, if one of them was set up with
    * the other's data.
@@ -37,19 +31,24 @@ interface Beginnings {
   left: readonly Version[];
 }
 
-/** What two phones made of one version, where each changed other fields of it; null where both changed the same. */
+/**
+ * What two phones made of one version, where each changed other fields of it; null where both changed the same. Both versions
+ * have all that was only added to either.
+ */
 export function joinChanges(
   name: ContestedKind,
-  { local, remote, ours, theirs }: TwoVersions,
-  { origin, left }: Beginnings,
+  { origin, ours, theirs, left }: TwoVersions,
 ): Version | null {
   const isSame = comparing(name);
+  /** What was only added since is no change. */
+  const isUnchanged = (field: readonly string[], version: Version, before: Version) =>
+    isSame(field, version, completeVersion(name, before, version));
   const oldOnes = origin ? [origin, ...left] : left;
   const changes: Record<string, unknown> = {};
   for (const field of fieldsOf(name, ours, theirs)) {
     if (isSame(field, ours, theirs)) continue;
-    const isOurs = !origin || !isSame(field, local, origin);
-    const isTheirs = !oldOnes.some((old) => isSame(field, remote, old));
+    const isOurs = !origin || !isUnchanged(field, ours, origin);
+    const isTheirs = !oldOnes.some((old) => isUnchanged(field, theirs, old));
     if (isOurs === isTheirs) return null;
     if (isOurs) for (const member of field) changes[member] = (ours as unknown as Members)[member];
   }

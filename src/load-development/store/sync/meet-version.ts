@@ -80,11 +80,12 @@ export async function meetVersion(
     return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
   }
   const left = isLast ? await untoldPayloads(transaction, name, entityId) : [];
-  const beginnings = {
+  const joined = joinChanges(name, {
     origin: isLost || pulled.isFirstTold ? null : origin,
+    ours,
+    theirs,
     left: left.map((payload) => readRecord(name, payload)),
-  };
-  const joined = joinChanges(name, { local, remote, ours, theirs }, beginnings);
+  });
   if (joined) return hold(transaction, pulled, stored, joined, remote);
   return askOwner(transaction, pulled, local, outstanding);
 }

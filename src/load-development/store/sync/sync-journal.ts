@@ -181,10 +181,12 @@ async function endPush(
           time,
         },
   );
+  // What was refused may be long, and goes under another name.
+  const body = state === 'confirmed' ? entry.requestBodyJson : '{}';
   await transaction.run(
-    `UPDATE ld_sync_journal SET state = ?, confirmed_at = ?, receipt_json = ?
+    `UPDATE ld_sync_journal SET state = ?, confirmed_at = ?, receipt_json = ?, request_body_json = ?
       WHERE account_id = ? AND transaction_id = ?`,
-    [state, time, receiptJson ?? null, transaction.accountId, transactionId],
+    [state, time, receiptJson ?? null, body, transaction.accountId, transactionId],
   );
 }
 

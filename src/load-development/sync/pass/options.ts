@@ -45,8 +45,6 @@ export interface UnifiedSyncOptions {
   /** Whether the phone may hold records that neither it nor another one has told the server. */
   recount: RecountMark;
   landmark: LandmarkStore;
-  /** Why the server doesn't take queued changes, by their ids. Until the app ends it isn't asked about them again. */
-  refusals: Map<string, string>;
   /** What the cabinet says of a rifle by now; nothing when it has left. */
   chamberingOf?(rifleId: string): string | null | undefined;
   timers: Timers;

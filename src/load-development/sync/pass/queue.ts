@@ -1,6 +1,7 @@
 import { errorText } from '../../../shared/error-text';
 import type { Steps } from '../../../shared/in-turns';
 import { membersOf, textOf } from '../../../shared/stored-values';
+import { nowIso } from '../../../shared/times';
 import type { SyncCommand } from '../../commands/envelope';
 import { tellRecord, UnknownWorkspaceError } from '../../commands/graph';
 import { adaptLoadDevelopmentOutboxRecord, objectPayload } from '../../commands/projections';
@@ -110,16 +111,15 @@ export interface BuiltQueue {
 export function* buildQueue(
   outbox: readonly LoadDevelopmentOutboxRecord[],
   world: CommandWorld,
-  /** Why the server doesn't take changes, by their ids. */
-  refusals: ReadonlyMap<string, string> = new Map(),
 ): Steps<BuiltQueue> {
+  const now = nowIso();
   const told = new Set<string>();
   const sent = new Set<string>();
   const built: BuiltQueue = { commands: [], waiting: new Map() };
   for (const record of outbox) {
     const thing = `${record.entityType}:${record.entityId}`;
     try {
-      if (refusals.has(record.id)) throw new Error(refusals.get(record.id));
+      if (record.nextAttemptAt && record.nextAttemptAt > now) throw new Error(record.lastError ?? '');
       const commands = yield* commandsOf(record, world, told.has(thing));
       told.add(thing);
       for (const queuedCommand of commands) {

@@ -68,9 +68,14 @@ test('many refused records are found pass by pass, and what stands behind them g
   };
   for (let i = 0; i < 15; i += 1) await save(`Verboten ${i}`);
   await save('Behind them');
-  await expect(phone.sync()).rejects.toThrow('This text is not allowed.');
+  await phone.sync();
   expect(refusals()).toBeLessThan(100);
-  expect((await phone.sync()).waiting).toHaveLength(15);
+  // The app has ended in between.
+  const again = await syncedPhone(server, phone.database, phone.secureStore);
+  expect((await again.sync()).waiting).toHaveLength(15);
+  const asked = refusals();
+  await again.sync();
+  expect(refusals()).toBe(asked);
   const second = await syncedPhone(server);
   await second.sync();
   expect(await titlesOn(second)).toContain('Behind them');

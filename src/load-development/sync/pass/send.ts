@@ -76,6 +76,9 @@ async function commitOrFind(queued: readonly QueuedCommand[], sending: Sending):
 /** So many are found in one pass: a server that refuses everything isn't asked without end. */
 const MOST_REFUSALS = 10;
 
+/** Until then the server isn't asked about a refused change again, unless the owner wants it. */
+const REFUSED_FOR_MS = 60 * 60_000;
+
 /** Sends all that is queued, from the oldest change on, in as many commits as it needs. */
 export async function sendQueue(
   options: UnifiedSyncOptions,
@@ -83,7 +86,7 @@ export async function sendQueue(
   reading: Reading,
   sent: Sent,
 ): Promise<void> {
-  const { repository, device, timers, refusals } = options;
+  const { repository, device, timers } = options;
   let found = 0;
   let after: string | null = null;
   for (;;) {
@@ -95,17 +98,17 @@ export async function sendQueue(
     const runIds = outbox.filter(({ entityType }) => entityType === 'run').map(({ entityId }) => entityId);
     const heardRuns = await repository.listHeardRuns(runIds);
     const world = createCommandWorld({ snapshot, receipts: scopes, deviceId: device.id }, heardRuns);
-    const { commands, waiting } = await inTurns(buildQueue(outbox, world, refusals), timers);
+    const { commands, waiting } = await inTurns(buildQueue(outbox, world), timers);
     let refusal: Refusal | null = null;
-    for (const queued of commitsOf(commands)) {
+    for (const queued of found < MOST_REFUSALS ? commitsOf(commands) : []) {
       refusal ??= await commitOrFind(queued, { options, reading, sent });
     }
     if (refusal) {
+      const [change, reason] = refusal;
       // The others go without it; a later version of the same record tells what this one would have.
-      refusals.set(...refusal);
-      await repository.withdrawOvertaken([refusal[0]]);
+      await repository.markOutboxFailed(change, reason, Date.now() + REFUSED_FOR_MS);
+      await repository.withdrawOvertaken([change]);
       found += 1;
-      if (found === MOST_REFUSALS) throw new Error(refusal[1]);
       continue;
     }
     if (waiting.size > 0) {

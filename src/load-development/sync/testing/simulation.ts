@@ -54,6 +54,7 @@ export async function simulate(seed: number) {
   let deaths = appDies ? 0.002 : 0;
   let bought = 0;
   let isOrderLost = false;
+  const lost = new Set<string>();
 
   const recordsOf = ({ app }: Owned) => app.workbench.getState().snapshot;
 
@@ -169,6 +170,7 @@ export async function simulate(seed: number) {
     if (owned.length === 1) return;
     one.app.kill();
     owned.splice(owned.indexOf(one), 1);
+    lost.add(one.phone.name);
     tell(`${one.phone.name} is lost`);
     await expectOnlyWhatIsLeft();
   }
@@ -339,7 +341,10 @@ export async function simulate(seed: number) {
     const records = await becomeQuiet();
     faults.push(...expectations.missingFrom(records), ...service.failures);
     // Which of two versions is the later one, only clocks tell after a loss.
-    if (!(isOrderLost && clocksAreOff)) faults.push(...versions.undoneIn(records));
+    if (!(isOrderLost && clocksAreOff)) {
+      // Once the server has lost who knew what, only a phone itself can tell that its words came without another's.
+      faults.push(...versions.undoneIn(records, isOrderLost ? lost : new Set()));
+    }
     await restoreAll(records);
     if (faults.length > 0) throw new Error(faults.join('\n'));
     return { records, story };

@@ -27,7 +27,6 @@ export async function syncedPhone(
   const mark = createRecountMark(secureStore, ownerUserId);
   const putAside: string[] = [];
   const forgetCursor = () => cursors.clear(ownerUserId, device.id);
-  const refusals = new Map<string, string>();
   return {
     api,
     ownerUserId,
@@ -52,7 +51,6 @@ export async function syncedPhone(
         cursor,
         recount: this.recount,
         landmark: createLandmarkStore(secureStore, ownerUserId),
-        refusals,
         timers: systemTimers,
         async onPulledChanges(changes) {
           const applied = await applyPulledLoadDevelopmentChanges({ repository, changes });

@@ -66,6 +66,7 @@ export function createVersions() {
   /** Said again after something else: nothing follows from who knew them. */
   const repeated = new Set<string>();
   let edits = new Map<string, string>();
+  const authors = new Map<string, string>();
 
   const knownAt = (phone: string, id: string) => {
     const key = `${phone} ${id}`;
@@ -101,9 +102,11 @@ export function createVersions() {
           for (const undone of versions) settled.add(undone);
         } else {
           edits.set(words, id);
+          authors.set(words, phone);
         }
         origins.set(words, new Set([...(origins.get(words) ?? []), ...versions]));
-        learn(phone, id, words);
+        // Whoever comes to the same words by himself doesn't know what others knew.
+        knownAt(phone, id).add(words);
       }
     },
 
@@ -147,13 +150,14 @@ export function createVersions() {
       edits = new Map([...edits].filter(([words]) => left.has(words)));
     },
 
-    /** The edits that gave way to others without a question. */
-    undoneIn(records: LoadDevelopmentSnapshot): string[] {
+    /** The edits that gave way to others without a question, but for those that nobody can stand up for any more. */
+    undoneIn(records: LoadDevelopmentSnapshot, silenced: ReadonlySet<string>): string[] {
       const standing = new Map(saidIn(records).map(({ id, words }) => [id, words]));
       const isUndone = ([words, id]: [string, string]) => {
         const last = standing.get(id);
         const isFollowed = last !== undefined && (last === words || origins.get(last)?.has(words));
-        return !(isFollowed || settled.has(words) || repeated.has(words) || repeated.has(last ?? ''));
+        const isSettled = settled.has(words) || silenced.has(authors.get(words)!);
+        return !(isFollowed || isSettled || repeated.has(words) || repeated.has(last ?? ''));
       };
       return [...edits]
         .filter(isUndone)

@@ -79,6 +79,8 @@ export function createSyncDesk(ports: SyncPorts) {
   let failures = 0;
   let lastFollowUp: string | null = null;
   let isShowingPulled = false;
+  /** By the owner, who may know that the server takes more by now. */
+  let isAskedFor = false;
   let cancelNext = () => {};
 
   /** A mere look has no reason but the time that has passed. */
@@ -157,6 +159,8 @@ export function createSyncDesk(ports: SyncPorts) {
   }
 
   async function work(api: LoadDevelopmentRequest, token: string, attempt: SyncAttempt): Promise<void> {
+    if (isAskedFor) await repository().endWaits();
+    isAskedFor = false;
     // Also what came before a question, which may be about it.
     const exchanged = await exchange.records(api, attempt).finally(showPulled);
     storageTrace('sync.effect.result', { attemptId: attempt.attemptId });
@@ -248,7 +252,10 @@ export function createSyncDesk(ports: SyncPorts) {
     ...store,
 
     /** The owner asks for it, also where there is no connection yet. */
-    retry: () => anew(),
+    retry(): void {
+      isAskedFor = true;
+      anew();
+    },
 
     /** Ends with the next pass that begins, and fails with a sentence when that does. */
     async passNow(): Promise<void> {
