@@ -132,7 +132,6 @@ export async function simulate(seed: number) {
     if (!conflict) return;
     const isOwnKept = world.chance(0.5);
     const fault = versions.faultOf(phone.name, conflict, { isOrderLost, told: toldIn(service.history()) });
-    if (fault) faults.push(fault);
     tell(`${phone.name} keeps ${isOwnKept ? 'its own' : 'the server’s'} ${conflict.entityType}`);
     clock.show(phone);
     const request = {
@@ -141,7 +140,11 @@ export async function simulate(seed: number) {
       expectedRemoteFingerprint: conflict.remoteFingerprint,
       choice: isOwnKept ? ('keep_local' as const) : ('accept_remote' as const),
     };
-    const note = () => versions.chosen(phone.name, conflict, isOwnKept);
+    const note = () => {
+      versions.chosen(phone.name, conflict, isOwnKept);
+      // What can't be answered any more is asked anew.
+      if (fault) faults.push(fault);
+    };
     await world.until(
       app.sync.resolve(request).then(note, (error) => {
         tell(`${phone.name} couldn't choose: ${error.message}`);

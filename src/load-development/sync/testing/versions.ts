@@ -105,8 +105,7 @@ export function createVersions() {
           authors.set(words, phone);
         }
         origins.set(words, new Set([...(origins.get(words) ?? []), ...versions]));
-        // Whoever comes to the same words by himself doesn't know what others knew.
-        knownAt(phone, id).add(words);
+        learn(phone, id, words);
       }
     },
 
