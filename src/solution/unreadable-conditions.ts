@@ -1,3 +1,4 @@
+import { createStore } from 'zustand/vanilla';
 import type { Environment } from '../ballistics/environment/environment';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
@@ -14,6 +15,8 @@ const NAME = 'range conditions';
 export function createUnreadableConditions({ documents, session, subject }: Core) {
   const unsaved = subject(createUnsavedForms);
   let texts: Stored | null = null;
+  /** Another one with every text that is typed or mended. */
+  const typed = createStore<object>(() => ({}));
   session.onAccountChange(() => {
     texts = null;
   });
@@ -38,16 +41,21 @@ export function createUnreadableConditions({ documents, session, subject }: Core
   }
 
   return {
+    typed,
+
     /** As it was typed; null where the field holds a number. */
     textIn: (field: Field): string | null => textOf(membersOf(standing()[field]).text) || null,
 
     enter(field: Field, label: string, text: string): void {
       keep({ ...standing(), [field]: { label, text, value: documents.latest().environment[field] } });
+      typed.setState({}, true);
     },
 
     mend(field: Field): void {
       const { [field]: mended, ...others } = standing();
-      if (mended) keep(others);
+      if (!mended) return;
+      keep(others);
+      typed.setState({}, true);
     },
 
     /** What is wrong, field by field, but for those that get another value. */

@@ -212,6 +212,14 @@ test('the readable beginning of a distance gives no clicks, wherever its field h
   type('Target distance', '700');
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('700 M FIRING SOLUTION');
+  screen.getByText('CURRENT');
+
+  // Pasted whole, it changes no value before it is mended.
+  await press(/Range conditions/);
+  type('Target distance', '1,200,');
+  screen.getByText(/^Saved result only: a condition is not a number\./);
+  type('Target distance', '700');
+  screen.getByText('CURRENT');
 });
 
 test('a fired solution is kept once, with the dial that was really set, unless that was a mistake', async () => {

@@ -156,7 +156,8 @@ function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<V
 
 function Solution({ head }: { head?: RefObject<View | null> }) {
   const { platform } = useCore();
-  const { speechStatus, toggle, calculate, announce } = useSubject(createSolution);
+  const { speechStatus, toggle, calculate, announce, unreadable } = useSubject(createSolution);
+  useStore(unreadable.typed);
   const solution = useDocument((document) => document.lastSolution);
   const { details } = useCard();
   return (
@@ -166,6 +167,7 @@ function Solution({ head }: { head?: RefObject<View | null> }) {
       detailsOpen={details}
       environment={useDocument((document) => document.environment)}
       head={head}
+      isReadable={unreadable.faults().length === 0}
       onAnnounce={announce}
       onRecalculate={calculate}
       onToggleDetails={() => toggle('details')}

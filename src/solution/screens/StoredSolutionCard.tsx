@@ -25,6 +25,8 @@ interface StoredSolutionCardProps {
   /** Where what belongs to a new solution begins: it comes into view together with the clicks. */
   head?: RefObject<View | null>;
   environment: Environment;
+  /** Whether every condition that is typed is a number. */
+  isReadable: boolean;
   context: FiringContext;
   settings: DocumentSettings;
   speechStatus: SpeechStatus;
@@ -58,6 +60,7 @@ function SavedSolution({
   clicks,
   solution,
   environment,
+  isReadable,
   context,
   settings,
   speechStatus,
@@ -69,13 +72,15 @@ function SavedSolution({
   timers,
 }: SavedSolutionProps) {
   const { calibratedRifle, calibratedLoad, baselineProfileVersionId, activeLoad, profileReadiness } = context;
-  const { isCurrent, reasons } = assessSolutionFreshness(
+  const freshness = assessSolutionFreshness(
     solution,
     calibratedRifle,
     calibratedLoad,
     environment,
     baselineProfileVersionId,
   );
+  const reasons = isReadable ? freshness.reasons : [...freshness.reasons, 'a condition is not a number'];
+  const isCurrent = reasons.length === 0;
   const canRecalculate = activeLoad !== undefined && profileReadiness.length === 0;
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
