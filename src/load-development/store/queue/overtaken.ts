@@ -2,8 +2,8 @@ import type { StoreHandle } from '../tables/handle';
 import { settleCommands } from './outbox-states';
 
 /**
- * The server doesn't take these commands. Of each record that they are about only the last version waits on, for that holds
- * all of it. Gives what is withdrawn.
+ * Of each record that these commands are about, only the last version waits on, for that holds all of it: the server has it
+ * already, or doesn't take the earlier ones. Gives what is withdrawn.
  */
 export async function withdrawOvertakenIn(
   transaction: StoreHandle,
