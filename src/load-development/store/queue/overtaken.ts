@@ -1,20 +1,18 @@
 import type { StoreHandle } from '../tables/handle';
 import { settleCommands } from './outbox-states';
 
-/**
- * Of each record that these commands are about, only the last version waits on, for that holds all of it: the server has it
- * already, or doesn't take the earlier ones. Gives what is withdrawn.
- */
-export async function withdrawOvertakenIn(
+// A version of a record holds all of the earlier ones.
+
+/** Withdraws what waits of a record before the last of the versions that the condition names, and gives what that was. */
+async function withdrawBefore(
   transaction: StoreHandle,
+  versions: string,
   ids: readonly string[],
 ): Promise<readonly string[]> {
   const rows = await transaction.all(
     `SELECT earlier.id FROM (
         SELECT account_id, entity_type, entity_id, max(rowid) AS place FROM ld_outbox
-          WHERE account_id = ? AND operation <> 'shown' AND state <> 'superseded' AND (entity_type, entity_id) IN (
-            SELECT entity_type, entity_id FROM ld_outbox WHERE id IN (SELECT value FROM json_each(?)))
-          GROUP BY entity_type, entity_id) AS last
+          WHERE account_id = ? AND ${versions} GROUP BY entity_type, entity_id) AS last
       JOIN ld_outbox AS earlier ON earlier.account_id = last.account_id
         AND earlier.entity_type = last.entity_type AND earlier.entity_id = last.entity_id
       WHERE earlier.state IN ('pending', 'failed') AND earlier.rowid < last.place`,
@@ -27,3 +25,18 @@ export async function withdrawOvertakenIn(
   });
   return overtaken;
 }
+
+const NAMED = 'id IN (SELECT value FROM json_each(?))';
+
+/** The server doesn't take these commands: of each record that they are about only the last version waits on. */
+export const withdrawOvertakenIn = (transaction: StoreHandle, ids: readonly string[]) =>
+  withdrawBefore(
+    transaction,
+    `operation <> 'shown' AND state <> 'superseded'
+      AND (entity_type, entity_id) IN (SELECT entity_type, entity_id FROM ld_outbox WHERE ${NAMED})`,
+    ids,
+  );
+
+/** The server has these commands already: nothing that was queued before them may come behind. */
+export const withdrawEarlierThan = (transaction: StoreHandle, ids: readonly string[]) =>
+  withdrawBefore(transaction, NAMED, ids);

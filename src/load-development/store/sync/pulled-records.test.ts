@@ -124,12 +124,14 @@ test("the phone's own command is known by its id, and needn't go again", async (
 
 test('no earlier version goes behind a later one that a phone with the same data has sent', async () => {
   const { repository, plan } = await openPlannedStore();
-  for (const status of ['paused', 'complete'] as const) await repository.savePlan({ ...plan, status });
+  for (const status of ['paused', 'complete', 'active'] as const)
+    await repository.savePlan({ ...plan, status });
   const queued = async () =>
     (await repository.listOutstandingOutbox()).filter(({ entityType }) => entityType === 'plan');
-  const { id: canonicalCommandId, payloadJson } = (await queued()).at(-1)!;
-  await repository.applyRemoteProjection('development_plan', JSON.parse(payloadJson), { canonicalCommandId });
-  expect(await queued()).toEqual([]);
+  const [sent, last] = (await queued()).slice(-2);
+  const metadata = { canonicalCommandId: sent!.id };
+  await repository.applyRemoteProjection('development_plan', JSON.parse(sent!.payloadJson), metadata);
+  expect(await queued()).toEqual([last]);
 });
 
 test('a workspace that repeats a rifle and projectile stays on the server with all its records', async () => {

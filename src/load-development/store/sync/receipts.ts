@@ -2,7 +2,7 @@ import { isSha256 } from '../../../shared/sha256';
 import { isServerUuid } from '../../../shared/uuid';
 import { RECORD_KINDS } from '../../kinds/kinds';
 import { settleCommands } from '../queue/outbox-states';
-import { withdrawOvertakenIn } from '../queue/overtaken';
+import { withdrawEarlierThan } from '../queue/overtaken';
 import type { StoreHandle } from '../tables/handle';
 import { CONTESTED, type ContestedKind, contestedKind } from './server-versions';
 
@@ -126,8 +126,8 @@ export async function noteShownCommandsIn(
   if (waiting.length > 0) {
     const waitingIds = waiting.map(({ id }) => String(id));
     await settleCommands(transaction, waitingIds, { state: 'delivered' });
-    // A phone that was set up with this one's data may have sent a later version: nothing earlier may come behind it.
-    await withdrawOvertakenIn(transaction, waitingIds);
+    // A phone that was set up with this one's data may have sent them, without what waits here before them.
+    await withdrawEarlierThan(transaction, waitingIds);
   }
   const receipts = own.flatMap(({ id, entity_type, entity_id }) => {
     const name = CONTESTED.find((kind) => RECORD_KINDS[kind].command.entityType === entity_type);
