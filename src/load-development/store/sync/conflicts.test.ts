@@ -207,6 +207,22 @@ test('what two phones changed in different fields is joined, and the same field 
   expect(await repository.listSyncConflicts()).toEqual([]);
 });
 
+test('whoever takes back a change gets all that was shown meanwhile', async () => {
+  const { repository, revision, acknowledgement } = await openPlannedStore();
+  const planned = createRun({ revision, acknowledgement });
+  const shown = [{}, { status: 'complete' }, { status: 'complete', label: 'Windy' }].map((members) => {
+    const metadata = { canonicalCommandId: createDevelopmentId('outbox') };
+    return () => repository.applyRemoteProjection('test_run', { ...planned, ...members }, metadata);
+  });
+  await shown[0]!();
+  await repository.saveRun({ ...planned, status: 'stopped' });
+  for (const show of shown.slice(1)) await conflictOf(show());
+  await repository.saveRun(planned);
+  for (const show of shown) await show();
+  expect((await repository.loadSnapshot()).runs).toMatchObject([{ status: 'complete', label: 'Windy' }]);
+  expect(await repository.listSyncConflicts()).toEqual([]);
+});
+
 test('two measurements of one point are a question, and those of two points are none', async () => {
   const { repository, revision, acknowledgement } = await openPlannedStore();
   const planned = createRun({ revision, acknowledgement });

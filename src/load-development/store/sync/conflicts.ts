@@ -108,14 +108,24 @@ export async function awaitsChoice(
   return open !== null;
 }
 
-/** Ends all that was open about a record: the server showed the other versions before this one. */
+/**
+ * Ends all that was open about a record, but for versions that the server has shown after this command: each may say
+ * something else.
+ */
 export async function settleConflictsIn(
   transaction: StoreHandle,
   { entityType, entityId, status, resolutionCommandId, resolvedAt }: Settlement,
+  commandId: string | null = null,
 ): Promise<void> {
   await transaction.run(
-    `UPDATE ld_sync_conflicts SET status = ?, resolution_command_id = ?, resolved_at = ? WHERE ${OPEN_ABOUT}`,
-    [status, resolutionCommandId, resolvedAt, transaction.accountId, entityType, entityId],
+    `UPDATE ld_sync_conflicts SET status = ?, resolution_command_id = ?, resolved_at = ?
+      WHERE ${OPEN_ABOUT} AND remote_fingerprint NOT IN (
+        SELECT later.snapshot_fingerprint FROM ld_canonical_projection_receipts AS shown
+          JOIN ld_canonical_projection_receipts AS later ON later.account_id = shown.account_id
+            AND later.entity_type = shown.entity_type AND later.entity_id = shown.entity_id
+            AND later.rowid > shown.rowid
+          WHERE shown.account_id = ld_sync_conflicts.account_id AND shown.command_id = ?)`,
+    [status, resolutionCommandId, resolvedAt, transaction.accountId, entityType, entityId, commandId],
   );
 }
 

@@ -114,15 +114,17 @@ async function hold(
   version: Version,
   known: Version,
 ): Promise<Version> {
-  const { entityType, entityId } = pulled;
+  const { entityType, entityId, commandId } = pulled;
   await keep(transaction, pulled, stored, version, known);
-  await settleConflictsIn(transaction, {
+  const resolvedAt = nowIso();
+  const settlement = {
     entityType,
     entityId,
     status: 'resolved_accept_remote',
     resolutionCommandId: null,
-    resolvedAt: nowIso(),
-  });
+    resolvedAt,
+  } as const;
+  await settleConflictsIn(transaction, settlement, commandId);
   return version;
 }
 
