@@ -3,12 +3,8 @@ import { type ContestedKind, choiceOf, completeVersion, type Version } from './s
 
 type Members = Readonly<Record<string, unknown>>;
 
-/** Compares two versions in one field. */
-function comparing(name: ContestedKind) {
-  const saidBy = (version: Version) => choiceOf(name)!.said(version) as Members;
-  return (field: readonly string[], a: Version, b: Version): boolean =>
-    field.every((member) => isSameContent(saidBy(a)[member], saidBy(b)[member]));
-}
+const isSameIn = (members: readonly string[], a: Members, b: Members): boolean =>
+  members.every((member) => isSameContent(a[member], b[member]));
 
 /** What two versions can differ in, as lists of members: those that mean something only together are one field. */
 export function fieldsOf(name: ContestedKind, ...versions: Version[]): string[][] {
@@ -39,16 +35,17 @@ export function joinChanges(
   name: ContestedKind,
   { origin, ours, theirs, left }: TwoVersions,
 ): Version | null {
-  const isSame = comparing(name);
-  /** What was only added since is no change. */
-  const isUnchanged = (field: readonly string[], version: Version, before: Version) =>
-    isSame(field, version, completeVersion(name, before, version));
-  const oldOnes = origin ? [origin, ...left] : left;
+  const { said } = choiceOf(name)!;
+  const saidBy = (version: Version) => said(version) as Members;
+  const before = (version: Version, after: Version) => saidBy(completeVersion(name, version, after));
+  const [our, their] = [saidBy(ours), saidBy(theirs)];
+  const ourOrigin = origin && before(origin, ours);
+  const oldOnes = (origin ? [origin, ...left] : left).map((version) => before(version, theirs));
   const changes: Record<string, unknown> = {};
   for (const field of fieldsOf(name, ours, theirs)) {
-    if (isSame(field, ours, theirs)) continue;
-    const isOurs = !origin || !isUnchanged(field, ours, origin);
-    const isTheirs = !oldOnes.some((old) => isUnchanged(field, theirs, old));
+    if (isSameIn(field, our, their)) continue;
+    const isOurs = !ourOrigin || !isSameIn(field, our, ourOrigin);
+    const isTheirs = !oldOnes.some((old) => isSameIn(field, their, old));
     if (isOurs === isTheirs) return null;
     if (isOurs) for (const member of field) changes[member] = (ours as unknown as Members)[member];
   }

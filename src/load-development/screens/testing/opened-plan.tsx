@@ -1,0 +1,26 @@
+import { act, render } from '@testing-library/react';
+import { vi } from 'vitest';
+import { connectedApp } from '../../../account/testing/connected-app';
+import { CoreContext } from '../../../core/core-context';
+import { ladder, projectile, rifle } from '../../model/testing/plan-fixture';
+import { openedBench } from '../../workbench/testing/opened-bench';
+import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
+
+/** The tab with a new plan, which waits for its first touch. */
+export async function openedPlan({ isOffline = false } = {}) {
+  const { core, connection } = await connectedApp();
+  const { workbench, planEditors } = await openedBench(core);
+  if (isOffline) {
+    connection.isLost = true;
+    core.session.happened({ type: 'serverLost' });
+  }
+  await workbench.do.openWorkspace(rifle, projectile);
+  await workbench.do.createPlan('Find the charge', { steps: [ladder(['41', '41.5'])] });
+  render(
+    <CoreContext value={core}>
+      <LoadDevelopmentTab />
+    </CoreContext>,
+  );
+  await act(() => vi.waitUntil(() => planEditors.getState().editor && !workbench.getState().isResting));
+  return { core, workbench };
+}
