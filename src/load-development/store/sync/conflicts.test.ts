@@ -90,6 +90,18 @@ test("the server's version takes the place of the phone's, and nothing is sent",
   expect((await pull()).outcome).toBe('identical');
 });
 
+test('a version that gave way here is followed when a phone with the same data sends it', async () => {
+  const { repository, local, remote, choose, storedRun } = await openConflict();
+  const show = (version: object, canonicalCommandId: string) =>
+    repository.applyRemoteProjection('test_run', { ...version }, { canonicalCommandId });
+  const { conflict } = await conflictOf(show(remote, createDevelopmentId('outbox')));
+  await choose('accept_remote', {}, conflict);
+  const withdrawn = conflict.pendingCommandIds.at(-1)!;
+  expect((await show(local, withdrawn)).outcome).toBe('applied');
+  expect((await show(local, withdrawn)).outcome).toBe('identical');
+  expect(await storedRun()).toEqual(local);
+});
+
 test("the server's version of a run keeps the shots that were imported here", async () => {
   const { repository, local, pull, choose, storedRun } = await openConflict();
   const [{ testPointId }] = local.results as [DevelopmentPointResult];

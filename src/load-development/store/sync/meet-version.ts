@@ -11,7 +11,7 @@ import { describeLoadDevelopmentConflictDifferences } from './conflict-differenc
 import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
 import { awaitsChoice, noteConflictIn, settleConflictsIn, wasKept } from './conflicts';
 import { joinChanges } from './join-changes';
-import { hasUnseenCommand, lastShown } from './receipts';
+import { isLastWordOurs, lastShown } from './receipts';
 import {
   type ContestedKind,
   choiceOf,
@@ -61,8 +61,7 @@ export async function meetVersion(
   const ours = completeVersion(name, local, remote);
   const theirs = completeVersion(name, remote, local);
   const isSame = saySame(name, ours, theirs);
-  // Every change that is made here is queued. What waits, or was sent and not shown yet, is the server's last word.
-  const isLast = outstanding.length > 0 || (await hasUnseenCommand(transaction, name, entityId));
+  const isLast = await isLastWordOurs(transaction, name, entityId);
   if (isSame && isLast) return hold(transaction, pulled, stored, ours, local);
   // What the owner still has to choose about stands behind it.
   if (isLast && (await isOldNews(transaction, pulled))) return keep(transaction, pulled, stored, ours, local);

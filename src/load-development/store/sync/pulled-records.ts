@@ -12,7 +12,13 @@ import { storedRecord } from '../tables/record-rows';
 import { LoadDevelopmentSyncConflictError } from './conflict-error';
 import { awaitsChoice } from './conflicts';
 import { meetVersion } from './meet-version';
-import { hasReceipt, noteShownCommandsIn, pulledCommandId, replaceReceipt } from './receipts';
+import {
+  disownWithdrawnIn,
+  hasReceipt,
+  noteShownCommandsIn,
+  pulledCommandId,
+  replaceReceipt,
+} from './receipts';
 import { type ContestedKind, contestedKind, type Payload, saySame, type Version } from './server-versions';
 
 // The server's version of a record is a "remote projection" in the names that others call. Everywhere else a projection is
@@ -67,12 +73,13 @@ export async function applyRemoteProjectionIn(
   const record = value as unknown as RecordIn<typeof name>;
   const pulled = { entityType, entityId: keyOf(name, record).trim() };
   const commandId = textOf(metadata.canonicalCommandId).trim().toLowerCase();
+  const contested = contestedKind(entityType);
+  if (contested) await disownWithdrawnIn(transaction, contested, pulled.entityId, commandId);
   if (await noteShownCommandsIn(transaction, [commandId])) {
     const stored = await storedRecord(transaction, name, pulled.entityId);
     return resultOf('identical', pulled, stored?.record ?? value);
   }
   if (!isWhole(name, value)) throw new Error(damageText(name, value, 'on the server'));
-  const contested = contestedKind(entityType);
   if (contested) return applyContested(transaction, contested, entityType, value, metadata);
   const isNews = await saveRecordIn(transaction, name, record, PULLED);
   // What never changes counts as applied even if it was held already.

@@ -1,7 +1,8 @@
 import { isSha256 } from '../../../shared/sha256';
 import { isServerUuid } from '../../../shared/uuid';
 import { RECORD_KINDS } from '../../kinds/kinds';
-import { settleCommands } from '../queue/outbox-states';
+import { createDevelopmentId } from '../../model/values/ids';
+import { outstandingIds, settleCommands } from '../queue/outbox-states';
 import { withdrawEarlierThan } from '../queue/overtaken';
 import type { StoreHandle } from '../tables/handle';
 import { CONTESTED, type ContestedKind, contestedKind } from './server-versions';
@@ -144,6 +145,29 @@ export async function noteShownCommandsIn(
   return own.length > 0;
 }
 
+/**
+ * What was withdrawn here can still come from a phone that was set up with this one's data. It counts as that one's from now
+ * on, unless a later word of this phone is still to stand behind it.
+ */
+export async function disownWithdrawnIn(
+  transaction: StoreHandle,
+  name: ContestedKind,
+  entityId: string,
+  commandId: string,
+): Promise<void> {
+  const withdrawn = await transaction.first(
+    `SELECT 1 FROM ld_outbox WHERE account_id = ? AND id = ? AND state = 'superseded'
+      AND NOT EXISTS (SELECT 1 FROM ld_canonical_projection_receipts
+        WHERE account_id = ld_outbox.account_id AND command_id = ld_outbox.id)`,
+    [transaction.accountId, commandId],
+  );
+  if (!withdrawn || (await isLastWordOurs(transaction, name, entityId))) return;
+  await transaction.run('UPDATE ld_outbox SET id = ? WHERE id = ?', [
+    createDevelopmentId('outbox'),
+    commandId,
+  ]);
+}
+
 /** Whether nothing stands behind this version in the server's history, as far as the phone knows. */
 export async function isNewestThere(
   handle: StoreHandle,
@@ -154,6 +178,16 @@ export async function isNewestThere(
   if (await hasUnseenCommand(handle, name, entityId)) return false;
   const last = await lastShown(handle, RECORD_KINDS[name].pulledAs!, entityId);
   return last === null || last === fingerprint;
+}
+
+/** Every change that is made here is queued. What waits, or was sent and not shown yet, is the server's last word. */
+export async function isLastWordOurs(
+  handle: StoreHandle,
+  name: ContestedKind,
+  entityId: string,
+): Promise<boolean> {
+  const waiting = await outstandingIds(handle, RECORD_KINDS[name].command.entityType, entityId);
+  return waiting.length > 0 || hasUnseenCommand(handle, name, entityId);
 }
 
 /**

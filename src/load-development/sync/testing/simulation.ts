@@ -140,17 +140,20 @@ export async function simulate(seed: number) {
       expectedRemoteFingerprint: conflict.remoteFingerprint,
       choice: isOwnKept ? ('keep_local' as const) : ('accept_remote' as const),
     };
-    const note = () => {
-      versions.chosen(phone.name, conflict, isOwnKept);
+    const note = (...kept: boolean[]) => {
+      for (const isKept of kept) versions.chosen(phone.name, conflict, isKept);
       // What can't be answered any more is asked anew.
       if (fault) faults.push(fault);
     };
     await world.until(
-      app.sync.resolve(request).then(note, (error) => {
-        tell(`${phone.name} couldn't choose: ${error.message}`);
-        // It may be stored all the same.
-        if (!app.isRunning()) note();
-      }),
+      app.sync.resolve(request).then(
+        () => note(isOwnKept),
+        (error) => {
+          tell(`${phone.name} couldn't choose: ${error.message}`);
+          // It may be stored all the same, or not.
+          if (!app.isRunning()) note(true, false);
+        },
+      ),
     );
   }
 
