@@ -30,5 +30,5 @@ test('a server that is heard again but lets nobody in isn’t told as offline', 
     Response.json({ detail: 'Sign in first.' }, { status: 401 });
   core.session.happened({ type: 'serverHeard' });
   time.pass(5000);
-  expect(getState().state).toBe('queued');
+  await vi.waitUntil(() => getState().state === 'queued');
 });
