@@ -141,6 +141,7 @@ const UNIQUE: Record<string, string> = {
   ld_outbox: 'id',
   ld_evidence_projections: 'updated_at',
   ld_sync_conflicts: 'resolution_command_id',
+  ld_canonical_projection_receipts: 'command_id',
 };
 
 /** All else that the store holds once the app was started again. */

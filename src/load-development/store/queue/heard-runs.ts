@@ -2,7 +2,7 @@ import type { DevelopmentRun } from '../../model/records/run-types';
 import type { StoreHandle } from '../tables/handle';
 import { readRecord } from '../tables/record-rows';
 
-/** The runs as the server heard of them last from this phone. */
+/** The runs as the server knows them: as it heard of them last from this phone, or has shown them to it since. */
 export async function listHeardRuns(
   handle: StoreHandle,
   runIds: readonly string[],

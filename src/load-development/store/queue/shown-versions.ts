@@ -6,10 +6,6 @@ import type { StoreHandle } from '../tables/handle';
 // Two phones' changes of a record can only be told apart by the version that both began with: the one that the server showed
 // last. It stays in the queue as a command that the server has heard, which it is, though another phone sent it.
 
-/** The receipt of the version that the server showed last. */
-const LAST_SHOWN = `FROM ld_canonical_projection_receipts
-  WHERE account_id = ? AND entity_type = ? AND entity_id = ? ORDER BY rowid DESC LIMIT 1`;
-
 const shownRecord = ({ accountId }: StoreHandle, name: Collection, id: string) => [
   accountId,
   RECORD_KINDS[name].pulledAs,
@@ -17,25 +13,32 @@ const shownRecord = ({ accountId }: StoreHandle, name: Collection, id: string) =
 ];
 
 /**
- * Remembers the version that the server showed last, for the phone's next one builds on it. While the owner still has to
- * choose, it doesn't.
+ * Remembers the version that the server showed with this command, or last, for the phone's next one builds on it. While the
+ * owner still has to choose, it doesn't.
  */
 export async function keepShownVersion(
   transaction: StoreHandle,
   name: Collection,
   id: string,
   payload: string,
+  commandId: string | null = null,
 ): Promise<void> {
   const time = nowIso();
   await transaction.run(
     `INSERT OR IGNORE INTO ld_outbox
       (id, account_id, entity_type, entity_id, operation, payload_json, state, created_at, updated_at)
       SELECT command_id, account_id, ?, entity_id, 'shown', ?, 'delivered', ?, ?
-        FROM (SELECT * ${LAST_SHOWN}) AS shown
+        FROM (SELECT * FROM ld_canonical_projection_receipts
+          WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND command_id = coalesce(?, command_id)
+          ORDER BY rowid DESC LIMIT 1) AS shown
         WHERE NOT EXISTS (SELECT 1 FROM ld_sync_conflicts AS open
           WHERE open.account_id = shown.account_id AND open.entity_type = shown.entity_type
-            AND open.entity_id = shown.entity_id AND open.status = 'unresolved')`,
-    [RECORD_KINDS[name].command.entityType, payload, time, time, ...shownRecord(transaction, name, id)],
+            AND open.entity_id = shown.entity_id AND open.status = 'unresolved'
+            AND (? IS NULL OR open.remote_fingerprint = shown.snapshot_fingerprint))`,
+    [
+      ...[RECORD_KINDS[name].command.entityType, payload, time, time],
+      ...[...shownRecord(transaction, name, id), commandId, commandId],
+    ],
   );
 }
 
@@ -60,21 +63,39 @@ export async function earlierVersions(handle: StoreHandle, name: Collection, id:
   );
   if (!shown) return { payloads: [], isLost: false };
   if (shown.state !== 'superseded') return { payloads: [String(shown.payload_json)], isLost: false };
-  const rows = await handle.all(
-    `SELECT payload_json FROM ld_outbox WHERE account_id = ? AND entity_type = ? AND entity_id = ?
-      ORDER BY rowid DESC`,
-    [handle.accountId, RECORD_KINDS[name].command.entityType, id],
-  );
-  return { payloads: rows.map(({ payload_json }) => String(payload_json)), isLost: true };
+  return { payloads: await payloadsOf(handle, name, id, 'TRUE'), isLost: true };
 }
 
-/** The phone's own versions of which the server has taken none, nor any later one. */
-export async function untoldPayloads(handle: StoreHandle, name: Collection, id: string): Promise<string[]> {
-  const rows = await handle.all(
-    `SELECT payload_json FROM ld_outbox AS version WHERE account_id = ? AND entity_type = ? AND entity_id = ?
-      AND operation <> 'shown' AND NOT EXISTS (SELECT 1 FROM ld_outbox
+/**
+ * The phone's own versions of which the server has taken none, nor any later one. What the owner gave up for the server's is
+ * no longer the phone's.
+ */
+export const untoldPayloads = (handle: StoreHandle, name: Collection, id: string) =>
+  payloadsOf(
+    handle,
+    name,
+    id,
+    `operation <> 'shown' AND NOT EXISTS (SELECT 1 FROM ld_outbox
         WHERE account_id = version.account_id AND entity_type = version.entity_type AND entity_id = version.entity_id
-          AND operation <> 'shown' AND state = 'delivered' AND rowid >= version.rowid)`,
+          AND operation <> 'shown' AND state = 'delivered' AND rowid >= version.rowid)
+      AND NOT EXISTS (SELECT 1 FROM ld_sync_conflicts AS choice, json_each(choice.pending_command_ids_json) AS withdrawn
+        WHERE choice.account_id = version.account_id AND choice.entity_id = version.entity_id
+          AND choice.status = 'resolved_accept_remote' AND withdrawn.value = version.id)`,
+  );
+
+/** What the server has shown of the record, or taken from here. */
+export const toldPayloads = (handle: StoreHandle, name: Collection, id: string) =>
+  payloadsOf(handle, name, id, "state = 'delivered'");
+
+async function payloadsOf(
+  handle: StoreHandle,
+  name: Collection,
+  id: string,
+  condition: string,
+): Promise<string[]> {
+  const rows = await handle.all(
+    `SELECT payload_json FROM ld_outbox AS version
+      WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND ${condition} ORDER BY rowid DESC`,
     [handle.accountId, RECORD_KINDS[name].command.entityType, id],
   );
   return rows.map(({ payload_json }) => String(payload_json));

@@ -9,7 +9,7 @@ import type { StoreHandle } from '../tables/handle';
 import { changeRecord, storedRecord } from '../tables/record-rows';
 import type { ConflictingVersions } from './conflict-error';
 import { type LoadDevelopmentSyncConflict, settleConflictsIn, storedConflict } from './conflicts';
-import { isNewestThere } from './receipts';
+import { isNewestThere, lastCommandSaying } from './receipts';
 import {
   assertMutableConflictIdentity,
   completeVersion,
@@ -78,8 +78,11 @@ export async function resolveSyncConflictIn(
       })
     : null;
   const settled = Object.freeze({ ...conflict, status, resolutionCommandId, resolvedAt } as const);
-  await settleConflictsIn(transaction, settled);
-  await keepShownVersion(transaction, name, entityId, canonicalDevelopmentJson(conflict.remotePayload));
+  // A sync that is under way may have met a later version: that is another question.
+  const commandId = await lastCommandSaying(transaction, entityType, entityId, remoteFingerprint);
+  await settleConflictsIn(transaction, settled, commandId);
+  const shown = canonicalDevelopmentJson(conflict.remotePayload);
+  await keepShownVersion(transaction, name, entityId, shown, commandId);
   return settled;
 }
 

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest';
-import { nowIso } from '../../../shared/times';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
-import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../../model/runs/runs';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
 import { importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { createDevelopmentId } from '../../model/values/ids';
 import { openPlannedStore } from '../testing/open-store';
-import { LoadDevelopmentSyncConflictError } from './conflict-error';
+import { conflictOf } from '../testing/shared-run';
 import type { LoadDevelopmentConflictResolutionRequest } from './conflict-resolution';
 
 /** A run that was stopped here and renamed elsewhere. */
@@ -38,12 +37,6 @@ async function openConflict() {
       .map(({ operation, state }) => `${operation} ${state}`);
   const storedRun = async () => (await repository.loadSnapshot()).runs[0];
   return { ...store, planned, local, remote, pull, conflict, choose, commands, storedRun };
-}
-
-async function conflictOf(pull: Promise<unknown>): Promise<LoadDevelopmentSyncConflictError> {
-  const error = await pull.catch((failure: unknown) => failure);
-  expect(error).toBeInstanceOf(LoadDevelopmentSyncConflictError);
-  return error as LoadDevelopmentSyncConflictError;
 }
 
 test('a record that was changed here and elsewhere is left to the owner', async () => {
@@ -88,18 +81,6 @@ test("the server's version takes the place of the phone's, and nothing is sent",
   expect(commands()).toEqual(['create_test_run superseded', 'abandon_test_run superseded']);
   expect(await storedRun()).toEqual(remote);
   expect((await pull()).outcome).toBe('identical');
-});
-
-test('a version that gave way here is followed when a phone with the same data sends it', async () => {
-  const { repository, local, remote, choose, storedRun } = await openConflict();
-  const show = (version: object, canonicalCommandId: string) =>
-    repository.applyRemoteProjection('test_run', { ...version }, { canonicalCommandId });
-  const { conflict } = await conflictOf(show(remote, createDevelopmentId('outbox')));
-  await choose('accept_remote', {}, conflict);
-  const withdrawn = conflict.pendingCommandIds.at(-1)!;
-  expect((await show(local, withdrawn)).outcome).toBe('applied');
-  expect((await show(local, withdrawn)).outcome).toBe('identical');
-  expect(await storedRun()).toEqual(local);
 });
 
 test("the server's version of a run keeps the shots that were imported here", async () => {
@@ -193,77 +174,6 @@ test('a version that this phone has gone on from is no question, though another 
   await repository.applyRemoteProjection('test_run', { ...there }, { canonicalCommandId });
   const [run] = (await repository.loadSnapshot()).runs;
   expect(run).toMatchObject({ notes: 'Calm', results: [{ shots: [{ velocityFps: 2700 }] }, {}, {}] });
-});
-
-test('what two phones changed in different fields is joined, and the same field is asked about', async () => {
-  const { repository, revision, acknowledgement } = await openPlannedStore();
-  const planned = createRun({ revision, acknowledgement });
-  const pull = (members: Partial<DevelopmentRun>) =>
-    repository.applyRemoteProjection(
-      'test_run',
-      { ...planned, ...members },
-      { canonicalCommandId: createDevelopmentId('outbox') },
-    );
-  await pull({});
-  await repository.saveRun({ ...planned, wind: 'Left', distanceM: 100 });
-  await pull({ notes: 'Gusts' });
-  const joined = { wind: 'Left', distanceM: 100, notes: 'Gusts' };
-  expect((await repository.loadSnapshot()).runs).toMatchObject([joined]);
-  const outbox = (await repository.listOutstandingOutbox()).filter(({ entityType }) => entityType === 'run');
-  expect(outbox.map(({ payloadJson }) => JSON.parse(payloadJson))).toMatchObject([joined]);
-  const { conflict } = await conflictOf(pull({ notes: 'Gusts', wind: 'Right' }));
-  expect(conflict.localPayload).toMatchObject(joined);
-  // The other phone comes to say the same, and there is nothing left to ask.
-  await pull({ notes: 'Gusts', wind: 'Left', label: 'Windy' });
-  expect((await repository.loadSnapshot()).runs).toMatchObject([{ ...joined, label: 'Windy' }]);
-  expect(await repository.listSyncConflicts()).toEqual([]);
-});
-
-test('whoever takes back a change gets all that was shown meanwhile', async () => {
-  const { repository, revision, acknowledgement } = await openPlannedStore();
-  const planned = createRun({ revision, acknowledgement });
-  const shown = [{}, { status: 'complete' }, { status: 'complete', label: 'Windy' }].map((members) => {
-    const metadata = { canonicalCommandId: createDevelopmentId('outbox') };
-    return () => repository.applyRemoteProjection('test_run', { ...planned, ...members }, metadata);
-  });
-  await shown[0]!();
-  await repository.saveRun({ ...planned, status: 'stopped' });
-  for (const show of shown.slice(1)) await conflictOf(show());
-  await repository.saveRun(planned);
-  for (const show of shown) await show();
-  expect((await repository.loadSnapshot()).runs).toMatchObject([{ status: 'complete', label: 'Windy' }]);
-  expect(await repository.listSyncConflicts()).toEqual([]);
-});
-
-test('two measurements of one point are a question, and those of two points are none', async () => {
-  const { repository, revision, acknowledgement } = await openPlannedStore();
-  const planned = createRun({ revision, acknowledgement });
-  const measured = (run: DevelopmentRun, point: number, groupSizeMm: number) => {
-    const { testPointId, captures } = run.results[point]!;
-    const capture = {
-      id: createDevelopmentId('manual_result_capture'),
-      source: 'manual' as const,
-      sourceReference: null,
-      capturedAt: nowIso(),
-      ...NOTHING_MEASURED,
-      groupSizeMm,
-      notes: '',
-    };
-    return updateDevelopmentPointResult(run, testPointId, { groupSizeMm, captures: [...captures, capture] });
-  };
-  const pull = (run: DevelopmentRun) =>
-    repository.applyRemoteProjection(
-      'test_run',
-      { ...run },
-      { canonicalCommandId: createDevelopmentId('outbox') },
-    );
-  await pull(planned);
-  await repository.saveRun(measured(planned, 0, 25));
-  const elsewhere = measured(planned, 1, 13);
-  await pull(elsewhere);
-  const sizes = (await repository.loadSnapshot()).runs[0]!.results.map(({ groupSizeMm }) => groupSizeMm);
-  expect(sizes).toEqual([25, 13, null]);
-  await conflictOf(pull(measured(elsewhere, 0, 13.4)));
 });
 
 test('the server hears of a choice that this phone’s earlier words stand behind', async () => {

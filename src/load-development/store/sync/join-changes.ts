@@ -25,6 +25,8 @@ interface TwoVersions {
    * the other's data.
    */
   left: readonly Version[];
+  /** What the server has had of the record so far. Whoever says the same again does so on purpose. */
+  told: readonly Version[];
 }
 
 /**
@@ -33,21 +35,25 @@ interface TwoVersions {
  */
 export function joinChanges(
   name: ContestedKind,
-  { origin, ours, theirs, left }: TwoVersions,
+  { origin, ours, theirs, left, told }: TwoVersions,
 ): Version | null {
   const { said } = choiceOf(name)!;
   const saidBy = (version: Version) => said(version) as Members;
   const before = (version: Version, after: Version) => saidBy(completeVersion(name, version, after));
   const [our, their] = [saidBy(ours), saidBy(theirs)];
   const ourOrigin = origin && before(origin, ours);
-  const oldOnes = (origin ? [origin, ...left] : left).map((version) => before(version, theirs));
+  const beforeTheirs = (versions: readonly Version[]) => versions.map((version) => before(version, theirs));
+  const theirOrigin = beforeTheirs(origin ? [origin] : []);
+  const leftHere = beforeTheirs(left);
+  const toldSoFar = beforeTheirs(told);
   const changes: Record<string, unknown> = {};
   for (const field of fieldsOf(name, ours, theirs)) {
-    if (isSameIn(field, our, their)) continue;
-    const isOurs = !ourOrigin || !isSameIn(field, our, ourOrigin);
-    const isTheirs = !oldOnes.some((old) => isSameIn(field, their, old));
-    if (isOurs === isTheirs) return null;
-    if (isOurs) for (const member of field) changes[member] = (ours as unknown as Members)[member];
+    // Whatever they say, nobody has changed it here.
+    if (isSameIn(field, our, their) || (ourOrigin && isSameIn(field, our, ourOrigin))) continue;
+    const isIn = (versions: readonly Members[]) => versions.some((old) => isSameIn(field, their, old));
+    const isOld = isIn(theirOrigin) || (isIn(leftHere) && !isIn(toldSoFar));
+    if (!isOld) return null;
+    for (const member of field) changes[member] = (ours as unknown as Members)[member];
   }
   const { updatedAt } = ours.updatedAt < theirs.updatedAt ? theirs : ours;
   return { ...theirs, ...changes, updatedAt };

@@ -4,7 +4,7 @@ import { isMoved } from '../../kinds/record-members';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
 import { outstandingIds, withdrawUnsent } from '../queue/outbox-states';
-import { earlierVersions, untoldPayloads } from '../queue/shown-versions';
+import { earlierVersions, toldPayloads, untoldPayloads } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
 import { changeRecord, type RecordRow, readRecord } from '../tables/record-rows';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
@@ -57,7 +57,6 @@ export async function meetVersion(
   }
   const remote = await withOwnShots(transaction, name, value);
   if (isMoved(name, local, remote)) throw new Error(RECORD_KINDS[name].versions!.moved);
-  const outstanding = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
   const ours = completeVersion(name, local, remote);
   const theirs = completeVersion(name, remote, local);
   const isSame = saySame(name, ours, theirs);
@@ -69,7 +68,7 @@ export async function meetVersion(
     return hold(transaction, pulled, stored, theirs, remote);
   }
   // Nothing that came before tells more of that.
-  if (choiceOf(name)!.areApart?.(local, remote)) return askOwner(transaction, pulled, local, outstanding);
+  if (choiceOf(name)!.areApart?.(local, remote)) return askOwner(transaction, pulled, local);
   const { origin, isLost } = await originOf(transaction, pulled, local);
   // Where one phone only added to what both began with, there is nothing to choose either.
   if (origin && onlyAdds(name, origin, remote)) return hold(transaction, pulled, stored, ours, local);
@@ -78,15 +77,17 @@ export async function meetVersion(
     const isEarlier = pulled.isFirstTold && remote.updatedAt < origin.updatedAt;
     return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
   }
-  const left = isLast ? await untoldPayloads(transaction, name, entityId) : [];
+  const isOrderKnown = !isLost && !pulled.isFirstTold;
+  const read = (payloads: string[]) => payloads.map((payload) => readRecord(name, payload));
   const joined = joinChanges(name, {
-    origin: isLost || pulled.isFirstTold ? null : origin,
+    origin: isOrderKnown ? origin : null,
     ours,
     theirs,
-    left: left.map((payload) => readRecord(name, payload)),
+    left: isLast ? read(await untoldPayloads(transaction, name, entityId)) : [],
+    told: isLast && isOrderKnown ? read(await toldPayloads(transaction, name, entityId)) : [],
   });
   if (joined) return hold(transaction, pulled, stored, joined, remote);
-  return askOwner(transaction, pulled, local, outstanding);
+  return askOwner(transaction, pulled, local);
 }
 
 /** The version that both phones' changes began with, null when nobody knows, and whether the server has lost it. */
@@ -175,9 +176,8 @@ const isFromServer = async (
 
 async function askOwner(
   transaction: StoreHandle,
-  { entityType, entityId, value, fingerprint: remoteFingerprint }: PulledVersion,
+  { name, entityType, entityId, value, fingerprint: remoteFingerprint }: PulledVersion,
   local: Version,
-  pendingCommandIds: readonly string[],
 ): Promise<Version | LoadDevelopmentSyncConflictError> {
   const localPayload = local as unknown as Payload;
   const localFingerprint = developmentFingerprint(local);
@@ -191,7 +191,7 @@ async function askOwner(
     localPayload,
     remotePayload: value,
     differences: describeLoadDevelopmentConflictDifferences(localPayload, value),
-    pendingCommandIds,
+    pendingCommandIds: await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId),
   };
   await noteConflictIn(transaction, versions);
   return new LoadDevelopmentSyncConflictError(versions);

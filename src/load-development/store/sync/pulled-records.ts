@@ -74,7 +74,7 @@ export async function applyRemoteProjectionIn(
   const pulled = { entityType, entityId: keyOf(name, record).trim() };
   const commandId = textOf(metadata.canonicalCommandId).trim().toLowerCase();
   const contested = contestedKind(entityType);
-  if (contested) await disownWithdrawnIn(transaction, contested, pulled.entityId, commandId);
+  if (contested) await disownWithdrawnIn(transaction, commandId);
   if (await noteShownCommandsIn(transaction, [commandId])) {
     const stored = await storedRecord(transaction, name, pulled.entityId);
     return resultOf('identical', pulled, stored?.record ?? value);
@@ -125,7 +125,7 @@ async function applyContested(
   if (met instanceof LoadDevelopmentSyncConflictError) return met;
   const waiting = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
   if (receipt && (waiting.length > 0 || !saySame(name, met, remote))) {
-    await keepShownVersion(transaction, name, entityId, canonicalDevelopmentJson(value));
+    await keepShownVersion(transaction, name, entityId, canonicalDevelopmentJson(value), commandId);
   }
   const isKnown = stored !== null && saySame(name, stored.record, met);
   return resultOf(isKnown ? 'identical' : 'applied', pulled, met);

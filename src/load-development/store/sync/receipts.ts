@@ -109,6 +109,22 @@ export async function lastShown(
   return receipt && String(receipt.snapshot_fingerprint);
 }
 
+/** The command with which the server has shown this version; null where it named none. */
+export async function lastCommandSaying(
+  handle: StoreHandle,
+  entityType: string,
+  entityId: string,
+  fingerprint: string,
+): Promise<string | null> {
+  const receipt = await handle.first(
+    `SELECT command_id FROM ld_canonical_projection_receipts
+      WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND snapshot_fingerprint = ?
+      ORDER BY rowid DESC LIMIT 1`,
+    [handle.accountId, entityType, entityId, fingerprint],
+  );
+  return receipt && String(receipt.command_id);
+}
+
 /**
  * Notes that the server's history holds these commands of this phone, all that came before them being known here, and gives
  * whether there are any. Whatever became of its reply, the server has them.
@@ -145,27 +161,12 @@ export async function noteShownCommandsIn(
   return own.length > 0;
 }
 
-/**
- * What was withdrawn here can still come from a phone that was set up with this one's data. It counts as that one's from now
- * on, unless a later word of this phone is still to stand behind it.
- */
-export async function disownWithdrawnIn(
-  transaction: StoreHandle,
-  name: ContestedKind,
-  entityId: string,
-  commandId: string,
-): Promise<void> {
-  const withdrawn = await transaction.first(
-    `SELECT 1 FROM ld_outbox WHERE account_id = ? AND id = ? AND state = 'superseded'
-      AND NOT EXISTS (SELECT 1 FROM ld_canonical_projection_receipts
-        WHERE account_id = ld_outbox.account_id AND command_id = ld_outbox.id)`,
-    [transaction.accountId, commandId],
+/** What was withdrawn here can still come from a phone that was set up with this one's data, and is that one's then. */
+export async function disownWithdrawnIn(transaction: StoreHandle, commandId: string): Promise<void> {
+  await transaction.run(
+    "UPDATE ld_outbox SET id = ? WHERE account_id = ? AND id = ? AND state = 'superseded'",
+    [createDevelopmentId('outbox'), transaction.accountId, commandId],
   );
-  if (!withdrawn || (await isLastWordOurs(transaction, name, entityId))) return;
-  await transaction.run('UPDATE ld_outbox SET id = ? WHERE id = ?', [
-    createDevelopmentId('outbox'),
-    commandId,
-  ]);
 }
 
 /** Whether nothing stands behind this version in the server's history, as far as the phone knows. */

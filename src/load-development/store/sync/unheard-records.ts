@@ -1,3 +1,4 @@
+import type { SqlRow } from '../../../platform/database-connection';
 import { COLLECTIONS, kindOf } from '../../kinds/kinds';
 import { type FileOfRecord, fileOf } from '../../kinds/record-files';
 import { columnValue, keyOf } from '../../kinds/record-members';
@@ -6,7 +7,7 @@ import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/va
 import { createDevelopmentId } from '../../model/values/ids';
 import { queueMediaTransfer } from '../queue/media-transfers';
 import { queueCommand } from '../queue/outbox';
-import { OUTSTANDING, outstandingIds } from '../queue/outbox-states';
+import { OUTSTANDING, outstandingIds, settleCommands } from '../queue/outbox-states';
 import { keepShownVersion } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
 import { readRecord } from '../tables/record-rows';
@@ -56,7 +57,7 @@ export async function queueUnheardRecordsIn(
       const ownName = nameOf(kindOf(name).command.entityType, keyOf(name, record));
       if (done.has(ownName) || !isUnheard(name, record)) continue;
       if (count === MOST_AT_ONCE) return false;
-      await forgetSent(transaction, name, record);
+      await forgetSent(transaction, name, record, heard);
       await (queued.has(ownName) ? queueBehind : queueAnew)(transaction, name, record);
       done.add(ownName);
       count += 1;
@@ -107,19 +108,29 @@ async function forgetSent<Name extends Collection>(
   transaction: StoreHandle,
   name: Name,
   record: RecordIn<Name>,
+  heard: ReadonlySet<string>,
 ): Promise<void> {
+  const { command, pulledAs } = kindOf(name);
+  const id = keyOf(name, record);
   // Where another phone made it, this one has nothing to set against what that makes of it next.
-  await keepShownVersion(transaction, name, keyOf(name, record), canonicalDevelopmentJson(record));
-  await transaction.run(
-    `UPDATE ld_outbox SET state = 'superseded', last_error = ?
-      WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND state = 'delivered'`,
-    [
-      'The server’s history no longer held this change.',
-      transaction.accountId,
-      kindOf(name).command.entityType,
-      keyOf(name, record),
-    ],
+  await keepShownVersion(transaction, name, id, canonicalDevelopmentJson(record));
+  const isOfRecord = 'account_id = ? AND entity_type = ? AND entity_id = ?';
+  const sent = await transaction.all(`SELECT id FROM ld_outbox WHERE ${isOfRecord} AND state = 'delivered'`, [
+    transaction.accountId,
+    command.entityType,
+    id,
+  ]);
+  const lost = sent.map((row) => String(row.id)).filter((commandId) => !heard.has(commandId));
+  await settleCommands(transaction, lost, {
+    state: 'superseded',
+    lastError: 'The server’s history no longer held this change.',
+  });
+  // A phone that was set up with another's data may still send it under its old name, and that is news then.
+  const seen = await transaction.all(
+    `SELECT command_id AS id FROM ld_canonical_projection_receipts WHERE ${isOfRecord}`,
+    [transaction.accountId, pulledAs ?? null, id],
   );
+  await renameUnheard(transaction, seen, heard);
 }
 
 /** What was sent before, and is lost again, goes under a new name: other phones would take the old one for what they have seen. */
@@ -128,10 +139,22 @@ async function renameTried(transaction: StoreHandle, heard: ReadonlySet<string>)
     "SELECT id FROM ld_outbox WHERE account_id = ? AND state IN ('pending', 'failed') AND attempt_count > 0",
     [transaction.accountId],
   );
-  for (const { id } of tried) {
+  await renameUnheard(transaction, tried, heard);
+}
+
+async function renameUnheard(
+  transaction: StoreHandle,
+  commands: readonly SqlRow[],
+  heard: ReadonlySet<string>,
+): Promise<void> {
+  for (const { id } of commands) {
     if (heard.has(String(id))) continue;
-    const name = createDevelopmentId('outbox');
-    await transaction.run('UPDATE ld_outbox SET id = ?, attempt_count = 0 WHERE id = ?', [name, id!]);
+    const values = [createDevelopmentId('outbox'), id!];
+    await transaction.run('UPDATE ld_outbox SET id = ?, attempt_count = 0 WHERE id = ?', values);
+    await transaction.run(
+      'UPDATE ld_canonical_projection_receipts SET command_id = ? WHERE command_id = ? AND account_id = ?',
+      [...values, transaction.accountId],
+    );
   }
 }
 

@@ -193,6 +193,7 @@ export async function simulate(seed: number) {
     const twin = copyPhone(around, phone, 'ABCDEFGHIJ'[bought]!);
     for (const key of twin.secrets.keys()) if (key.includes('device')) twin.secrets.delete(key);
     await buyPhone(twin);
+    versions.copied(phone.name, twin.name);
     tell(`${twin.name} is set up from the data of ${phone.name}`);
   }
 

@@ -67,6 +67,8 @@ export function createVersions() {
   const repeated = new Set<string>();
   let edits = new Map<string, string>();
   const authors = new Map<string, string>();
+  /** By a field, the phones that it was ever changed on. */
+  const writers = new Map<string, Set<string>>();
 
   const knownAt = (phone: string, id: string) => {
     const key = `${phone} ${id}`;
@@ -83,11 +85,18 @@ export function createVersions() {
     for (const { id, words } of saidIn(records)) learn(phone, id, words);
   }
 
+  /** The other phone has all that waits on this one. */
+  function copied(phone: string, twin: string): void {
+    for (const phones of writers.values()) if (phones.has(phone)) phones.add(twin);
+  }
+
   return {
     saw,
+    copied,
 
-    /** The phone holds older data now. */
+    /** The phone holds older data now: what it said since is as another one's. */
     forget(phone: string): void {
+      copied(phone, `${phone} before`);
       for (const key of known.keys()) if (key.startsWith(`${phone} `)) known.delete(key);
     },
 
@@ -96,6 +105,7 @@ export function createVersions() {
       const earlier = new Map(saidIn(before).map(({ id, words }) => [id, words]));
       for (const { id, words } of saidIn(after)) {
         if (earlier.get(id) === words) continue;
+        writers.set(id, new Set(writers.get(id)).add(phone));
         const versions = knownAt(phone, id);
         if (versions.has(words) || origins.has(words)) {
           repeated.add(words);
@@ -121,16 +131,18 @@ export function createVersions() {
     ): string | null {
       const { entityType, entityId } = conflict;
       const wasTold = (words: string) => saidIn(told).some((said) => said.words === words);
-      const reasons = differencesIn(conflict).map(({ id, local, remote }) => {
-        if (isOrderLost || repeated.has(local) || repeated.has(remote)) return null;
+      const differences = differencesIn(conflict);
+      const reasons = differences.map(({ id, local, remote }) => {
+        if (repeated.has(local) || repeated.has(remote)) return null;
         if (knownAt(phone, id).has(remote)) return 'this phone had the server’s words before';
         if (origins.get(remote)?.has(local) && wasTold(local))
           return 'the server’s words followed this phone’s';
         return origins.has(remote) && origins.has(local) ? null : 'nobody wrote what one of them says';
       });
-      if (reasons.includes(null)) return null;
+      const areBothWriters = differences.some(({ id }) => (writers.get(id)?.size ?? 0) > 1);
+      if (differences.length > 0 && (isOrderLost || (areBothWriters && reasons.includes(null)))) return null;
       const shown = conflict.differences.map((each) => `${each.path}: ${each.local} | ${each.remote}`);
-      const [reason = 'both say the same'] = reasons;
+      const reason = areBothWriters ? reasons[0] : 'no two phones have changed the same';
       return `${phone} was asked about ${entityType} ${entityId}, though ${reason}: ${shown.join(', ')}`;
     },
 

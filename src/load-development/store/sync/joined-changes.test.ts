@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest';
+import { nowIso } from '../../../shared/times';
+import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
+import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../../model/runs/runs';
+import { typedShot } from '../../model/testing/shot-fixture';
+import { createDevelopmentId } from '../../model/values/ids';
+import { conflictOf, openSharedRun } from '../testing/shared-run';
+
+test('what two phones changed in different fields is joined, and the same field is asked about', async () => {
+  const { repository, show, change, run, waiting } = await openSharedRun();
+  await change({ wind: 'Left', distanceM: 100 });
+  await show({ notes: 'Gusts' });
+  const joined = { wind: 'Left', distanceM: 100, notes: 'Gusts' };
+  expect(await run()).toMatchObject(joined);
+  expect((await waiting()).map(({ payloadJson }) => JSON.parse(payloadJson))).toMatchObject([joined]);
+  const { conflict } = await conflictOf(show({ notes: 'Gusts', wind: 'Right' }));
+  expect(conflict.localPayload).toMatchObject(joined);
+  // The other phone comes to say the same, and there is nothing left to ask.
+  await show({ notes: 'Gusts', wind: 'Left', label: 'Windy' });
+  expect(await run()).toMatchObject({ ...joined, label: 'Windy' });
+  expect(await repository.listSyncConflicts()).toEqual([]);
+});
+
+test('two measurements of one point are a question, and those of two points are none', async () => {
+  const { planned, show, change, run } = await openSharedRun();
+  const measured = (from: DevelopmentRun, point: number, groupSizeMm: number) => {
+    const { testPointId, captures } = from.results[point]!;
+    const capture = {
+      id: createDevelopmentId('manual_result_capture'),
+      source: 'manual' as const,
+      sourceReference: null,
+      capturedAt: nowIso(),
+      ...NOTHING_MEASURED,
+      groupSizeMm,
+      notes: '',
+    };
+    return updateDevelopmentPointResult(from, testPointId, { groupSizeMm, captures: [...captures, capture] });
+  };
+  await change(measured(planned, 0, 25));
+  const elsewhere = measured(planned, 1, 13);
+  await show(elsewhere);
+  expect((await run()).results.map(({ groupSizeMm }) => groupSizeMm)).toEqual([25, 13, null]);
+  await conflictOf(show(measured(elsewhere, 0, 13.4)));
+});
+
+test('whoever takes back a change gets all that was shown meanwhile', async () => {
+  const { repository, show, change, run } = await openSharedRun();
+  const versions = [{ wind: 'Left' }, { wind: 'Right' }, { wind: 'Right', label: 'Windy' }];
+  const shown = versions.map((members) => {
+    const commandId = createDevelopmentId('outbox');
+    return () => show(members, commandId);
+  });
+  await change({ wind: 'Up', notes: 'Gusts' });
+  for (const each of shown) await conflictOf(each());
+  await change({ wind: '' });
+  for (const each of shown) await each();
+  expect(await run()).toMatchObject({ wind: 'Right', label: 'Windy', notes: 'Gusts' });
+  expect(await repository.listSyncConflicts()).toEqual([]);
+});
+
+test('another phone may take back its own change, unless it was changed here since', async () => {
+  const { show, change, run } = await openSharedRun();
+  await change({ notes: 'Gusts' });
+  for (const status of ['complete', 'planned', 'complete'] as const) {
+    await show({ status });
+    expect(await run()).toMatchObject({ status, notes: 'Gusts' });
+  }
+  await change({ status: 'stopped' });
+  await conflictOf(show({ status: 'planned' }));
+});
+
+test('what the owner gave up is no longer this phone’s word', async () => {
+  const { show, change, choose, run } = await openSharedRun();
+  await change({ label: 'Here' });
+  await choose((await conflictOf(show({ label: 'There' }))).conflict, 'accept_remote');
+  await change({ notes: 'Gusts' });
+  await show({ label: 'Here' });
+  expect(await run()).toMatchObject({ label: 'Here', notes: 'Gusts' });
+  await change({ label: 'Again' });
+  await conflictOf(show({ label: 'There' }));
+});
+
+test.each(['accept_remote', 'keep_local'] as const)(
+  'an answer (%s) counts only for the version that was asked about, not for one met since',
+  async (choice) => {
+    const { show, change, choose, run } = await openSharedRun();
+    await change({ status: 'stopped' });
+    const { conflict } = await conflictOf(show({ status: 'complete' }));
+    const commandId = createDevelopmentId('outbox');
+    const showNewer = () => show({ status: 'complete', notes: 'Gusts' }, commandId);
+    await conflictOf(showNewer());
+    await choose(conflict, choice);
+    await showNewer();
+    const status = choice === 'keep_local' ? 'stopped' : 'complete';
+    expect(await run()).toMatchObject({ status, notes: 'Gusts' });
+  },
+);
+
+test('withdrawn versions count as another phone’s when one that was set up with the same data sends them', async () => {
+  const { repository, planned, show, change, choose, run, waiting } = await openSharedRun();
+  const [{ testPointId }] = planned.results as [DevelopmentPointResult];
+  const shot = { shots: [typedShot(1, 2700)], actualShotsFired: 1 };
+  for (const choice of ['accept_remote', 'keep_local'] as const) {
+    await change({ label: `First, ${choice}` });
+    await change({ label: `Last, ${choice}` });
+    const withdrawn = await waiting();
+    await choose((await conflictOf(show({ label: `Not ${choice}` }))).conflict, choice);
+    await repository.noteShownCommands((await waiting()).map(({ id }) => id));
+    await change(updateDevelopmentPointResult(await run(), testPointId, shot));
+    for (const { id, payloadJson } of [...withdrawn, ...withdrawn]) await show(JSON.parse(payloadJson), id);
+    expect(await run()).toMatchObject({ label: `Last, ${choice}`, results: [shot, {}, {}] });
+  }
+});
+
+test('what a server has lost is news when a phone with the same data sends it', async () => {
+  const { repository, planned, show, change, run, waiting } = await openSharedRun();
+  const send = async () => {
+    const ids = (await waiting()).map(({ id }) => id);
+    await repository.noteShownCommands(ids);
+    return ids[0]!;
+  };
+  await change({ label: 'Windy' });
+  const lost = await send();
+  await change({ label: planned.label });
+  await send();
+  await repository.queueUnheardRecords(new Set([`test_run:${planned.id}`]));
+  await send();
+  await show({ label: 'Windy' }, lost);
+  expect(await run()).toMatchObject({ label: 'Windy' });
+});
