@@ -92,6 +92,21 @@ export async function wasKept(handle: StoreHandle, conflictId: string): Promise<
   return (await storedConflict(handle, conflictId))?.status === 'resolved_keep_local';
 }
 
+/** Whether there was ever a choice to make about this version of the server, and the owner hasn't kept the phone's. */
+export async function wasContested(
+  handle: StoreHandle,
+  entityType: string,
+  entityId: string,
+  remoteFingerprint: string,
+): Promise<boolean> {
+  const conflict = await handle.first(
+    `SELECT 1 FROM ld_sync_conflicts WHERE account_id = ? AND entity_type = ? AND entity_id = ?
+      AND remote_fingerprint = ? AND status <> 'resolved_keep_local'`,
+    [handle.accountId, entityType, entityId, remoteFingerprint],
+  );
+  return conflict !== null;
+}
+
 const OPEN_ABOUT = "account_id = ? AND entity_type = ? AND entity_id = ? AND status = 'unresolved'";
 
 /** Whether the owner still has to choose between the phone's version and one of the server; or this one, if it is given. */

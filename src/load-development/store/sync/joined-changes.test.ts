@@ -128,3 +128,16 @@ test('what a server has lost is news when a phone with the same data sends it', 
   await show({ label: 'Windy' }, lost);
   expect(await run()).toMatchObject({ label: 'Windy' });
 });
+
+test('what the owner hasn’t answered yet is asked again when a server that was set back is told it anew', async () => {
+  const { repository, planned, show, change } = await openSharedRun();
+  await change({ label: 'Here' });
+  await conflictOf(show({ label: 'There' }));
+  await repository.queueUnheardRecords(new Set());
+  const tell = (members: Partial<DevelopmentRun>) => show(members, createDevelopmentId('outbox'), true);
+  // A third phone hasn't heard of either.
+  await tell(
+    updateDevelopmentPointResult(planned, planned.results[0]!.testPointId, { shots: [typedShot(1, 2700)] }),
+  );
+  await conflictOf(tell({ label: 'There' }));
+});

@@ -9,7 +9,7 @@ import type { StoreHandle } from '../tables/handle';
 import { changeRecord, type RecordRow, readRecord } from '../tables/record-rows';
 import { describeLoadDevelopmentConflictDifferences } from './conflict-differences';
 import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
-import { awaitsChoice, noteConflictIn, settleConflictsIn, wasKept } from './conflicts';
+import { awaitsChoice, noteConflictIn, settleConflictsIn, wasContested, wasKept } from './conflicts';
 import { joinChanges } from './join-changes';
 import { isLastWordOurs, lastShown } from './receipts';
 import {
@@ -151,7 +151,7 @@ async function isOldNews(
   transaction: StoreHandle,
   { name, entityType, entityId, value, fingerprint, isFirstTold }: PulledVersion,
 ): Promise<boolean> {
-  if (!isFirstTold || (await awaitsChoice(transaction, entityType, entityId, fingerprint))) return false;
+  if (!isFirstTold || (await wasContested(transaction, entityType, entityId, fingerprint))) return false;
   const { accountId } = transaction;
   const held = await transaction.first(
     `SELECT 1 FROM ld_canonical_projection_receipts

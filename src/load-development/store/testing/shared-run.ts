@@ -23,8 +23,12 @@ export async function openSharedRun() {
   const { repository, revision, acknowledgement } = store;
   const planned = createRun({ revision, acknowledgement });
   const run = async () => (await repository.loadSnapshot()).runs[0]!;
-  const show = (members: Members, canonicalCommandId = createDevelopmentId('outbox')) =>
-    repository.applyRemoteProjection('test_run', { ...planned, ...members }, { canonicalCommandId });
+  const show = (members: Members, canonicalCommandId = createDevelopmentId('outbox'), isFirstTold = false) =>
+    repository.applyRemoteProjection(
+      'test_run',
+      { ...planned, ...members },
+      { canonicalCommandId, isFirstTold },
+    );
   await show({});
   return {
     ...store,
