@@ -82,7 +82,7 @@ export interface Choice<Item> {
   /** The chosen version with what stays of the other one all the same; itself when it lacks nothing. */
   complete: (chosen: Item, other: Item) => Item;
   /** Whether the two tell by themselves that neither knew what the other one says of the same thing. */
-  areApart?: (version: Item, other: Item) => boolean;
+  areApart?: (version: Item, other: Item, origin: Item | null) => boolean;
 }
 
 /** A file that belongs to the record, and the members that tell of it. */

@@ -82,18 +82,30 @@ function measuredBeside(
   return Object.fromEntries(members.map((member) => [member, other[member]]));
 }
 
-/** Whether each phone has measured a point that the other one measured otherwise, without knowing of that. */
-export const haveMeasuredApart = (run: DevelopmentRun, other: DevelopmentRun): boolean =>
+const isMeasuredAlike = (a: DevelopmentPointResult, b: DevelopmentPointResult): boolean =>
+  MEASURED.every((member) => (a[member] || null) === (b[member] || null));
+
+/**
+ * Whether each phone has measured a point that the other one measured otherwise, without knowing of that. Whoever has come
+ * back to what both began with says nothing against the other one.
+ */
+export const haveMeasuredApart = (
+  run: DevelopmentRun,
+  other: DevelopmentRun,
+  origin: DevelopmentRun | null = null,
+): boolean =>
   run.results.some((result) => {
-    const counterpart = other.results.find(({ testPointId }) => testPointId === result.testPointId);
-    if (!counterpart) return false;
+    const isOfPoint = ({ testPointId }: DevelopmentPointResult) => testPointId === result.testPointId;
+    const counterpart = other.results.find(isOfPoint);
+    const before = origin?.results.find(isOfPoint);
+    if (!counterpart || (before && isMeasuredAlike(before, result))) return false;
     const [here, there] = [measurementsIn(result), measurementsIn(counterpart)];
     if (countBeyond(here, there) === 0 || countBeyond(there, here) === 0) return false;
     const [ours, theirs] = [
       { ...result, ...measuredBeside(result, counterpart) },
       { ...counterpart, ...measuredBeside(counterpart, result) },
     ];
-    return MEASURED.some((member) => (ours[member] || null) !== (theirs[member] || null));
+    return !isMeasuredAlike(ours, theirs);
   });
 
 type Entries = readonly { id: string }[];

@@ -21,26 +21,52 @@ test('what two phones changed in different fields is joined, and the same field 
   expect(await repository.listSyncConflicts()).toEqual([]);
 });
 
-test('two measurements of one point are a question, and those of two points are none', async () => {
-  const { planned, show, change, run } = await openSharedRun();
-  const measured = (from: DevelopmentRun, point: number, groupSizeMm: number) => {
-    const { testPointId, captures } = from.results[point]!;
-    const capture = {
-      id: createDevelopmentId('manual_result_capture'),
-      source: 'manual' as const,
-      sourceReference: null,
-      capturedAt: nowIso(),
-      ...NOTHING_MEASURED,
-      groupSizeMm,
-      notes: '',
-    };
-    return updateDevelopmentPointResult(from, testPointId, { groupSizeMm, captures: [...captures, capture] });
+/** The run with one more measurement of a point. */
+function measured(run: DevelopmentRun, point: number, groupSizeMm: number | null): DevelopmentRun {
+  const { testPointId, captures } = run.results[point]!;
+  const capture = {
+    id: createDevelopmentId('manual_result_capture'),
+    source: 'manual' as const,
+    sourceReference: null,
+    capturedAt: nowIso(),
+    ...NOTHING_MEASURED,
+    groupSizeMm,
+    notes: '',
   };
+  return updateDevelopmentPointResult(run, testPointId, { groupSizeMm, captures: [...captures, capture] });
+}
+
+const sizesIn = ({ results }: DevelopmentRun) => results.map(({ groupSizeMm }) => groupSizeMm);
+
+test('two measurements of one point are a question, and those of two points are none', async () => {
+  const { planned, show, change, choose, run } = await openSharedRun();
   await change(measured(planned, 0, 25));
   const elsewhere = measured(planned, 1, 13);
   await show(elsewhere);
-  expect((await run()).results.map(({ groupSizeMm }) => groupSizeMm)).toEqual([25, 13, null]);
-  await conflictOf(show(measured(elsewhere, 0, 13.4)));
+  expect(sizesIn(await run())).toEqual([25, 13, null]);
+  const theirs = measured(elsewhere, 0, 14);
+  await choose((await conflictOf(show(theirs))).conflict, 'accept_remote');
+  // The other phone corrects its own, and there is nothing left here to set against that.
+  await show(measured(theirs, 0, 14.2));
+  expect(sizesIn(await run())).toEqual([14.2, 13, null]);
+});
+
+test('whoever takes back a measurement gets the other phone’s', async () => {
+  const { planned, show, change, run } = await openSharedRun();
+  await change(measured(planned, 0, 25));
+  await change(measured(await run(), 0, null));
+  await show(measured(planned, 0, 13));
+  expect(sizesIn(await run())).toEqual([13, null, null]);
+});
+
+test('of two versions that wait, the earlier one doesn’t go behind one of the server that says the same', async () => {
+  const { planned, show, change, waiting } = await openSharedRun();
+  const [{ testPointId }] = planned.results as [DevelopmentPointResult];
+  await change(updateDevelopmentPointResult(planned, testPointId, { shots: [typedShot(1, 2700)] }));
+  await change({ status: 'complete' });
+  await show({ status: 'complete' });
+  const versions = (await waiting()).map(({ payloadJson }) => JSON.parse(payloadJson));
+  expect(versions).toMatchObject([{ status: 'complete', results: [{ shots: [{}] }, {}, {}] }]);
 });
 
 test('whoever takes back a change gets all that was shown meanwhile', async () => {

@@ -67,11 +67,13 @@ export async function meetVersion(
   if (isSame || (!isLast && (await isFromServer(transaction, pulled)))) {
     return hold(transaction, pulled, stored, theirs, remote);
   }
-  // Nothing that came before tells more of that.
-  if (choiceOf(name)!.areApart?.(local, remote)) return askOwner(transaction, pulled, local);
   const { origin, isLost } = await originOf(transaction, pulled, local);
+  const areApart = (since: Version | null) => choiceOf(name)!.areApart?.(local, remote, since) ?? false;
+  if (areApart(isLost ? null : origin)) return askOwner(transaction, pulled, local);
   // Where one phone only added to what both began with, there is nothing to choose either.
-  if (origin && onlyAdds(name, origin, remote)) return hold(transaction, pulled, stored, ours, local);
+  if (origin && !areApart(null) && onlyAdds(name, origin, remote)) {
+    return hold(transaction, pulled, stored, ours, local);
+  }
   if (origin && onlyAdds(name, origin, local)) {
     // What a server has lost is told again in any order.
     const isEarlier = pulled.isFirstTold && remote.updatedAt < origin.updatedAt;
@@ -138,11 +140,11 @@ async function keep(
 ): Promise<Version> {
   const payload = version === stored.record ? stored.payload : canonicalDevelopmentJson(version);
   if (payload !== stored.payload) await changeRecord(transaction, name, version, payload);
-  if (version !== known) {
-    const earlier = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
-    if (earlier.length > 0) await withdrawUnsent(transaction, earlier);
-    await queueCommand(transaction, name, version, payload, { isNew: false });
-  }
+  const waiting = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);
+  // What was queued before the last version knows nothing of the server's: behind that, it would pass for a change of it.
+  const needless = version === known ? waiting.slice(0, -1) : waiting;
+  if (needless.length > 0) await withdrawUnsent(transaction, needless);
+  if (version !== known) await queueCommand(transaction, name, version, payload, { isNew: false });
   return version;
 }
 
