@@ -81,7 +81,10 @@ export interface Choice<Item> {
   together: readonly (keyof Item)[];
   /** The chosen version with what stays of the other one all the same; itself when it lacks nothing. */
   complete: (chosen: Item, other: Item) => Item;
-  /** Whether the two tell by themselves that neither knew what the other one says of the same thing. */
+  /**
+   * Whether the two tell by themselves that neither knew what the other one says of the same thing; but for what the first one
+   * still has as it was in the version that both began with, if that is known.
+   */
   areApart?: (version: Item, other: Item, origin: Item | null) => boolean;
 }
 

@@ -118,13 +118,13 @@ async function hold(
 ): Promise<Version> {
   const { entityType, entityId, commandId } = pulled;
   await keep(transaction, pulled, stored, version, known);
-  const resolvedAt = nowIso();
+  const status = 'resolved_accept_remote';
   const settlement = {
     entityType,
     entityId,
-    status: 'resolved_accept_remote',
+    status,
     resolutionCommandId: null,
-    resolvedAt,
+    resolvedAt: nowIso(),
   } as const;
   await settleConflictsIn(transaction, settlement, commandId);
   return version;

@@ -95,17 +95,27 @@ export async function replaceReceipt(
   await insertReceipts(transaction, [receipt]);
 }
 
+/** The receipt of the version that the server showed last, or of the last one that says this. */
+const lastReceipt = (
+  handle: StoreHandle,
+  entityType: string,
+  entityId: string,
+  fingerprint: string | null = null,
+) =>
+  handle.first(
+    `SELECT command_id, snapshot_fingerprint FROM ld_canonical_projection_receipts
+      WHERE account_id = ? AND entity_type = ? AND entity_id = ?
+        AND snapshot_fingerprint = coalesce(?, snapshot_fingerprint) ORDER BY rowid DESC LIMIT 1`,
+    [handle.accountId, entityType, entityId, fingerprint],
+  );
+
 /** The fingerprint of the version that the server showed last; null before it has shown any. */
 export async function lastShown(
   handle: StoreHandle,
   entityType: string,
   entityId: string,
 ): Promise<string | null> {
-  const receipt = await handle.first(
-    `SELECT snapshot_fingerprint FROM ld_canonical_projection_receipts
-      WHERE account_id = ? AND entity_type = ? AND entity_id = ? ORDER BY rowid DESC LIMIT 1`,
-    [handle.accountId, entityType, entityId],
-  );
+  const receipt = await lastReceipt(handle, entityType, entityId);
   return receipt && String(receipt.snapshot_fingerprint);
 }
 
@@ -116,12 +126,7 @@ export async function lastCommandSaying(
   entityId: string,
   fingerprint: string,
 ): Promise<string | null> {
-  const receipt = await handle.first(
-    `SELECT command_id FROM ld_canonical_projection_receipts
-      WHERE account_id = ? AND entity_type = ? AND entity_id = ? AND snapshot_fingerprint = ?
-      ORDER BY rowid DESC LIMIT 1`,
-    [handle.accountId, entityType, entityId, fingerprint],
-  );
+  const receipt = await lastReceipt(handle, entityType, entityId, fingerprint);
   return receipt && String(receipt.command_id);
 }
 

@@ -2,9 +2,8 @@ import { expect } from 'vitest';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { createRun } from '../../model/testing/plan-fixture';
 import { createDevelopmentId } from '../../model/values/ids';
-import { LoadDevelopmentSyncConflictError } from '../sync/conflict-error';
+import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from '../sync/conflict-error';
 import type { LoadDevelopmentConflictResolutionRequest } from '../sync/conflict-resolution';
-import type { LoadDevelopmentSyncConflict } from '../sync/conflicts';
 import { openPlannedStore } from './open-store';
 
 type Choice = LoadDevelopmentConflictResolutionRequest['choice'];
@@ -36,7 +35,7 @@ export async function openSharedRun() {
     run,
     show,
     change: async (members: Members) => repository.saveRun({ ...(await run()), ...members }),
-    choose: (conflict: Pick<LoadDevelopmentSyncConflict, Shown>, choice: Choice) =>
+    choose: (conflict: ConflictingVersions, choice: Choice) =>
       repository.resolveSyncConflict({
         ...conflict,
         expectedLocalFingerprint: conflict.localFingerprint,
@@ -48,6 +47,3 @@ export async function openSharedRun() {
       (await repository.listOutstandingOutbox()).filter(({ entityType }) => entityType === 'run'),
   };
 }
-
-type Shown =
-  'conflictId' | 'accountId' | 'entityType' | 'entityId' | 'localFingerprint' | 'remoteFingerprint';
