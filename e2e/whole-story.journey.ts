@@ -135,7 +135,7 @@ test('a new owner develops a load, calibrates it, and loses nothing with his pho
   expect(await solve(second)).toBe(calibrated);
   await openReloading(second);
   await press(second, 'Go to the saved batches');
-  await second.getByText(`${ROUNDS} rounds`).first().waitFor();
+  await second.getByText(`${ROUNDS} rounds`).filter({ visible: true }).first().waitFor();
   await openTab(second, 'LOAD DEVELOPMENT');
   await press(second, 'OPEN THIS WORKSPACE');
   await press(second, 'OPEN CURRENT PLAN');

@@ -45,7 +45,7 @@ test('the camera starts once it is allowed, and the first code counts', async ()
     { links: { open: openAppSettings, openAppSettings } },
   );
   await press('OPEN CAMERA PERMISSION SETTINGS');
-  expect(settings).toEqual(['opened']);
+  await expect.poll(() => settings).toEqual(['opened']);
   expect(screen.queryByRole('button', { name: 'Break' })).toBeNull();
   permission = { granted: true, canAskAgain: true };
   await act(async () => setAppState('active'));

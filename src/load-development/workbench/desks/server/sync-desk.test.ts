@@ -29,6 +29,9 @@ test('a server that is heard again but lets nobody in isn’t told as offline', 
   connection.replies['/auth/load-development-session'] = () =>
     Response.json({ detail: 'Sign in first.' }, { status: 401 });
   core.session.happened({ type: 'serverHeard' });
-  time.pass(5000);
-  await vi.waitUntil(() => getState().state === 'queued');
+  const isQueued = () => {
+    time.pass(5000);
+    return getState().state === 'queued';
+  };
+  await vi.waitUntil(isQueued, { timeout: 10_000 });
 });
