@@ -111,11 +111,19 @@ test('queues the files of restored records, but none that came from the server',
     artifact('no file', { uri: ' ' }),
     artifact('no hash', { sha256: FILE_HASH.slice(1) }),
     artifact("server's", { metadata: { canonicalMetadataOnly: true } }),
+    artifact('fetched'),
   ];
   await repository.write((transaction) =>
     restoreRecords(transaction, { artifacts, evidence: [photo] }, run.createdAt),
   );
   await repository.saveArtifact(artifact('made on another phone'), { enqueueOutbox: false });
+  await repository.saveMediaLocation({
+    accountId: ACCOUNT,
+    recordType: 'artifact',
+    recordId: 'fetched',
+    contentHash: FILE_HASH,
+    localUri: 'file:///fetched.pdf',
+  });
 
   for (let opening = 0; opening < 2; opening += 1) await migrateLoadDevelopmentDatabase(database.later);
   const contentHash = FILE_HASH.toLowerCase();

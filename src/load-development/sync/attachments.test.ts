@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startServerWithOwner } from '../../../local-server/testing';
 import { sha256Bytes } from '../../shared/sha256';
 import { memoryFiles } from '../../testing/memory-files';
@@ -70,6 +70,45 @@ test('nobody waits for a photo that the server was never sent', async () => {
   const { sent, got } = await moveFiles(await syncedPhone(server));
   expect(sent).toEqual(NOTHING);
   expect(got).toEqual({ ...NOTHING, downloaded: 1, elsewhere: [`photo in “${run!.label}”`] });
+});
+
+test('a photo that came here with an archive goes to the server in place of the phone that never sent it', async () => {
+  const server = await startServerWithOwner();
+  const lost = await developedPhone(server);
+  const archived = await photograph(lost, new Uint8Array([4]));
+  await lost.sync();
+  const second = await syncedPhone(server);
+  const api: AttachmentPorts['api'] = async (path, options) => {
+    if (options?.method === 'POST') throw new Error('No reception');
+    return second.api(path, options);
+  };
+  expect((await moveFiles(second, archived, { api })).got).toEqual({ ...NOTHING, downloaded: 1, pending: 1 });
+  expect((await moveFiles(second, archived)).got).toEqual({ ...NOTHING, uploaded: 1 });
+  expect((await moveFiles(second, archived)).got).toEqual(NOTHING);
+  expect((await moveFiles(await syncedPhone(server))).got).toEqual({ ...NOTHING, downloaded: 2 });
+});
+
+test.each([
+  ['another file', new Uint8Array([5]), 1],
+  ['a file that the server doesn’t take', new Uint8Array(MOST_BYTES + 1), 0],
+])('%s at a photo’s place isn’t sent', async (_, found, elsewhere) => {
+  const server = await startServerWithOwner();
+  const lost = await developedPhone(server);
+  const files = await photograph(lost, new Uint8Array([4]));
+  await lost.sync();
+  await files.writeBytes('file:///0.jpg', found);
+  const { got } = await moveFiles(await syncedPhone(server), files);
+  expect(got).toEqual({ ...NOTHING, downloaded: 1, elsewhere: Array(elsewhere).fill(expect.any(String)) });
+});
+
+test('that a file is gone is noted once', async () => {
+  const phone = await developedPhone(await startServerWithOwner());
+  await photograph(phone, new Uint8Array([4]));
+  const files = memoryFiles();
+  await moveFiles(phone, files);
+  const mark = vi.spyOn(phone.repository, 'markMediaTransfer');
+  await moveFiles(phone, files);
+  expect(mark).not.toHaveBeenCalled();
 });
 
 test('a file that the server doesn’t take stays here, and holds up no other', async () => {

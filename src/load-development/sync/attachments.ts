@@ -45,7 +45,7 @@ const contentPath = (
 
 /** Sends one file; gives whether the server has it now, or "too large" when it takes no such file. */
 async function upload(
-  transfer: LoadDevelopmentMediaTransfer,
+  transfer: Omit<LoadDevelopmentMediaTransfer, 'profileId' | 'state' | 'lastError'>,
   profileId: string | undefined,
   { repository, api, files, sha256 }: AttachmentPorts,
 ): Promise<'uploaded' | 'too_large'> {
@@ -68,6 +68,8 @@ async function upload(
   return 'uploaded';
 }
 
+const LOST = 'The retained local attachment file is missing.';
+
 /** Sends the files that wait. One that isn't on this phone may be on the server: that is looked at afterwards. */
 export async function synchronizePendingLoadDevelopmentAttachments({
   canonicalProfileIdByLocalId,
@@ -79,11 +81,11 @@ export async function synchronizePendingLoadDevelopmentAttachments({
   const counts = { uploaded: 0, missing: 0, tooLarge: 0 };
   for (const transfer of await repository.listPendingMediaTransfers()) {
     if (counts.uploaded > 0 && ports.isInterrupted?.()) break;
-    const { recordType, recordId, profileId, localUri } = transfer;
+    const { recordType, recordId, profileId, localUri, lastError } = transfer;
     const mark = (state: LoadDevelopmentMediaTransfer['state'], error?: string) =>
       repository.markMediaTransfer(recordType, recordId, state, error);
     if (!(await files.info(localUri)).exists) {
-      await mark('pending', 'The retained local attachment file is missing.');
+      if (lastError !== LOST) await mark('pending', LOST);
       continue;
     }
     try {
@@ -112,6 +114,8 @@ export interface LoadDevelopmentMediaCandidate {
   contentHash: string;
   mimeType: string;
   fileName: string;
+  /** Where the record says that it lies, be it on another phone. */
+  localUri: string;
   /** Only the server has ever had it, if there is one at all. */
   isElsewhere: boolean;
 }
@@ -127,7 +131,7 @@ function candidateOf<Name extends Collection>(
   if (!file || !canonicalProfileId || !isContentHash(named.contentHash)) return [];
   const isElsewhere = file.isElsewhere !== null && valueAt(item, file.isElsewhere) !== null;
   if (!named.localUri && !isElsewhere) return [];
-  const { recordType, recordId, contentHash, mimeType } = named;
+  const { recordType, recordId, contentHash, mimeType, localUri } = named;
   const fileName = textOf(valueAt(item, file.fileName ?? 'payload.sourceFileName')) || `${recordId}.bin`;
   return [
     {
@@ -138,6 +142,7 @@ function candidateOf<Name extends Collection>(
       contentHash,
       mimeType,
       fileName,
+      localUri,
       isElsewhere,
     },
   ];
@@ -159,25 +164,33 @@ export function canonicalLoadDevelopmentMediaCandidates(
 /** Files that were compared with their hash since the app began. They are the app's own, so nobody changes them. */
 const checked = new WeakMap<SQLiteLoadDevelopmentRepository, Set<string>>();
 
-/** Whether the phone has the file, and it is the right one. */
-async function isHere(
-  { recordType, recordId, contentHash }: LoadDevelopmentMediaCandidate,
+/** What lies there: the right file, one that is too large to travel, or nothing that the record means. */
+async function lookAt(
+  uri: string,
+  { contentHash }: LoadDevelopmentMediaCandidate,
   { repository, files, sha256 }: AttachmentPorts,
-): Promise<boolean> {
-  const uri = await repository.findMediaLocation(recordType, recordId, contentHash);
-  if (!uri) return false;
+): Promise<'right' | 'too_large' | null> {
   try {
     const { exists, size } = await files.info(uri);
-    if (!exists || size > LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES) return false;
+    if (!exists) return null;
+    if (size > LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES) return 'too_large';
     const known = checked.get(repository) ?? new Set();
     checked.set(repository, known);
-    if (!known.has(uri) && (await sha256(await files.readBytes(uri))) !== contentHash.toLowerCase())
-      return false;
-    known.add(uri);
-    return true;
+    const file = `${contentHash} ${uri}`;
+    if (!known.has(file) && (await sha256(await files.readBytes(uri))) !== contentHash.toLowerCase())
+      return null;
+    known.add(file);
+    return 'right';
   } catch {
-    return false;
+    return null;
   }
+}
+
+/** Whether the phone has a file that it got from the server or sent there. */
+async function isHere(wanted: LoadDevelopmentMediaCandidate, ports: AttachmentPorts): Promise<boolean> {
+  const { recordType, recordId, contentHash } = wanted;
+  const uri = await ports.repository.findMediaLocation(recordType, recordId, contentHash);
+  return uri !== null && (await lookAt(uri, wanted, ports)) === 'right';
 }
 
 interface DownloadedFile {
@@ -261,6 +274,21 @@ function nameInWords(
   return run ? `${thing} in “${run.label}”` : thing;
 }
 
+/** Sends a file that came with an archive: the phone that was to do so may be lost. */
+async function sendFound(
+  found: LoadDevelopmentMediaCandidate,
+  accountId: string,
+  ports: AttachmentPorts,
+): Promise<boolean> {
+  try {
+    await upload({ ...found, accountId }, found.canonicalProfileId, ports);
+    await ports.repository.markMediaTransfer(found.recordType, found.recordId, 'uploaded');
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Brings the files that the phone's records name and that it doesn't have. */
 export async function restoreCanonicalLoadDevelopmentAttachments({
   accountId,
@@ -284,10 +312,12 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
   const folder = `${files.documents}quenlark-connected-media/${accountId.toLowerCase()}/`;
   await files.makeFolder(folder);
   const elsewhere: string[] = [];
+  let uploaded = 0;
   let downloaded = 0;
+  let unsent = 0;
   let missing = snapshot.artifacts.filter(({ uri, sha256 }) => uri.trim() && !isContentHash(sha256)).length;
   for (const wanted of canonicalLoadDevelopmentMediaCandidates(snapshot)) {
-    if (downloaded > 0 && ports.isInterrupted?.()) break;
+    if (uploaded + downloaded > 0 && ports.isInterrupted?.()) break;
     const { recordType, recordId, contentHash } = wanted;
     if (skipRecordKeys?.has(`${recordType}:${recordId}`) || (await isHere(wanted, ports))) continue;
     try {
@@ -297,10 +327,18 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
       await repository.markMediaTransfer(recordType, recordId, 'uploaded');
       downloaded += 1;
     } catch (error) {
-      if (!isUnsent(error)) missing += 1;
+      if (!isUnsent(error)) {
+        missing += 1;
+        continue;
+      }
+      const found = await lookAt(wanted.localUri, wanted, ports);
+      if (found === 'right') {
+        if (await sendFound(wanted, accountId, ports)) uploaded += 1;
+        else unsent += 1;
+      }
       // A record that never came with a file may have none anywhere.
-      else if (!wanted.isElsewhere) elsewhere.push(nameInWords(wanted, snapshot));
+      else if (!found && !wanted.isElsewhere) elsewhere.push(nameInWords(wanted, snapshot));
     }
   }
-  return { uploaded: 0, downloaded, missing, tooLarge: 0, pending: missing, elsewhere };
+  return { uploaded, downloaded, missing, tooLarge: 0, pending: missing + unsent, elsewhere };
 }

@@ -89,7 +89,7 @@ export async function markMediaTransferIn(
 const member = (path: string) =>
   `json_extract(iif(json_valid(payload_json), payload_json, NULL), '$.${path}')`;
 
-/** Queue the files of records that a restore stored, but for those that only the server has. */
+/** Queue the files of records that a restore stored, but for those that came from the server or are only there. */
 export const BACK_FILLS = COLLECTIONS.flatMap((name) => {
   const { table, columns, file } = RECORD_KINDS[name];
   if (!file) return [];
@@ -104,7 +104,9 @@ export const BACK_FILLS = COLLECTIONS.flatMap((name) => {
     FROM (
       SELECT account_id, profile_id, id, created_at, ${hashColumn ?? member(file.hash)} AS hash,
         ${member(file.mimeType)} AS mime_type, coalesce(${places.join(', ')}, NULL) AS uri
-      FROM ${table} WHERE rowid > ?${file.isElsewhere ? ` AND NOT coalesce(${member(file.isElsewhere)}, FALSE)` : ''}
+      FROM ${table} WHERE rowid > ? AND (account_id, id) NOT IN (
+        SELECT account_id, record_id FROM ld_media_locations WHERE record_type = '${file.recordType}'
+      )${file.isElsewhere ? ` AND NOT coalesce(${member(file.isElsewhere)}, FALSE)` : ''}
     )
     WHERE length(hash) = 64 AND trim(uri) <> ''`;
   return [{ table, sql }];
