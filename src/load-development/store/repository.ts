@@ -46,6 +46,7 @@ import { saveRecordIn } from './saves/saves';
 import { LoadDevelopmentSyncConflictError } from './sync/conflict-error';
 import { resolveSyncConflictIn } from './sync/conflict-resolution';
 import { listSyncConflicts } from './sync/conflicts';
+import { findOvertaken } from './sync/overtaken-versions';
 import {
   applyRemoteProjectionIn,
   type RemoteProjectionMetadata,
@@ -272,6 +273,7 @@ export class SQLiteLoadDevelopmentRepository {
   readonly endWaits = this.writing(endWaits);
   readonly withdrawOvertaken = this.writing(withdrawOvertakenIn);
   readonly noteShownCommands = this.writing(noteShownCommandsIn);
+  readonly findOvertaken = this.reading(findOvertaken);
   readonly lastConfirmedCommand = this.reading(lastConfirmedCommand);
   readonly loadPendingSyncTransaction = this.reading(loadPendingSyncTransaction);
   readonly prepareSyncTransaction = this.writing(prepareSyncTransactionIn);

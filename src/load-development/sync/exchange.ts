@@ -16,8 +16,8 @@ import { createLandmarkStore } from './landmark';
 import type { SyncAttempt } from './lifecycle';
 import type { UnifiedSyncResult } from './pass/options';
 import { synchronizeUnifiedLoadDevelopmentWorkspace } from './pass/synchronize';
-import { type AppliedChanges, applyPulledLoadDevelopmentChanges, type PulledChange } from './pull';
 import { createRecountMark } from './recount-mark';
+import { createTakeOver } from './take-over';
 
 export interface ExchangePorts {
   ownerUserId: string;
@@ -50,29 +50,12 @@ export function createExchange(ports: ExchangePorts) {
   const recountMark = createRecountMark(secureStore, ownerUserId);
   const landmark = createLandmarkStore(secureStore, ownerUserId);
   let cursor: number | null = null;
-  /** What the last pages held that this phone couldn't take over. */
-  let aside: Pick<AppliedChanges, 'putAside' | 'elsewhere' | 'refused'> = {
-    putAside: [],
-    elsewhere: [],
-    refused: [],
-  };
-
-  async function takeOver(changes: readonly PulledChange[], attempt: SyncAttempt): Promise<void> {
-    attempt.assertCurrent();
-    if (changes.length > 0) {
-      aside = await applyPulledLoadDevelopmentChanges({
-        repository: repository(),
-        changes: [...aside.refused, ...changes],
-        isReadAnew: await recountMark.isSet(),
-      });
-    }
-    attempt.assertCurrent();
-  }
+  const pages = createTakeOver({ repository, isReadAnew: recountMark.isSet });
 
   /** Reads on from there after the app's next start; what was put aside is looked at again then. */
   async function keepCursor(deviceId: string, reached: number): Promise<void> {
     cursor = reached;
-    if (aside.refused.length === 0) await cursors.advance(ownerUserId, deviceId, reached);
+    if (pages.left().refused.length === 0) await cursors.advance(ownerUserId, deviceId, reached);
   }
 
   const recount = (deviceId: string) => ({
@@ -96,11 +79,16 @@ export function createExchange(ports: ExchangePorts) {
         landmark,
         chamberingOf: ports.chamberingOf,
         timers,
-        onPulledChanges: (changes) => takeOver(changes, attempt),
+        async onPulledChanges(changes, end) {
+          attempt.assertCurrent();
+          await pages.takeOver(changes, end);
+          attempt.assertCurrent();
+        },
         onCursor: (reached) => keepCursor(device.id, reached),
       });
-      const notices = [...new Set([...waiting, ...aside.putAside])];
-      return { deviceId: device.id, scopes, workspaceProblems, notices, elsewhere: aside.elsewhere };
+      const { putAside, elsewhere } = pages.left();
+      const notices = [...new Set([...waiting, ...putAside])];
+      return { deviceId: device.id, scopes, workspaceProblems, notices, elsewhere };
     },
 
     async files(
@@ -133,7 +121,7 @@ export function createExchange(ports: ExchangePorts) {
       attempt.assertCurrent();
       storageTrace('sync.attachments.complete', { attemptId });
       return {
-        uploaded: sent.uploaded,
+        uploaded: sent.uploaded + got.uploaded,
         downloaded: got.downloaded,
         missing: sent.missing + got.missing,
         tooLarge: sent.tooLarge,

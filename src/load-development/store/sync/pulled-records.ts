@@ -12,9 +12,11 @@ import { storedRecord } from '../tables/record-rows';
 import { LoadDevelopmentSyncConflictError } from './conflict-error';
 import { awaitsChoice } from './conflicts';
 import { meetVersion } from './meet-version';
+import type { ShownVersion } from './overtaken-versions';
 import {
   disownWithdrawnIn,
   hasReceipt,
+  insertReceipts,
   noteShownCommandsIn,
   pulledCommandId,
   replaceReceipt,
@@ -31,6 +33,8 @@ export interface RemoteProjectionMetadata {
   isFirstTold?: boolean;
   /** The server may have lost the command, and got it again with what the record said later. */
   isReadAnew?: boolean;
+  /** What the server shows of the record before it, and this phone needn't meet. */
+  overtaken?: readonly ShownVersion[];
 }
 
 export interface RemoteProjectionResult {
@@ -95,7 +99,7 @@ async function applyContested(
   name: ContestedKind,
   entityType: string,
   value: Payload,
-  { canonicalCommandId, isFirstTold = false, isReadAnew = false }: RemoteProjectionMetadata,
+  { canonicalCommandId, isFirstTold = false, isReadAnew = false, overtaken = [] }: RemoteProjectionMetadata,
 ): Promise<RemoteProjectionResult | LoadDevelopmentSyncConflictError> {
   const { accountId } = transaction;
   const remote = value as unknown as Version;
@@ -104,20 +108,22 @@ async function applyContested(
   if (!entityId) throw new Error(`Remote ${entityType} projection omitted its entity ID.`);
   const commandId = canonicalCommandId == null ? null : pulledCommandId(canonicalCommandId);
   const fingerprint = developmentFingerprint(value);
-  const pulled = { name, entityType, entityId, value, fingerprint, commandId, isFirstTold };
+  const pulled = { name, entityType, entityId, value, fingerprint, commandId, isFirstTold, overtaken };
   const found = await storedRecord(transaction, name, entityId);
   // The save refuses an id that another account of this phone holds.
   const stored = found?.record.accountId === accountId ? found : null;
-  const receipt = commandId && {
-    accountId,
-    commandId,
-    entityType,
-    entityId,
-    snapshotFingerprint: fingerprint,
-  };
+  const receiptOf = (id: string, snapshotFingerprint: string) => ({
+    ...{ accountId, commandId: id, entityType, entityId },
+    snapshotFingerprint,
+  });
+  const receipt = commandId && receiptOf(commandId, fingerprint);
   const wasSeen = receipt && (await hasReceipt(transaction, receipt, isReadAnew));
   if (wasSeen && !(await awaitsChoice(transaction, entityType, entityId, fingerprint))) {
     return resultOf('identical', pulled, stored?.record ?? value);
+  }
+  for (const version of wasSeen ? [] : overtaken) {
+    const earlier = receiptOf(pulledCommandId(version.commandId), developmentFingerprint(version.value));
+    await insertReceipts(transaction, [earlier]);
   }
   const met = stored ? await meetVersion(transaction, pulled, stored) : remote;
   if (!stored) await saveRecordIn(transaction, name, remote, PULLED);

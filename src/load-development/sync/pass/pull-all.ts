@@ -59,17 +59,22 @@ export async function pullAll(
   for (let page = 0; page < MOST_PAGES; page += 1) {
     // Each page begins with the command that is known already: so it is sure to be of the same history.
     const overlap = known ? 1 : 0;
-    let command = '';
+    let reached: Landmark | null = null;
     const { nextCursor, hasMore } = await pullLoadDevelopmentChanges({
       api,
       cursor: cursor - overlap,
-      async onChanges(changes) {
+      async onChanges(changes, end) {
         if (known) assertThere(known, changes[0]);
         // Only now: the server may have been set back just before it was read.
         if (apart) await assertNotSetBack({ api }, apart);
         apart = null;
-        await onPulledChanges(changes.slice(overlap));
-        command = commandIn(changes.at(-1));
+        const command = commandIn(changes.at(-1));
+        if (command && landmark) {
+          reached = { place: end.nextCursor, command };
+          // Whatever ends the pass now, a part of the page may have been taken over.
+          await landmark.keep(reached);
+        }
+        await onPulledChanges(changes.slice(overlap), end);
       },
     });
     if (nextCursor < cursor) throw new ServerSetBackError('Server sync cursor did not advance safely.');
@@ -81,8 +86,7 @@ export async function pullAll(
     }
     cursor = nextCursor;
     await onCursor?.(cursor);
-    known = command && landmark ? { place: cursor, command } : null;
-    if (known) await landmark!.keep(known);
+    known = reached;
     if (!hasMore) return cursor;
   }
   throw new Error('Server restore exceeded the bounded sync page limit; synchronization is not complete.');

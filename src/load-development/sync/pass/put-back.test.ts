@@ -8,9 +8,11 @@ import { createRifleProjectileProfile } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { updateDevelopmentRun } from '../../model/runs/runs';
 import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
+import { createDevelopmentId } from '../../model/values/ids';
 import { isLoadDevelopmentSyncConflictError } from '../../store/sync/conflict-error';
 import { createReadyBundle } from '../../store/testing/ready-plan';
 import { type SyncedPhone, syncedPhone } from '../testing/synced-phone';
+import { readHeard } from './pull-all';
 
 /** Two phones in step over one run, and a way to put the server back to this moment. */
 async function openPair() {
@@ -94,4 +96,19 @@ test('what it has lost doesn’t give way to what another phone made of the olde
   await first.sync();
   await second.sync();
   expect(await runOf(second)).toEqual(await runOf(first));
+});
+
+test('what the phone took over before a question ended the pass isn’t lost with the phone that entered it', async () => {
+  const { phones, putBack } = await openPair();
+  const [here, there] = phones;
+  const added = { ...(await runOf(there)), id: createDevelopmentId('run') };
+  await edit(there, { notes: 'There' });
+  await there.repository.saveRun(added);
+  await there.sync();
+  await edit(here, { notes: 'Here' });
+  const error = await here.sync().catch((failure: unknown) => failure);
+  if (!isLoadDevelopmentSyncConflictError(error)) throw error;
+  const [first] = await putBack();
+  await first.sync();
+  expect(await readHeard(first)).toContain(`test_run:${added.id}`);
 });

@@ -9,8 +9,8 @@ import { createOwnerDeviceCursorStore } from '../cursor';
 import { loadOrCreateDevelopmentDeviceRegistration } from '../device';
 import { createLandmarkStore } from '../landmark';
 import { synchronizeUnifiedLoadDevelopmentWorkspace } from '../pass/synchronize';
-import { applyPulledLoadDevelopmentChanges } from '../pull';
 import { createRecountMark } from '../recount-mark';
+import { createTakeOver } from '../take-over';
 
 type Server = Awaited<ReturnType<typeof startServerWithOwner>>;
 
@@ -25,6 +25,7 @@ export async function syncedPhone(
   const device = await loadOrCreateDevelopmentDeviceRegistration(secureStore);
   const cursors = createOwnerDeviceCursorStore(secureStore);
   const mark = createRecountMark(secureStore, ownerUserId);
+  const pages = createTakeOver({ repository: () => repository, isReadAnew: async () => false });
   const putAside: string[] = [];
   const forgetCursor = () => cursors.clear(ownerUserId, device.id);
   return {
@@ -52,9 +53,9 @@ export async function syncedPhone(
         recount: this.recount,
         landmark: createLandmarkStore(secureStore, ownerUserId),
         timers: systemTimers,
-        async onPulledChanges(changes) {
-          const applied = await applyPulledLoadDevelopmentChanges({ repository, changes });
-          putAside.push(...applied.putAside);
+        async onPulledChanges(changes, end) {
+          await pages.takeOver(changes, end);
+          putAside.push(...pages.left().putAside.filter((reason) => !putAside.includes(reason)));
         },
         async onCursor(reached) {
           await cursors.advance(ownerUserId, device.id, reached);
