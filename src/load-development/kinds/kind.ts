@@ -75,12 +75,18 @@ export interface Versions<Item> {
 /** Two versions of which the owner keeps one. Neither may have moved. */
 export interface Choice<Item> {
   moved: string;
-  /** All that two versions can differ in: the time of a save is no difference by itself. */
+  /** All that two versions can differ in, field by field: the time of a save is no difference by itself. */
   said: (record: Item) => object;
-  /** Members that mean something only together. Of all others, each phone may have changed one without touching the rest. */
+  /** Fields that mean something only together. Of all others, each phone may have changed one without touching the rest. */
   together: readonly (keyof Item)[];
+  /** The version with what the other one says in these fields, unless each is a member of its own. */
+  withFields?: (version: Item, other: Item, fields: readonly string[]) => Item;
+  /** Whether the larger value holds where both phones have changed the field: that is nothing to choose about. */
+  isCount?: (field: string) => boolean;
   /** The chosen version with what stays of the other one all the same; itself when it lacks nothing. */
   complete: (chosen: Item, other: Item) => Item;
+  /** The same, but only with what is never changed once it was added; all of that, unless this is given. */
+  withAdded?: (chosen: Item, other: Item) => Item;
   /**
    * Whether the two tell by themselves that neither knew what the other one says of the same thing; but for what the first one
    * still has as it was in the version that both began with, if that is known.

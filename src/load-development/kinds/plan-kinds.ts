@@ -25,6 +25,22 @@ import {
 } from './kind';
 import { isListOf, isNothingOr, isRecordWith, isText } from './needed-members';
 
+/** The workspace with the server's ids and the chambering, whichever phone has them. */
+function withWhatIsKnown(
+  chosen: RifleProjectileProfile,
+  other: RifleProjectileProfile,
+): RifleProjectileProfile {
+  const { canonicalScope, rifle } = chosen;
+  const lacksScope = !canonicalScope && other.canonicalScope;
+  const lacksCalibre = !rifle.calibre && other.rifle.calibre;
+  if (!lacksScope && !lacksCalibre) return chosen;
+  return {
+    ...chosen,
+    canonicalScope: canonicalScope ?? other.canonicalScope,
+    rifle: { ...rifle, calibre: rifle.calibre || other.rifle.calibre },
+  };
+}
+
 export const profiles: RecordKind<RifleProjectileProfile> = {
   table: 'ld_profiles',
   label: 'Rifle/projectile profile',
@@ -49,14 +65,10 @@ export const profiles: RecordKind<RifleProjectileProfile> = {
     meeting: {
       ownerChooses: {
         moved: 'A conflicted rifle/projectile workspace cannot be reassigned during resolution.',
-        // Two phones can open the same workspace before they meet, and the server knows no version of the catalogue.
-        said: ({ createdAt, updatedAt, projectile: { catalogVersion, ...projectile }, ...said }) => ({
-          ...said,
-          projectile,
-        }),
+        // What a phone copies of the rifle and the projectile when it opens the workspace, the owner hasn't entered here.
+        said: ({ createdAt, updatedAt, name, rifle, projectile, ...said }) => said,
         together: [],
-        complete: (chosen, { canonicalScope }) =>
-          chosen.canonicalScope || !canonicalScope ? chosen : { ...chosen, canonicalScope },
+        complete: withWhatIsKnown,
       },
     },
   },
@@ -97,7 +109,7 @@ export const plans: RecordKind<DevelopmentPlan> = {
     meeting: {
       ownerChooses: {
         moved: 'A conflicted plan cannot move to another workspace.',
-        said: ({ updatedAt, ...said }) => said,
+        said: ({ updatedAt, hiddenAt, ...said }) => ({ ...said, hiddenAt: Boolean(hiddenAt) }),
         together: ['title', 'objective', 'customObjective', 'activeBranchId', 'activeRevisionId'],
         complete: (chosen) => chosen,
       },

@@ -1,10 +1,15 @@
 import { isRecord } from '../../shared/stored-values';
 import { MATERIALIZED_NOTES } from '../model/evidence/hydration';
+import { isCountOfShots, saidByRun, withFieldsOfRun } from '../model/evidence/point-fields';
 import {
   assertDevelopmentRunEvidenceAppendOnly,
   normalizeDevelopmentRunEvidenceCollections,
 } from '../model/evidence/run-collections';
-import { haveMeasuredApart, withAllObservations } from '../model/evidence/run-versions';
+import {
+  haveMeasuredApart,
+  withAddedObservations,
+  withAllObservations,
+} from '../model/evidence/run-versions';
 import type {
   DevelopmentBatch,
   DevelopmentBatchAllocation,
@@ -74,9 +79,12 @@ export const runs: RecordKind<DevelopmentRun> = {
     meeting: {
       ownerChooses: {
         moved: 'A conflicted run cannot move to another plan, revision, step, or workspace.',
-        said: ({ updatedAt, ...said }) => said,
+        said: saidByRun,
         together: [],
+        withFields: withFieldsOfRun,
+        isCount: isCountOfShots,
         complete: withAllObservations,
+        withAdded: withAddedObservations,
         areApart: haveMeasuredApart,
       },
     },

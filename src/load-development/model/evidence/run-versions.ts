@@ -1,4 +1,5 @@
 import { preferStored } from '../../../shared/prefer-stored';
+import { isSameContent } from '../../../shared/same-content';
 import { compareText } from '../../../shared/text-order';
 import type {
   DevelopmentPointResult,
@@ -7,7 +8,7 @@ import type {
   SummaryCapture,
 } from '../records/run-types';
 import { MATERIALIZED_NOTES } from './hydration';
-import { holdsObservation } from './run-collections';
+import { holdsObservation, isSameRound } from './run-collections';
 
 // What becomes of a run that was saved on two phones.
 
@@ -15,17 +16,73 @@ import { holdsObservation } from './run-collections';
  * The chosen version with all that was observed on either phone: shots, captures and function checks are only ever added,
  * so both versions come to the same. It is the chosen one itself when that lacks nothing.
  */
-export function withAllObservations(chosen: DevelopmentRun, other: DevelopmentRun): DevelopmentRun {
-  const counterparts = new Map(other.results.map((result) => [result.testPointId, result]));
-  const joined = chosen.results.map((result) => {
+export const withAllObservations = (chosen: DevelopmentRun, other: DevelopmentRun): DevelopmentRun =>
+  withResultsOf(chosen, other, (result, counterpart) => {
+    const joined = withObservationsOf(counterpart, result);
+    // Nobody has counted them here.
+    const actualShotsFired = joined.actualShotsFired || counterpart.actualShotsFired;
+    return { ...joined, ...measuredBeside(result, counterpart), actualShotsFired };
+  });
+
+/** The same, but each version says itself what was measured. */
+export const withAddedObservations = (chosen: DevelopmentRun, other: DevelopmentRun): DevelopmentRun =>
+  withResultsOf(chosen, other, (result, counterpart) => withObservationsOf(counterpart, result));
+
+function withResultsOf(
+  chosen: DevelopmentRun,
+  other: DevelopmentRun,
+  join: (result: DevelopmentPointResult, counterpart: DevelopmentPointResult) => DevelopmentPointResult,
+): DevelopmentRun {
+  const repeated = repeatedRounds(chosen, other);
+  const counterparts = new Map(
+    other.results.map((result) => [result.testPointId, withoutShots(result, repeated)]),
+  );
+  const joined = chosen.results.map((stored) => {
+    const result = withoutShots(stored, repeated);
     const counterpart = counterparts.get(result.testPointId);
-    return counterpart ? withObservationsOf(counterpart, result) : result;
+    return counterpart ? preferStored(result, join(result, counterpart)) : result;
   });
   const results = preferStored(chosen.results, joined);
   if (results === chosen.results) return chosen;
   const { updatedAt } = chosen.updatedAt < other.updatedAt ? other : chosen;
   return { ...chosen, results, updatedAt };
 }
+
+/**
+ * Two phones may have shared out the rounds of one session in their own way. Each round was fired once: it stays at the first
+ * test point that has it, and the other shots that were made of it are given.
+ */
+function repeatedRounds({ results }: DevelopmentRun, other: DevelopmentRun): ReadonlySet<DevelopmentShot> {
+  const kept = new Map<string, { shot: DevelopmentShot; testPointId: string }[]>();
+  const repeated = new Set<DevelopmentShot>();
+  for (const { testPointId, shots } of results) {
+    const others = other.results.find((result) => result.testPointId === testPointId)?.shots ?? [];
+    for (const shot of [...shots, ...others].sort(byNumber)) {
+      if (!shot.velocitySourceObservationId) continue;
+      const alike = kept.get(shot.velocitySourceObservationId) ?? [];
+      const first = alike.find((each) => isSameRound(each.shot, shot));
+      if (!first) kept.set(shot.velocitySourceObservationId, [...alike, { shot, testPointId }]);
+      else if (first.testPointId !== testPointId || !isSameContent(first.shot, shot)) repeated.add(shot);
+    }
+  }
+  return repeated;
+}
+
+const withoutShots = (
+  result: DevelopmentPointResult,
+  left: ReadonlySet<DevelopmentShot>,
+): DevelopmentPointResult =>
+  result.shots.some((shot) => left.has(shot))
+    ? { ...result, shots: result.shots.filter((shot) => !left.has(shot)) }
+    : result;
+
+/** What was made of an imported observation comes last: it gives way to the shot that was imported with it. */
+const byNumber = (a: DevelopmentShot, b: DevelopmentShot): number =>
+  Number(a.notes === MATERIALIZED_NOTES) - Number(b.notes === MATERIALIZED_NOTES) ||
+  a.shotNumber - b.shotNumber ||
+  compareText(a.id, b.id) ||
+  (a.velocityFps ?? 0) - (b.velocityFps ?? 0) ||
+  compareText(a.notes, b.notes);
 
 function withObservationsOf(
   other: DevelopmentPointResult,
@@ -34,16 +91,7 @@ function withObservationsOf(
   const shots = joinedList(result.shots, other.shots, (a, b) => a.shotNumber - b.shotNumber);
   const captures = joinedList(result.captures, other.captures, byTime);
   const functionObservations = joinedList(result.functionObservations, other.functionObservations, byTime);
-  const joined = {
-    ...result,
-    ...measuredBeside(result, other),
-    // Nobody has typed it here.
-    actualShotsFired: result.actualShotsFired || other.actualShotsFired,
-    captures,
-    functionObservations,
-  };
-  const isCounted = isWithin(result.shots, other.shots) && isWithin(other.shots, result.shots);
-  return preferStored(result, isCounted ? joined : { ...joined, ...counted([result, other], shots) });
+  return { ...result, ...counted(result, other, shots), captures, functionObservations };
 }
 
 const MEASURED = [
@@ -137,21 +185,25 @@ function isWithin(entries: readonly { id: string }[], list: readonly { id: strin
 }
 
 /**
- * Whoever held all of the shots has counted them. Where nobody did, what was measured tells how many there were: two phones
- * give the same numbers to different shots.
+ * Whoever holds all of the shots has counted them. Where this version lacks some, what was measured tells how many there were
+ * at least: two phones give the same numbers to different shots.
  */
 function counted(
-  versions: [DevelopmentPointResult, DevelopmentPointResult],
+  result: DevelopmentPointResult,
+  other: DevelopmentPointResult,
   all: readonly DevelopmentShot[],
-) {
-  const shots = preferStored(versions[0].shots, withoutStandIns(all));
+): Pick<DevelopmentPointResult, 'shots' | 'actualShotsFired'> {
+  const isSame = isWithin(result.shots, other.shots) && isWithin(other.shots, result.shots);
+  const shots = isSame ? result.shots : preferStored(result.shots, withoutStandIns(all));
+  const { actualShotsFired } = result;
+  if (shots === result.shots) return { shots, actualShotsFired };
+  if (result.shots.length + actualShotsFired === 0)
+    return { shots, actualShotsFired: other.actualShotsFired };
   const measured = (member: 'velocityFps' | 'impactXmm') =>
     shots.filter((shot) => shot[member] !== null).length;
-  const isNew = versions.every((version) => version.shots !== all);
-  const counts = isNew ? [measured('velocityFps'), measured('impactXmm')] : [];
   return {
     shots,
-    actualShotsFired: Math.max(...counts, ...versions.map(({ actualShotsFired }) => actualShotsFired)),
+    actualShotsFired: Math.max(actualShotsFired, measured('velocityFps'), measured('impactXmm')),
   };
 }
 

@@ -45,21 +45,29 @@ export async function keepShownVersion(
 /** What the phone's version of a record was made of. */
 interface Earlier {
   /**
-   * The last one first: the one that the server showed last, but for those that the owner still has to choose about, or all
-   * that may be left there if the server has lost that. None when it never showed any, or the phone hasn't built on it.
+   * The last one first: the one that the server showed last before this command, but for those that the owner still has to
+   * choose about, or all that may be left there if the server has lost that. None when it never showed any, or the phone hasn't
+   * built on it.
    */
   payloads: string[];
   /** Whether the server has lost it, and nobody knows what others have built on. */
   isLost: boolean;
 }
 
-export async function earlierVersions(handle: StoreHandle, name: Collection, id: string): Promise<Earlier> {
+export async function earlierVersions(
+  handle: StoreHandle,
+  name: Collection,
+  id: string,
+  commandId: string | null,
+): Promise<Earlier> {
   const shown = await handle.first(
     `SELECT state, payload_json FROM ld_canonical_projection_receipts AS receipt
       JOIN ld_outbox AS version ON version.id = receipt.command_id
-      WHERE receipt.account_id = ? AND receipt.entity_type = ? AND receipt.entity_id = ?
+      WHERE receipt.account_id = ? AND receipt.entity_type = ? AND receipt.entity_id = ? AND NOT EXISTS (
+        SELECT 1 FROM ld_canonical_projection_receipts AS met
+          WHERE met.account_id = receipt.account_id AND met.command_id = ? AND met.rowid <= receipt.rowid)
       ORDER BY receipt.rowid DESC LIMIT 1`,
-    shownRecord(handle, name, id),
+    [...shownRecord(handle, name, id), commandId],
   );
   if (!shown) return { payloads: [], isLost: false };
   if (shown.state !== 'superseded') return { payloads: [String(shown.payload_json)], isLost: false };

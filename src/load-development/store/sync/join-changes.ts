@@ -1,5 +1,5 @@
 import { isSameContent } from '../../../shared/same-content';
-import { type ContestedKind, choiceOf, completeVersion, type Version } from './server-versions';
+import { type ContestedKind, choiceOf, type Version, withAdded } from './server-versions';
 
 type Members = Readonly<Record<string, unknown>>;
 
@@ -25,6 +25,8 @@ interface TwoVersions {
    * the other's data.
    */
   left: readonly Version[];
+  /** What the server has shown just before theirs: whoever wrote theirs knew that. */
+  passed: readonly Version[];
   /** What the server has had of the record so far. Whoever says the same again does so on purpose. */
   told: readonly Version[];
 }
@@ -35,26 +37,39 @@ interface TwoVersions {
  */
 export function joinChanges(
   name: ContestedKind,
-  { origin, ours, theirs, left, told }: TwoVersions,
+  { origin, ours, theirs, left, passed, told }: TwoVersions,
 ): Version | null {
-  const { said } = choiceOf(name)!;
+  const { said, withFields, isCount } = choiceOf(name)!;
   const saidBy = (version: Version) => said(version) as Members;
-  const before = (version: Version, after: Version) => saidBy(completeVersion(name, version, after));
+  const before = (version: Version, after: Version) => saidBy(withAdded(name, version, after));
   const [our, their] = [saidBy(ours), saidBy(theirs)];
   const ourOrigin = origin && before(origin, ours);
   const beforeTheirs = (versions: readonly Version[]) => versions.map((version) => before(version, theirs));
   const theirOrigin = beforeTheirs(origin ? [origin] : []);
   const leftHere = beforeTheirs(left);
   const toldSoFar = beforeTheirs(told);
-  const changes: Record<string, unknown> = {};
+  const passedThere = beforeTheirs(passed);
+  const kept: string[] = [];
   for (const field of fieldsOf(name, ours, theirs)) {
+    const isIn = (value: Members, versions: readonly Members[]) =>
+      versions.some((old) => isSameIn(field, value, old));
     // Whatever they say, nobody has changed it here.
-    if (isSameIn(field, our, their) || (ourOrigin && isSameIn(field, our, ourOrigin))) continue;
-    const isIn = (versions: readonly Members[]) => versions.some((old) => isSameIn(field, their, old));
-    const isOld = isIn(theirOrigin) || (isIn(leftHere) && !isIn(toldSoFar));
-    if (!isOld) return null;
-    for (const member of field) changes[member] = (ours as unknown as Members)[member];
+    if (isIn(our, [their, ...(ourOrigin ? [ourOrigin] : [])])) continue;
+    const isGivenBack = isIn(their, theirOrigin);
+    // They have gone on from the same.
+    if (!isGivenBack && isIn(our, passedThere)) continue;
+    const isOld = isGivenBack || (isIn(their, leftHere) && !isIn(their, toldSoFar));
+    const [member = ''] = field;
+    if (isOld) kept.push(...field);
+    else if (!isCount?.(member)) return null;
+    else if (Number(our[member]) > Number(their[member])) kept.push(member);
   }
   const { updatedAt } = ours.updatedAt < theirs.updatedAt ? theirs : ours;
-  return { ...theirs, ...changes, updatedAt };
+  const joined = withFields
+    ? withFields(theirs, ours, kept)
+    : {
+        ...theirs,
+        ...Object.fromEntries(kept.map((member) => [member, (ours as unknown as Members)[member]])),
+      };
+  return { ...joined, updatedAt };
 }

@@ -11,6 +11,7 @@ import { describeLoadDevelopmentConflictDifferences } from './conflict-differenc
 import { type ConflictingVersions, LoadDevelopmentSyncConflictError } from './conflict-error';
 import { awaitsChoice, noteConflictIn, settleConflictsIn, wasContested, wasKept } from './conflicts';
 import { joinChanges } from './join-changes';
+import type { ShownVersion } from './overtaken-versions';
 import { isLastWordOurs, lastShown } from './receipts';
 import {
   type ContestedKind,
@@ -21,6 +22,7 @@ import {
   type Payload,
   saySame,
   type Version,
+  withAdded,
   withOwnShots,
 } from './server-versions';
 
@@ -33,6 +35,8 @@ export interface PulledVersion {
   fingerprint: string;
   commandId: string | null;
   isFirstTold: boolean;
+  /** What the server has shown of the record just before, and this phone hasn't met. */
+  overtaken: readonly ShownVersion[];
 }
 
 type Stored = RecordRow<Version>;
@@ -57,35 +61,44 @@ export async function meetVersion(
   }
   const remote = await withOwnShots(transaction, name, value);
   if (isMoved(name, local, remote)) throw new Error(RECORD_KINDS[name].versions!.moved);
-  const ours = completeVersion(name, local, remote);
-  const theirs = completeVersion(name, remote, local);
-  const isSame = saySame(name, ours, theirs);
   const isLast = await isLastWordOurs(transaction, name, entityId);
+  if (!isLast && (await isFromServer(transaction, pulled))) {
+    return hold(transaction, pulled, stored, withAdded(name, remote, local), remote);
+  }
+  const { origin, isLost } = await originOf(transaction, pulled, local);
+  const isOrderKnown = !isLost && !pulled.isFirstTold;
+  const isOriginKnown = origin !== null && isOrderKnown;
+  // Where nobody knows what both began with, each version also says what the other one leaves open.
+  const complete = isOriginKnown ? withAdded : completeVersion;
+  const ours = complete(name, local, remote);
+  const theirs = complete(name, remote, local);
+  const isSame = saySame(name, ours, theirs);
   if (isSame && isLast) return hold(transaction, pulled, stored, ours, local);
   // What the owner still has to choose about stands behind it.
   if (isLast && (await isOldNews(transaction, pulled))) return keep(transaction, pulled, stored, ours, local);
-  if (isSame || (!isLast && (await isFromServer(transaction, pulled)))) {
-    return hold(transaction, pulled, stored, theirs, remote);
-  }
-  const { origin, isLost } = await originOf(transaction, pulled, local);
-  const areApart = (since: Version | null) => choiceOf(name)!.areApart?.(local, remote, since) ?? false;
+  if (isSame) return hold(transaction, pulled, stored, theirs, remote);
+  const areApart = (since: Version | null) =>
+    !isOriginKnown && (choiceOf(name)!.areApart?.(local, remote, since) ?? false);
   if (areApart(isLost ? null : origin)) return askOwner(transaction, pulled, local);
   // Where one phone only added to what both began with, there is nothing to choose either.
-  if (origin && !areApart(null) && onlyAdds(name, origin, remote)) {
+  if (origin && !areApart(null) && onlyAdds(name, origin, remote, complete)) {
     return hold(transaction, pulled, stored, ours, local);
   }
-  if (origin && onlyAdds(name, origin, local)) {
-    // What a server has lost is told again in any order.
-    const isEarlier = pulled.isFirstTold && remote.updatedAt < origin.updatedAt;
+  if (origin && onlyAdds(name, origin, local, complete)) {
+    // What a server has lost is told again in any order. But what the owner still has to choose about isn't old.
+    const isEarlier =
+      pulled.isFirstTold &&
+      remote.updatedAt < origin.updatedAt &&
+      !(await awaitsChoice(transaction, entityType, entityId, pulled.fingerprint));
     return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
   }
-  const isOrderKnown = !isLost && !pulled.isFirstTold;
   const read = (payloads: string[]) => payloads.map((payload) => readRecord(name, payload));
   const joined = joinChanges(name, {
     origin: isOrderKnown ? origin : null,
     ours,
     theirs,
     left: isLast ? read(await untoldPayloads(transaction, name, entityId)) : [],
+    passed: pulled.overtaken.map((version) => version.value as unknown as Version),
     told: isLast && isOrderKnown ? read(await toldPayloads(transaction, name, entityId)) : [],
   });
   if (joined) return hold(transaction, pulled, stored, joined, remote);
@@ -95,10 +108,10 @@ export async function meetVersion(
 /** The version that both phones' changes began with, null when nobody knows, and whether the server has lost it. */
 async function originOf(
   transaction: StoreHandle,
-  { name, entityId }: PulledVersion,
+  { name, entityId, commandId }: PulledVersion,
   local: Version,
 ): Promise<{ origin: Version | null; isLost: boolean }> {
-  const { payloads, isLost } = await earlierVersions(transaction, name, entityId);
+  const { payloads, isLost } = await earlierVersions(transaction, name, entityId, commandId);
   let origin: Version | null = null;
   // Of several the server has lost the last. Another phone may have heard only what stood there before the phone's last words.
   for (const payload of payloads) {

@@ -5,6 +5,7 @@ import {
   createDevelopmentEvidenceProjection,
 } from '../../model/evidence/projection';
 import { reviseDevelopmentPlan } from '../../model/plans/plans';
+import { createRifleProjectileProfile, type RifleEntry } from '../../model/plans/workspace';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
@@ -13,7 +14,7 @@ import {
   createDevelopmentReloadBatches,
 } from '../../model/runs/reload-batches';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
-import { createRun } from '../../model/testing/plan-fixture';
+import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
 import { importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { developmentFingerprint } from '../../model/values/fingerprint';
 import { createDevelopmentId } from '../../model/values/ids';
@@ -110,6 +111,24 @@ test('versions that were only saved at other times are equal', async () => {
   expect(outcomes.map(({ outcome }) => outcome)).toEqual(['identical', 'identical']);
   const { plans, profiles } = await repository.loadSnapshot();
   expect([plans, profiles]).toEqual([[plan], [profile]]);
+});
+
+test('a workspace that two phones opened is no question, whatever they knew of the rifle then', async () => {
+  const open = (members: Partial<RifleEntry>) =>
+    createRifleProjectileProfile({ accountId: ACCOUNT, rifle: { ...rifle, ...members }, projectile });
+  const known = open({ barrelRoundCount: 40 });
+  const unknown = open({ name: 'Old ridge rifle', calibre: null });
+  for (const [here, there] of [
+    [known, unknown],
+    [unknown, known],
+  ] as const) {
+    const repository = await createLoadDevelopmentRepository(emptyDatabase(), ACCOUNT);
+    await repository.saveProfile(here);
+    const canonicalCommandId = createDevelopmentId('outbox');
+    const metadata = { canonicalCommandId, isFirstTold: true };
+    await repository.applyRemoteProjection('rifle_projectile_profile', { ...there }, metadata);
+    expect((await repository.loadSnapshot()).profiles).toMatchObject([{ rifle: { calibre: rifle.calibre } }]);
+  }
 });
 
 test("the phone's own command is known by its id, and needn't go again", async () => {

@@ -52,6 +52,10 @@ export async function withOwnShots(
 export const completeVersion = (name: ContestedKind, chosen: Version, other: Version): Version =>
   choiceOf(name)!.complete(chosen, other);
 
+/** The version with what was only added to the other one, which is never taken away. */
+export const withAdded = (name: ContestedKind, version: Version, other: Version): Version =>
+  (choiceOf(name)!.withAdded ?? choiceOf(name)!.complete)(version, other);
+
 /** Whether there is nothing to choose between two versions. */
 export function saySame(name: ContestedKind, version: Version, other: Version): boolean {
   const { said } = choiceOf(name)!;
@@ -59,8 +63,12 @@ export function saySame(name: ContestedKind, version: Version, other: Version): 
 }
 
 /** Whether the later version holds no more than the earlier one and what was added since. */
-export const onlyAdds = (name: ContestedKind, earlier: Version, later: Version): boolean =>
-  saySame(name, completeVersion(name, earlier, later), later);
+export const onlyAdds = (
+  name: ContestedKind,
+  earlier: Version,
+  later: Version,
+  complete = completeVersion,
+): boolean => saySame(name, complete(name, earlier, later), later);
 
 /** Whether the server merely hasn't heard yet of the ids that it gave the workspace itself. */
 export function isCanonicalScopeEnrichmentEcho(entityType: string, local: Payload, remote: Payload): boolean {

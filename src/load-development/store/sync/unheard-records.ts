@@ -1,5 +1,6 @@
 import type { SqlRow } from '../../../platform/database-connection';
 import { COLLECTIONS, kindOf } from '../../kinds/kinds';
+import { hasReport } from '../../kinds/outcome-kinds';
 import { type FileOfRecord, fileOf } from '../../kinds/record-files';
 import { columnValue, keyOf } from '../../kinds/record-members';
 import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../../model/records/snapshot';
@@ -50,7 +51,9 @@ export async function queueUnheardRecordsIn(
   };
   // A revision stands behind the one that it was made of, whatever the clocks said.
   const revisions = [...snapshot.revisions].sort((a, b) => a.revisionNumber - b.revisionNumber);
-  const ordered = { ...snapshot, revisions };
+  // Of an audit without a report this phone knows only that there is one.
+  const audits = snapshot.audits.filter(hasReport);
+  const ordered = { ...snapshot, revisions, audits };
   let count = 0;
   for (const name of COLLECTIONS) {
     for (const record of ordered[name]) {

@@ -61,7 +61,7 @@ export const shoot = shooting((number, { world }) => typedShot(number, 2700 + wo
 /** The import also notes what it has summed up, and leaves alone what it hasn't measured. */
 export const readChronograph = inRun((hand) =>
   atPoint(hand, ({ shots, actualShotsFired, captures }) => {
-    const shot = importedVelocity(shots.length + 1, 2710, `file ${hand.name}`);
+    const shot = importedVelocity(shots.length + 1, 2600 + hand.world.random() * 200, `file ${hand.name}`);
     return {
       shots: [...shots, shot],
       actualShotsFired: Math.max(actualShotsFired, shot.shotNumber),
@@ -74,11 +74,15 @@ export const readTarget = shooting((number, { world, name }) => ({
   impactSourceReference: `photo ${name}`,
 }));
 
+/** Whoever types one of them saves all that stands there. */
 export const measureGroup = inRun((hand) =>
-  atPoint(hand, ({ captures }) => {
-    const groupSizeMm = hand.world.between(1000, 30_000) / 1000;
-    const measured = { ...NOTHING_MEASURED, groupSizeMm };
-    return { ...measured, captures: [...captures, captureOf('manual', measured)] };
+  atPoint(hand, (result) => {
+    const { captures, groupSizeMm, notes } = result;
+    const change = hand.world.chance(0.5)
+      ? { notes, groupSizeMm: hand.world.between(1000, 30_000) / 1000 }
+      : { groupSizeMm, notes: hand.name };
+    const capture = { ...captureOf('manual', { ...NOTHING_MEASURED, ...change }), notes: change.notes };
+    return { ...change, captures: [...captures, capture] };
   }),
 );
 

@@ -1,11 +1,11 @@
 import { keyOf } from '../../kinds/record-members';
-import type { DevelopmentRun } from '../../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import type { ConflictingVersions } from '../../store/sync/conflict-error';
 import { fieldsOf } from '../../store/sync/join-changes';
 import {
   type ContestedKind,
+  choiceOf,
   contestedKind,
   type Payload,
   type Version,
@@ -19,23 +19,22 @@ interface Said {
   words: string;
 }
 
-/** When and where a record was made is nobody's edit, and of its results only what was measured takes another's place. */
-const NO_EDITS = ['results', 'createdAt', 'canonicalScope'];
+/** When and where a record was made is nobody's edit, and what is only added or counted takes nothing's place. */
+const isEdit = (field: string): boolean =>
+  !['createdAt', 'canonicalScope'].includes(field) &&
+  !/ (actualShotsFired|shots|captures|functionObservations)$/.test(field);
 
 function saidBy(name: ContestedKind, record: object): Said[] {
-  const members = { hiddenAt: null, ...record } as unknown as Version;
-  const key = keyOf(name, members as never);
-  const said = (field: string, ...values: unknown[]): Said => {
-    const id = `${key} ${field}`;
-    return { id, words: `${id}: ${canonicalDevelopmentJson(values.map((value) => value ?? null))}` };
-  };
-  const { results = [] } = members as Partial<DevelopmentRun>;
-  return [
-    ...fieldsOf(name, members)
-      .filter(([member = '']) => !NO_EDITS.includes(member))
-      .map((field) => said(field[0]!, ...field.map((member) => (members as unknown as Payload)[member]))),
-    ...results.map(({ testPointId, groupSizeMm }) => said(testPointId, groupSizeMm)),
-  ];
+  const version = { hiddenAt: null, ...record } as unknown as Version;
+  const key = keyOf(name, version as never);
+  const said = choiceOf(name)!.said(version) as Payload;
+  return fieldsOf(name, version)
+    .filter(([field = '']) => isEdit(field))
+    .map((fields) => {
+      const id = `${key} ${fields[0]}`;
+      const values = fields.map((field) => said[field] ?? null);
+      return { id, words: `${id}: ${canonicalDevelopmentJson(values)}` };
+    });
 }
 
 /** Nobody edits a workspace. */
