@@ -2,11 +2,14 @@ import { expect, test } from 'vitest';
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { ServerRequestError } from '../../shared/server-request';
 import type { Stored } from '../../shared/stored-values';
+import { findIn } from '../kinds/find-records';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { developmentFingerprint } from '../model/values/fingerprint';
 import { canonicalEvidenceIds, validateCanonicalDevelopmentAiAuditProjection } from './evidence-check';
 import { projectCanonicalDevelopmentAiAuditResponse } from './projection';
+import { assertPulledAudit } from './pulled-audit';
 import { canonicalDevelopmentAiAuditJobAdapter, type UnfinishedAudits } from './request';
 import { canonicalJsonPointer } from './value-sources';
 
@@ -140,6 +143,18 @@ test.each<[string, Parameters<typeof reply>[0], string]>([
   ['more than was agreed on', { output: { advice: 'Load more.' } }, 'unexpected contract shape'],
 ])('an audit is refused as a whole for %s', (_, change, sentence) => {
   expect(() => project(reply(change))).toThrow(sentence);
+});
+
+test('a report from another phone is looked at, also where this one knows that it was asked for', () => {
+  const audit = project(reply());
+  const asked = { ...audit, status: 'queued', claims: [], completedAt: null } as const;
+  const take = (runs: readonly (typeof run)[]) => {
+    const held = { profiles: [profile], revisions: [revision], analyses: [analysis], audits: [asked], runs };
+    const find = findIn(held as unknown as LoadDevelopmentSnapshot);
+    assertPulledAudit({ ...audit }, 'account-1', find);
+  };
+  take([run]);
+  expect(() => take([])).toThrow('evidence reference');
 });
 
 test('a pointer reads escaped names, and nothing that a value only inherits', () => {

@@ -89,6 +89,7 @@ export const acceptedLoads: RecordKind<AcceptedLoad> = {
     'provenance.analysisRunId': inAccount('analyses'),
   },
   scope: null,
+  // What its owner says beside the recipe can still give way to another phone's words: its save sees to that.
   versions: null,
   proof: assertAcceptedLoadIntegrity,
   file: null,
@@ -96,6 +97,10 @@ export const acceptedLoads: RecordKind<AcceptedLoad> = {
   // The server keeps it, but never sends it.
   pulledAs: null,
 };
+
+/** A phone that was set up meanwhile may know only that the server was asked, or that it had nothing to say. */
+export const hasReport = ({ completedAt, error }: DevelopmentAiAudit): boolean =>
+  completedAt !== null && error === null;
 
 export const audits: RecordKind<DevelopmentAiAudit> = {
   table: 'ld_ai_audits',
@@ -111,6 +116,7 @@ export const audits: RecordKind<DevelopmentAiAudit> = {
   indexes: { ld_audits_analysis_idx: 'analysis_id, created_at' },
   refersTo: { ...IN_REVISION, analysisRunId: parent('analyses') },
   scope: null,
+  // A report can still take the place of an audit that has none: its save sees to that.
   versions: null,
   proof: null,
   file: null,

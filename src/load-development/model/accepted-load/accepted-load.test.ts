@@ -176,3 +176,15 @@ test('a load goes into the cabinet once, in grains', () => {
     'Accepted load ID already belongs to different cabinet content.',
   );
 });
+
+test('a load that another phone has put into the cabinet in other words stands there already', () => {
+  const project = (name: string, typed: string, existingLoads: LoadProfile[] = []) => {
+    const acceptedLoad = resolveAcceptedLoad({ ...depthTest, name, powderCharge: charge(typed) });
+    return projectAcceptedLoadToCabinet({ acceptedLoad, profile: depthTest.profile, existingLoads });
+  };
+  const { load } = project('Winter load', '41,8');
+  expect(project('Match load', '41.8', [load])).toEqual({ outcome: 'identical', load });
+  expect(() => project('Match load', '41.9', [load])).toThrow(
+    'already belongs to different cabinet content.',
+  );
+});

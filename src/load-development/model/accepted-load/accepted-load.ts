@@ -25,6 +25,7 @@ import {
   CBTO,
   COAL,
   JUMP,
+  wordsOf,
 } from './members';
 import { type SelectedRecipeValues, selectedAcceptedRecipeValues } from './tested-recipe';
 
@@ -141,8 +142,6 @@ function acceptedComponents(
   }
   return { projectile, powder };
 }
-
-const wordsOf = (label: string): string => label.trim().replace(/\s+/g, ' ').toLowerCase();
 
 function projectileSource(projectile: DevelopmentProjectile): AcceptedComponentSource {
   const { key, catalogVersion, manufacturer, model } = projectile;

@@ -3,6 +3,7 @@ import { inGrains } from '../../../shared/units';
 import type { AcceptedLoad } from '../records/outcome-types';
 import type { RifleProjectileProfile } from '../records/plan-types';
 import type { DevelopmentQuantity } from '../values/quantity';
+import { isSameRecipe } from './same-load';
 
 export interface CabinetProjection {
   /** "identical": the cabinet holds the load already, wherever it was put there. */
@@ -16,16 +17,25 @@ function grainsOf({ canonicalDecimal, unit }: DevelopmentQuantity): number {
   throw new Error('Accepted load powder charge cannot be projected to grains.');
 }
 
-const fingerprintOf = ({ acceptedLoadProvenance }: LoadProfile): unknown =>
-  acceptedLoadProvenance?.contentFingerprint;
+/** Another phone may have put it there under another name, before the two have met. */
+function isMadeOf(
+  { loadVersionId, contentFingerprint, recipe }: AcceptedLoad,
+  { acceptedLoadProvenance: origin }: LoadProfile,
+): boolean {
+  if (!origin) return false;
+  const isSameVersion = origin.loadVersionId === loadVersionId && isSameRecipe(origin.recipe, recipe);
+  return isSameVersion || origin.contentFingerprint === contentFingerprint;
+}
 
 /** The load where the cabinet holds it already: under its own id, or put there under another one. */
 export function cabinetLoadOf(
-  { loadId, rifleId, contentFingerprint }: AcceptedLoad,
+  accepted: AcceptedLoad,
   loads: readonly LoadProfile[],
 ): LoadProfile | undefined {
-  const same = loads.filter((load) => fingerprintOf(load) === contentFingerprint);
-  return same.find(({ id }) => id === loadId) ?? same.find((load) => load.rifleId === rifleId);
+  const same = loads.filter((load) => isMadeOf(accepted, load));
+  return (
+    same.find(({ id }) => id === accepted.loadId) ?? same.find(({ rifleId }) => rifleId === accepted.rifleId)
+  );
 }
 
 /** The load as the personal cabinet keeps it. What wasn't tested, such as its velocity, is left to the owner. */
@@ -42,7 +52,7 @@ export function projectAcceptedLoadToCabinet({
   if (acceptedLoad.rifleProjectileProfileId !== profile.id || rifleId !== profile.rifle.id) {
     throw new Error('Accepted load cannot be projected into a different rifle cabinet.');
   }
-  if (existingLoads.some((load) => load.id === loadId && fingerprintOf(load) !== contentFingerprint)) {
+  if (existingLoads.some((load) => load.id === loadId && !isMadeOf(acceptedLoad, load))) {
     throw new Error('Accepted load ID already belongs to different cabinet content.');
   }
   const present = cabinetLoadOf(acceptedLoad, existingLoads);

@@ -43,6 +43,9 @@ export function acceptedComponent(source: AcceptedComponentSource, name: string)
   };
 }
 
+/** What a component is called, however that is spaced and capitalised. */
+export const wordsOf = (label: string): string => label.trim().replace(/\s+/g, ' ').toLowerCase();
+
 interface Measure {
   variable: DevelopmentVariable;
   name: string;

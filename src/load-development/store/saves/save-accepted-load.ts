@@ -1,9 +1,11 @@
 import { assertAcceptedLoadIntegrity } from '../../model/accepted-load/accepted-load';
+import { isSameLoad } from '../../model/accepted-load/same-load';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
+import { outstandingIds, withdrawUnsent } from '../queue/outbox-states';
 import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
-import { insertRecords, storedPayload } from '../tables/record-rows';
+import { changeRecord, insertRecords, storedRecord } from '../tables/record-rows';
 import { assertOwner } from './write-rules';
 
 export async function saveAcceptedLoadIn(
@@ -22,11 +24,34 @@ export async function saveAcceptedLoadIn(
   if (present)
     throw new Error('This accepted load recipe and provenance already exist in the rifle cabinet.');
   const payload = canonicalDevelopmentJson(load);
-  const stored = await storedPayload(transaction, 'acceptedLoads', load.loadVersionId);
-  if (stored === payload) return;
-  if (stored !== null) throw new Error(`Immutable accepted load ${load.loadVersionId} cannot be changed.`);
+  const stored = await storedRecord(transaction, 'acceptedLoads', load.loadVersionId);
+  if (stored?.payload === payload) return;
+  if (stored) {
+    if (isPulled(options)) {
+      if (isSameLoad(stored.record, load)) return takeServersWords(transaction, load, payload);
+      throw new Error(
+        `Another phone has accepted “${load.name}” with another recipe. Each phone keeps its own: compare the two.`,
+      );
+    }
+    throw new Error(`Immutable accepted load ${load.loadVersionId} cannot be changed.`);
+  }
   await insertRecords(transaction, 'acceptedLoads', [{ record: load, payload }]);
   await queueCommand(transaction, 'acceptedLoads', load, payload, { ...options, isNew: true });
+}
+
+/** The load that reached the server first holds on every phone. Of this one's own the server never hears. */
+async function takeServersWords(
+  transaction: StoreHandle,
+  load: AcceptedLoad,
+  payload: string,
+): Promise<void> {
+  const { loadVersionId, contentFingerprint, createdAt } = load;
+  await transaction.run(
+    'UPDATE ld_accepted_loads SET content_fingerprint = ?, created_at = ? WHERE load_version_id = ?',
+    [contentFingerprint, createdAt, loadVersionId],
+  );
+  await changeRecord(transaction, 'acceptedLoads', load, payload);
+  await withdrawUnsent(transaction, await outstandingIds(transaction, 'accepted_load', loadVersionId));
 }
 
 /**

@@ -2,6 +2,7 @@ import { nowIso } from '../../../shared/times';
 import type { Collection, RecordIn } from '../../model/records/snapshot';
 import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
 import { saveAcceptedLoadIn } from './save-accepted-load';
+import { saveAiAuditIn } from './save-ai-audit';
 import { saveEvidenceProjectionIn } from './save-evidence';
 import { saveRunIn } from './save-run';
 import { saveProfileIn } from './save-workspace';
@@ -9,11 +10,12 @@ import { ensureProfileScope, saveAsDescribed } from './write-rules';
 
 type Save<Item> = (transaction: StoreHandle, record: Item, options?: WriteOptions) => Promise<unknown>;
 
-/** The exceptions: kinds that have to look at other records besides the one that they belong to. */
+/** The exceptions: kinds that have to look at more than the record that they belong to. */
 const OWN_SAVES: { readonly [Name in Collection]?: Save<RecordIn<Name>> } = {
   profiles: saveProfileIn,
   runs: saveRunIn,
   acceptedLoads: saveAcceptedLoadIn,
+  audits: saveAiAuditIn,
   evidenceProjections: (transaction, projection, options) =>
     saveEvidenceProjectionIn(transaction, projection, nowIso(), options),
 };

@@ -1,11 +1,12 @@
-import { nowIso } from '../../../shared/times';
 import type { OfflinePlanTargetSet } from '../../documents/targets/offline-set';
 import { assertLinkedTargetArtifactForRun } from '../../documents/targets/pack-manifest';
 import { LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION } from '../../model/plans/safety-notice';
 import type { DevelopmentArtifact } from '../../model/records/evidence-types';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { createDevelopmentId } from '../../model/values/ids';
+import { timeAfter } from '../../model/values/newest';
 import { OFFLINE_TARGET_SET } from '../../workflow/facts';
 import { at, kept } from '../operation';
 import { assertCurrentRevision } from '../place';
@@ -22,8 +23,9 @@ export type RetainedFile = Pick<DevelopmentArtifact, 'uri' | 'fileName' | 'sha25
 export type RetainedDocument = RetainedFile &
   Pick<DevelopmentArtifact, 'kind' | 'metadata' | 'manifest'> & { run: DevelopmentRun | null };
 
-const recorded = ({ revision, run, ...file }: RetainedDocument) => {
+const recorded = ({ artifacts }: LoadDevelopmentSnapshot, { revision, run, ...file }: RetainedDocument) => {
   const { accountId, rifleProjectileProfileId, planId, id: revisionId, safetyEnvelope } = revision;
+  const runId = run?.id ?? null;
   return {
     keep: kept('artifacts', {
       schemaVersion: 1,
@@ -32,10 +34,11 @@ const recorded = ({ revision, run, ...file }: RetainedDocument) => {
       rifleProjectileProfileId,
       planId,
       revisionId,
-      runId: run?.id ?? null,
+      runId,
       ...file,
       safetyNoticeVersion: safetyEnvelope.safetyNoticeVersion || LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
-      createdAt: nowIso(),
+      // The next targets of a run are a reprint of its last ones.
+      createdAt: timeAfter(artifacts.filter((each) => each.runId === runId && each.kind === file.kind)),
     }),
   };
 };
@@ -48,15 +51,15 @@ export const ARTIFACT_OPERATIONS = {
     const { run, route } = createPlannedTargetsTransition(entry);
     return { keep: kept('runs', run), go: route };
   }),
-  recordArtifact: inAccount('Record artifact', (_, document: RetainedDocument) => {
+  recordArtifact: inAccount('Record artifact', ({ snapshot }, document: RetainedDocument) => {
     assertLinkedTargetArtifactForRun(document, document.run);
-    return recorded(document);
+    return recorded(snapshot, document);
   }),
   recordOfflineTargets: inAccount(
     'Record unlinked manual target artifact',
-    (_, file: RetainedFile, stepId: string, targetSet: OfflinePlanTargetSet) => {
+    ({ snapshot }, file: RetainedFile, stepId: string, targetSet: OfflinePlanTargetSet) => {
       const { revisionFingerprint, revisionNumber, stepOrder } = targetSet;
-      return recorded({
+      return recorded(snapshot, {
         ...file,
         run: null,
         kind: 'target_pdf',

@@ -5,6 +5,7 @@ import { isAccepted } from '../../intake/review';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import type { EvidenceEnvelope } from '../../model/records/evidence-types';
 import { isOfRun } from '../../model/records/run-scope';
+import { timeAfter } from '../../model/values/newest';
 import { at, kept } from '../operation';
 
 const inRun = at('run');
@@ -21,6 +22,8 @@ export const EVIDENCE_OPERATIONS = {
       payload: { ...intake },
       sourceFingerprint: intake.sourceSha256,
       reviewStatus: intake.rows.every(isAccepted) ? 'confirmed' : 'partially_reviewed',
+      // Whoever picks the file again finds its last review.
+      createdAt: timeAfter(snapshot.evidence.filter(({ runId }) => runId === run.id)),
     });
     return { keep: [...kept('runs', applied), ...kept('evidence', evidence)] };
   }),

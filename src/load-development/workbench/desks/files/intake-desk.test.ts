@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { DialogRequest } from '../../../../platform/dialogs';
 import { sha256Bytes } from '../../../../shared/sha256';
 import { memoryFiles } from '../../../../testing/memory-files';
@@ -9,6 +9,8 @@ import type { Workbench } from '../../workbench';
 import { createIntakeDesk } from './intake-desk';
 
 const CSV = 'Charge,Velocity (fps)\n41,2700\n41,2710\n41.5,2720\n43,2730';
+
+afterEach(() => void vi.useRealTimers());
 
 /** An owner's phone with a run that was shot: each `start` is the app's next life on it. */
 async function createPhone() {
@@ -70,6 +72,20 @@ test('a file is applied once, however often it is pressed or picked, and found a
   const kept = evidence.filter(({ kind }) => kind === 'controlled_form').map(({ payload }) => payload);
   expect(kept).toHaveLength(2);
   expect([...phone.files.contents.keys()]).toEqual([kept[0]?.durableOriginalUri]);
+});
+
+test('a file shows its last review, though another phone’s clock was ahead', async () => {
+  const phone = await createPhone();
+  for (const row of [0, 1]) {
+    const { desk, rows } = await phone.start();
+    await desk.choose();
+    desk.approve(rows()[row]!);
+    await desk.apply();
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 600_000 });
+  }
+  const { desk, rows } = await phone.start();
+  await desk.choose();
+  expect(rows().map(({ review }) => review)).toEqual(['approved', 'approved']);
 });
 
 test('a review that was begun outlives the app, with a text that can’t be read yet', async () => {

@@ -1,9 +1,11 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { WaysOut } from '../../../../paper/ways-out';
 import { memoryForms } from '../../../../testing/memory-forms';
 import { createManualResultEvidence, manualResultHistory } from '../../../capture/manual-record';
 import { phoneWithRun } from '../../testing/phone-with-run';
 import { createRecordSheets } from './record-sheets';
+
+afterEach(() => void vi.useRealTimers());
 
 async function openSheets() {
   const phone = await phoneWithRun();
@@ -55,4 +57,15 @@ test('a save that failed is repeated as the same record, and never over a newer 
   await workbench.do.recordEvidence(other);
   await expect(sheets.save()).rejects.toThrow('A newer recorded copy has arrived. Your text is retained.');
   expect(sheets.getState().draft?.notes).toBe('Some wind');
+});
+
+test('a correction shows, though another phone’s clock was ahead', async () => {
+  const { run, start } = await openSheets();
+  const { sheets, write } = await start();
+  write('Group 12 mm');
+  await sheets.save();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 600_000 });
+  write('Group 21 mm');
+  await sheets.save();
+  expect(sheets.savedRecord(run).notes).toBe('Group 21 mm');
 });

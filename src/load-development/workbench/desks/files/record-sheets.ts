@@ -15,6 +15,7 @@ import {
 } from '../../../capture/manual-record';
 import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
+import { timeAfter } from '../../../model/values/newest';
 import { requirePlace } from '../../place';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
@@ -107,7 +108,8 @@ export function createRecordSheets({ workbench, unsaved, paper }: SheetPorts) {
       if (isNewer) throw new Error(NEWER);
       const record = { ...draft, supersedesEvidenceId: newest?.evidence.id ?? null };
       const isRetry = attempt !== null && isSameContent(record, attempt.payload);
-      const evidence = isRetry ? attempt : createManualResultEvidence(run, record);
+      const now = timeAfter(newest ? [newest.evidence] : []);
+      const evidence = isRetry ? attempt : createManualResultEvidence(run, record, now);
       put({ attempt: evidence });
       await requireDone(workbench, workbench.do.recordEvidence(evidence));
       if (getState().runId === run.id) put({ draft: null, attempt: null });

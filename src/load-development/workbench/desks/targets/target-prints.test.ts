@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createPaper } from '../../../../paper/paper';
 import { printingPhone } from '../../../../paper/testing/printing-phone';
 import { sha256Bytes } from '../../../../shared/sha256';
@@ -61,14 +61,22 @@ test('each printed set stays as it was recorded, under the name that the owner s
 test('the next pack of a run is a reprint, and one that can’t be recorded is never printed', async () => {
   const { prints, workbench, sent, run, ...plan } = await openTargets();
   await prints.packs.print({ ...plan, run, density: 6 });
+  // The first may be from a phone whose clock is ahead.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 600_000 });
+  onTestFinished(() => void vi.useRealTimers());
   await prints.packs.print({ ...plan, run, density: 6 });
-  const [first, second] = workbench.getState().snapshot.artifacts;
-  expect(second!.metadata.reprintOfBatchId).toBe(first!.metadata.printBatchId);
+  await prints.packs.print({ ...plan, run, density: 6 });
+  const batches = workbench.getState().snapshot.artifacts.map(({ metadata }) => metadata);
+  expect(batches.map(({ reprintOfBatchId }) => reprintOfBatchId)).toEqual([
+    '',
+    batches[0]!.printBatchId,
+    batches[1]!.printBatchId,
+  ]);
 
   const unsaved = { ...plan.revision, id: 'unsaved' };
   const set = { ...plan, revision: unsaved, stepId: run.stepId, density: 6 } as const;
   await expect(prints.offlineSets.print(set)).rejects.toThrow();
-  expect(sent).toHaveLength(2);
+  expect(sent).toHaveLength(3);
 });
 
 test('the stage offers the run’s own targets and those that need none', async () => {
