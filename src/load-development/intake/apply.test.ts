@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDevelopmentTargetPack } from '../documents/targets/pack';
+import { withAllObservations } from '../model/evidence/run-versions';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
 import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
@@ -11,7 +12,7 @@ import {
   type ProposedRow,
   quarantineItem,
 } from './controlled-intake';
-import { appendManualDevelopmentIntakeRow, reviewDevelopmentIntakeRow, seemsKnown } from './review';
+import { appendManualDevelopmentIntakeRow, isInRun, reviewDevelopmentIntakeRow, seemsKnown } from './review';
 
 const plan = createReadyPlan();
 const run = createRun(plan);
@@ -121,6 +122,28 @@ test('what a photo shows is typed by hand, for this run only', () => {
   expect(() => applyReviewedDevelopmentIntake(other, corrected)).toThrow(
     'Controlled intake does not belong to this frozen run.',
   );
+});
+
+test('a sheet that is typed on two phones counts once, whatever its owner begins with and misreads', () => {
+  const sheet = createDevelopmentControlledIntake({
+    ...{ run, ...source, proposedRows: [] },
+    sourceSha256: 'ab'.repeat(32),
+  });
+  const typed = (...lines: [testPointId: string, ...velocitiesFps: number[]][]) => {
+    const intake = lines.reduce((each, [testPointId, ...velocitiesFps]) => {
+      const next = appendManualDevelopmentIntakeRow({ intake: each, run, testPointId });
+      return reviewDevelopmentIntakeRow(next, next.rows.at(-1)!.id, 'corrected', { velocitiesFps });
+    }, sheet);
+    return applyReviewedDevelopmentIntake(run, intake);
+  };
+  const here = typed(['point-1', 2700, 2710], ['point-1', 2720], ['point-2', 2750]);
+  const there = typed(['point-2', 2750], ['point-1', 2700, 2770], ['point-1', 2720]);
+  const joined = withAllObservations(here, there);
+  expect(joined.results.map(({ shots }) => shots.length)).toEqual([3, 1, 0]);
+
+  // Whoever opens the sheet anew can add what neither has typed.
+  const more = appendManualDevelopmentIntakeRow({ intake: sheet, run: joined, testPointId: 'point-1' });
+  expect(isInRun(joined, more, more.rows[0]!)).toBe(false);
 });
 
 const pack = createDevelopmentTargetPack({ ...plan, run, density: 4 });

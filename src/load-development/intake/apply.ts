@@ -2,7 +2,7 @@ import { type DevelopmentTargetPack, resolveDevelopmentTargetPayload } from '../
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
 import type { DevelopmentRun, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
 import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../model/runs/runs';
-import { shotWithVelocity } from '../model/runs/shot-with-velocity';
+import { importedShot } from '../model/runs/shot-with-velocity';
 import { type Instant, isoTime } from '../model/values/creation';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
 import { shotsFired } from '../run-editor/points';
@@ -81,7 +81,7 @@ function withRow(
   if (!point) throw new Error('Approved intake row no longer maps to a frozen test point.');
   const problem = rowProblem(row);
   if (problem) throw new Error(`${point.testPointLabel}: ${problem} Correct this row or reject it.`);
-  const { shots } = appendDevelopmentShotObservations(point, shotsOf(intake, row, options));
+  const { shots } = appendDevelopmentShotObservations(point, shotsOf(intake, row));
   return updateDevelopmentPointResult(run, testPointId, {
     groupSizeMm: proposed.groupSizeMm ?? point.groupSizeMm,
     groupSizeMoa: proposed.groupSizeMoa ?? point.groupSizeMoa,
@@ -96,18 +96,12 @@ function withRow(
 const shotsOf = (
   { id: intakeId, source }: ControlledIntake,
   { id: rowId, proposed }: IntakeRow,
-  { randomSource }: ApplicationOptions,
 ): DevelopmentShot[] =>
-  proposed.velocitiesFps.map((velocityFps, i) =>
-    shotWithVelocity({
-      id: createDevelopmentId('controlled_intake_shot', randomSource),
-      shotNumber: i + 1,
-      velocityFps,
-      source,
-      sourceReference: intakeId,
-      sourceObservationId: `${rowId}:${i + 1}`,
-    }),
-  );
+  proposed.velocitiesFps.map((velocityFps, i) => {
+    const sourceObservationId = `${rowId}:${i + 1}`;
+    const shot = { shotNumber: i + 1, velocityFps, source, sourceReference: intakeId, sourceObservationId };
+    return importedShot(sourceObservationId, shot);
+  });
 
 const captureOf = (
   intake: ControlledIntake,

@@ -3,7 +3,7 @@ import type { RunScope } from '../model/records/record-scopes';
 import { scopeOfRun } from '../model/records/run-scope';
 import type { DevelopmentRun, ObservationSource } from '../model/records/run-types';
 import { type CreationOptions, isoTime } from '../model/values/creation';
-import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import { createDevelopmentId, type RandomSource, stableDevelopmentUuid } from '../model/values/ids';
 import { parseVelocityList } from '../run-editor/velocities';
 
 // A completed range record on its way into one run: what it seems to say, and what nobody can read in it.
@@ -106,15 +106,22 @@ export function createDevelopmentControlledIntake(entry: IntakeEntry): Controlle
   if (!proposedRows.every(({ testPointId }) => points.has(testPointId))) {
     throw new Error('Controlled intake row cannot map outside the frozen run.');
   }
-  const rows = proposedRows.map((row) => intakeRow(run.id, row, randomSource));
+  const { sourceSha256 = null } = entry;
+  // Both phones of an owner may read the file before they hear of each other.
+  const id = sourceSha256
+    ? stableDevelopmentUuid(`intake|${run.id}|${sourceSha256}`)
+    : createDevelopmentId('intake', randomSource);
+  const rows = proposedRows.map((row, i) =>
+    intakeRow(run.id, row, stableDevelopmentUuid(`intake-row|${id}|${i + 1}`)),
+  );
   return {
     schemaVersion: 1,
-    id: createDevelopmentId('intake', randomSource),
+    id,
     ...scopeOfRun(run),
     source: entry.source ?? 'controlled_form',
     sourceUri: entry.sourceUri,
     sourceFileName: entry.sourceFileName,
-    sourceSha256: entry.sourceSha256 ?? null,
+    sourceSha256,
     rows,
     parser: entry.parser ?? BY_HAND,
     proposalStatus: proposalStatus(rows, quarantine),
@@ -135,7 +142,7 @@ export const proposalStatus = (
 export const readDecimal = (text: string | null | undefined): number | null =>
   numberOrNull(text?.replace(',', '.'));
 
-function intakeRow(runId: string, row: ProposedRow, randomSource?: RandomSource): IntakeRow {
+function intakeRow(runId: string, row: ProposedRow, id: string): IntakeRow {
   const { groupSizeMm, groupSizeMoa, velocitiesFps, notes, confidence = null } = row;
   const proposed = {
     groupSizeMm: readDecimal(groupSizeMm),
@@ -149,7 +156,7 @@ function intakeRow(runId: string, row: ProposedRow, randomSource?: RandomSource)
     [velocitiesFps, proposed.velocitiesFps.length > 0, 'No velocities could be parsed.'],
   ];
   return {
-    id: createDevelopmentId('intake_row', randomSource),
+    id,
     runId,
     testPointId: row.testPointId,
     targetAssignmentId: row.targetAssignmentId ?? null,

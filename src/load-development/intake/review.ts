@@ -1,6 +1,6 @@
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import { stableDevelopmentUuid } from '../model/values/ids';
 import {
   type ControlledIntake,
   type IntakeReview,
@@ -23,13 +23,25 @@ export function reviewDevelopmentIntakeRow(
   return { ...intake, rows };
 }
 
-/** An empty row for what only a person can read in the source. */
-export function appendManualDevelopmentIntakeRow(entry: {
+interface ManualRowEntry {
   intake: ControlledIntake;
   run: DevelopmentRun;
   testPointId: string;
-  randomSource?: RandomSource;
-}): ControlledIntake {
+}
+
+/**
+ * Both phones of an owner may be used to type the same sheet before they hear of each other, and its points in any order. The
+ * run may hold rows that the other phone has added: a new one is none of them.
+ */
+function manualRowId({ intake, run, testPointId }: ManualRowEntry): string {
+  for (let place = 1; ; place += 1) {
+    const id = stableDevelopmentUuid(`intake-manual-row|${intake.id}|${testPointId}|${place}`);
+    if (!intake.rows.some((row) => row.id === id) && !isInRun(run, intake, { id })) return id;
+  }
+}
+
+/** An empty row for what only a person can read in the source. */
+export function appendManualDevelopmentIntakeRow(entry: ManualRowEntry): ControlledIntake {
   const { intake, run, testPointId } = entry;
   const isOfRun =
     intake.runId === run.id &&
@@ -40,7 +52,7 @@ export function appendManualDevelopmentIntakeRow(entry: {
     throw new Error('Manual intake transcription cannot cross the frozen run or test point.');
   }
   const row: IntakeRow = {
-    id: createDevelopmentId('intake_manual_row', entry.randomSource),
+    id: manualRowId(entry),
     runId: run.id,
     testPointId,
     targetAssignmentId: null,
@@ -59,11 +71,15 @@ export function appendManualDevelopmentIntakeRow(entry: {
 export const isAccepted = ({ review }: IntakeRow): boolean => review === 'approved' || review === 'corrected';
 
 /** What a row's capture in the run names as its source. */
-export const captureReference = (intake: ControlledIntake, row: IntakeRow): string =>
+export const captureReference = (intake: ControlledIntake, row: Pick<IntakeRow, 'id'>): string =>
   `${intake.id}:${row.id}`;
 
 /** What the run holds is never changed: such a row is closed. */
-export function isInRun({ results }: DevelopmentRun, intake: ControlledIntake, row: IntakeRow): boolean {
+export function isInRun(
+  { results }: DevelopmentRun,
+  intake: ControlledIntake,
+  row: Pick<IntakeRow, 'id'>,
+): boolean {
   const reference = captureReference(intake, row);
   return results.some(({ captures }) =>
     captures.some(({ sourceReference }) => sourceReference === reference),

@@ -1,6 +1,5 @@
 import {
   assertDevelopmentEvidenceProjectionAppendOnly,
-  inOneOrder,
   joinedProjection,
 } from '../model/evidence/projection';
 import { assertProjectionOf } from '../model/evidence/projection-check';
@@ -73,8 +72,8 @@ export const evidenceProjections: RecordKind<EvidenceProjection> = {
     fixed: [],
     moved: 'Evidence projection cannot cross account boundaries.',
     assertFollows: assertDevelopmentEvidenceProjectionAppendOnly,
-    // Each phone hears of the events in its own order, which the fingerprint repeats.
-    portable: ({ events, fingerprint, ...said }) => ({ ...said, events: inOneOrder(events) }),
+    // Each phone hears of the observations in its own order, and may have numbered a round in its own way.
+    portable: ({ events, fingerprint, ...said }) => ({ ...said, events: events.map(({ id }) => id).sort() }),
     meeting: { join: joinedProjection },
   },
   // Only its run can vouch for it: see `assertProjectionOf`.

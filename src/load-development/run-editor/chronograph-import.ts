@@ -1,12 +1,16 @@
 import type { CompleteLabradarImport, LabradarShot } from '../../chronograph/labradar/labradar-types';
-import { appendDevelopmentShotObservations, holdsObservation } from '../model/evidence/run-collections';
+import {
+  appendDevelopmentShotObservations,
+  isSameRound,
+  type RoundMarks,
+} from '../model/evidence/run-collections';
 import { scopeOfRun } from '../model/records/run-scope';
-import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
+import type { DevelopmentRun } from '../model/records/run-types';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
-import { shotWithVelocity } from '../model/runs/shot-with-velocity';
+import { importedShot } from '../model/runs/shot-with-velocity';
 import { type Instant, isoTime } from '../model/values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../model/values/fingerprint';
-import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import { stableDevelopmentUuid } from '../model/values/ids';
 import { highestShotNumber, shotsFired } from './points';
 
 // A chronograph's session for one run: the owner says of each round to which test point it belongs.
@@ -61,17 +65,17 @@ export function createDevelopmentChronographImport(entry: {
   run: DevelopmentRun;
   importData: CompleteLabradarImport;
   priorSourceSetHashes?: readonly string[];
-  randomSource?: RandomSource;
   importedAt?: Instant;
 }): DevelopmentChronographImport {
-  const { run, importData, priorSourceSetHashes = [], randomSource, importedAt } = entry;
+  const { run, importData, priorSourceSetHashes = [], importedAt } = entry;
   const { sourceSetSha256, parsedModelSha256 } = importData.parserManifest;
   if (priorSourceSetHashes.includes(sourceSetSha256)) {
     throw new Error('This exact chronograph source set was already imported.');
   }
   return immutableDevelopmentSnapshot({
     schemaVersion: 1,
-    id: createDevelopmentId('chrono_import', randomSource),
+    // Both phones of an owner may read the session before they hear of each other.
+    id: stableDevelopmentUuid(`chronograph-import|${run.id}|${sourceSetSha256}`),
     scope: createDevelopmentChronographScope(run),
     source: 'labradar',
     sourceSetSha256,
@@ -111,22 +115,15 @@ export function reviewDevelopmentChronographMapping(
 /** "01-05-2026" is one day to some and another to others, and no time for the server. */
 const ISO_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
 
-function chronographShot(
-  session: DevelopmentChronographImport,
-  round: LabradarShot,
-  { physicalRoundId, note }: ChronographMapping,
-  shotNumber: number,
-): DevelopmentShot {
-  const shot = shotWithVelocity({
-    id: createDevelopmentId('chronograph_shot'),
-    shotNumber,
-    velocityFps: round.v0Fps,
-    source: 'chronograph_file',
-    sourceReference: session.id,
-    sourceObservationId: physicalRoundId,
-  });
+/** What a shot of the round says of it. */
+export function marksOfRound({ id }: DevelopmentChronographImport, round: LabradarShot): RoundMarks {
   const firedAt = `${round.date}T${round.time}`;
-  return { ...shot, firedAt: ISO_TIME.test(firedAt) ? firedAt : null, notes: note };
+  return {
+    velocityFps: round.v0Fps,
+    firedAt: ISO_TIME.test(firedAt) ? firedAt : null,
+    velocitySourceReference: id,
+    velocitySourceObservationId: roundIdOf(round),
+  };
 }
 
 /** The run with the confirmed rounds. One that any of its points holds already is passed over: it was fired once. */
@@ -146,17 +143,23 @@ export function applyDevelopmentChronographImport(
     if (!round || round.v0Fps === null) continue;
     const result = applied.results.find((each) => each.testPointId === testPointId);
     if (!result) throw new Error('Confirmed chronograph mapping no longer belongs to the run.');
-    const isHeld = applied.results.some(({ shots }) =>
-      holdsObservation(shots, 'velocity', session.id, physicalRoundId),
-    );
-    if (isHeld) continue;
+    const marks = marksOfRound(session, round);
+    if (applied.results.some(({ shots }) => shots.some((shot) => isSameRound(shot, marks)))) continue;
     // A round that was left out at first finds its place taken.
     const isTaken = result.shots.some(
       ({ shotNumber, velocitySourceReference }) =>
         velocitySourceReference === session.id && shotNumber === place,
     );
     const shotNumber = isTaken ? highestShotNumber(result.shots) + 1 : place;
-    const shot = chronographShot(session, round, mapping, shotNumber);
+    const measured = {
+      shotNumber,
+      velocityFps: round.v0Fps,
+      source: 'chronograph_file',
+      sourceReference: session.id,
+      sourceObservationId: physicalRoundId,
+    } as const;
+    const name = [run.id, physicalRoundId, marks.firedAt, round.v0Fps].join('|');
+    const shot = importedShot(name, measured, { firedAt: marks.firedAt, notes: mapping.note });
     const { shots } = appendDevelopmentShotObservations(result, [shot]);
     const patch = { shots, actualShotsFired: shotsFired({ ...result, shots }, 0) };
     applied = updateDevelopmentPointResult(applied, testPointId, patch);

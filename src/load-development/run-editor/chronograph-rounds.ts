@@ -1,12 +1,14 @@
 import type { CompleteLabradarImport } from '../../chronograph/labradar/labradar-types';
 import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
+import { isSameRound } from '../model/evidence/run-collections';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
-import type { DevelopmentRun } from '../model/records/run-types';
+import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import {
   type ChronographReview,
   createDevelopmentChronographImport,
   type DevelopmentChronographImport,
+  marksOfRound,
   reviewDevelopmentChronographMapping,
   roundIdOf,
 } from './chronograph-import';
@@ -51,16 +53,25 @@ type CountedRounds = ReadonlyMap<string | null, string | null>;
 
 export function countedRounds(
   run: DevelopmentRun,
-  { sourceSetSha256 }: DevelopmentChronographImport,
+  session: DevelopmentChronographImport,
   { evidence, runs }: { evidence: readonly EvidenceEnvelope[]; runs: readonly DevelopmentRun[] },
 ): CountedRounds {
-  const sessions = evidence.map(sessionIn).filter((session) => session?.sourceSetSha256 === sourceSetSha256);
-  const ids = new Set<string | null | undefined>(sessions.map((session) => session?.id));
+  const sessions = evidence
+    .map(sessionIn)
+    .filter((each) => each?.sourceSetSha256 === session.sourceSetSha256);
+  const ids = new Set<string | null | undefined>(sessions.map((each) => each?.id));
+  const rounds = new Map(session.completeImport.shots.map((round) => [roundIdOf(round), round]));
+  // The files of a session can be read while it goes on, and once more with all of its rounds.
+  const isOfSession = (shot: DevelopmentShot): boolean => {
+    const round = rounds.get(shot.velocitySourceObservationId ?? '');
+    if (!round) return false;
+    return ids.has(shot.velocitySourceReference) || isSameRound(shot, marksOfRound(session, round));
+  };
   return new Map(
     runs.flatMap(({ id, results }) =>
       results.flatMap(({ testPointId, shots }) =>
         shots
-          .filter(({ velocitySourceReference }) => ids.has(velocitySourceReference))
+          .filter(isOfSession)
           .map((shot) => [shot.velocitySourceObservationId, id === run.id ? testPointId : null] as const),
       ),
     ),

@@ -28,7 +28,7 @@ test('keeps all that leads from a plan to a load, and tells the server in the sa
 
   const [point] = revision.steps[0]!.testPoints;
   const shots = [typedShot(1, 2700), importedVelocity(2, 2710)];
-  const run = updateDevelopmentPointResult(planned, point!.id, { shots });
+  const run = updateDevelopmentPointResult(planned, point!.id, { shots }, planned.createdAt);
   await repository.saveRun(run);
   const form = createDevelopmentEvidenceEnvelope({ run, kind: 'controlled_form', payload: { wind: 'calm' } });
   await repository.saveEvidence(form);
@@ -83,11 +83,12 @@ test('keeps all that leads from a plan to a load, and tells the server in the sa
     decisions: [decision],
     acceptedLoads: [load],
     templates: [],
-    evidence: [
-      expect.objectContaining({ id: shots[0]!.id, sourceFingerprint: expect.any(String) }),
-      expect.objectContaining({ id: shots[1]!.id, createdAt: run.updatedAt }),
+    evidence: expect.arrayContaining([
+      ...shots.map((shot) =>
+        expect.objectContaining({ createdAt: run.updatedAt, payload: expect.objectContaining({ shot }) }),
+      ),
       form,
-    ],
+    ]),
     evidenceProjections: [expect.objectContaining({ runId: run.id, events: [expect.any(Object)] })],
     artifacts: [],
     audits: [],

@@ -3,7 +3,7 @@ import type { EvidenceProjection, ProjectionEvent } from '../records/evidence-ty
 import { isOfRun } from '../records/run-scope';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
 import { stableDevelopmentUuid } from '../values/ids';
-import { holdsObservation } from './run-collections';
+import { holdsObservation, isSameRound } from './run-collections';
 
 /** Marks the shots that were made of the projection, and can be made of it again. */
 export const MATERIALIZED_NOTES = 'Materialized from the append-only evidence projection.';
@@ -20,6 +20,7 @@ export function hydrateDevelopmentRunFromEvidenceProjection(
     withEvents(
       result,
       projection.events.filter(({ testPointId }) => testPointId === result.testPointId),
+      run.results.filter((other) => other !== result),
     ),
   );
   return preferStored(run, { ...run, results: preferStored(run.results, results) });
@@ -28,11 +29,18 @@ export function hydrateDevelopmentRunFromEvidenceProjection(
 function withEvents(
   result: DevelopmentPointResult,
   events: readonly ProjectionEvent[],
+  others: readonly DevelopmentPointResult[],
 ): DevelopmentPointResult {
   const shots = [...result.shots];
   for (const event of events) {
-    const isHeld = holdsObservation(shots, event.dimension, event.sourceReference, event.sourceObservationId);
-    if (!isHeld) shots.push(materializedShot(event));
+    const { dimension, sourceReference, sourceObservationId } = event;
+    const shot = materializedShot(event);
+    // Another phone may have given the round to this point: it was fired once. A photo can show the targets of several.
+    const isHeld =
+      dimension === 'velocity'
+        ? [{ shots }, ...others].some((held) => held.shots.some((each) => isSameRound(each, shot)))
+        : holdsObservation(shots, dimension, sourceReference, sourceObservationId);
+    if (!isHeld) shots.push(shot);
   }
   if (shots.length === result.shots.length) return result;
   const physicalShots = new Set(shots.map(({ shotNumber }) => shotNumber));

@@ -38,11 +38,23 @@ export function appendDevelopmentEvidenceProjectionEvents(
   });
 }
 
-/** What two phones added to one run. Both come to the same text, whichever hears of the other first. */
+/**
+ * The events of observations that the projection lacks, each once. Two phones may have numbered the same round in their own way:
+ * what was told first stays.
+ */
+function newsFor(
+  { events: held }: EvidenceProjection,
+  events: readonly ProjectionEvent[],
+): ProjectionEvent[] {
+  const known = new Set(held.map(({ id }) => id));
+  return events.filter(({ id }) => !known.has(id) && known.add(id));
+}
+
+/** What two phones added to one run. Both come to the same observations, whichever hears of the other first. */
 export function joinedProjection(pulled: EvidenceProjection, stored: EvidenceProjection): EvidenceProjection {
-  const { events } = appendDevelopmentEvidenceProjectionEvents(stored, pulled.events);
-  if (events.length === stored.events.length) return stored;
-  if (events.length === pulled.events.length) return pulled;
+  const news = newsFor(stored, pulled.events);
+  if (news.length === 0) return stored;
+  const { events } = appendDevelopmentEvidenceProjectionEvents(stored, news);
   return appendDevelopmentEvidenceProjectionEvents({ ...stored, events: [] }, inOneOrder(events));
 }
 
@@ -93,7 +105,7 @@ export function appendCapturedRunEvidenceProjection(
       ...importedEvent('impact', run.id, testPointId, shot),
     ]),
   );
-  return appendDevelopmentEvidenceProjectionEvents(projection, events);
+  return appendDevelopmentEvidenceProjectionEvents(projection, newsFor(projection, events));
 }
 
 /** None for what was typed, and for what the shot doesn't hold. */

@@ -1,4 +1,5 @@
 import type { DevelopmentShot, ObservationSource } from '../records/run-types';
+import { stableDevelopmentUuid } from '../values/ids';
 
 interface MeasuredVelocity extends Pick<DevelopmentShot, 'id' | 'shotNumber' | 'velocityFps'> {
   source: ObservationSource;
@@ -33,4 +34,14 @@ export const shotWithVelocity = ({
   impactSourceObservationId: null,
   calledErrorAtShot: false,
   notes: '',
+});
+
+/** A shot that was read from a file, known by its round: two phones that read the file have one shot, wherever each puts it. */
+export const importedShot = (
+  round: string,
+  measured: Omit<MeasuredVelocity, 'id'>,
+  noted: Partial<Pick<DevelopmentShot, 'firedAt' | 'notes'>> = {},
+): DevelopmentShot => ({
+  ...shotWithVelocity({ ...measured, id: stableDevelopmentUuid(`imported-shot|${round}`) }),
+  ...noted,
 });

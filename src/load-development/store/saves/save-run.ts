@@ -7,6 +7,7 @@ import type { EvidenceEnvelope } from '../../model/records/evidence-types';
 import { isOfRun, scopeOfRun } from '../../model/records/run-scope';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
+import { stableDevelopmentUuid } from '../../model/values/ids';
 import { queueCommand } from '../queue/outbox';
 import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
 import { storedRecord } from '../tables/record-rows';
@@ -63,15 +64,18 @@ export function rawObservations(run: DevelopmentRun, stored?: DevelopmentRun): E
         .map((observation) => {
           const { id: pointResultId, testPointId } = result;
           const payload = { kind, pointResultId, testPointId, [member]: observation };
+          const sourceFingerprint = developmentFingerprint(payload);
+          // Two phones may read the same round from a file: alike they have one piece of evidence, or else each its own.
+          const isImported = 'velocitySourceReference' in observation && observation.velocitySourceReference;
           return {
             schemaVersion: 1,
-            id: observation.id,
+            id: isImported ? stableDevelopmentUuid(`observation|${sourceFingerprint}`) : observation.id,
             ...scopeOfRun(run),
             kind: 'manual_attachment',
-            sourceFingerprint: developmentFingerprint(payload),
+            sourceFingerprint,
             reviewStatus: 'record_only',
             payload,
-            createdAt: run.updatedAt,
+            createdAt: isImported ? run.createdAt : run.updatedAt,
           };
         }),
     ),

@@ -96,7 +96,7 @@ export function wholeWorkspace(): LoadDevelopmentSnapshot {
   const planned = createRun({ revision, acknowledgement });
   const [testPoint] = revision.steps[0]!.testPoints;
   const shots = [typedShot(1, 2700), importedVelocity(2, 2710)];
-  const run = updateDevelopmentPointResult(planned, testPoint!.id, { shots });
+  const run = updateDevelopmentPointResult(planned, testPoint!.id, { shots }, planned.createdAt);
   const [batch] = createDevelopmentReloadBatches({ revision, run });
   const loaded = confirmDevelopmentReloadBatch({ batch: batch!, actualRoundsLoaded: 5 });
   const analysis = analysisWithCandidate(revision, testPoint!.id);

@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest';
+import { parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
+import { reportFile } from '../../chronograph/testing/labradar-exports';
+import { createBuiltInDevelopmentIntakeProposal } from '../intake/range-file';
+import { reviewDevelopmentIntakeRow } from '../intake/review';
+import {
+  countedRounds,
+  type RoundChoices,
+  reviewedSession,
+  sessionOfRun,
+  shareOut,
+} from '../run-editor/chronograph-rounds';
+import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair';
+
+const PATIENTLY = 60_000;
+
+const sessionOf = (rounds: number) =>
+  parseLabradarEntries([reportFile(Array.from({ length: rounds }, (_, i) => [2701 + i]))]);
+
+/** Adds the rounds as the app shares them out, but for what the owner says of some: the place of a point, or null for none. */
+async function addRounds(
+  phone: OwnerPhone,
+  said: Readonly<Record<number, number | null>> = {},
+  importData = sessionOf(16),
+) {
+  const { run, snapshot } = phone.openRun();
+  const session = sessionOfRun(run, importData, snapshot.evidence);
+  const choices: RoundChoices = Object.fromEntries(
+    Object.entries(said).map(([round, point]) => [
+      session.mappings[Number(round)]!.physicalRoundId,
+      point === null ? null : run.results[point]!.testPointId,
+    ]),
+  );
+  const rounds = shareOut(run, session, countedRounds(run, session, snapshot), choices, {});
+  await phone.does.addRounds(reviewedSession(run, session, rounds));
+}
+
+const velocitiesOn = (phone: OwnerPhone) =>
+  phone.openRun().run.results.map(({ shots }) => shots.map(({ velocityFps }) => velocityFps).sort());
+
+test.each<[string, Readonly<Record<number, number | null>>, number[][]]>([
+  [
+    'alike',
+    {},
+    [
+      [2701, 2702, 2703, 2704, 2705],
+      [2706, 2707, 2708, 2709, 2710],
+      [2711, 2712, 2713, 2714, 2715],
+    ],
+  ],
+  [
+    'one phone leaves the first round out',
+    { 0: null },
+    [
+      [2701, 2702, 2703, 2704, 2705, 2706],
+      [2707, 2708, 2709, 2710, 2711],
+      [2712, 2713, 2714, 2715, 2716],
+    ],
+  ],
+  [
+    'one phone moves a round to the next point',
+    { 2: 1 },
+    [
+      [2701, 2702, 2703, 2704, 2705],
+      [2706, 2707, 2708, 2709, 2710],
+      [2711, 2712, 2713, 2714, 2715],
+    ],
+  ],
+])(
+  'each round of a session counts once, though both phones have shared them out: %s',
+  async (_, said, expected) => {
+    const { here, there, settle } = await openOwnerPair();
+    await addRounds(here, said);
+    await addRounds(there);
+    const { run } = there.openRun();
+    const excluded = run.results[1]!.shots[0]!;
+    const choice = { targetType: 'shot_velocity', targetId: excluded.id, decision: 'exclude' } as const;
+    await there.does.recordDisposition({ ...choice, reason: 'other', note: '' });
+    expect(await settle()).toEqual(UNNOTICED);
+    const left = there.openRun().run.results.flatMap(({ shots }) => shots);
+    expect(left.find(({ id }) => id === excluded.id)?.velocityFps).toBe(excluded.velocityFps);
+    for (const phone of [here, there]) {
+      // The next save must find nothing that speaks against it, and bring nothing back.
+      await phone.type({ notes: 'Calm' });
+      expect(velocitiesOn(phone)).toEqual(expected);
+    }
+  },
+  PATIENTLY,
+);
+
+const bytes = new TextEncoder().encode('Charge,Velocity\n41,2700\n41,2710\n41,2720\n42,2750\n');
+const source = {
+  uri: 'file:///picked',
+  fileName: 'session.csv',
+  mimeType: 'text/csv',
+  byteLength: bytes.length,
+  sha256: 'ab'.repeat(32),
+  bytes,
+};
+
+test(
+  'each round counts once, though its session was read before it had ended, too',
+  async () => {
+    const { here, there, settle } = await openOwnerPair();
+    for (const rounds of [8, 16]) await addRounds(here, {}, sessionOf(rounds));
+    const expected = [
+      [2701, 2702, 2703, 2704, 2705],
+      [2706, 2707, 2708, 2709, 2710],
+      [2711, 2712, 2713, 2714, 2715],
+    ];
+    expect(velocitiesOn(here)).toEqual(expected);
+    await addRounds(there, {}, sessionOf(15));
+    expect(await settle()).toEqual(UNNOTICED);
+    for (const phone of [here, there]) expect(velocitiesOn(phone)).toEqual(expected);
+  },
+  PATIENTLY,
+);
+
+test.each([
+  ['as it stands', undefined],
+  ['corrected on one', { velocitiesFps: [2700, 2710, 2725] }],
+])(
+  'the velocities of one file count once, though both phones have brought it in: %s',
+  async (_, correction) => {
+    const { here, there, settle } = await openOwnerPair();
+    for (const phone of [here, there]) {
+      const read = createBuiltInDevelopmentIntakeProposal({ run: phone.openRun().run, source });
+      const [first, ...rows] = read.rows;
+      const reviewed = rows.reduce(
+        (intake, { id }) => reviewDevelopmentIntakeRow(intake, id, 'approved'),
+        read,
+      );
+      const said = phone === here ? correction : undefined;
+      await phone.does.applyIntake(
+        reviewDevelopmentIntakeRow(reviewed, first!.id, said ? 'corrected' : 'approved', said),
+      );
+    }
+    expect(await settle()).toEqual(UNNOTICED);
+    for (const phone of [here, there]) {
+      await phone.type({ notes: 'Calm' });
+      expect(velocitiesOn(phone).map(({ length }) => length)).toEqual([3, 0, 1]);
+    }
+  },
+  PATIENTLY,
+);
