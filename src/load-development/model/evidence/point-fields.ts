@@ -1,4 +1,5 @@
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
+import { MEASURED } from './run-versions';
 
 // A run as fields that two phones may change without touching each other's: its own members, and these of each test point.
 
@@ -6,15 +7,7 @@ const COUNT = 'actualShotsFired';
 
 const MEMBERS = [
   COUNT,
-  'groupSizeMm',
-  'groupSizeMoa',
-  'meanRadiusMm',
-  'centroidXmm',
-  'centroidYmm',
-  'summaryAverageVelocityFps',
-  'summaryEsFps',
-  'summarySdFps',
-  'notes',
+  ...MEASURED,
   'shots',
   'captures',
   'functionObservations',

@@ -94,7 +94,8 @@ function withObservationsOf(
   return { ...result, ...counted(result, other, shots), captures, functionObservations };
 }
 
-const MEASURED = [
+/** What an owner, a photo or a file says of a test point as a whole. */
+export const MEASURED = [
   'groupSizeMm',
   'groupSizeMoa',
   'meanRadiusMm',
