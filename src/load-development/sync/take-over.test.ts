@@ -56,6 +56,15 @@ test('nor does it where the versions stand on two pages', async () => {
   expect(conflict.localPayload).toMatchObject({ status: 'planned', notes: 'Here' });
 });
 
+test('what stood before an open question is news when a server that was set back is told it anew', async () => {
+  const { repository, planned, change, show } = await openSharedRun();
+  await change({ notes: 'Here' });
+  const changes = pageOf({ ...planned, notes: 'There' }, { ...planned, notes: 'There', status: 'stopped' });
+  await conflictOf(applyPulledLoadDevelopmentChanges({ repository, changes }));
+  await repository.queueUnheardRecords(new Set());
+  await conflictOf(show({ notes: 'There' }, createDevelopmentId('outbox'), true));
+});
+
 test('a run that had to wait for its revision keeps its last words when its page is read again', async () => {
   const { revision, acknowledgement, profile, plan, branch } = await openPlannedStore();
   const repository = await createLoadDevelopmentRepository(emptyDatabase(), ACCOUNT);

@@ -121,12 +121,13 @@ async function applyContested(
   if (wasSeen && !(await awaitsChoice(transaction, entityType, entityId, fingerprint))) {
     return resultOf('identical', pulled, stored?.record ?? value);
   }
-  for (const version of wasSeen ? [] : overtaken) {
-    const earlier = receiptOf(pulledCommandId(version.commandId), developmentFingerprint(version.value));
-    await insertReceipts(transaction, [earlier]);
-  }
   const met = stored ? await meetVersion(transaction, pulled, stored) : remote;
   if (!stored) await saveRecordIn(transaction, name, remote, PULLED);
+  for (const version of wasSeen ? [] : overtaken) {
+    // While the owner has to choose, the phone hasn't gone on from it.
+    const said = met instanceof LoadDevelopmentSyncConflictError ? '' : developmentFingerprint(version.value);
+    await insertReceipts(transaction, [receiptOf(pulledCommandId(version.commandId), said)]);
+  }
   if (receipt && !wasSeen) await replaceReceipt(transaction, receipt);
   if (met instanceof LoadDevelopmentSyncConflictError) return met;
   const waiting = await outstandingIds(transaction, RECORD_KINDS[name].command.entityType, entityId);

@@ -11,7 +11,8 @@ import { CONTESTED, type ContestedKind, contestedKind } from './server-versions'
  * Says that the phone has seen a command of the server's history, or was restored from it. The server shows a command
  * again whenever a sync was cut short, and by then the record may hold something newer.
  *
- * The phone's own commands are known by their ids: their receipts have no fingerprint.
+ * The phone's own commands are known by their ids: their receipts have no fingerprint. Nor have those of versions that one
+ * stands for which the owner has to choose about.
  */
 export interface CanonicalProjectionReceipt {
   accountId: string;
@@ -78,6 +79,7 @@ export async function hasReceipt(
   if (!receipt) return false;
   if (Object.entries(MEMBERS).every(([column, member]) => receipt[column] === expected[member])) return true;
   if (mayBeOutdated) return false;
+  if (receipt.snapshot_fingerprint === '') return true;
   throw new Error(
     'Remote Load Development projection does not match its imported canonical command receipt.',
   );
