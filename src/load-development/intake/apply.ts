@@ -97,11 +97,15 @@ const shotsOf = (
   { id: intakeId, source }: ControlledIntake,
   { id: rowId, proposed }: IntakeRow,
 ): DevelopmentShot[] =>
-  proposed.velocitiesFps.map((velocityFps, i) => {
-    const sourceObservationId = `${rowId}:${i + 1}`;
-    const shot = { shotNumber: i + 1, velocityFps, source, sourceReference: intakeId, sourceObservationId };
-    return importedShot(sourceObservationId, shot);
-  });
+  proposed.velocitiesFps.map((velocityFps, i) =>
+    importedShot({
+      shotNumber: i + 1,
+      velocityFps,
+      source,
+      sourceReference: intakeId,
+      sourceObservationId: `${rowId}:${i + 1}`,
+    }),
+  );
 
 const captureOf = (
   intake: ControlledIntake,

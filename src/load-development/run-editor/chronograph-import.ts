@@ -1,9 +1,5 @@
 import type { CompleteLabradarImport, LabradarShot } from '../../chronograph/labradar/labradar-types';
-import {
-  appendDevelopmentShotObservations,
-  isSameRound,
-  type RoundMarks,
-} from '../model/evidence/run-collections';
+import { appendDevelopmentShotObservations, holdsObservation } from '../model/evidence/run-collections';
 import { scopeOfRun } from '../model/records/run-scope';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
@@ -61,6 +57,15 @@ export function assertDevelopmentChronographScope(
 export const roundIdOf = ({ physicalRoundId, seriesId, shotId }: LabradarShot): string =>
   physicalRoundId || `${seriesId || 'unknown'}:${shotId}`;
 
+/**
+ * Tells a session from all others, whichever of its files were read, and how far it had gone. A chronograph can give each day's
+ * rounds the same ids.
+ */
+export function sessionMark({ shots: [first], parserManifest }: CompleteLabradarImport): string {
+  if (!first) return parserManifest.sourceSetSha256;
+  return [roundIdOf(first), first.date, first.time, first.v0Fps].join('|');
+}
+
 export function createDevelopmentChronographImport(entry: {
   run: DevelopmentRun;
   importData: CompleteLabradarImport;
@@ -75,7 +80,7 @@ export function createDevelopmentChronographImport(entry: {
   return immutableDevelopmentSnapshot({
     schemaVersion: 1,
     // Both phones of an owner may read the session before they hear of each other.
-    id: stableDevelopmentUuid(`chronograph-import|${run.id}|${sourceSetSha256}`),
+    id: stableDevelopmentUuid(`chronograph-import|${run.id}|${sessionMark(importData)}`),
     scope: createDevelopmentChronographScope(run),
     source: 'labradar',
     sourceSetSha256,
@@ -115,17 +120,6 @@ export function reviewDevelopmentChronographMapping(
 /** "01-05-2026" is one day to some and another to others, and no time for the server. */
 const ISO_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
 
-/** What a shot of the round says of it. */
-export function marksOfRound({ id }: DevelopmentChronographImport, round: LabradarShot): RoundMarks {
-  const firedAt = `${round.date}T${round.time}`;
-  return {
-    velocityFps: round.v0Fps,
-    firedAt: ISO_TIME.test(firedAt) ? firedAt : null,
-    velocitySourceReference: id,
-    velocitySourceObservationId: roundIdOf(round),
-  };
-}
-
 /** The run with the confirmed rounds. One that any of its points holds already is passed over: it was fired once. */
 export function applyDevelopmentChronographImport(
   run: DevelopmentRun,
@@ -143,8 +137,10 @@ export function applyDevelopmentChronographImport(
     if (!round || round.v0Fps === null) continue;
     const result = applied.results.find((each) => each.testPointId === testPointId);
     if (!result) throw new Error('Confirmed chronograph mapping no longer belongs to the run.');
-    const marks = marksOfRound(session, round);
-    if (applied.results.some(({ shots }) => shots.some((shot) => isSameRound(shot, marks)))) continue;
+    const isHeld = applied.results.some(({ shots }) =>
+      holdsObservation(shots, 'velocity', session.id, physicalRoundId),
+    );
+    if (isHeld) continue;
     // A round that was left out at first finds its place taken.
     const isTaken = result.shots.some(
       ({ shotNumber, velocitySourceReference }) =>
@@ -158,8 +154,11 @@ export function applyDevelopmentChronographImport(
       sourceReference: session.id,
       sourceObservationId: physicalRoundId,
     } as const;
-    const name = [run.id, physicalRoundId, marks.firedAt, round.v0Fps].join('|');
-    const shot = importedShot(name, measured, { firedAt: marks.firedAt, notes: mapping.note });
+    const firedAt = `${round.date}T${round.time}`;
+    const shot = importedShot(measured, {
+      firedAt: ISO_TIME.test(firedAt) ? firedAt : null,
+      notes: mapping.note,
+    });
     const { shots } = appendDevelopmentShotObservations(result, [shot]);
     const patch = { shots, actualShotsFired: shotsFired({ ...result, shots }, 0) };
     applied = updateDevelopmentPointResult(applied, testPointId, patch);

@@ -1,16 +1,15 @@
 import type { CompleteLabradarImport } from '../../chronograph/labradar/labradar-types';
 import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
-import { isSameRound } from '../model/evidence/run-collections';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
-import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
+import type { DevelopmentRun } from '../model/records/run-types';
 import {
   type ChronographReview,
   createDevelopmentChronographImport,
   type DevelopmentChronographImport,
-  marksOfRound,
   reviewDevelopmentChronographMapping,
   roundIdOf,
+  sessionMark,
 } from './chronograph-import';
 import type { RunDraft } from './draft';
 import { typedVelocities } from './velocities';
@@ -35,17 +34,25 @@ function sessionIn({ kind, payload }: EvidenceEnvelope): DevelopmentChronographI
   return isSession ? (payload as unknown as DevelopmentChronographImport) : null;
 }
 
-/** A session as it was reviewed for the run last, or as new to it. */
+const isOfSession = (session: DevelopmentChronographImport | null, importData: CompleteLabradarImport) =>
+  session !== null && sessionMark(session.completeImport) === sessionMark(importData);
+
+/** A session as it was reviewed for the run last, or as new to it. It may have gone on since. */
 export function sessionOfRun(
   run: DevelopmentRun,
   importData: CompleteLabradarImport,
   evidence: readonly EvidenceEnvelope[],
 ): DevelopmentChronographImport {
-  const { sourceSetSha256 } = importData.parserManifest;
-  const [known] = evidence
-    .filter((each) => each.runId === run.id && sessionIn(each)?.sourceSetSha256 === sourceSetSha256)
+  const [last] = evidence
+    .filter((each) => each.runId === run.id && isOfSession(sessionIn(each), importData))
     .sort((a, b) => compareText(b.createdAt, a.createdAt));
-  return (known && sessionIn(known)) ?? createDevelopmentChronographImport({ run, importData });
+  const known = last && sessionIn(last);
+  if (known?.sourceSetSha256 === importData.parserManifest.sourceSetSha256) return known;
+  const session = createDevelopmentChronographImport({ run, importData });
+  if (!known) return session;
+  const reviewed = new Map(known.mappings.map((mapping) => [mapping.physicalRoundId, mapping]));
+  const mappings = session.mappings.map((mapping) => reviewed.get(mapping.physicalRoundId) ?? mapping);
+  return { ...session, id: known.id, mappings };
 }
 
 /** The rounds that are shots by now, each with its test point in this run; null in another one. */
@@ -56,22 +63,13 @@ export function countedRounds(
   session: DevelopmentChronographImport,
   { evidence, runs }: { evidence: readonly EvidenceEnvelope[]; runs: readonly DevelopmentRun[] },
 ): CountedRounds {
-  const sessions = evidence
-    .map(sessionIn)
-    .filter((each) => each?.sourceSetSha256 === session.sourceSetSha256);
-  const ids = new Set<string | null | undefined>(sessions.map((each) => each?.id));
-  const rounds = new Map(session.completeImport.shots.map((round) => [roundIdOf(round), round]));
-  // The files of a session can be read while it goes on, and once more with all of its rounds.
-  const isOfSession = (shot: DevelopmentShot): boolean => {
-    const round = rounds.get(shot.velocitySourceObservationId ?? '');
-    if (!round) return false;
-    return ids.has(shot.velocitySourceReference) || isSameRound(shot, marksOfRound(session, round));
-  };
+  const sessions = evidence.map(sessionIn).filter((each) => isOfSession(each, session.completeImport));
+  const ids = new Set<string | null | undefined>([session.id, ...sessions.map((each) => each?.id)]);
   return new Map(
     runs.flatMap(({ id, results }) =>
       results.flatMap(({ testPointId, shots }) =>
         shots
-          .filter(isOfSession)
+          .filter(({ velocitySourceReference }) => ids.has(velocitySourceReference))
           .map((shot) => [shot.velocitySourceObservationId, id === run.id ? testPointId : null] as const),
       ),
     ),

@@ -14,8 +14,11 @@ import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair'
 
 const PATIENTLY = 60_000;
 
-const sessionOf = (rounds: number) =>
-  parseLabradarEntries([reportFile(Array.from({ length: rounds }, (_, i) => [2701 + i]))]);
+/** The chronograph calls the first round of every day "0001:0001". */
+function sessionOf(rounds: number, day = '01-05-2026') {
+  const { fileName, text } = reportFile(Array.from({ length: rounds }, (_, i) => [2701 + i]));
+  return parseLabradarEntries([{ fileName, text: text.replaceAll('01-05-2026', day) }]);
+}
 
 /** Adds the rounds as the app shares them out, but for what the owner says of some: the place of a point, or null for none. */
 async function addRounds(
@@ -99,19 +102,43 @@ const source = {
 };
 
 test(
-  'each round counts once, though its session was read before it had ended, too',
+  'a session goes on where it was read last, and another day’s rounds are others',
   async () => {
     const { here, there, settle } = await openOwnerPair();
-    for (const rounds of [8, 16]) await addRounds(here, {}, sessionOf(rounds));
-    const expected = [
-      [2701, 2702, 2703, 2704, 2705],
-      [2706, 2707, 2708, 2709, 2710],
-      [2711, 2712, 2713, 2714, 2715],
-    ];
-    expect(velocitiesOn(here)).toEqual(expected);
-    await addRounds(there, {}, sessionOf(15));
+    await addRounds(here, { 0: null }, sessionOf(8));
+    await addRounds(here, {}, sessionOf(11));
+    await addRounds(there, { 0: null }, sessionOf(11));
     expect(await settle()).toEqual(UNNOTICED);
-    for (const phone of [here, there]) expect(velocitiesOn(phone)).toEqual(expected);
+    await addRounds(here, {}, sessionOf(2, '02-05-2026'));
+    expect(velocitiesOn(here)).toEqual([
+      [2702, 2703, 2704, 2705, 2706],
+      [2707, 2708, 2709, 2710, 2711],
+      [2701, 2702],
+    ]);
+  },
+  PATIENTLY,
+);
+
+test(
+  'what is said of a round that came ahead of its run holds for it',
+  async () => {
+    const { here, there, settle } = await openOwnerPair();
+    await addRounds(here);
+    await here.type({ notes: 'Gusts' });
+    await here.synchronise('keep_local');
+    await there.type({ notes: 'Calm' });
+    // The question about the notes is left open.
+    await expect(there.sync()).rejects.toThrow('Reconnect conflict');
+    await there.workbench.refresh();
+    const { id, velocityFps } = there.openRun().run.results[0]!.shots[2]!;
+    const choice = { targetType: 'shot_velocity', targetId: id, decision: 'exclude' } as const;
+    await there.does.recordDisposition({ ...choice, reason: 'other', note: '' });
+    await settle();
+    for (const phone of [here, there]) {
+      expect(phone.openRun().run.results[0]!.shots.find((shot) => shot.id === id)).toMatchObject({
+        velocityFps,
+      });
+    }
   },
   PATIENTLY,
 );

@@ -2,8 +2,9 @@ import { preferStored } from '../../../shared/prefer-stored';
 import type { EvidenceProjection, ProjectionEvent } from '../records/evidence-types';
 import { isOfRun } from '../records/run-scope';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
+import { importedShotId } from '../runs/shot-with-velocity';
 import { stableDevelopmentUuid } from '../values/ids';
-import { holdsObservation, isSameRound } from './run-collections';
+import { holdsObservation } from './run-collections';
 
 /** Marks the shots that were made of the projection, and can be made of it again. */
 export const MATERIALIZED_NOTES = 'Materialized from the append-only evidence projection.';
@@ -34,13 +35,11 @@ function withEvents(
   const shots = [...result.shots];
   for (const event of events) {
     const { dimension, sourceReference, sourceObservationId } = event;
-    const shot = materializedShot(event);
+    const isIn = (held: readonly DevelopmentShot[]) =>
+      holdsObservation(held, dimension, sourceReference, sourceObservationId);
     // Another phone may have given the round to this point: it was fired once. A photo can show the targets of several.
-    const isHeld =
-      dimension === 'velocity'
-        ? [{ shots }, ...others].some((held) => held.shots.some((each) => isSameRound(each, shot)))
-        : holdsObservation(shots, dimension, sourceReference, sourceObservationId);
-    if (!isHeld) shots.push(shot);
+    const isHeld = isIn(shots) || (dimension === 'velocity' && others.some((other) => isIn(other.shots)));
+    if (!isHeld) shots.push(materializedShot(event));
   }
   if (shots.length === result.shots.length) return result;
   const physicalShots = new Set(shots.map(({ shotNumber }) => shotNumber));
@@ -51,7 +50,10 @@ function materializedShot(event: ProjectionEvent): DevelopmentShot {
   const { source, sourceReference, sourceObservationId } = event;
   const isVelocity = event.dimension === 'velocity';
   return {
-    id: stableDevelopmentUuid(`evidence-projection-row|${event.id}`),
+    // The shot itself may still come, and what was said of this one holds for that.
+    id: isVelocity
+      ? importedShotId(sourceReference, sourceObservationId)
+      : stableDevelopmentUuid(`evidence-projection-row|${event.id}`),
     shotNumber: event.physicalShotNumber,
     firedAt: event.observedAt,
     velocityFps: event.velocityFps,

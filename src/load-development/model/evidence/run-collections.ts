@@ -68,19 +68,6 @@ export function holdsObservation(
   );
 }
 
-/** What tells a round from all others. */
-export type RoundMarks = Pick<
-  DevelopmentShot,
-  'velocityFps' | 'firedAt' | 'velocitySourceReference' | 'velocitySourceObservationId'
->;
-
-/** Whether both are one round, perhaps read from two files of its session. A chronograph gives each day's rounds the same ids. */
-export const isSameRound = (one: RoundMarks, other: RoundMarks): boolean =>
-  one.velocitySourceObservationId !== null &&
-  one.velocitySourceObservationId === other.velocitySourceObservationId &&
-  (one.velocitySourceReference === other.velocitySourceReference ||
-    (one.velocityFps === other.velocityFps && one.firedAt === other.firedAt));
-
 /** Fails when the next version of a saved run lost or changed an observation. Both must hold their lists. */
 export function assertDevelopmentRunEvidenceAppendOnly(previous: DevelopmentRun, next: DevelopmentRun): void {
   for (const result of previous.results) {

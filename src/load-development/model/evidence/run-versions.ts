@@ -8,7 +8,7 @@ import type {
   SummaryCapture,
 } from '../records/run-types';
 import { MATERIALIZED_NOTES } from './hydration';
-import { holdsObservation, isSameRound } from './run-collections';
+import { holdsObservation } from './run-collections';
 
 // What becomes of a run that was saved on two phones.
 
@@ -53,15 +53,16 @@ function withResultsOf(
  * test point that has it, and the other shots that were made of it are given.
  */
 function repeatedRounds({ results }: DevelopmentRun, other: DevelopmentRun): ReadonlySet<DevelopmentShot> {
-  const kept = new Map<string, { shot: DevelopmentShot; testPointId: string }[]>();
+  const kept = new Map<string, { shot: DevelopmentShot; testPointId: string }>();
   const repeated = new Set<DevelopmentShot>();
   for (const { testPointId, shots } of results) {
     const others = other.results.find((result) => result.testPointId === testPointId)?.shots ?? [];
     for (const shot of [...shots, ...others].sort(byNumber)) {
-      if (!shot.velocitySourceObservationId) continue;
-      const alike = kept.get(shot.velocitySourceObservationId) ?? [];
-      const first = alike.find((each) => isSameRound(each.shot, shot));
-      if (!first) kept.set(shot.velocitySourceObservationId, [...alike, { shot, testPointId }]);
+      const { velocitySourceReference: reference, velocitySourceObservationId: id } = shot;
+      if (!reference || !id) continue;
+      const round = `${reference} ${id}`;
+      const first = kept.get(round);
+      if (!first) kept.set(round, { shot, testPointId });
       else if (first.testPointId !== testPointId || !isSameContent(first.shot, shot)) repeated.add(shot);
     }
   }

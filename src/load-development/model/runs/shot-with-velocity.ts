@@ -36,12 +36,18 @@ export const shotWithVelocity = ({
   notes: '',
 });
 
-/** A shot that was read from a file, known by its round: two phones that read the file have one shot, wherever each puts it. */
+/** Two phones that read a file have one shot for each of its rounds, wherever either puts it. */
+export const importedShotId = (sourceReference: string, sourceObservationId: string): string =>
+  stableDevelopmentUuid(`imported-shot|${sourceReference}|${sourceObservationId}`);
+
+/** A shot that was read from a file. */
 export const importedShot = (
-  round: string,
-  measured: Omit<MeasuredVelocity, 'id'>,
+  measured: Omit<MeasuredVelocity, 'id'> & { sourceReference: string; sourceObservationId: string },
   noted: Partial<Pick<DevelopmentShot, 'firedAt' | 'notes'>> = {},
 ): DevelopmentShot => ({
-  ...shotWithVelocity({ ...measured, id: stableDevelopmentUuid(`imported-shot|${round}`) }),
+  ...shotWithVelocity({
+    ...measured,
+    id: importedShotId(measured.sourceReference, measured.sourceObservationId),
+  }),
   ...noted,
 });

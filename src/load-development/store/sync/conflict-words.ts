@@ -2,6 +2,7 @@ import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import { valueAt } from '../../kinds/record-members';
+import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
 import { countBeyond, withAllObservations } from '../../model/evidence/run-versions';
 import { limitsText, powderText } from '../../model/plans/published-limits';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
@@ -200,7 +201,10 @@ const addedInWords = (
   point: string,
 ): DifferenceInWords[] =>
   Object.entries(RESULT_LISTS).flatMap(([path, thing]) => {
-    const [ours, theirs] = [here, there].map((result) => result[path as keyof typeof RESULT_LISTS]);
+    const [ours, theirs] = [here, there].map((result) =>
+      // What came as evidence alone is the other phone's.
+      result[path as keyof typeof RESULT_LISTS].filter((each) => each.notes !== MATERIALIZED_NOTES),
+    );
     const [more, moreThere] = [countBeyond(ours!, theirs!), countBeyond(theirs!, ours!)];
     if (more + moreThere === 0) return [];
     const told = (count: number) => `${count || 'no'} ${thing}${count === 1 ? '' : 's'} more`;
