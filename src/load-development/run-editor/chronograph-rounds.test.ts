@@ -2,12 +2,19 @@ import { expect, test } from 'vitest';
 import { parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
 import { reportFile } from '../../chronograph/testing/labradar-exports';
 import { memorySecureStore } from '../../testing/test-platform';
+import type { EvidenceEnvelope } from '../model/records/evidence-types';
+import type { DevelopmentRun } from '../model/records/run-types';
 import { createRun, ladder } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
 import { ACCOUNT } from '../store/testing/account';
 import { openPlannedStore } from '../store/testing/open-store';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
+import {
+  applyDevelopmentChronographImport,
+  createDevelopmentChronographImport,
+  type DevelopmentChronographImport,
+} from './chronograph-import';
 import {
   countedRounds,
   type RoundChoices,
@@ -93,4 +100,27 @@ test('a round that was left out at first is another shot of its point', async ()
     [5, 2706],
     [6, 2703],
   ]);
+});
+
+test('a round isn’t added again that an earlier release has kept under another name of its session', async () => {
+  const { workbench } = await openRuns();
+  const run = workbench.place().run!;
+  const sessions = ['first', 'second'].map((id) => ({
+    ...createDevelopmentChronographImport({ run, importData }),
+    id,
+  }));
+  const evidence = sessions.map((payload, i) => ({
+    ...{ runId: run.id, kind: 'chronograph_import', createdAt: `2026-08-0${i + 1}T08:00:00.000Z` },
+    payload,
+  })) as unknown as EvidenceEnvelope[];
+  const add = (to: DevelopmentRun, session: DevelopmentChronographImport, choices: RoundChoices) => {
+    const counted = countedRounds(to, session, { evidence, runs: [to] });
+    const rounds = shareOut(to, session, counted, choices, {});
+    return applyDevelopmentChronographImport(to, reviewedSession(to, session, rounds));
+  };
+  const leftOut = Object.fromEntries(importData.shots.slice(3).map((round) => [round.physicalRoundId, null]));
+  const begun = add(run, sessions[0]!, leftOut);
+  const { results } = add(begun, sessionOfRun(run, importData, evidence), {});
+  const velocities = results.flatMap(({ shots }) => shots.map(({ velocityFps }) => velocityFps));
+  expect(new Set(velocities).size).toBe(velocities.length);
 });

@@ -120,16 +120,18 @@ export function shareOut(
   });
 }
 
-/** The session as it is to be applied. */
+/** The session as it is to be applied. What is counted already stays as it was reviewed then. */
 export const reviewedSession = (
   { results }: DevelopmentRun,
   session: DevelopmentChronographImport,
   rounds: readonly SharedRound[],
 ): DevelopmentChronographImport => {
   const testPointIds = results.map(({ testPointId }) => testPointId);
-  return rounds.reduce(
-    (reviewed, { id, testPointId, review }) =>
-      reviewDevelopmentChronographMapping(reviewed, id, testPointId, review, testPointIds),
-    session,
-  );
+  return rounds
+    .filter(({ isCounted }) => !isCounted)
+    .reduce(
+      (reviewed, { id, testPointId, review }) =>
+        reviewDevelopmentChronographMapping(reviewed, id, testPointId, review, testPointIds),
+      session,
+    );
 };
