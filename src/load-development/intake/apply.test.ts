@@ -181,7 +181,11 @@ test('rows of different printed targets are applied', () => {
 test('the same shots out of another file are recognised', () => {
   const applied = applyReviewedDevelopmentIntake(run, reviewed(intakeOf(velocities('2690 2700 2710'))));
   const isKnown = (row: ProposedRow) => seemsKnown(applied, intakeOf(row).rows[0]!);
-  expect(
-    [velocities('2700 2710'), velocities('2700 2720'), velocities('2700 2710', 'point-2')].map(isKnown),
-  ).toEqual([true, false, false]);
+  const rows = [
+    velocities('2700 2710'),
+    velocities('2690 2700 2710 2720'),
+    velocities('2700 2720'),
+    velocities('2700 2710', 'point-2'),
+  ];
+  expect(rows.map(isKnown)).toEqual([true, true, false, false]);
 });

@@ -99,10 +99,10 @@ export function rowProblem({ proposed }: IntakeRow): string | undefined {
   return strangeVelocities(proposed.velocitiesFps);
 }
 
-/** Whether the same shots seem to stand in the run already: a chronograph gives them out in several files. */
+/** Whether shots of the row seem to stand in the run already: a chronograph gives them out in several files, and each grows. */
 export function seemsKnown({ results }: DevelopmentRun, { testPointId, proposed }: IntakeRow): boolean {
-  const { velocitiesFps } = proposed;
   const shots = results.find((result) => result.testPointId === testPointId)?.shots ?? [];
-  const known = shots.map(({ velocityFps }) => velocityFps);
-  return velocitiesFps.length > 1 && ` ${known.join(' ')} `.includes(` ${velocitiesFps.join(' ')} `);
+  const lists = [shots.map(({ velocityFps }) => velocityFps), proposed.velocitiesFps];
+  const [shorter, longer] = lists.sort((a, b) => a.length - b.length);
+  return shorter!.length > 1 && ` ${longer!.join(' ')} `.includes(` ${shorter!.join(' ')} `);
 }

@@ -17,7 +17,7 @@ const CLOSED =
   'This row is in the run. What the run holds is never changed: to leave a shot out, open the run and use SHOT DISPOSITIONS.';
 
 const KNOWN =
-  'This test point holds these very velocities already. If they are the same shots, reject this row.';
+  'This test point holds these velocities already, or some of them. If they are the same shots, take them out of this row, or reject it.';
 
 interface IntakeRowPartProps {
   row: IntakeRow;
