@@ -189,3 +189,14 @@ test('a question stays open when the server is told anew of what this phone went
   await show(earlier, createDevelopmentId('outbox'), true);
   await conflictOf(show({ label: 'There' }, commandId));
 });
+
+test('a version that this phone has gone on from takes back nothing when a set-back server is told it anew', async () => {
+  const { repository, planned, show, run } = await openSharedRun();
+  const earlier = { ...planned, label: 'First' };
+  await show(earlier);
+  await show({ label: 'Last' });
+  await repository.queueUnheardRecords(new Set([`test_run:${planned.id}`]));
+  const metadata = { canonicalCommandId: createDevelopmentId('outbox'), isReadAnew: true };
+  await repository.applyRemoteProjection('test_run', earlier, metadata);
+  expect((await run()).label).toBe('Last');
+});

@@ -35,6 +35,7 @@ export interface PulledVersion {
   fingerprint: string;
   commandId: string | null;
   isFirstTold: boolean;
+  isReadAnew: boolean;
   /** What the server has shown of the record just before, and this phone hasn't met. */
   overtaken: readonly ShownVersion[];
 }
@@ -161,12 +162,13 @@ async function keep(
   return version;
 }
 
-/** Whether another phone, told that the server has lost the record, gave it a version that this one has gone on from. */
+/** Whether another phone, told that the server has lost something, gave it a version that this one has gone on from. */
 async function isOldNews(
   transaction: StoreHandle,
-  { name, entityType, entityId, value, fingerprint, isFirstTold }: PulledVersion,
+  { name, entityType, entityId, value, fingerprint, isFirstTold, isReadAnew }: PulledVersion,
 ): Promise<boolean> {
-  if (!isFirstTold || (await wasContested(transaction, entityType, entityId, fingerprint))) return false;
+  if (!(isFirstTold || isReadAnew) || (await wasContested(transaction, entityType, entityId, fingerprint)))
+    return false;
   const { accountId } = transaction;
   const held = await transaction.first(
     `SELECT 1 FROM ld_canonical_projection_receipts

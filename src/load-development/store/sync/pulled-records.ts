@@ -108,7 +108,8 @@ async function applyContested(
   if (!entityId) throw new Error(`Remote ${entityType} projection omitted its entity ID.`);
   const commandId = canonicalCommandId == null ? null : pulledCommandId(canonicalCommandId);
   const fingerprint = developmentFingerprint(value);
-  const pulled = { name, entityType, entityId, value, fingerprint, commandId, isFirstTold, overtaken };
+  const told = { isFirstTold, isReadAnew, overtaken };
+  const pulled = { name, entityType, entityId, value, fingerprint, commandId, ...told };
   const found = await storedRecord(transaction, name, entityId);
   // The save refuses an id that another account of this phone holds.
   const stored = found?.record.accountId === accountId ? found : null;
