@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/stored-values';
+import { compareText } from '../../shared/text-order';
 import { rifleProjectileScopeFingerprint } from '../model/plans/workspace';
 import type {
   DevelopmentAnalysisRule,
@@ -12,6 +13,7 @@ import type {
   SafetyEnvelope,
   WorkflowTemplate,
 } from '../model/records/plan-types';
+import { canonicalDevelopmentJson } from '../model/values/fingerprint';
 import type { DevelopmentQuantity } from '../model/values/quantity';
 import {
   CHANGED,
@@ -258,6 +260,10 @@ export const templates: RecordKind<WorkflowTemplate> = {
   isShared: true,
 };
 
-const isEarlier = (template: WorkflowTemplate, other: WorkflowTemplate): boolean =>
-  template.revision < other.revision ||
-  (template.revision === other.revision && Date.parse(template.updatedAt) < Date.parse(other.updatedAt));
+/** Of two that were saved in the same millisecond, all phones must keep the same. */
+function isEarlier(template: WorkflowTemplate, other: WorkflowTemplate): boolean {
+  const difference =
+    template.revision - other.revision || Date.parse(template.updatedAt) - Date.parse(other.updatedAt);
+  if (difference !== 0) return difference < 0;
+  return compareText(canonicalDevelopmentJson(template), canonicalDevelopmentJson(other)) < 0;
+}

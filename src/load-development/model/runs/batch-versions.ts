@@ -1,4 +1,5 @@
 import { isSameContent } from '../../../shared/same-content';
+import { compareText } from '../../../shared/text-order';
 import type { DevelopmentBatch } from '../records/run-types';
 import { fingerprinted } from '../values/fingerprint';
 
@@ -28,12 +29,13 @@ export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch):
 function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boolean {
   const holdsMore = (a: DevelopmentBatch, b: DevelopmentBatch) =>
     a.confirmations.length > b.confirmations.length && holdsConfirmations(a, b);
-  return holdsMore(other, batch) || (!holdsMore(batch, other) && isEarlier(batch.updatedAt, other.updatedAt));
+  if (holdsMore(other, batch) || holdsMore(batch, other)) return holdsMore(other, batch);
+  const difference = Date.parse(batch.updatedAt) - Date.parse(other.updatedAt);
+  // Of two that were saved in the same millisecond, all phones must keep the same.
+  return difference < 0 || (difference === 0 && compareText(batch.fingerprint, other.fingerprint) < 0);
 }
 
 const holdsConfirmations = (batch: DevelopmentBatch, { confirmations }: DevelopmentBatch): boolean =>
   confirmations.every((confirmation) =>
     batch.confirmations.some((held) => isSameContent(held, confirmation)),
   );
-
-const isEarlier = (time: string, than: string): boolean => Date.parse(time) < Date.parse(than);

@@ -327,3 +327,19 @@ test.each([
   const pull = repository.applyRemoteProjection(entityType, { ...plan, ...members });
   await expect(pull).rejects.toThrow(refusal);
 });
+
+test('of two versions that were saved in the same millisecond all phones keep the same', async () => {
+  const [template] = wholeWorkspace().templates;
+  const versions = ['withdrawn', 'pending_moderation'].map((publicationStatus) => ({
+    ...template,
+    publicationStatus,
+  }));
+  for (const order of [versions, [...versions].reverse()]) {
+    const repository = await createLoadDevelopmentRepository(emptyDatabase(), ACCOUNT);
+    for (const version of order) {
+      const canonicalCommandId = createDevelopmentId('outbox');
+      await repository.applyRemoteProjection('workflow_template_version', version, { canonicalCommandId });
+    }
+    expect((await repository.loadSnapshot()).templates).toMatchObject([{ publicationStatus: 'withdrawn' }]);
+  }
+});
