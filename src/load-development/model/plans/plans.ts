@@ -1,3 +1,4 @@
+import { nowAfter } from '../../../shared/times';
 import type {
   DevelopmentBranch,
   DevelopmentObjective,
@@ -144,7 +145,7 @@ export function reviseDevelopmentPlan(
       'Historical revisions are read-only. Restore the selected revision as a new child of the current revision instead.',
     );
   }
-  const createdAt = isoTime(now);
+  const createdAt = isoTime(now ?? nowAfter(plan.updatedAt));
   const revision = frozenRevision({
     ...current,
     id: createDevelopmentId('revision', randomSource),

@@ -65,6 +65,10 @@ test(
     expect(await settle()).toEqual(UNNOTICED);
     vi.setSystemTime(Date.now() - 600_000);
 
+    const last = there.openPlan().plan.updatedAt;
+    await there.does.changePlanStatus('paused');
+    await there.does.commitRevision({ title: 'Find the charge again' }, 'Another title');
+    expect(there.openPlan().plan.updatedAt > last).toBe(true);
     await decide(there, 'Good enough');
     expect(newest(there.records().decisions)!.note).toBe('Good enough');
     await judgeFirstShot(there, 'include');
