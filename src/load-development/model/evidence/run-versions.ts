@@ -57,10 +57,10 @@ function repeatedRounds({ results }: DevelopmentRun, other: DevelopmentRun): Rea
   const repeated = new Set<DevelopmentShot>();
   for (const { testPointId, shots } of results) {
     const others = other.results.find((result) => result.testPointId === testPointId)?.shots ?? [];
-    for (const shot of [...shots, ...others].sort(byNumber)) {
-      const { velocitySourceReference: reference, velocitySourceObservationId: id } = shot;
-      if (!reference || !id) continue;
-      const round = `${reference} ${id}`;
+    const imported = [...shots, ...others].filter((shot) => shot.velocitySourceReference);
+    for (const shot of imported.sort(byNumber)) {
+      if (!shot.velocitySourceObservationId) continue;
+      const round = `${shot.velocitySourceReference} ${shot.velocitySourceObservationId}`;
       const first = kept.get(round);
       if (!first) kept.set(round, { shot, testPointId });
       else if (first.testPointId !== testPointId || !isSameContent(first.shot, shot)) repeated.add(shot);

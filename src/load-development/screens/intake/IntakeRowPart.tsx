@@ -26,7 +26,7 @@ interface IntakeRowPartProps {
   /** From 1. */
   place: number;
   isInRun: boolean;
-  /** Its velocities stand at the test point already. */
+  /** Its velocities, or some of them, stand at the test point already. */
   isKnown: boolean;
   isOpen: boolean;
   onToggle: () => void;

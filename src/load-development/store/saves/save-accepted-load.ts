@@ -5,7 +5,7 @@ import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
 import { outstandingIds, withdrawUnsent } from '../queue/outbox-states';
 import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
-import { changeRecord, insertRecords, storedRecord } from '../tables/record-rows';
+import { insertRecords, replaceRecord, storedRecord } from '../tables/record-rows';
 import { assertOwner } from './write-rules';
 
 export async function saveAcceptedLoadIn(
@@ -45,13 +45,8 @@ async function takeServersWords(
   load: AcceptedLoad,
   payload: string,
 ): Promise<void> {
-  const { loadVersionId, contentFingerprint, createdAt } = load;
-  await transaction.run(
-    'UPDATE ld_accepted_loads SET content_fingerprint = ?, created_at = ? WHERE load_version_id = ?',
-    [contentFingerprint, createdAt, loadVersionId],
-  );
-  await changeRecord(transaction, 'acceptedLoads', load, payload);
-  await withdrawUnsent(transaction, await outstandingIds(transaction, 'accepted_load', loadVersionId));
+  await replaceRecord(transaction, 'acceptedLoads', load, payload);
+  await withdrawUnsent(transaction, await outstandingIds(transaction, 'accepted_load', load.loadVersionId));
 }
 
 /**

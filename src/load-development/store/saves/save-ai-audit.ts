@@ -4,7 +4,7 @@ import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
 import { outstandingIds, withdrawUnsent } from '../queue/outbox-states';
 import { isPulled, type StoreHandle, type WriteOptions } from '../tables/handle';
-import { changeRecord, storedRecord } from '../tables/record-rows';
+import { replaceRecord, storedRecord } from '../tables/record-rows';
 import { assertPlace, saveAsDescribed } from './write-rules';
 
 /**
@@ -24,12 +24,7 @@ export async function saveAiAuditIn(
   }
   await assertPlace(transaction, 'audits', audit);
   const payload = canonicalDevelopmentJson(audit);
-  await transaction.run('UPDATE ld_ai_audits SET status = ?, created_at = ? WHERE id = ?', [
-    audit.status,
-    audit.createdAt,
-    audit.id,
-  ]);
-  await changeRecord(transaction, 'audits', audit, payload);
+  await replaceRecord(transaction, 'audits', audit, payload);
   await withdrawUnsent(transaction, await outstandingIds(transaction, 'ai_audit', audit.id));
   await queueCommand(transaction, 'audits', audit, payload, { ...options, isNew: true });
   return true;

@@ -81,9 +81,9 @@ export async function changeRecord<Name extends Collection>(
   record: RecordIn<Name>,
   payload: string,
   savedAt = nowIso(),
+  changes = kindOf(name).versions?.columns ?? [],
 ): Promise<void> {
-  const { table, versions } = kindOf(name);
-  const changes = versions?.columns ?? [];
+  const { table } = kindOf(name);
   const set = [...changes, 'payload_json'].map((column) => `${column} = ?`).join(', ');
   await transaction.run(
     `UPDATE ${table} SET rowid = (SELECT max(rowid) + 1 FROM ${table}), ${set}
@@ -91,3 +91,12 @@ export async function changeRecord<Name extends Collection>(
     [...columnValues(name, record, changes, savedAt), payload, keyOf(name, record), transaction.accountId],
   );
 }
+
+/** The same with all columns, for a record of a kind that has no versions: another phone's takes its place. */
+export const replaceRecord = <Name extends Collection>(
+  transaction: StoreHandle,
+  name: Name,
+  record: RecordIn<Name>,
+  payload: string,
+): Promise<void> =>
+  changeRecord(transaction, name, record, payload, nowIso(), Object.keys(kindOf(name).columns));
