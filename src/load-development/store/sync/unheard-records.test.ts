@@ -5,6 +5,7 @@ import {
   createDevelopmentEvidenceProjection,
 } from '../../model/evidence/projection';
 import { reviseDevelopmentPlan } from '../../model/plans/plans';
+import type { DevelopmentRun } from '../../model/records/run-types';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createRun } from '../../model/testing/plan-fixture';
 import { importedVelocity } from '../../model/testing/shot-fixture';
@@ -84,17 +85,30 @@ test('what it has lost of other phones goes to it, too, with its files', async (
   expect(await repository.listPendingMediaTransfers()).toMatchObject([{ recordId, localUri }]);
 });
 
+/** The run with one round of the file, and what a phone tells of that. */
+function imported(run: DevelopmentRun, velocityFps: number, file: string) {
+  const shots = [importedVelocity(1, velocityFps, file)];
+  const shot = updateDevelopmentPointResult(run, run.results[0]!.testPointId, { shots });
+  const projection = appendCapturedRunEvidenceProjection(createDevelopmentEvidenceProjection(run), shot);
+  return { run: shot, projection: { ...projection } };
+}
+
 test('what another phone added to a record goes to it, too, though it knows the record', async () => {
   const { repository, run, queued, heard } = await openSentStore();
   await repository.noteShownCommands([...heard]);
-  const [point] = run.results;
-  const imported = updateDevelopmentPointResult(run, point!.testPointId, {
-    shots: [importedVelocity(1, 2700)],
-  });
-  const projection = appendCapturedRunEvidenceProjection(createDevelopmentEvidenceProjection(run), imported);
-  await repository.applyRemoteProjection('raw_observation', { ...projection });
+  await repository.applyRemoteProjection('raw_observation', imported(run, 2700, 'theirs').projection);
   heard.add(`raw_observation:${run.id}`);
   expect(await queued()).toMatchObject([['evidence_projection', { events: [{ velocityFps: 2700 }] }]]);
+});
+
+test('and it goes once, behind what this phone added and hasn’t sent yet', async () => {
+  const { repository, renamed, queued } = await openSentStore();
+  await repository.saveRun(imported(renamed, 2710, 'ours').run);
+  await repository.applyRemoteProjection('raw_observation', imported(renamed, 2700, 'theirs').projection);
+  const told = await queued();
+  const projections = told.filter(([entityType]) => entityType === 'evidence_projection');
+  expect(projections.map(([, { events }]) => events.length)).toEqual([1, 2]);
+  expect(await queued()).toEqual(told);
 });
 
 test('a revision goes behind the one that it was made of, whatever the clocks said', async () => {

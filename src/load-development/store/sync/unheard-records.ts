@@ -20,6 +20,11 @@ const MOST_AT_ONCE = 1000;
 
 const nameOf = (entityType: unknown, entityId: unknown): string => `${entityType}:${entityId}`.toLowerCase();
 
+const isJoined = (name: Collection): boolean => {
+  const { versions } = kindOf(name);
+  return versions !== null && 'join' in versions.meeting;
+};
+
 /**
  * Queues what the server's whole history doesn't hold. That is given by the ids of its commands and by its records: its
  * word for their kind and their ids, alone and with the fingerprint of each version. What is queued already goes as it is,
@@ -44,8 +49,7 @@ export async function queueUnheardRecordsIn(
     const ownName = nameOf(command.entityType, id);
     const there = nameOf(pulledAs ?? command.entityType, id);
     // No command tells which of the other phones' entries a joined record holds.
-    if (versions && 'join' in versions.meeting)
-      return !heard.has(`${there} ${developmentFingerprint(record)}`);
+    if (isJoined(name)) return !heard.has(`${there} ${developmentFingerprint(record)}`);
     const last = versions ? [sent.get(ownName), shown.get(there)] : [];
     return !heard.has(there) || last.some((commandId) => commandId !== undefined && !heard.has(commandId));
   };
@@ -168,12 +172,20 @@ async function queueBehind<Name extends Collection>(
   record: RecordIn<Name>,
 ): Promise<void> {
   const { entityType } = kindOf(name).command;
-  for (const id of await outstandingIds(transaction, entityType, keyOf(name, record))) {
+  const waiting = await outstandingIds(transaction, entityType, keyOf(name, record));
+  for (const id of waiting) {
     await transaction.run(
       'UPDATE ld_outbox SET rowid = (SELECT max(rowid) + 1 FROM ld_outbox) WHERE id = ?',
       [id],
     );
   }
+  if (!isJoined(name)) return;
+  // Of that, what waits says only what was added here. The server may have lost the rest.
+  const whole = await transaction.first('SELECT 1 FROM ld_outbox WHERE id = ? AND payload_json = ?', [
+    waiting.at(-1) ?? null,
+    canonicalDevelopmentJson(record),
+  ]);
+  if (!whole) await queueAnew(transaction, name, record);
 }
 
 /** It goes under a new name, too. */
