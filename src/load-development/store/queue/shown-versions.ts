@@ -45,7 +45,7 @@ export async function keepShownVersion(
 /** What the phone's version of a record was made of. */
 interface Earlier {
   /**
-   * The last one first: the one that the server showed last before this command, but for those that the owner still has to
+   * The last one first: the one that the server showed last before this command and before all that the owner still has to
    * choose about, or all that may be left there if the server has lost that. None when it never showed any, or the phone hasn't
    * built on it.
    */
@@ -65,7 +65,12 @@ export async function earlierVersions(
       JOIN ld_outbox AS version ON version.id = receipt.command_id
       WHERE receipt.account_id = ? AND receipt.entity_type = ? AND receipt.entity_id = ? AND NOT EXISTS (
         SELECT 1 FROM ld_canonical_projection_receipts AS met
-          WHERE met.account_id = receipt.account_id AND met.command_id = ? AND met.rowid <= receipt.rowid)
+          WHERE met.account_id = receipt.account_id AND met.entity_type = receipt.entity_type
+            AND met.entity_id = receipt.entity_id AND met.rowid <= receipt.rowid
+            AND (met.command_id = ? OR met.snapshot_fingerprint IN (
+              SELECT remote_fingerprint FROM ld_sync_conflicts
+                WHERE account_id = met.account_id AND entity_type = met.entity_type AND entity_id = met.entity_id
+                  AND status = 'unresolved')))
       ORDER BY receipt.rowid DESC LIMIT 1`,
     [...shownRecord(handle, name, id), commandId],
   );

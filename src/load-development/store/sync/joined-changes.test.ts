@@ -168,15 +168,15 @@ test('what the owner hasn’t answered yet is asked again when a server that was
   await conflictOf(tell({ label: 'There' }));
 });
 
-test('what the owner hasn’t answered isn’t taken for old, whatever the other phone’s clock says', async () => {
+test('what the owner hasn’t answered stays a question, though a server that was set back has heard this phone first', async () => {
   const { repository, show, change, run, waiting } = await openSharedRun();
   await change({ label: 'Here' });
   const theirs = { label: 'There', updatedAt: '2020-01-01T00:00:00.000Z' };
   await conflictOf(show(theirs, createDevelopmentId('outbox'), true));
   await repository.noteShownCommands((await waiting()).map(({ id }) => id));
-  // It went on from this phone's, and tells a server that was set back of it.
-  await show(theirs, createDevelopmentId('outbox'), true);
-  expect(await run()).toMatchObject({ label: 'There' });
+  // A third phone has gone on from theirs.
+  await conflictOf(show({ ...theirs, status: 'stopped' }, createDevelopmentId('outbox')));
+  expect(await run()).toMatchObject({ label: 'Here' });
 });
 
 test('a question stays open when the server is told anew of what this phone went on from', async () => {
