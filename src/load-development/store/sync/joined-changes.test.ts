@@ -179,6 +179,16 @@ test('what the owner hasn’t answered stays a question, though a server that wa
   expect(await run()).toMatchObject({ label: 'Here' });
 });
 
+test('whoever takes back what he was asked about gets the other phone’s, whatever its clock says', async () => {
+  const { planned, show, change, run } = await openSharedRun();
+  const theirs = { label: 'There', updatedAt: '2020-01-01T00:00:00.000Z' };
+  await change({ label: 'Here' });
+  await conflictOf(show(theirs, createDevelopmentId('outbox'), true));
+  await change({ label: planned.label });
+  await show(theirs, createDevelopmentId('outbox'), true);
+  expect(await run()).toMatchObject({ label: 'There' });
+});
+
 test('a question stays open when the server is told anew of what this phone went on from', async () => {
   const { show, change, run } = await openSharedRun();
   await change({ label: 'Here' });

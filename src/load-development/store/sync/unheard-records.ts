@@ -165,7 +165,7 @@ async function renameUnheard(
   }
 }
 
-/** Lets what waits to be sent of a record stand behind all that is queued so far. */
+/** Lets what waits to be sent of a record stand behind all that is queued so far, with what that doesn't say yet. */
 async function queueBehind<Name extends Collection>(
   transaction: StoreHandle,
   name: Name,
@@ -180,7 +180,7 @@ async function queueBehind<Name extends Collection>(
     );
   }
   if (!isJoined(name)) return;
-  // Of that, what waits says only what was added here. The server may have lost the rest.
+  // What waits holds the entries of this phone. The record also has those of others, which the server may have lost.
   const whole = await transaction.first('SELECT 1 FROM ld_outbox WHERE id = ? AND payload_json = ?', [
     waiting.at(-1) ?? null,
     canonicalDevelopmentJson(record),
