@@ -12,7 +12,7 @@ import {
   type ProposedRow,
   quarantineItem,
 } from './controlled-intake';
-import { appendManualDevelopmentIntakeRow, isInRun, reviewDevelopmentIntakeRow, seemsKnown } from './review';
+import { appendManualDevelopmentIntakeRow, reviewDevelopmentIntakeRow, seemsKnown } from './review';
 
 const plan = createReadyPlan();
 const run = createRun(plan);
@@ -124,26 +124,33 @@ test('what a photo shows is typed by hand, for this run only', () => {
   );
 });
 
-test('a sheet that is typed on two phones counts once, whatever its owner begins with and misreads', () => {
+test.each<[string, [here: string[], there: string[]], number]>([
+  [
+    'the same lines, one misread',
+    [
+      ['2700 2710', '2720'],
+      ['2720', '2700 2770'],
+    ],
+    3,
+  ],
+  ['the same lines, one phone further on', [['2700 2710'], ['2700 2710 2720']], 3],
+  ['each a part of them', [['2700 2710'], ['2720 2730']], 4],
+  ['two shots alike', [['2700', '2700'], ['2700']], 2],
+])('a sheet that is typed on two phones counts once, and whole: %s', (_, phones, shots) => {
   const sheet = createDevelopmentControlledIntake({
     ...{ run, ...source, proposedRows: [] },
     sourceSha256: 'ab'.repeat(32),
   });
-  const typed = (...lines: [testPointId: string, ...velocitiesFps: number[]][]) => {
-    const intake = lines.reduce((each, [testPointId, ...velocitiesFps]) => {
-      const next = appendManualDevelopmentIntakeRow({ intake: each, run, testPointId });
+  const [here, there] = phones.map((lists) => {
+    const intake = lists.reduce((each, list) => {
+      const next = appendManualDevelopmentIntakeRow({ intake: each, run, testPointId: 'point-1' });
+      const velocitiesFps = list.split(' ').map(Number);
       return reviewDevelopmentIntakeRow(next, next.rows.at(-1)!.id, 'corrected', { velocitiesFps });
     }, sheet);
     return applyReviewedDevelopmentIntake(run, intake);
-  };
-  const here = typed(['point-1', 2700, 2710], ['point-1', 2720], ['point-2', 2750]);
-  const there = typed(['point-2', 2750], ['point-1', 2700, 2770], ['point-1', 2720]);
-  const joined = withAllObservations(here, there);
-  expect(joined.results.map(({ shots }) => shots.length)).toEqual([3, 1, 0]);
-
-  // Whoever opens the sheet anew can add what neither has typed.
-  const more = appendManualDevelopmentIntakeRow({ intake: sheet, run: joined, testPointId: 'point-1' });
-  expect(isInRun(joined, more, more.rows[0]!)).toBe(false);
+  });
+  expect(withAllObservations(here!, there!).results[0]!.shots).toHaveLength(shots);
+  expect(withAllObservations(there!, here!).results[0]!.shots).toHaveLength(shots);
 });
 
 const pack = createDevelopmentTargetPack({ ...plan, run, density: 4 });

@@ -1,5 +1,5 @@
 import { type DevelopmentTargetPack, resolveDevelopmentTargetPayload } from '../documents/targets/pack';
-import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
+import { appendDevelopmentShotObservations, holdsObservation } from '../model/evidence/run-collections';
 import type { DevelopmentRun, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
 import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../model/runs/runs';
 import { importedShot } from '../model/runs/shot-with-velocity';
@@ -81,7 +81,7 @@ function withRow(
   if (!point) throw new Error('Approved intake row no longer maps to a frozen test point.');
   const problem = rowProblem(row);
   if (problem) throw new Error(`${point.testPointLabel}: ${problem} Correct this row or reject it.`);
-  const { shots } = appendDevelopmentShotObservations(point, shotsOf(intake, row));
+  const { shots } = appendDevelopmentShotObservations(point, shotsOf(intake, row, point.shots));
   return updateDevelopmentPointResult(run, testPointId, {
     groupSizeMm: proposed.groupSizeMm ?? point.groupSizeMm,
     groupSizeMoa: proposed.groupSizeMoa ?? point.groupSizeMoa,
@@ -93,19 +93,38 @@ function withRow(
   });
 }
 
-const shotsOf = (
+function shotsOf(
   { id: intakeId, source }: ControlledIntake,
-  { id: rowId, proposed }: IntakeRow,
-): DevelopmentShot[] =>
-  proposed.velocitiesFps.map((velocityFps, i) =>
+  row: IntakeRow,
+  held: readonly DevelopmentShot[],
+): DevelopmentShot[] {
+  const { raw, proposed } = row;
+  const list = raw.velocitiesFps ? row.id : typedList(intakeId, row, held);
+  return proposed.velocitiesFps.map((velocityFps, i) =>
     importedShot({
       shotNumber: i + 1,
       velocityFps,
       source,
       sourceReference: intakeId,
-      sourceObservationId: `${rowId}:${i + 1}`,
+      sourceObservationId: `${list}:${i + 1}`,
     }),
   );
+}
+
+/**
+ * Both phones of an owner may be used to type a sheet before they hear of each other: the same lines, or each a part of them.
+ * What was typed is known by the velocity that it begins with.
+ */
+function typedList(
+  intakeId: string,
+  { testPointId, proposed }: IntakeRow,
+  held: readonly DevelopmentShot[],
+): string {
+  for (let place = 1; ; place += 1) {
+    const list = `${testPointId}:${proposed.velocitiesFps[0]}:${place}`;
+    if (!holdsObservation(held, 'velocity', intakeId, `${list}:1`)) return list;
+  }
+}
 
 const captureOf = (
   intake: ControlledIntake,

@@ -1,6 +1,6 @@
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { stableDevelopmentUuid } from '../model/values/ids';
+import { createDevelopmentId, type RandomSource } from '../model/values/ids';
 import {
   type ControlledIntake,
   type IntakeReview,
@@ -27,22 +27,12 @@ interface ManualRowEntry {
   intake: ControlledIntake;
   run: DevelopmentRun;
   testPointId: string;
-}
-
-/**
- * Both phones of an owner may be used to type the same sheet before they hear of each other, and its points in any order. The
- * run may hold rows that the other phone has added: a new one is none of them.
- */
-function manualRowId({ intake, run, testPointId }: ManualRowEntry): string {
-  for (let place = 1; ; place += 1) {
-    const id = stableDevelopmentUuid(`intake-manual-row|${intake.id}|${testPointId}|${place}`);
-    if (!intake.rows.some((row) => row.id === id) && !isInRun(run, intake, { id })) return id;
-  }
+  randomSource?: RandomSource;
 }
 
 /** An empty row for what only a person can read in the source. */
 export function appendManualDevelopmentIntakeRow(entry: ManualRowEntry): ControlledIntake {
-  const { intake, run, testPointId } = entry;
+  const { intake, run, testPointId, randomSource } = entry;
   const isOfRun =
     intake.runId === run.id &&
     intake.accountId === run.accountId &&
@@ -52,7 +42,7 @@ export function appendManualDevelopmentIntakeRow(entry: ManualRowEntry): Control
     throw new Error('Manual intake transcription cannot cross the frozen run or test point.');
   }
   const row: IntakeRow = {
-    id: manualRowId(entry),
+    id: createDevelopmentId('intake_row', randomSource),
     runId: run.id,
     testPointId,
     targetAssignmentId: null,
