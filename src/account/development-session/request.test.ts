@@ -69,3 +69,9 @@ test.each([
   const request = createLoadDevelopmentRequest(SESSION, async () => new Response(text, { status: 500 }));
   await expect(request(PATH)).rejects.toMatchObject(failure);
 });
+
+test('takes no web page for the service, whatever its status', async () => {
+  const page = '\n<!doctype html><title>Hotel</title>';
+  const request = createLoadDevelopmentRequest(SESSION, async () => new Response(page));
+  await expect(request(PATH, { method: 'POST' })).rejects.toThrow('A web page answered');
+});

@@ -5,6 +5,8 @@ import type { CanonicalSession } from './canonical-session';
 
 const ROUTES = '/v1/load-development';
 
+const isWebPage = (text: string): boolean => text.trimStart().startsWith('<');
+
 export interface LoadDevelopmentRequestOptions {
   method?: string;
   /** Any JSON value. */
@@ -56,6 +58,9 @@ export function createLoadDevelopmentRequest(
     );
     const parsed = parseReply(text);
     const reply = parsed === undefined ? { message: text.trim() } : parsed;
+    if (response.ok && parsed === undefined && isWebPage(text)) {
+      throw new Error('A web page answered in place of the server. This network may want you to sign in.');
+    }
     if (response.ok) return reply;
     throw new ServerRequestError(
       response.status,
