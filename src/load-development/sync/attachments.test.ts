@@ -56,6 +56,11 @@ test('a photo of one phone comes to the other, also where it is queued for the w
   await second.repository.markMediaTransfer('evidence', photo.id, 'pending');
   expect(await second.repository.listPendingMediaTransfers()).toHaveLength(1);
   const files = memoryFiles();
+  const { info } = files;
+  files.info = async (uri) => {
+    if (uri === photo.payload.durableOriginalUri) throw new Error('This is no address of this phone.');
+    return info(uri);
+  };
   expect(await moveFiles(second, files)).toEqual({ sent: NOTHING, got: { ...NOTHING, downloaded: 1 } });
   expect(await second.repository.listPendingMediaTransfers()).toEqual([]);
   expect(await moveFiles(second, files)).toEqual({ sent: NOTHING, got: NOTHING });

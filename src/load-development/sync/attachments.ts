@@ -70,6 +70,13 @@ async function upload(
 
 const LOST = 'The retained local attachment file is missing.';
 
+/** A record may also name a place on another phone, which is no address here. */
+export const isOnPhone = (files: Files, uri: string): Promise<boolean> =>
+  files.info(uri).then(
+    ({ exists }) => exists,
+    () => false,
+  );
+
 /** Sends the files that wait. One that isn't on this phone may be on the server: that is looked at afterwards. */
 export async function synchronizePendingLoadDevelopmentAttachments({
   canonicalProfileIdByLocalId,
@@ -84,7 +91,7 @@ export async function synchronizePendingLoadDevelopmentAttachments({
     const { recordType, recordId, profileId, localUri, lastError } = transfer;
     const mark = (state: LoadDevelopmentMediaTransfer['state'], error?: string) =>
       repository.markMediaTransfer(recordType, recordId, state, error);
-    if (!(await files.info(localUri)).exists) {
+    if (!(await isOnPhone(files, localUri))) {
       if (lastError !== LOST) await mark('pending', LOST);
       continue;
     }

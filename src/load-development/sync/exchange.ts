@@ -7,6 +7,7 @@ import { storageTrace } from '../../shared/trace';
 import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
 import {
   type AttachmentSyncCounts,
+  isOnPhone,
   restoreCanonicalLoadDevelopmentAttachments,
   synchronizePendingLoadDevelopmentAttachments,
 } from './attachments';
@@ -16,6 +17,7 @@ import { createLandmarkStore } from './landmark';
 import type { SyncAttempt } from './lifecycle';
 import type { UnifiedSyncResult } from './pass/options';
 import { synchronizeUnifiedLoadDevelopmentWorkspace } from './pass/synchronize';
+import { createPatience } from './patience';
 import { createRecountMark } from './recount-mark';
 import { createTakeOver } from './take-over';
 
@@ -49,6 +51,7 @@ export function createExchange(ports: ExchangePorts) {
   const cursors = createOwnerDeviceCursorStore(secureStore);
   const recountMark = createRecountMark(secureStore, ownerUserId);
   const landmark = createLandmarkStore(secureStore, ownerUserId);
+  const patience = createPatience();
   let cursor: number | null = null;
   const pages = createTakeOver({ repository, isReadAnew: recountMark.isSet });
 
@@ -98,7 +101,13 @@ export function createExchange(ports: ExchangePorts) {
     ): Promise<ExchangedFiles> {
       const { attemptId, isFollowed } = attempt;
       const store = repository();
-      const way = { repository: store, api, files, sha256: ports.sha256, isInterrupted: isFollowed };
+      const way = {
+        repository: store,
+        api: patience.with(api),
+        files,
+        sha256: ports.sha256,
+        isInterrupted: isFollowed,
+      };
       storageTrace('sync.attachments.start', { attemptId });
       const canonicalProfileIdByLocalId = new Map(
         [...scopes].map(([id, { scope }]) => [id, scope.rifleProjectileProfileId]),
@@ -110,7 +119,7 @@ export function createExchange(ports: ExchangePorts) {
       attempt.assertCurrent();
       const skipRecordKeys = new Set<string>();
       for (const { recordType, recordId, localUri } of await store.listPendingMediaTransfers()) {
-        if ((await files.info(localUri)).exists) skipRecordKeys.add(`${recordType}:${recordId}`);
+        if (await isOnPhone(files, localUri)) skipRecordKeys.add(`${recordType}:${recordId}`);
       }
       const got = await restoreCanonicalLoadDevelopmentAttachments({
         ...way,
@@ -129,6 +138,12 @@ export function createExchange(ports: ExchangePorts) {
         elsewhere: got.elsewhere,
         toCome: got.missing,
       };
+    },
+
+    /** The server may take by now what it has refused. */
+    async endWaits(): Promise<void> {
+      patience.end();
+      await repository().endWaits();
     },
 
     /** Records came from elsewhere than this phone and the server: the server's history is compared with them. */

@@ -85,6 +85,15 @@ test('what it has lost of other phones goes to it, too, with its files', async (
   expect(await repository.listPendingMediaTransfers()).toMatchObject([{ recordId, localUri }]);
 });
 
+test('a file that was sent after the last change that the server still has goes again', async () => {
+  const { repository, photo, heard, sent, queued } = await openSentStore();
+  await queued();
+  expect(await repository.listPendingMediaTransfers()).toEqual([]);
+  heard.delete(sent.at(-1)!);
+  await queued();
+  expect(await repository.listPendingMediaTransfers()).toMatchObject([{ recordId: photo.id }]);
+});
+
 /** The run with one round of the file, and what a phone tells of that. */
 function imported(run: DevelopmentRun, velocityFps: number, file: string) {
   const shots = [importedVelocity(1, velocityFps, file)];

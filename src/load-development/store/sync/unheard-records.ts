@@ -1,4 +1,4 @@
-import type { SqlRow } from '../../../platform/database-connection';
+import type { SqlRow, SqlValue } from '../../../platform/database-connection';
 import { COLLECTIONS, kindOf } from '../../kinds/kinds';
 import { hasReport } from '../../kinds/outcome-kinds';
 import { type FileOfRecord, fileOf } from '../../kinds/record-files';
@@ -41,6 +41,7 @@ export async function queueUnheardRecordsIn(
   heard: ReadonlySet<string>,
   done: Set<string>,
 ): Promise<boolean> {
+  if (done.size === 0) await sendLaterFilesAgain(transaction, heard);
   await renameTried(transaction, heard);
   const { queued, sent, shown } = await lastCommands(transaction);
   const isUnheard = <Name extends Collection>(name: Name, record: RecordIn<Name>): boolean => {
@@ -199,16 +200,36 @@ async function queueAnew<Name extends Collection>(
   if (file?.localUri) await sendFileAgain(transaction, file, String(columnValue(name, record, 'created_at')));
 }
 
-/** Also one that came from another phone, from where it lies on this one. */
 async function sendFileAgain(transaction: StoreHandle, file: FileOfRecord, time: string): Promise<void> {
   await queueMediaTransfer(transaction, file, time);
+  await sendFilesAgain(transaction, 'record_type = ? AND record_id = ?', [file.recordType, file.recordId]);
+}
+
+/** A file can follow its record by days: what the server got after the last change that it still has is lost, too. */
+async function sendLaterFilesAgain(transaction: StoreHandle, heard: ReadonlySet<string>): Promise<void> {
+  const delivered = await transaction.all(
+    "SELECT id, updated_at FROM ld_outbox WHERE account_id = ? AND state = 'delivered'",
+    [transaction.accountId],
+  );
+  const held = delivered.filter(({ id }) => heard.has(String(id)));
+  if (held.length === delivered.length) return;
+  const last =
+    held
+      .map(({ updated_at }) => String(updated_at))
+      .sort()
+      .at(-1) ?? '';
+  await sendFilesAgain(transaction, "state = 'uploaded' AND updated_at >= ?", [last]);
+}
+
+/** Also those that came from another phone, from where they lie on this one. */
+async function sendFilesAgain(transaction: StoreHandle, which: string, values: SqlValue[]): Promise<void> {
   await transaction.run(
     `UPDATE ld_media_transfers AS transfer SET state = 'pending', local_uri = coalesce((
         SELECT local_uri FROM ld_media_locations AS location
           WHERE location.account_id = transfer.account_id AND location.record_type = transfer.record_type
             AND location.record_id = transfer.record_id AND location.content_hash = transfer.content_hash
       ), local_uri)
-      WHERE account_id = ? AND record_type = ? AND record_id = ?`,
-    [transaction.accountId, file.recordType, file.recordId],
+      WHERE account_id = ? AND ${which}`,
+    [transaction.accountId, ...values],
   );
 }

@@ -159,7 +159,7 @@ export function createSyncDesk(ports: SyncPorts) {
   }
 
   async function work(api: LoadDevelopmentRequest, token: string, attempt: SyncAttempt): Promise<void> {
-    if (isAskedFor) await repository().endWaits();
+    if (isAskedFor) await exchange.endWaits();
     isAskedFor = false;
     // Also what came before a question, which may be about it.
     const exchanged = await exchange.records(api, attempt).finally(showPulled);

@@ -29,7 +29,7 @@ test.each([
     { ...moved, elsewhere: ['a', 'b', 'c', 'd'] },
     false,
     true,
-    'Still only on the phone where they were added: a, b, c and 1 more.',
+    'Neither here nor on the server: a, b, c and 1 more. Only the phone where they were added can send them.',
   ],
   ['a change waits', 1, moved, false, false, '1 record command and 0 attachments still need attention. 1 up'],
   ['something can’t be read here', 0, moved, true, false, 'kept back, and why. 1 uploaded'],

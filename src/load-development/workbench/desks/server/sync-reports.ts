@@ -23,8 +23,9 @@ function elsewhereInWords(names: readonly string[]): string[] {
   if (names.length === 0) return [];
   const more = names.length > FEW ? ` and ${names.length - FEW} more` : '';
   const list = names.slice(0, FEW).join(', ');
+  const [was, it] = names.length === 1 ? ['it was', 'it'] : ['they were', 'them'];
   return [
-    `Still only on the phone where ${names.length === 1 ? 'it was' : 'they were'} added: ${list}${more}.`,
+    `Neither here nor on the server: ${list}${more}. Only the phone where ${was} added can send ${it}.`,
   ];
 }
 
