@@ -112,15 +112,16 @@ test('of two notes on one run the shooter keeps the one that is right', async ()
   await note(range.page, 'Wind from the left, 3 m/s');
   await note(bench.page, 'No wind');
   await says(bench.page, 'synchronized');
-  // Whoever is writing down shots hears of it once they are saved.
+  // Whoever is writing down shots is asked once the keyboard is away, saved or not.
   await range.page.getByLabel(/, new velocities in feet per second$/).fill('2701');
+  await range.page.setViewportSize({ width: 360, height: 400 });
   await range.phone.setOffline(false);
   await comeToFront(range.page);
   await says(range.page, 'conflict');
   await range.page.getByText(/^Two phones have changed the same record\./).waitFor();
   const review = range.page.getByRole('button', { name: /^REVIEW DIFFERENCES/ });
   expect(await review.count()).toBe(0);
-  await saveRun(range.page);
+  await range.page.setViewportSize({ width: 360, height: 640 });
   await review.scrollIntoViewIfNeeded();
   await photograph(range.page, 'sync-conflict');
   await review.click();
@@ -128,6 +129,8 @@ test('of two notes on one run the shooter keeps the one that is right', async ()
   await comeToFront(range.page);
   await photograph(range.page, 'sync-conflict-review');
   await press(range.page, 'KEEP PHONE COPY');
+  await review.waitFor({ state: 'detached' });
+  await saveRun(range.page);
   await says(range.page, 'synchronized');
   await comeToFront(bench.page);
   await expect.poll(() => notes(bench.page).inputValue()).toBe('Wind from the left, 3 m/s');

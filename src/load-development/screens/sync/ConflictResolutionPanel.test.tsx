@@ -57,3 +57,22 @@ test('one choice is sent at a time, and one that could not be saved can be made 
   await press('Close conflict review without choosing a copy');
   expect(screen.queryByText('PHONE · Gusty')).toBeNull();
 });
+
+test('another question neither takes the place of an open review nor is told why the last answer failed', async () => {
+  const onResolve = () => Promise.reject(new Error('The local record changed.'));
+  const view = render(<ConflictResolutionPanel conflict={conflict} onResolve={onResolve} />);
+  const ask = (next: typeof conflict) =>
+    view.rerender(<ConflictResolutionPanel conflict={next} onResolve={onResolve} />);
+  await press('REVIEW DIFFERENCES · 1 FIELD');
+  await press('KEEP PHONE COPY');
+  screen.getByRole('alert');
+  // The same one, met again by a look at the server.
+  ask({ ...conflict });
+  screen.getByText('PHONE · Gusty');
+
+  ask({ ...conflict, conflictId: 'd'.repeat(64), entityId: 'run-2' });
+  expect(screen.queryByRole('button', { name: 'KEEP PHONE COPY' })).toBeNull();
+  await press('REVIEW DIFFERENCES · 1 FIELD');
+  button('KEEP PHONE COPY');
+  expect(screen.queryByRole('alert')).toBeNull();
+});

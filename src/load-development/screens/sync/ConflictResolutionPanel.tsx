@@ -1,6 +1,5 @@
 import { useMemo, useState } from 'react';
 import { Text } from 'react-native';
-import { useOutcome } from '../../../core/use-outcome';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -9,7 +8,7 @@ import type { ConflictingVersions } from '../../store/sync/conflict-error';
 import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
 import { differencesInWords } from '../../store/sync/conflict-words';
 import { ConflictReview } from './ConflictReview';
-import { conflictName, createLoadDevelopmentConflictResolutionRequest } from './conflict-choice';
+import { conflictName } from './conflict-choice';
 
 interface ConflictResolutionPanelProps {
   conflict: ConflictingVersions;
@@ -30,16 +29,10 @@ export function ConflictResolutionPanel({
   onResolve,
   onRetry,
 }: ConflictResolutionPanelProps) {
-  const [isOpen, setOpen] = useState(false);
+  /** The question whose review is open. Another one never takes its place under the finger. */
+  const [reviewed, setReviewed] = useState<string | null>(null);
+  const isOpen = reviewed === conflict.conflictId;
   const differences = useMemo(() => differencesInWords(conflict, revisions), [conflict, revisions]);
-  const saving = useOutcome('The choice could not be confirmed. Your conflict remains available for review.');
-  const isSaving = saving.doing !== null;
-
-  const choose = (choice: LoadDevelopmentConflictResolutionRequest['choice']) =>
-    saving.run('Saving your choice', async () => {
-      await onResolve(createLoadDevelopmentConflictResolutionRequest(conflict, choice));
-      return '';
-    });
 
   return (
     <LdCard>
@@ -54,19 +47,17 @@ export function ConflictResolutionPanel({
       <LdButton
         expanded={isOpen}
         label={`REVIEW DIFFERENCES · ${differences.length} ${differences.length === 1 ? 'FIELD' : 'FIELDS'}`}
-        onPress={() => setOpen(true)}
+        onPress={() => setReviewed(conflict.conflictId)}
         primary
       />
-      {onRetry && <LdButton disabled={busy || isSaving} label="CHECK SERVER AGAIN" onPress={onRetry} />}
+      {onRetry && <LdButton disabled={busy} label="CHECK SERVER AGAIN" onPress={onRetry} />}
       {isOpen && (
         <ConflictReview
+          busy={busy}
           conflict={conflict}
           differences={differences}
-          failure={saving.text}
-          isOff={busy || isSaving}
-          isSaving={isSaving}
-          onChoose={(choice) => void choose(choice)}
-          onClose={() => isSaving || setOpen(false)}
+          onClose={() => setReviewed(null)}
+          onResolve={onResolve}
         />
       )}
     </LdCard>

@@ -1,16 +1,22 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useOutcome } from '../../../core/use-outcome';
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { FullPage } from '../../../ui/FullPage';
 import { LdButton } from '../../../ui/strong/LdButton';
-import { LdCard, LdNotice } from '../../../ui/strong/panels';
+import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { outdoorColors as colors } from '../../../ui/theme';
 import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
 import type { DifferenceInWords } from '../../store/sync/conflict-words';
-import { conflictKind, conflictName, type ShownConflict } from './conflict-choice';
+import {
+  conflictKind,
+  conflictName,
+  createLoadDevelopmentConflictResolutionRequest,
+  type ShownConflict,
+} from './conflict-choice';
 
 const FEW = 6;
 const ONE_RECORD =
@@ -30,20 +36,27 @@ const bothCopies = ({ localPayload, remotePayload }: ShownConflict): string =>
 interface ConflictReviewProps {
   conflict: ShownConflict;
   differences: readonly DifferenceInWords[];
-  /** Why the last choice wasn't saved. */
-  failure: string;
-  isOff: boolean;
-  isSaving: boolean;
-  onChoose: (choice: LoadDevelopmentConflictResolutionRequest['choice']) => void;
+  busy: boolean;
+  onResolve: (request: LoadDevelopmentConflictResolutionRequest) => Promise<void>;
   onClose: () => void;
 }
 
 /** Both versions side by side, with the choice always within reach of the thumb. */
 export function ConflictReview(props: ConflictReviewProps) {
-  const { conflict, differences, failure, isOff, isSaving, onChoose, onClose } = props;
+  const { conflict, differences, busy, onResolve, onClose } = props;
   const [showsAll, setShowsAll] = useState(false);
+  const saving = useOutcome('The choice could not be confirmed. Your conflict remains available for review.');
+  const isSaving = saving.doing !== null;
+  const isOff = busy || isSaving;
+
+  const choose = (choice: LoadDevelopmentConflictResolutionRequest['choice']) =>
+    saving.run('Saving your choice', async () => {
+      await onResolve(createLoadDevelopmentConflictResolutionRequest(conflict, choice));
+      return '';
+    });
+
   return (
-    <FullPage label="Review sync conflict" onBack={onClose}>
+    <FullPage label="Review sync conflict" onBack={() => isSaving || onClose()}>
       <View style={styles.head}>
         <Text accessibilityRole="header" style={common.subheading}>
           Review sync conflict
@@ -82,17 +95,17 @@ export function ConflictReview(props: ConflictReviewProps) {
         <TechnicalDetails {...conflict} />
       </ScrollView>
       <View style={styles.foot}>
-        {failure !== '' && (
-          <View accessibilityRole="alert">
-            <LdNotice warning>{failure}</LdNotice>
-          </View>
+        {saving.text !== '' && !isSaving && (
+          <Text accessibilityRole="alert" selectable style={common.warning}>
+            {saving.text}
+          </Text>
         )}
         <View aria-live="polite">{isSaving && <Text style={common.muted}>Saving your choice…</Text>}</View>
         <View style={buttonStyles.buttonRow}>
           <Button
             disabled={isOff}
             label="KEEP PHONE COPY"
-            onPress={() => onChoose('keep_local')}
+            onPress={() => void choose('keep_local')}
             onStrong
             style={buttonStyles.buttonGrow}
             variant="success"
@@ -100,7 +113,7 @@ export function ConflictReview(props: ConflictReviewProps) {
           <Button
             disabled={isOff}
             label="USE SERVER COPY"
-            onPress={() => onChoose('accept_remote')}
+            onPress={() => void choose('accept_remote')}
             onStrong
             style={buttonStyles.buttonGrow}
             variant="secondary"

@@ -6,6 +6,7 @@ import {
 } from '../../../account/development-session/development-session';
 import { useSubject } from '../../../core/core-context';
 import { QuietLine } from '../../../ui/QuietLine';
+import { useKeyboardShown } from '../../../ui/use-keyboard-shown';
 import { isOpen } from '../../workbench/place';
 import { useBench, useIsLocked, usePlace, useWorkbenchState } from '../bench-context';
 import { ConflictResolutionPanel } from './ConflictResolutionPanel';
@@ -21,22 +22,12 @@ export function SyncNotices() {
   const place = usePlace();
   const isLocked = useIsLocked();
   const isBusy = useStore(sync, (state) => state.isBusy);
-  const conflict = useUndisturbed(useStore(sync, (state) => state.conflict));
+  const conflict = useQuestion();
   const revisions = useWorkbenchState(({ snapshot }) => snapshot.revisions);
-  /** Why the service can't be reached, if anybody knows; null while it can. */
-  const disconnection = useUndisturbed(
-    useStore(
-      useSubject(createDevelopmentSession),
-      ({ loadDevelopmentRequest, connectedDevelopmentReason }) =>
-        loadDevelopmentRequest || connectedDevelopmentReason === ESTABLISHING
-          ? null
-          : connectedDevelopmentReason,
-    ),
-  );
-  const localStatus = loadDevelopmentLocalStatus(disconnection === null);
   return (
     <>
-      {localStatus && <QuietLine texts={disconnection ? [localStatus, disconnection] : [localStatus]} />}
+      {/* A question moves the page anyway: whatever the line has held back is told along with it. */}
+      <Disconnection key={conflict?.conflictId} />
       {conflict && (
         <ConflictResolutionPanel
           busy={isLocked || isBusy}
@@ -49,6 +40,34 @@ export function SyncNotices() {
       {!isOpen('plan', place) && <OutOfStep />}
     </>
   );
+}
+
+/** Says that the service can't be reached, and why, if anybody knows. */
+function Disconnection() {
+  const reason = useUndisturbed(
+    useStore(
+      useSubject(createDevelopmentSession),
+      ({ loadDevelopmentRequest, connectedDevelopmentReason }) =>
+        loadDevelopmentRequest || connectedDevelopmentReason === ESTABLISHING
+          ? null
+          : connectedDevelopmentReason,
+    ),
+  );
+  const status = loadDevelopmentLocalStatus(reason === null);
+  return status && <QuietLine texts={reason ? [status, reason] : [status]} />;
+}
+
+/**
+ * The versions to choose between. Nothing is kept in step before that, and a save may be days away: a new question waits
+ * only for the keyboard to go, because it moves the fields that somebody is typing into. Once answered, it goes at once.
+ */
+function useQuestion() {
+  const conflict = useStore(useBench().sync, (state) => state.conflict);
+  const isTyping = useKeyboardShown();
+  const [wasAsked, setAsked] = useState(false);
+  const isAsked = conflict !== null && (wasAsked || !isTyping);
+  if (isAsked !== wasAsked) setAsked(isAsked);
+  return isAsked ? conflict : null;
 }
 
 /**
