@@ -11,8 +11,11 @@ const MOST_LISTED = 500;
 /** What the server may not have heard yet. */
 export const OUTSTANDING = "state IN ('pending', 'in_flight', 'failed')";
 
-/** The ids stand in one value, as a JSON list. */
-const NAMED = 'account_id = ? AND id IN (SELECT value FROM json_each(?))';
+/**
+ * Commands of the account by their ids, which stand in one value as a JSON list. The plus keeps the engine from going through all
+ * that the account has.
+ */
+export const NAMED = '+account_id = ? AND id IN (SELECT value FROM json_each(?))';
 
 async function listCommands(
   handle: StoreHandle,

@@ -12,7 +12,7 @@ async function withdrawBefore(
   const rows = await transaction.all(
     `SELECT earlier.id FROM (
         SELECT account_id, entity_type, entity_id, max(rowid) AS place FROM ld_outbox
-          WHERE account_id = ? AND ${versions} GROUP BY entity_type, entity_id) AS last
+          WHERE +account_id = ? AND ${versions} GROUP BY entity_type, entity_id) AS last
       JOIN ld_outbox AS earlier ON earlier.account_id = last.account_id
         AND earlier.entity_type = last.entity_type AND earlier.entity_id = last.entity_id
       WHERE earlier.state IN ('pending', 'failed') AND earlier.rowid < last.place`,
@@ -26,17 +26,17 @@ async function withdrawBefore(
   return overtaken;
 }
 
-const NAMED = 'id IN (SELECT value FROM json_each(?))';
+const AMONG = 'id IN (SELECT value FROM json_each(?))';
 
 /** The server doesn't take these commands: of each record that they are about only the last version waits on. */
 export const withdrawOvertakenIn = (transaction: StoreHandle, ids: readonly string[]) =>
   withdrawBefore(
     transaction,
     `operation <> 'shown' AND state <> 'superseded'
-      AND (entity_type, entity_id) IN (SELECT entity_type, entity_id FROM ld_outbox WHERE ${NAMED})`,
+      AND (entity_type, entity_id) IN (SELECT entity_type, entity_id FROM ld_outbox WHERE ${AMONG})`,
     ids,
   );
 
 /** The server has these commands already: nothing that was queued before them may come behind. */
 export const withdrawEarlierThan = (transaction: StoreHandle, ids: readonly string[]) =>
-  withdrawBefore(transaction, NAMED, ids);
+  withdrawBefore(transaction, AMONG, ids);

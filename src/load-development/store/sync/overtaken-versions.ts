@@ -1,7 +1,7 @@
 import { grouped } from '../../../shared/grouped';
 import { RECORD_KINDS } from '../../kinds/kinds';
 import { isMoved, isWhole } from '../../kinds/record-members';
-import { OUTSTANDING } from '../queue/outbox-states';
+import { NAMED, OUTSTANDING } from '../queue/outbox-states';
 import type { StoreHandle } from '../tables/handle';
 import { CONTESTED, contestedKind, type Payload, saySame, type Version, withAdded } from './server-versions';
 
@@ -71,10 +71,10 @@ async function knownCommands(
   handle: StoreHandle,
   versions: readonly ShownVersion[],
 ): Promise<ReadonlySet<unknown>> {
-  const rows = await handle.all(
-    'SELECT id FROM ld_outbox WHERE account_id = ? AND id IN (SELECT value FROM json_each(?))',
-    [handle.accountId, JSON.stringify(versions.map(({ commandId }) => commandId))],
-  );
+  const rows = await handle.all(`SELECT id FROM ld_outbox WHERE ${NAMED}`, [
+    handle.accountId,
+    JSON.stringify(versions.map(({ commandId }) => commandId)),
+  ]);
   return new Set(rows.map(({ id }) => id));
 }
 

@@ -2,7 +2,7 @@ import { isSha256 } from '../../../shared/sha256';
 import { isServerUuid } from '../../../shared/uuid';
 import { RECORD_KINDS } from '../../kinds/kinds';
 import { createDevelopmentId } from '../../model/values/ids';
-import { outstandingIds, settleCommands } from '../queue/outbox-states';
+import { NAMED, outstandingIds, settleCommands } from '../queue/outbox-states';
 import { withdrawEarlierThan } from '../queue/overtaken';
 import type { StoreHandle } from '../tables/handle';
 import { CONTESTED, type ContestedKind, contestedKind } from './server-versions';
@@ -142,8 +142,7 @@ export async function noteShownCommandsIn(
 ): Promise<boolean> {
   const { accountId } = transaction;
   const own = await transaction.all(
-    `SELECT id, entity_type, entity_id, state FROM ld_outbox
-      WHERE account_id = ? AND id IN (SELECT value FROM json_each(?))`,
+    `SELECT id, entity_type, entity_id, state FROM ld_outbox WHERE ${NAMED}`,
     [accountId, JSON.stringify(ids)],
   );
   const waiting = own.filter(({ state }) => state === 'pending' || state === 'failed');
