@@ -78,3 +78,32 @@ test('a workspace that two phones opened before they met is told in one sentence
   expect(await live(first)).toEqual(told);
   expect(await live(first)).toEqual(told);
 });
+
+test('a history that has to be read as a whole may take as long as it needs, and an unreadable mark ends no pass', async () => {
+  const phone = await syncedPhone(await startServerWithOwner());
+  const { repository, secureStore, ownerUserId, api } = phone;
+  await develop(phone, createRifleProjectileProfile({ accountId: ownerUserId, rifle, projectile }));
+  await phone.sync();
+  await secureStore.set(`tallowvane.sync.landmark.v1.${ownerUserId}`, '{"place":');
+  const ports = { ownerUserId, repository: () => repository, secureStore, timers: systemTimers };
+  const exchange = createExchange(ports as Partial<ExchangePorts> as ExchangePorts);
+  await exchange.expectUnheardRecords();
+  let isTimed = true;
+  const timedPulls: string[] = [];
+  await exchange.records(
+    async (path, options) => {
+      if (isTimed && path.includes('cursor=0')) timedPulls.push(path);
+      return api(path, options);
+    },
+    {
+      ...attempt,
+      async untimed(work) {
+        isTimed = false;
+        return work().finally(() => {
+          isTimed = true;
+        });
+      },
+    },
+  );
+  expect(timedPulls).toEqual([]);
+});

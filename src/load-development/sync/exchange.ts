@@ -82,6 +82,7 @@ export function createExchange(ports: ExchangePorts) {
         landmark,
         chamberingOf: ports.chamberingOf,
         timers,
+        untimed: attempt.untimed,
         async onPulledChanges(changes, end) {
           attempt.assertCurrent();
           await pages.takeOver(changes, end);

@@ -138,6 +138,15 @@ test('withdrawn versions count as another phone’s when one that was set up wit
   }
 });
 
+test('of several versions that the server took at once, the last one is what others go on from', async () => {
+  const { repository, change, show, waiting, run } = await openSharedRun();
+  for (const wind of ['1', '2', '3', '4', '5', '6']) await change({ wind });
+  await repository.noteShownCommands((await waiting()).map(({ id }) => id));
+  await change({ notes: 'Gusts' });
+  await show({ wind: '' });
+  expect(await run()).toMatchObject({ wind: '', notes: 'Gusts' });
+});
+
 test('what a server has lost is news when a phone with the same data sends it', async () => {
   const { repository, planned, show, change, run, waiting } = await openSharedRun();
   const send = async () => {

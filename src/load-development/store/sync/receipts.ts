@@ -142,7 +142,7 @@ export async function noteShownCommandsIn(
 ): Promise<boolean> {
   const { accountId } = transaction;
   const own = await transaction.all(
-    `SELECT id, entity_type, entity_id, state FROM ld_outbox WHERE ${NAMED}`,
+    `SELECT id, entity_type, entity_id, state FROM ld_outbox WHERE ${NAMED} ORDER BY rowid`,
     [accountId, JSON.stringify(ids)],
   );
   const waiting = own.filter(({ state }) => state === 'pending' || state === 'failed');

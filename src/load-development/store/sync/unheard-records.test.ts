@@ -110,13 +110,13 @@ test('what another phone added to a record goes to it, too, though it knows the 
   expect(await queued()).toMatchObject([['evidence_projection', { events: [{ velocityFps: 2700 }] }]]);
 });
 
-test('and it goes once, behind what this phone added and hasn’t sent yet', async () => {
+test('and it goes once, with what this phone added and hasn’t sent yet', async () => {
   const { repository, renamed, queued } = await openSentStore();
   await repository.saveRun(imported(renamed, 2710, 'ours').run);
   await repository.applyRemoteProjection('raw_observation', imported(renamed, 2700, 'theirs').projection);
   const told = await queued();
   const projections = told.filter(([entityType]) => entityType === 'evidence_projection');
-  expect(projections.map(([, { events }]) => events.length)).toEqual([1, 2]);
+  expect(projections.map(([, { events }]) => events.length)).toEqual([2]);
   expect(await queued()).toEqual(told);
 });
 

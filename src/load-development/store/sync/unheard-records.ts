@@ -8,7 +8,7 @@ import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/va
 import { createDevelopmentId } from '../../model/values/ids';
 import { queueMediaTransfer } from '../queue/media-transfers';
 import { queueCommand } from '../queue/outbox';
-import { OUTSTANDING, outstandingIds, settleCommands } from '../queue/outbox-states';
+import { OUTSTANDING, outstandingIds, settleCommands, withdrawUnsent } from '../queue/outbox-states';
 import { keepShownVersion } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
 import { readRecord } from '../tables/record-rows';
@@ -174,19 +174,18 @@ async function queueBehind<Name extends Collection>(
 ): Promise<void> {
   const { entityType } = kindOf(name).command;
   const waiting = await outstandingIds(transaction, entityType, keyOf(name, record));
+  if (isJoined(name)) {
+    // What waits holds the entries of this phone. The record also has those of others, which the server may have lost.
+    await withdrawUnsent(transaction, waiting);
+    await queueAnew(transaction, name, record);
+    return;
+  }
   for (const id of waiting) {
     await transaction.run(
       'UPDATE ld_outbox SET rowid = (SELECT max(rowid) + 1 FROM ld_outbox) WHERE id = ?',
       [id],
     );
   }
-  if (!isJoined(name)) return;
-  // What waits holds the entries of this phone. The record also has those of others, which the server may have lost.
-  const whole = await transaction.first('SELECT 1 FROM ld_outbox WHERE id = ? AND payload_json = ?', [
-    waiting.at(-1) ?? null,
-    canonicalDevelopmentJson(record),
-  ]);
-  if (!whole) await queueAnew(transaction, name, record);
 }
 
 /** It goes under a new name, too. */

@@ -48,6 +48,8 @@ export interface UnifiedSyncOptions {
   /** What the cabinet says of a rifle by now; nothing when it has left. */
   chamberingOf?(rifleId: string): string | null | undefined;
   timers: Timers;
+  /** Does something that may take as long as it needs. */
+  untimed?<Result>(work: () => Promise<Result>): Promise<Result>;
 }
 
 export interface UnifiedSyncResult {

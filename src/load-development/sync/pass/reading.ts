@@ -11,7 +11,7 @@ const lastPlace = ({ receipts }: AtomicSyncReceipt) =>
 
 /** How far the phone knows the server's history. */
 export function createReading(options: UnifiedSyncOptions) {
-  const { api, repository, recount, landmark } = options;
+  const { api, repository, recount, landmark, untimed = (work) => work() } = options;
   let { cursor } = options;
 
   /** Reads the server's whole history, once what it lacks is queued: an archive brought that, or the server has lost it. */
@@ -40,7 +40,8 @@ export function createReading(options: UnifiedSyncOptions) {
       if (!(error instanceof ServerSetBackError)) throw error;
       await recount.set();
     }
-    await readEverything();
+    // It can't be done by halves, and all else waits for it.
+    await untimed(readEverything);
     return true;
   }
 
