@@ -5,6 +5,8 @@ import type { LoadDevelopmentSnapshot } from '../../src/load-development/model/r
 import { createRun, ladder } from '../../src/load-development/model/testing/plan-fixture';
 import { canonicalDevelopmentJson } from '../../src/load-development/model/values/fingerprint';
 import { createLoadDevelopmentOutboxRecord } from '../../src/load-development/store/queue/outbox';
+import { joinChanges } from '../../src/load-development/store/sync/join-changes';
+import { readRecord } from '../../src/load-development/store/tables/record-rows';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../../src/load-development/store/tables/snapshots';
 import { withShots } from '../../src/load-development/store/testing/full-account';
 import { createReadyBundle } from '../../src/load-development/store/testing/ready-plan';
@@ -54,13 +56,31 @@ function tell({ snapshot, run, heardRuns }: ReturnType<typeof savedRun>) {
   return commitsOf(atOnce(buildQueue([record], world)).commands);
 }
 
-export const cases: BenchCase[] = [200, 2000, 10_000].flatMap((shots) => {
-  const saved = savedRun(shots);
-  return [
-    { name: `a saved run made ready for the server, among ${shots} shots`, run: () => tell(saved) },
-    {
-      name: `whether a pass is due, with ${shots} shots`,
-      run: () => loadDevelopmentProjectionSyncToken(saved.snapshot),
-    },
-  ];
-});
+/** What a phone reads and compares where another one has changed other fields of a run that was saved 300 times. */
+const { revision } = createReadyBundle(knownProfile, acknowledgement, { step });
+const saved = withShots(createRun({ revision, acknowledgement }), SHOTS_EACH);
+const versions = Array.from({ length: 300 }, (_, i) => canonicalDevelopmentJson({ ...saved, notes: `${i}` }));
+function join() {
+  return joinChanges('runs', {
+    origin: readRecord('runs', versions[0]!),
+    ours: { ...saved, notes: 'Gusts' },
+    theirs: { ...saved, wind: 'Left' },
+    left: [],
+    passed: [],
+    told: () => versions.map((payload) => readRecord('runs', payload)),
+  });
+}
+
+export const cases: BenchCase[] = [
+  { name: 'two phones’ changes of a run joined, after 300 saves of it', run: join },
+  ...[200, 2000, 10_000].flatMap((shots) => {
+    const saved = savedRun(shots);
+    return [
+      { name: `a saved run made ready for the server, among ${shots} shots`, run: () => tell(saved) },
+      {
+        name: `whether a pass is due, with ${shots} shots`,
+        run: () => loadDevelopmentProjectionSyncToken(saved.snapshot),
+      },
+    ];
+  }),
+];

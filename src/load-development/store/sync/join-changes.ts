@@ -27,8 +27,11 @@ interface TwoVersions {
   left: readonly Version[];
   /** What the server has shown just before theirs: whoever wrote theirs knew that. */
   passed: readonly Version[];
-  /** What the server has had of the record so far. Whoever says the same again does so on purpose. */
-  told: readonly Version[];
+  /**
+   * What the server has had of the record so far. Whoever says the same again does so on purpose. There may be hundreds, and few
+   * changes need them.
+   */
+  told(): readonly Version[];
 }
 
 /**
@@ -47,7 +50,6 @@ export function joinChanges(
   const beforeTheirs = (versions: readonly Version[]) => versions.map((version) => before(version, theirs));
   const theirOrigin = beforeTheirs(origin ? [origin] : []);
   const leftHere = beforeTheirs(left);
-  const toldSoFar = beforeTheirs(told);
   const passedThere = beforeTheirs(passed);
   const kept: string[] = [];
   for (const field of fieldsOf(name, ours, theirs)) {
@@ -58,7 +60,7 @@ export function joinChanges(
     const isGivenBack = isIn(their, theirOrigin);
     // They have gone on from the same.
     if (!isGivenBack && isIn(our, passedThere)) continue;
-    const isOld = isGivenBack || (isIn(their, leftHere) && !isIn(their, toldSoFar));
+    const isOld = isGivenBack || (isIn(their, leftHere) && !isIn(their, beforeTheirs(told())));
     const [member = ''] = field;
     if (isOld) kept.push(...field);
     else if (!isCount?.(member)) return null;

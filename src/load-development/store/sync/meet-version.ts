@@ -94,13 +94,15 @@ export async function meetVersion(
     return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
   }
   const read = (payloads: string[]) => payloads.map((payload) => readRecord(name, payload));
+  const left = isLast ? read(await untoldPayloads(transaction, name, entityId)) : [];
+  const told = left.length > 0 && isOrderKnown ? await toldPayloads(transaction, name, entityId) : [];
   const joined = joinChanges(name, {
     origin: isOrderKnown ? origin : null,
     ours,
     theirs,
-    left: isLast ? read(await untoldPayloads(transaction, name, entityId)) : [],
+    left,
     passed: pulled.overtaken.map((version) => version.value as unknown as Version),
-    told: isLast && isOrderKnown ? read(await toldPayloads(transaction, name, entityId)) : [],
+    told: () => read(told),
   });
   if (joined) return hold(transaction, pulled, stored, joined, remote);
   return askOwner(transaction, pulled, local);
