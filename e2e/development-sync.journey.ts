@@ -118,7 +118,7 @@ test('of two notes on one run the shooter keeps the one that is right', async ()
   await range.phone.setOffline(false);
   await comeToFront(range.page);
   await says(range.page, 'conflict');
-  await range.page.getByText(/^Two phones have changed the same record\./).waitFor();
+  await range.page.getByText(/^Two phones differ: /).waitFor();
   const review = range.page.getByRole('button', { name: /^REVIEW DIFFERENCES/ });
   expect(await review.count()).toBe(0);
   await range.page.setViewportSize({ width: 360, height: 640 });

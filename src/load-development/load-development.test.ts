@@ -97,7 +97,7 @@ test('a plan’s draft keeps nobody elsewhere', async () => {
 test('what the server could not take goes once it can, also after the connection was lost', async () => {
   const { core, connection, workbench } = await openedTab();
   const state = core.subject(createDevelopmentSyncState);
-  await vi.waitUntil(() => state.getState().detail === 'Closed for repairs.');
+  await vi.waitUntil(() => state.getState().detail.endsWith('Closed for repairs.'));
   core.session.happened({ type: 'serverLost' });
   await vi.waitUntil(() => state.getState().state === 'offline');
 

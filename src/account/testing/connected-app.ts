@@ -14,7 +14,7 @@ import { createAccount } from '../account';
 interface Connection {
   isLost: boolean;
   /** Replies in place of the server, by the end of the address. */
-  replies: Record<string, () => Response>;
+  replies: Record<string, () => Response | Promise<Response>>;
   requests: { address: string; token: string | null }[];
 }
 

@@ -54,8 +54,8 @@ export function tellQuestion({ session }: Core, sync: SyncDesk): () => void {
   };
 }
 
-const QUESTION =
-  'Two phones have changed the same record. LOAD DEVELOPMENT asks, at the top of its page, which copy to keep.';
+/** One line on a small phone. */
+const QUESTION = 'Two phones differ: choose at the top of LOAD DEVELOPMENT.';
 
 interface Unsettled {
   /** What the screen shows may not be what is stored. */

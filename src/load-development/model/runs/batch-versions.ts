@@ -26,6 +26,10 @@ export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch):
   return fingerprinted({ ...content, confirmations });
 }
 
+/** What was confirmed before the count that holds, be it on another phone. */
+export const earlierConfirmations = ({ confirmations, loadedAt }: DevelopmentBatch) =>
+  confirmations.filter((confirmation) => loadedAt !== null && confirmation.loadedAt !== loadedAt);
+
 function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boolean {
   const holdsMore = (a: DevelopmentBatch, b: DevelopmentBatch) =>
     a.confirmations.length > b.confirmations.length && holdsConfirmations(a, b);

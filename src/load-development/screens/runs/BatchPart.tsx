@@ -3,7 +3,9 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { localTimeText } from '../../../shared/times';
 import { FormInput } from '../../../ui/form/FormInput';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { pageStyles } from '../../../ui/styles/page';
@@ -12,6 +14,7 @@ import type {
   DevelopmentBatchAllocation,
   DevelopmentPointResult,
 } from '../../model/records/run-types';
+import { earlierConfirmations } from '../../model/runs/batch-versions';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
 import { pointLabel } from '../../run-editor/points';
@@ -112,6 +115,13 @@ export function BatchPart(props: BatchPartProps) {
           onPress={() => ask(dialogs, RESET, () => editor.resetBatch(id))}
         />
       )}
+      {earlierConfirmations(batch).map(({ id, actualRoundsLoaded, notes, loadedAt }) => (
+        <QuietLine
+          key={id}
+          onStrong
+          texts={[`Earlier: ${actualRoundsLoaded}`, notes, localTimeText(loadedAt)].filter(Boolean)}
+        />
+      ))}
     </ListedPart>
   );
 }

@@ -1,5 +1,5 @@
-import { act, render, screen, within } from '@testing-library/react';
-import { test } from 'vitest';
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { expect, test } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
 import { CoreContext } from '../../../core/core-context';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
@@ -63,4 +63,17 @@ test('whoever loads a run that was planned above a corrected maximum reads so', 
   show(runs[0], 'ammunition');
   screen.getByText('0 of 3 batches confirmed');
   screen.getByText(/^41\.5 gr exceeds .* By now this plan gives 40 gr to 41\.2 gr \(revision 2\)/);
+});
+
+test('a batch that was counted again says what was confirmed before', async () => {
+  const { workbench, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  const { developmentBatches } = workbench.getState().snapshot;
+  const batch = developmentBatches.find(({ batchCode }) => batchCode.endsWith('-P1'));
+  await act(() => workbench.do.confirmBatch(batch!.id, 6, 'One spare'));
+  await act(() => workbench.do.confirmBatch(batch!.id, 5, 'Counted again'));
+  fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+  screen.getByText(/^Earlier: 6 · One spare · /);
+  expect(screen.getAllByText(/^Earlier: /)).toHaveLength(1);
 });

@@ -35,3 +35,44 @@ test('a server that is heard again but lets nobody in isn’t told as offline', 
   };
   await vi.waitUntil(isQueued, { timeout: 10_000 });
 });
+
+test('what is saved while a look waits for a slow server isn’t told as synchronized', async () => {
+  const phone = await ownerPhone();
+  await openWorkspace(phone);
+  await phone.synchronise();
+  const { core, connection, time } = phone;
+  const { getState } = core.subject(createDevelopmentSyncState);
+  let answer: ((reply: Response) => void) | undefined;
+  connection.replies['/load-development/capabilities'] = () =>
+    new Promise((resolve) => {
+      answer = resolve;
+    });
+  time.pass(60_000);
+  await vi.waitUntil(() => answer, { timeout: 10_000 });
+  expect(getState().state).toBe('synchronized');
+  await writePlan(phone);
+  time.pass(500);
+  expect(getState().state).toBe('checking');
+
+  connection.replies = {};
+  answer!(Response.json({ detail: 'Too busy.' }, { status: 503 }));
+  await vi.waitUntil(() => getState().state === 'synchronized', { timeout: 10_000 });
+});
+
+test('a failed attempt is told as the last one, and the next follows by itself', async () => {
+  const phone = await ownerPhone();
+  await openWorkspace(phone);
+  await phone.synchronise();
+  const { core, connection, time } = phone;
+  const { getState } = core.subject(createDevelopmentSyncState);
+  connection.replies['/load-development/capabilities'] = () =>
+    Response.json({ detail: 'Too busy.' }, { status: 503 });
+  await expect(phone.synchronise()).rejects.toThrow('Too busy.');
+  expect(getState()).toEqual({
+    state: 'error',
+    detail: 'It tries again by itself. Last attempt: Too busy.',
+  });
+  connection.replies = {};
+  time.pass(15_000);
+  await vi.waitUntil(() => getState().state === 'synchronized', { timeout: 10_000 });
+});

@@ -79,6 +79,7 @@ export function createSyncDesk(ports: SyncPorts) {
   let failures = 0;
   let lastFollowUp: string | null = null;
   let isShowingPulled = false;
+  let isUnderWay = false;
   /** By the owner, who may know that the server takes more by now. */
   let isAskedFor = false;
   let cancelNext = () => {};
@@ -111,8 +112,20 @@ export function createSyncDesk(ports: SyncPorts) {
     for (const { end } of due) end(failure);
   }
 
-  function fail(error: unknown): void {
+  /** What was saved while a mere look is under way waits for its end, and is told like any other. */
+  function tellChecking(isLook: boolean): void {
+    const isBusy = !isLook || store.getState().isBusy;
+    store.setState({ isBusy });
+    tell.checking(!isBusy);
+  }
+
+  function rest(): void {
+    isUnderWay = false;
     store.setState({ isBusy: false });
+  }
+
+  function fail(error: unknown): void {
+    rest();
     failures += 1;
     const isConflict = isLoadDevelopmentSyncConflictError(error);
     const reason = isConflict ? CONFLICT : errorText(error, 'Connected synchronization failed.');
@@ -120,7 +133,7 @@ export function createSyncDesk(ports: SyncPorts) {
       store.setState({ conflict: error.conflict });
       tell.conflict();
     } else if (connection.getState().loadDevelopmentRequest) {
-      tell.failed(reason);
+      tell.interrupted(reason);
       next(Math.min(FIRST_RETRY_MS * 2 ** (failures - 1), LONGEST_RETRY_MS));
     } else {
       tellDisconnected();
@@ -130,7 +143,10 @@ export function createSyncDesk(ports: SyncPorts) {
 
   const lifecycle = createProjectionSyncLifecycle({
     timers,
-    onStart: () => cancelNext(),
+    onStart() {
+      isUnderWay = true;
+      cancelNext();
+    },
     onFailure: fail,
   });
 
@@ -172,7 +188,7 @@ export function createSyncDesk(ports: SyncPorts) {
     if (attempt.isFollowed()) return;
     const { length: commands } = await repository().listOutstandingOutbox(500);
     failures = 0;
-    store.setState({ isBusy: false });
+    rest();
     tell.ended({
       commands,
       moved,
@@ -220,10 +236,10 @@ export function createSyncDesk(ports: SyncPorts) {
     }
     const token = loadDevelopmentProjectionSyncToken(snapshot);
     const own = occasion;
+    if (isUnderWay && !isLook) tellChecking(false);
     lifecycle.request(JSON.stringify([token, own]), (attempt) => {
       attempted = own;
-      store.setState({ isBusy: !isLook });
-      tell.checking(isLook);
+      tellChecking(isLook);
       return work(api, token, attempt);
     });
   }

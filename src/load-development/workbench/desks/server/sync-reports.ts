@@ -9,6 +9,7 @@ const WHERE_TO_CHOOSE =
 const CHECKING = 'Checking records and retained attachments.';
 const OFFLINE = 'Changes are retained on this device.';
 const DISCONNECTED = 'Local changes are waiting for verification.';
+const AGAIN = 'It tries again by itself.';
 const NOTHING_YET = 'There are no load-development records yet.';
 const KEPT_BACK = 'Your workspace in Load Development says what is kept back, and why.';
 
@@ -72,6 +73,8 @@ export const syncReports = ({
   offline: () => report('offline', OFFLINE),
   disconnected: () => reportAfter(LOOK_WORTH_SAYING_MS, 'queued', DISCONNECTED),
   failed: (reason: string) => report('error', reason),
+  /** The server may well be heard again while this is read. */
+  interrupted: (reason: string) => report('error', `${AGAIN} Last attempt: ${reason}`),
   conflict: () => report('conflict', `${CONFLICT} ${WHERE_TO_CHOOSE}`),
   ended({ commands, moved, isKeptBack, hasRecords }: Ended): void {
     const { isInStep, detail } = passResult(commands, moved, isKeptBack);
