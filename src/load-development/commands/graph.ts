@@ -5,9 +5,9 @@ import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/rec
 import { developmentFingerprint } from '../model/values/fingerprint';
 import type { CabinetBootstrapReply, SyncCommand } from './envelope';
 import { PLAN_TELLINGS } from './plans/tellings';
-import { createCanonicalRevisionIdentityResolver, withWholePlans } from './revision-identities';
+import { createCanonicalRevisionIdentityResolver } from './revision-identities';
 import { RUN_TELLINGS } from './runs/tellings';
-import type { CommandWorld, Telling } from './telling';
+import { type CommandWorld, TEMPLATE_WITHOUT_WORKSPACE, type Telling } from './telling';
 
 const TELLINGS: { readonly [Name in Collection]?: Telling<Name> } = { ...PLAN_TELLINGS, ...RUN_TELLINGS };
 
@@ -25,8 +25,7 @@ export function createCommandWorld(
   { snapshot, receipts, deviceId }: GraphInput,
   heardRuns: ReadonlyMap<string, DevelopmentRun> = new Map(),
 ): CommandWorld {
-  // What concerns one plan holds up no other.
-  const identities = createCanonicalRevisionIdentityResolver(withWholePlans(snapshot));
+  const identities = createCanonicalRevisionIdentityResolver(snapshot);
   return {
     snapshot,
     find: findIn(snapshot),
@@ -36,6 +35,11 @@ export function createCommandWorld(
       throw new UnknownWorkspaceError(
         'Every normalized Load Development plan needs a reconciled cabinet profile.',
       );
+    },
+    templateWorkspaceId() {
+      const [first] = [...receipts.keys()].sort();
+      if (first) return first;
+      throw new Error(TEMPLATE_WITHOUT_WORKSPACE);
     },
     heardRun: (runId) => heardRuns.get(runId) ?? null,
   };

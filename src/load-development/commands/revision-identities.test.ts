@@ -6,12 +6,12 @@ import {
   createLocalIds,
   derivedIdentity,
   type RevisionPart,
-  withWholePlans,
 } from './revision-identities';
 
 const plans = [
   { id: 'plan', createdAt: '2' },
   { id: 'earlier', createdAt: '1' },
+  { id: 'later', createdAt: '3' },
 ];
 
 const step = (id = 'step-1', points: string[] = ['a', 'b']): DevelopmentStep => {
@@ -78,9 +78,9 @@ test.each([
   [[revision('1', null), revision('1', null)], 'Canonical revision history repeats revision 1.'],
   [[revision('1', null, { planId: 'gone' })], 'Canonical revision 1 belongs to a missing plan.'],
   [[revision('1', '2'), revision('2', '1')], 'Canonical revision ancestry contains a cycle at 1.'],
-  [[revision('1', '0')], 'Canonical revision 1 is missing parent 0.'],
+  [[revision('1', 'unread'), revision('2', null)], 'Canonical revision 1 is missing parent unread.'],
   [
-    [revision('1', null, { planId: 'earlier' }), revision('2', '1')],
+    [revision('1', null, { planId: 'earlier', steps: [] }), revision('2', '1')],
     'Canonical revision 2 crosses plan ancestry.',
   ],
   [
@@ -91,23 +91,10 @@ test.each([
     [revision('1', null), revision('2', '1', { steps: [step('step-1', ['a', 'a'])] })],
     'Canonical revision 2 repeats point identity a.',
   ],
-])('refuses a history that contradicts itself: %#', (history, message) => {
-  expect(() => resolverOf(...history)).toThrow(message);
-});
-
-test('a plan that lacks a revision holds up no other', () => {
-  const whole = revision('1', null, { planId: 'earlier' });
-  const revisions = [
-    whole,
-    revision('2', 'unread'),
-    revision('3', null),
-    revision('4', null, { planId: 'gone' }),
-  ];
-  const { resolve } = createCanonicalRevisionIdentityResolver(withWholePlans({ plans, revisions }));
-  expect(resolve('point', '1', 'a')).toBe('a');
-  for (const id of ['2', '3', '4']) {
-    expect(() => resolve('point', id, 'a')).toThrow('referenced history outside the complete snapshot.');
-  }
+])('a plan that lacks a revision or contradicts itself holds up no other: %#', (history, message) => {
+  const { resolve } = resolverOf(...history, revision('0', null, { planId: 'later' }));
+  expect(() => resolve('point', history.at(-1)!.id, 'a')).toThrow(message);
+  expect(resolve('point', '0', 'a')).toBe('a');
 });
 
 test('no part gets an id that another one has', () => {

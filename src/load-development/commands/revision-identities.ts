@@ -1,3 +1,4 @@
+import { grouped } from '../../shared/grouped';
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import { stableDevelopmentUuid } from '../model/values/ids';
 
@@ -24,40 +25,21 @@ export type RevisionHistory = {
 export const derivedIdentity = (part: RevisionPart, revisionId: string, localId: string): string =>
   stableDevelopmentUuid(`canonical-revision-entity|${part}|${revisionId}|${localId}`);
 
-/** What is left without the plans that lack a revision, which this phone can't read or hasn't taken over. */
-export function withWholePlans({ plans, revisions }: RevisionHistory): RevisionHistory {
-  const known = new Set([...plans, ...revisions].map(({ id }) => id));
-  const isMissing = (id: string | null) => id !== null && !known.has(id);
-  const incomplete = new Set(
-    revisions
-      .filter(({ planId, parentRevisionId }) => isMissing(planId) || isMissing(parentRevisionId))
-      .map(({ planId }) => planId),
-  );
-  return { plans, revisions: revisions.filter(({ planId }) => !incomplete.has(planId)) };
-}
-
 const byText = (a: string, b: string): number => (a < b ? -1 : Number(a > b));
 
-function revisionsByPlan({ plans, revisions }: RevisionHistory): DevelopmentRevision[][] {
-  const byPlan = new Map(
-    [...plans]
-      .sort((a, b) => byText(a.createdAt, b.createdAt) || byText(a.id, b.id))
-      .map(({ id }) => [id, [] as DevelopmentRevision[]]),
-  );
-  const ids = new Set<string>();
-  for (const revision of revisions) {
-    if (ids.has(revision.id)) throw new Error(`Canonical revision history repeats revision ${revision.id}.`);
-    ids.add(revision.id);
-    const own = byPlan.get(revision.planId);
-    if (!own) throw new Error(`Canonical revision ${revision.id} belongs to a missing plan.`);
-    own.push(revision);
-  }
-  return [...byPlan.values()];
+/** The revisions of each plan, the oldest plan first. */
+function revisionsByPlan({ plans, revisions }: RevisionHistory) {
+  const times = new Map(plans.map(({ id, createdAt }) => [id, createdAt]));
+  return [...grouped(revisions, ({ planId }) => planId)]
+    .map(([id, own]) => ({ id, own, createdAt: times.get(id) }))
+    .sort((a, b) => byText(a.createdAt ?? '', b.createdAt ?? '') || byText(a.id, b.id));
 }
 
-/** Each revision behind the one that it was made of, whatever the clocks said. */
-function inAncestry(history: RevisionHistory): Set<DevelopmentRevision> {
-  const byId = new Map(history.revisions.map((revision) => [revision.id, revision]));
+/** A plan's revisions, each behind the one that it was made of, whatever the clocks said. */
+function inAncestry(
+  own: readonly DevelopmentRevision[],
+  byId: ReadonlyMap<string, DevelopmentRevision>,
+): Iterable<DevelopmentRevision> {
   const ordered = new Set<DevelopmentRevision>();
   const parentOf = ({ id, planId, parentRevisionId }: DevelopmentRevision) => {
     if (!parentRevisionId) return undefined;
@@ -66,50 +48,68 @@ function inAncestry(history: RevisionHistory): Set<DevelopmentRevision> {
     if (parent.planId !== planId) throw new Error(`Canonical revision ${id} crosses plan ancestry.`);
     return parent;
   };
-  for (const revisions of revisionsByPlan(history)) {
-    revisions.sort(
-      (a, b) => byText(a.createdAt, b.createdAt) || a.revisionNumber - b.revisionNumber || byText(a.id, b.id),
-    );
-    for (const revision of revisions) {
-      const line = new Set<DevelopmentRevision>();
-      for (
-        let next: DevelopmentRevision | undefined = revision;
-        next && !ordered.has(next);
-        next = parentOf(next)
-      ) {
-        if (line.has(next)) throw new Error(`Canonical revision ancestry contains a cycle at ${next.id}.`);
-        line.add(next);
-      }
-      for (const each of [...line].reverse()) ordered.add(each);
+  const byAge = [...own].sort(
+    (a, b) => byText(a.createdAt, b.createdAt) || a.revisionNumber - b.revisionNumber || byText(a.id, b.id),
+  );
+  for (const revision of byAge) {
+    if (byId.get(revision.id) !== revision) {
+      throw new Error(`Canonical revision history repeats revision ${revision.id}.`);
     }
+    const line = new Set<DevelopmentRevision>();
+    for (
+      let next: DevelopmentRevision | undefined = revision;
+      next && !ordered.has(next);
+      next = parentOf(next)
+    ) {
+      if (line.has(next)) throw new Error(`Canonical revision ancestry contains a cycle at ${next.id}.`);
+      line.add(next);
+    }
+    for (const each of [...line].reverse()) ordered.add(each);
   }
   return ordered;
 }
 
-function* partsOf({ steps }: DevelopmentRevision): Generator<[part: RevisionPart, id: string]> {
+const partKey = (part: RevisionPart, id: string): string => `${part}|${id}`;
+
+function partsOf({ id: revisionId, steps }: DevelopmentRevision): ReadonlySet<string> {
+  const parts = new Set<string>();
+  const add = (part: RevisionPart, id: string) => {
+    const key = partKey(part, id);
+    if (parts.has(key)) throw new Error(`Canonical revision ${revisionId} repeats ${part} identity ${id}.`);
+    parts.add(key);
+  };
   for (const { id, testDefinitionVersionId, factorDefinitionId, testPoints } of steps) {
-    yield ['workflow-node', id];
-    yield ['definition', testDefinitionVersionId];
-    yield ['factor', factorDefinitionId];
-    for (const point of testPoints) yield ['point', point.id];
+    add('workflow-node', id);
+    add('definition', testDefinitionVersionId);
+    add('factor', factorDefinitionId);
+    for (const point of testPoints) add('point', point.id);
   }
+  return parts;
 }
 
-/** Knows who was first with each part. Another id is only worked out when somebody asks for it: that takes a phone long. */
+/**
+ * Knows who was first with each part. Another id is only worked out when somebody asks for it: that takes a phone long. A
+ * plan that lacks a revision or contradicts itself counts as not there, and whoever asks about it hears why.
+ */
 export function createCanonicalRevisionIdentityResolver(history: RevisionHistory): RevisionIdentities {
+  const byId = new Map(history.revisions.map((revision) => [revision.id, revision]));
   const places = new Map<string, number>();
-  /** By part and id: the first revision that has it, and the latest. */
-  const owners = new Map<string, { first: string; latest: string }>();
-  for (const revision of inAncestry(history)) {
-    places.set(revision.id, places.size);
-    for (const [part, id] of partsOf(revision)) {
-      const key = `${part}|${id}`;
-      const owner = owners.get(key);
-      if (owner?.latest === revision.id) {
-        throw new Error(`Canonical revision ${revision.id} repeats ${part} identity ${id}.`);
+  /** The first revision that has a part. */
+  const owners = new Map<string, string>();
+  /** Why a revision counts as not there. */
+  const problems = new Map<string, unknown>();
+  for (const { own, createdAt } of revisionsByPlan(history)) {
+    try {
+      if (createdAt === undefined) {
+        throw new Error(`Canonical revision ${own[0]!.id} belongs to a missing plan.`);
       }
-      if (owner) owner.latest = revision.id;
-      else owners.set(key, { first: revision.id, latest: revision.id });
+      const line = Array.from(inAncestry(own, byId), (revision) => [revision.id, partsOf(revision)] as const);
+      for (const [id, parts] of line) {
+        places.set(id, places.size);
+        for (const part of parts) if (!owners.has(part)) owners.set(part, id);
+      }
+    } catch (error) {
+      for (const { id } of own) problems.set(id, error);
     }
   }
 
@@ -117,19 +117,22 @@ export function createCanonicalRevisionIdentityResolver(history: RevisionHistory
   const placeOf = (revisionId: string): number => {
     const place = places.get(revisionId);
     if (place !== undefined) return place;
-    throw new Error('Canonical revision emission referenced history outside the complete snapshot.');
+    throw (
+      problems.get(revisionId) ??
+      new Error('Canonical revision emission referenced history outside the complete snapshot.')
+    );
   };
 
   return {
     resolve(part, revisionId, localId) {
       placeOf(revisionId);
-      const owner = owners.get(`${part}|${localId}`);
-      if (!owner || owner.first === revisionId) return localId;
+      const owner = owners.get(partKey(part, localId));
+      if (!owner || owner === revisionId) return localId;
       const key = `${part}|${revisionId}|${localId}`;
       const known = derived.get(key);
       if (known) return known;
       const identity = derivedIdentity(part, revisionId, localId);
-      if (owners.has(`${part}|${identity}`)) {
+      if (owners.has(partKey(part, identity))) {
         throw new Error(`Canonical revision identity alias collision for ${part} ${identity}.`);
       }
       derived.set(key, identity);

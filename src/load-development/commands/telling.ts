@@ -11,13 +11,14 @@ export interface CommandWorld {
   find: Find;
   /** Fails for a workspace that the server doesn't know yet. */
   placeOf(profileId: string): CommandPlace;
+  /** A template belongs to the whole account, and goes with this workspace. Fails while the server knows none. */
+  templateWorkspaceId(): string;
   /** The run as the server has heard of it already: what was measured until then needs no telling again. */
   heardRun(runId: string): DevelopmentRun | null;
 }
 
-/** A template belongs to the whole account. All phones file it under the same workspace. */
-export const templateWorkspaceId = ({ profiles }: LoadDevelopmentSnapshot): string | undefined =>
-  profiles.map(({ id }) => id).sort()[0];
+export const TEMPLATE_WITHOUT_WORKSPACE =
+  'Personal workflow templates need one reconciled owner scope before normalized sync.';
 
 /** All that the server is told of a record beside the record itself, what comes first standing first. */
 export type Telling<Name extends Collection> = (

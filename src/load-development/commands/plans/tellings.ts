@@ -1,5 +1,5 @@
 import { writeCommand } from '../server-command';
-import { telling, templateWorkspaceId } from '../telling';
+import { TEMPLATE_WITHOUT_WORKSPACE, telling } from '../telling';
 import { createPlan } from './plan-commands';
 import { acknowledgeSafetyNotice, createPlanRevision } from './revision-commands';
 import { createWorkflowTemplateVersion } from './template-commands';
@@ -36,14 +36,11 @@ const revisions = telling<'revisions'>(function* (revision, world) {
   }
 });
 
-const templates = telling<'templates'>(function* (template, { snapshot, placeOf }) {
+const templates = telling<'templates'>(function* (template, { placeOf, templateWorkspaceId }) {
   const { accountId, visibility, serverManaged } = template;
   if (!accountId || visibility !== 'personal' || serverManaged) return;
-  const profileId = templateWorkspaceId(snapshot);
-  const place = profileId ? placeOf(profileId) : null;
-  if (place?.receipt.scope.ownerUserId !== accountId) {
-    throw new Error('Personal workflow templates need one reconciled owner scope before normalized sync.');
-  }
+  const place = placeOf(templateWorkspaceId());
+  if (place.receipt.scope.ownerUserId !== accountId) throw new Error(TEMPLATE_WITHOUT_WORKSPACE);
   yield writeCommand(createWorkflowTemplateVersion, template, place);
 });
 

@@ -5,7 +5,7 @@ import { nowIso } from '../../../shared/times';
 import type { SyncCommand } from '../../commands/envelope';
 import { tellRecord, UnknownWorkspaceError } from '../../commands/graph';
 import { adaptLoadDevelopmentOutboxRecord, objectPayload } from '../../commands/projections';
-import { type CommandWorld, templateWorkspaceId } from '../../commands/telling';
+import type { CommandWorld } from '../../commands/telling';
 import { COLLECTIONS, RECORD_KINDS } from '../../kinds/kinds';
 import { isWhole, ownName } from '../../kinds/record-members';
 import type { Collection } from '../../model/records/snapshot';
@@ -27,15 +27,17 @@ const COLLECTION_OF: ReadonlyMap<string, Collection> = new Map(
 );
 
 /** The workspace that a queued record belongs to. */
-function profileIdOf(record: LoadDevelopmentOutboxRecord, { snapshot, find }: CommandWorld): string {
+function profileIdOf(record: LoadDevelopmentOutboxRecord, world: CommandWorld): string {
+  const { snapshot, find } = world;
   const { entityType, entityId } = record;
   if (entityType === 'profile') return entityId;
+  if (entityType === 'template') return world.templateWorkspaceId();
   const payload = membersOf(objectPayload(record));
   if (typeof payload.rifleProjectileProfileId === 'string') return payload.rifleProjectileProfileId;
   const plan = find('plans', entityType === 'plan' ? entityId : textOf(payload.planId));
   if (plan) return plan.rifleProjectileProfileId;
-  const first = templateWorkspaceId(snapshot);
-  if (first && (entityType === 'template' || snapshot.profiles.length === 1)) return first;
+  const [only, ...others] = snapshot.profiles;
+  if (only && others.length === 0) return only.id;
   throw new Error(
     `Cannot determine the exact cabinet for retained ${entityType} ${entityId}; the record is not sent.`,
   );
