@@ -1,3 +1,4 @@
+import { RECIPE_NAMES } from '../model/plans/revision-words';
 import type { FixedRecipe, SafetyEnvelope } from '../model/records/plan-types';
 import {
   createCanonicalDevelopmentQuantity,
@@ -41,11 +42,10 @@ export interface QuantityInput<
 
 const length = (
   name: 'coal' | 'cbto' | 'magazineMaxCoal' | 'landsContactCbto',
-  label: string,
   variable: 'coal_mm' | 'cbto_mm',
 ): QuantityInput => ({
   key: `recipe.${name}`,
-  label: `${label} (mm)`,
+  label: `${RECIPE_NAMES[name]} (mm)`,
   unit: 'mm',
   variable,
   holder: 'fixedRecipe',
@@ -54,19 +54,19 @@ const length = (
 });
 
 export const RECIPE_QUANTITIES: readonly QuantityInput[] = [
-  length('coal', 'COAL', 'coal_mm'),
-  length('cbto', 'CBTO', 'cbto_mm'),
+  length('coal', 'coal_mm'),
+  length('cbto', 'cbto_mm'),
   {
     key: 'recipe.jump',
-    label: 'Jump (thou)',
+    label: `${RECIPE_NAMES.jump} (thou)`,
     unit: 'thou',
     variable: 'jump_thousandths_in',
     holder: 'fixedRecipe',
     quantity: 'jump',
     number: 'jumpThousandthsIn',
   },
-  length('magazineMaxCoal', 'Magazine max COAL', 'coal_mm'),
-  length('landsContactCbto', 'Lands-contact CBTO', 'cbto_mm'),
+  length('magazineMaxCoal', 'coal_mm'),
+  length('landsContactCbto', 'cbto_mm'),
 ];
 
 const limit = (name: 'publishedStartCharge' | 'publishedMaxCharge', label: string): QuantityInput => ({
@@ -97,15 +97,12 @@ type TextMembers<Record> = {
   [Name in keyof Record]: Record[Name] extends string ? Name : never;
 }[keyof Record];
 
-export const RECIPE_TEXTS: readonly [member: TextMembers<FixedRecipe>, label: string][] = [
+export const RECIPE_TEXTS: readonly (readonly [member: TextMembers<FixedRecipe>, label: string])[] = [
   ['powderManufacturer', 'Powder manufacturer'],
   ['powderName', 'Powder'],
-  ['powderLot', 'Powder lot'],
-  ['primer', 'Primer'],
-  ['primerLot', 'Primer lot'],
-  ['brass', 'Brass'],
-  ['brassLot', 'Brass lot'],
-  ['projectileLot', 'Projectile lot'],
+  ...(['powderLot', 'primer', 'primerLot', 'brass', 'brassLot', 'projectileLot'] as const).map(
+    (member) => [member, RECIPE_NAMES[member]] as const,
+  ),
 ];
 
 export const enterRecipeText =

@@ -284,10 +284,10 @@ test('a draft on a revision that another phone has replaced is read, holds up no
     await vi.waitFor(() => expect(editors.getState().editor?.revision.id).toBe(shown.id));
     return editors.getState();
   };
-  expect(await opened(theirs.revision)).toMatchObject({ otherDrafts: 1 });
+  expect(await opened(theirs.revision)).toMatchObject({ otherDrafts: [revision!.id] });
   const again = (await opened(revision!)).editor!;
   expect(again.getState().content.title).toBe('Mine');
   again.discard();
   await again.flush();
-  expect(await opened(theirs.revision)).toMatchObject({ otherDrafts: 0 });
+  expect(await opened(theirs.revision)).toMatchObject({ otherDrafts: [] });
 });

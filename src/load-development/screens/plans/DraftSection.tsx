@@ -7,6 +7,9 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isPending } from '../../plan-editor/editing-state';
+import { useBench } from '../bench-context';
+import type { PlaceProps } from '../place-props';
+import { isOvertaken, Overtaken } from './Overtaken';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 const RECOVERABLE =
@@ -18,7 +21,8 @@ const unappliedNote = (count: number) =>
   `${count} retained input field(s) are incomplete or have not been applied. They remain in the offline draft and cannot be discarded by SAVE PLAN & CONTINUE.`;
 
 /** What was changed and is no revision yet: kept on this phone, until it is saved or given up. */
-export function DraftSection() {
+export function DraftSection({ place }: PlaceProps<'plan'>) {
+  const { planEditors } = useBench();
   const { dialogs } = useCore().platform;
   const editor = usePlanEditor();
   const isChanged = usePlanContent(isPending);
@@ -27,6 +31,16 @@ export function DraftSection() {
   const isCommitting = useStore(editor, (state) => state.isCommitting);
   if (!isChanged) return null;
   const isReadOnly = editor.isReadOnly();
+
+  function discard() {
+    editor.discard();
+    // The plan may have gone on without it.
+    void editor.flush().then(planEditors.follow, () => {});
+  }
+
+  if (isReadOnly && isOvertaken(place)) {
+    return <Overtaken onDiscard={() => askToDiscard(dialogs, discard)} place={place} />;
+  }
   return (
     <View style={{ gap: 10 }}>
       {isReadOnly ? (
@@ -48,7 +62,7 @@ export function DraftSection() {
           danger
           disabled={isCommitting}
           label="DISCARD CHANGES"
-          onPress={() => askToDiscard(dialogs, editor.discard)}
+          onPress={() => askToDiscard(dialogs, discard)}
         />
       </View>
     </View>

@@ -21,6 +21,8 @@ import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { BranchSection } from './BranchSection';
 import { DraftSection } from './DraftSection';
+import { OtherDrafts } from './OtherDrafts';
+import { isOvertaken, OVERTAKEN_KEY, Replaced, useReplaced } from './Overtaken';
 import { PlanSection } from './PlanSection';
 import { PlanEditorContext, useIsPlanPending, usePlanEditor } from './plan-context';
 import { RevisionHistory } from './RevisionHistory';
@@ -35,7 +37,6 @@ interface PlanFormProps extends PlaceProps<'plan'> {
 }
 
 export function PlanForm({ editor, place }: PlanFormProps) {
-  const { planEditors } = useBench();
   const { appState } = useCore().platform;
   useEffect(
     () => appState.add((state) => state !== 'active' && void editor.flush().catch(() => {})),
@@ -65,21 +66,21 @@ export function PlanForm({ editor, place }: PlanFormProps) {
 
   const { guide } = form;
   // Whoever was called away goes on in the field that they left.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when a revision opens.
   useEffect(() => {
     const { content, typedLast } = editor.getState();
     if (typedLast && !isReadOnly && isPending(content)) guide.goTo(typedLast);
-  }, [guide]);
+  }, [guide, editor]);
 
-  const { otherDrafts } = useStore(planEditors);
   const { profile, revision, plan } = place;
   return (
     <PlanEditorContext value={editor}>
-      <PlanFrame form={form}>
+      <PlanFrame form={form} place={place}>
         <View style={{ gap: 14 }}>
           <PlanLinks place={place} />
-          {isReadOnly && <DraftSection />}
-          {otherDrafts > 0 && <LdNotice>{otherDraftsNote(otherDrafts)}</LdNotice>}
+          {isReadOnly && <DraftSection place={place} />}
+          <Replaced place={place} />
+          <OtherDrafts place={place} />
           {/* Above the receipt: whoever pressed for it looks for it here. */}
           <SuggestionSection planId={plan.id} />
           <SavedReceipt place={place} />
@@ -89,7 +90,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <PlanSection plan={plan} revision={revision} />
           <StepsSection />
           {/* Above the fields it would push them away from the thumb with the first key. */}
-          {!isReadOnly && <DraftSection />}
+          {!isReadOnly && <DraftSection place={place} />}
           <RunsByStep place={place} />
           <BranchSection />
         </View>
@@ -119,9 +120,6 @@ function PlanLinks({ place: { plan, revision } }: PlaceProps<'plan'>) {
   );
 }
 
-const otherDraftsNote = (count: number) =>
-  `A local draft for ${count} other immutable revision(s) is retained and was not merged into this revision.`;
-
 const ABANDONED =
   'ABANDONED PLAN · READ ONLY — return to the Workspace and use the separately confirmed Reactivate action before editing or creating new work.';
 
@@ -132,14 +130,21 @@ const DRAFT_STATUS = {
   failed: 'DRAFT SAVE NEEDS ATTENTION',
 } as const;
 
+interface PlanFrameProps extends PlaceProps<'plan'> {
+  form: FormState;
+  children: ReactNode;
+}
+
 /** Follows every key, so that the page inside needn't. */
-function PlanFrame({ form, children }: { form: FormState; children: ReactNode }) {
+function PlanFrame({ form, place, children }: PlanFrameProps) {
   const editor = usePlanEditor();
   const isLocked = useIsLocked();
   const pending = useIsPlanPending();
   const { content, draft, draftProblem, problem, isCommitting } = useStore(editor);
   const hint = editor.commitHint();
   const toMend = pending ? fieldToMend(content) : undefined;
+  const isReplaced = useReplaced(place) !== undefined;
+  const isLeftBehind = isPending(content) && editor.isReadOnly() && isOvertaken(place);
 
   /** What leads on when SAVE can't. */
   function otherwise() {
@@ -149,8 +154,16 @@ function PlanFrame({ form, children }: { form: FormState; children: ReactNode })
     return toMend ? { label: 'SHOW WHERE', onPress: () => form.guide.goTo(toMend) } : undefined;
   }
 
+  const save = {
+    label: isCommitting ? 'SAVING PLAN…' : pending ? 'SAVE PLAN & CONTINUE' : 'PLAN SAVED',
+    disabled: isLocked || hint !== '',
+    onPress: () => form.check() && void editor.commit(),
+  };
+
   function status(): string {
+    if (isLeftBehind) return 'Another phone has saved this plan meanwhile. What you typed here is kept.';
     if (pending || draft === 'failed') return DRAFT_STATUS[draft];
+    if (isReplaced) return 'Another phone has saved this plan: see the top of this page.';
     const saved = `REVISION ${editor.revision.revisionNumber} SAVED`;
     return isPending(content) ? `${saved} · YOUR CHANGES ARE NOT IN IT` : `${saved} · NO UNSAVED CHANGES`;
   }
@@ -158,11 +171,9 @@ function PlanFrame({ form, children }: { form: FormState; children: ReactNode })
   return (
     <Form
       bar={{
-        save: {
-          label: isCommitting ? 'SAVING PLAN…' : pending ? 'SAVE PLAN & CONTINUE' : 'PLAN SAVED',
-          disabled: isLocked || hint !== '',
-          onPress: () => form.check() && void editor.commit(),
-        },
+        save: isLeftBehind
+          ? { label: 'SEE WHAT TO DO', onPress: () => form.guide.goTo(OVERTAKEN_KEY) }
+          : save,
         cancel: otherwise(),
         status: [status(), pending && hint].filter(Boolean).join('\n'),
         error: [...new Set([problem, draftProblem])].filter(Boolean).join('\n'),

@@ -1,6 +1,10 @@
 import { act, fireEvent, screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { reviseDevelopmentPlan } from '../../model/plans/plans';
 import { LOAD_DEVELOPMENT_SAFETY_NOTICE } from '../../model/plans/safety-notice';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import { ladder } from '../../model/testing/plan-fixture';
+import { requirePlace } from '../../workbench/place';
 import { openedPlan } from '../testing/opened-plan';
 
 test('a new plan asks about a slip, names all that it lacks, and shows what is to be accepted', async () => {
@@ -24,4 +28,53 @@ test('a new plan asks about a slip, names all that it lacks, and shows what is t
   }
   screen.getByText(LOAD_DEVELOPMENT_SAFETY_NOTICE);
   screen.getByRole('button', { name: 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE' });
+});
+
+test('who reads a plan follows another phone, and who is changing it can go on over what that saved', async () => {
+  const { workbench } = await openedPlan();
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  const point = (place: number) => screen.getByLabelText(`Point ${place}, value`) as HTMLInputElement;
+  const type = (place: number, value: string) => fireEvent.change(point(place), { target: { value } });
+  /** Another phone makes this ladder the plan's current one. */
+  async function saveElsewhere(...values: string[]) {
+    const { plan, branch, revision, snapshot } = requirePlace('plan', workbench.place());
+    const current = snapshot.revisions.find(({ id }) => id === plan.activeRevisionId) ?? revision;
+    const [step] = current.steps as [DevelopmentStep];
+    const testPoints = step.testPoints.map((point, i) => {
+      const { value, quantity } = ladder(values).testPoints[i]!;
+      return { ...point, value, quantity };
+    });
+    const patch = { steps: [{ ...step, testPoints }] };
+    const theirs = reviseDevelopmentPlan({ plan, current, patch, changeReason: 'Elsewhere' });
+    await act(async () => {
+      await workbench.repository().savePlanBundle({ branch, ...theirs });
+      await workbench.refresh();
+    });
+  }
+  await press('Show 1. Charge ladder');
+  type(2, '42.4');
+  await press('SAVE PLAN & CONTINUE');
+  await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+
+  const reason = () => screen.getByLabelText('Reason for this revision') as HTMLInputElement;
+  fireEvent.change(reason(), { target: { value: 'Marks' } });
+  await saveElsewhere('41', '42.9');
+  await screen.findByText(/^Another phone has saved this plan\..*point 2: 42\.9 gr, before 42\.4 gr$/);
+  expect(screen.queryByText('PLAN SAVED · IMMUTABLE RECEIPT')).toBeNull();
+  await vi.waitFor(() => expect(point(2).value).toBe('42.9'));
+  expect(reason().value).toBe('Marks');
+
+  type(2, '42.6');
+  await saveElsewhere('40.8', '42.9');
+  await press('SEE WHAT TO DO');
+  screen.getByText(/point 2: 42\.6 gr in place of 42\.9 gr$/);
+  expect(point(2).readOnly).toBe(true);
+  await press('GO ON WITH MY CHANGES');
+  await vi.waitFor(() => expect([point(1).value, point(2).value]).toEqual(['40.8', '42.6']));
+  await press('SAVE PLAN & CONTINUE');
+  await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
+  const { revision } = requirePlace('plan', workbench.place());
+  expect(revision.steps[0]?.testPoints.map(({ value }) => value)).toEqual(['40.8', '42.6']);
+  expect(screen.queryByText(/^A local draft for/)).toBeNull();
 });

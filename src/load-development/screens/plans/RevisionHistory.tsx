@@ -7,11 +7,12 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
+import { isPending as holdsChanges } from '../../plan-editor/editing-state';
 import { planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';
-import { useIsPlanPending } from './plan-context';
+import { useIsPlanPending, usePlanContent } from './plan-context';
 
 const READ_ONLY =
   'READ ONLY — this historical revision cannot be edited, used to create a run, or silently made current. Return to current or explicitly restore it as a new current revision.';
@@ -30,6 +31,7 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
   const { planEditors } = useBench();
   const { dialogs } = useCore().platform;
   const isPending = useIsPlanPending();
+  const isChanged = usePlanContent(holdsChanges);
   const isOff = useIsLocked() || isPending;
   const revisions = snapshot.revisions
     .filter(({ planId }) => planId === plan.id)
@@ -60,7 +62,7 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
           disabled={isOff}
           label="RETURN TO CURRENT REVISION"
           onPress={() => planEditors.leaveFor(planRoute(current))}
-          primary
+          primary={!isChanged}
         />
       )}
       <Fold

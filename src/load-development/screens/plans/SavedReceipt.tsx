@@ -19,7 +19,9 @@ export function SavedReceipt({ place }: PlaceProps<'plan'>) {
   const isLocked = useIsLocked();
   const { guide } = useFormState();
   const receipt = useStore(planEditors, (state) => state.receipt);
-  const savedAt = receipt?.revisionId === revision.id ? receipt.savedAt : '';
+  // Another phone may have put another revision in its place since.
+  const isCurrent = place.plan.activeRevisionId === revision.id;
+  const savedAt = isCurrent && receipt?.revisionId === revision.id ? receipt.savedAt : '';
   const view = useBroughtIntoView(savedAt, { isHeld: isPending });
   if (!savedAt) return null;
 

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { localTimeText } from '../../../shared/times';
-import type { DevelopmentRevision } from '../../model/records/plan-types';
+import type {
+  DevelopmentRevision,
+  DevelopmentStep,
+  DevelopmentTestPoint,
+} from '../../model/records/plan-types';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { charge, createReadyPlan, createRun, createWorkspace } from '../../model/testing/plan-fixture';
@@ -65,12 +69,10 @@ test('tells two revisions of a plan apart by what was written when they were sav
   expect(tellThem(finer)).toEqual([
     `Recipe and steps: ${fewer} | Finer steps · saved ${localTimeText(createdAt)}`,
   ]);
-  const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('42') };
-  const fixedRecipe = { ...revision.fixedRecipe, powderName: 'N 140' };
-  expect(tellThem({ ...finer, safetyEnvelope, fixedRecipe }).slice(1)).toEqual([
-    'Powder: Kestrel N 150 | Kestrel N 140',
-    'Published limits: 40 gr to 42.5 gr | 40 gr to 42 gr',
-  ]);
+  const [step] = revision.steps as [DevelopmentStep];
+  const [lowest, ...others] = step.testPoints as [DevelopmentTestPoint];
+  const steps = [{ ...step, testPoints: [{ ...lowest, quantity: charge('41.2') }, ...others] }];
+  expect(tellThem({ ...finer, steps }).slice(1)).toEqual(['1. Charge ladder, point 1: 41 gr | 41.2 gr']);
 });
 
 test('tells of each test point what was measured, and how much was added to either version', () => {

@@ -1,10 +1,10 @@
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
-import { valueAt } from '../../kinds/record-members';
+import { isWhole, valueAt } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
 import { countBeyond, withAllObservations } from '../../model/evidence/run-versions';
-import { limitsText, powderText } from '../../model/plans/published-limits';
+import { revisionDifferences } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
@@ -133,13 +133,7 @@ function lineInWords(path: string, [label, show = entered]: Line, here: object, 
   return { path, label, phone: show(valueAt(here, path)), server: show(valueAt(there, path)) };
 }
 
-/** What nobody may choose unseen, whatever was written when a revision was saved. */
-const REVISION_LINES: readonly [label: string, show: (revision: DevelopmentRevision) => string][] = [
-  ['Powder', ({ fixedRecipe }) => entered(powderText(fixedRecipe))],
-  ['Published limits', ({ safetyEnvelope }) => entered(limitsText(safetyEnvelope))],
-];
-
-/** A plan names its revision by an id: what its owner wrote when saving it tells one from the other. */
+/** A plan names its revision by an id. Its owner knows it by the reason for it, and chooses by what it says. */
 function revisionsInWords(
   line: Line,
   { localPayload, remotePayload }: Versions,
@@ -147,7 +141,7 @@ function revisionsInWords(
 ): DifferenceInWords[] {
   const unnamed = lineInWords(REVISION, line, localPayload, remotePayload);
   const [here, there] = [localPayload, remotePayload].map((plan) =>
-    revisions.find(({ id }) => id === plan[REVISION]),
+    revisions.find((revision) => revision.id === plan[REVISION] && isWhole('revisions', revision)),
   );
   const told = ({ changeReason, createdAt }: DevelopmentRevision) =>
     `${changeReason} · saved ${time(createdAt)}`;
@@ -157,13 +151,13 @@ function revisionsInWords(
     server: there ? told(there) : unnamed.server,
   };
   if (!here || !there) return [named];
-  const recipe = REVISION_LINES.map(([label, show]) => ({
-    path: `${REVISION}.${label}`,
+  const content = revisionDifferences(here, there).map(({ label, one, other }, i) => ({
+    path: `${REVISION}.${i}`,
     label,
-    phone: show(here),
-    server: show(there),
+    phone: one,
+    server: other,
   }));
-  return [named, ...recipe.filter(({ phone, server }) => phone !== server)];
+  return [named, ...content];
 }
 
 /** What has no name here may come from a newer app. */

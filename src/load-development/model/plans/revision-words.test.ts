@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import type { DevelopmentRevision, DevelopmentTestPoint } from '../records/plan-types';
+import { charge, createReadyPlan, ladder, quantity } from '../testing/plan-fixture';
+import { revisionDifferences } from './revision-words';
+
+const { revision } = createReadyPlan([ladder(['41', '41.5', '42', '42.4'])]);
+const [step] = revision.steps as [DevelopmentRevision['steps'][number]];
+const pointsOf = (...values: string[]) => ({ testPoints: ladder(values).testPoints });
+
+const point = (place: number, change: Partial<DevelopmentTestPoint>) => ({
+  steps: [
+    { ...step, testPoints: step.testPoints.map((each, i) => (i === place ? { ...each, ...change } : each)) },
+  ],
+});
+const inStep = (change: Partial<typeof step>) => ({ steps: [{ ...step, ...change }] });
+const seating = ladder(['71.2', '71.4'], { id: 'step-2', name: 'Seating', variable: 'coal_mm' });
+
+test.each<[string, Partial<DevelopmentRevision>, string[]]>([
+  [
+    'the last charge',
+    point(3, { value: '42.9', quantity: charge('42.9') }),
+    ['1. Charge ladder, point 4: 42.4 gr | 42.9 gr'],
+  ],
+  [
+    'a whole ladder',
+    inStep(pointsOf('41.2', '41.7', '42.2', '42.7')),
+    [
+      '1. Charge ladder, test points: 41 gr · 41.5 gr · 42 gr · 42.4 gr | 41.2 gr · 41.7 gr · 42.2 gr · 42.7 gr',
+    ],
+  ],
+  [
+    'one charge more',
+    inStep(pointsOf('41', '41.5', '42', '42.4', '42.9')),
+    [
+      '1. Charge ladder, test points: 41 gr · 41.5 gr · 42 gr · 42.4 gr | 41 gr · 41.5 gr · 42 gr · 42.4 gr · 42.9 gr',
+    ],
+  ],
+  [
+    'shots and a warning',
+    point(0, { shotsPlanned: 3, notes: 'Stop at marks' }),
+    [
+      '1. Charge ladder, shots: 5 per point | 3 · 5 · 5 · 5',
+      '1. Charge ladder, point notes: Nothing entered | Point 1: Stop at marks',
+    ],
+  ],
+  [
+    'another step',
+    { steps: [step, seating] },
+    [
+      '2. Seating: Not in this version | 71.2 mm · 71.4 mm',
+      'Workflow steps: 1. Charge ladder | 1. Charge ladder · 2. Seating',
+    ],
+  ],
+  [
+    'the recipe and its limits',
+    {
+      fixedRecipe: { ...revision.fixedRecipe, powderName: 'N 140', coal: quantity('71.2', 'mm', 'coal_mm') },
+      safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge('42') },
+    },
+    [
+      'Powder: Kestrel N 150 | Kestrel N 140',
+      'Published limits: 40 gr to 42.5 gr | 40 gr to 42 gr',
+      'COAL: Nothing entered | 71.2 mm',
+    ],
+  ],
+])('two revisions are told apart by %s', (_, change, told) => {
+  const differences = revisionDifferences(revision, { ...revision, ...change });
+  expect(differences.map(({ label, one, other }) => `${label}: ${one} | ${other}`)).toEqual(told);
+});

@@ -1,0 +1,126 @@
+import { textOf } from '../../../shared/stored-values';
+import { spaced } from '../../../shared/words';
+import type { DevelopmentRevision, DevelopmentStep, FixedRecipe } from '../records/plan-types';
+import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
+import { limitsText, powderText } from './published-limits';
+
+/** What the owner reads of a revision. */
+type Content = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
+
+/** One thing that two revisions of a plan say differently. */
+export interface RevisionDifference {
+  /** "1. Charge ladder, point 6". */
+  label: string;
+  one: string;
+  other: string;
+}
+
+type Line<Told> = readonly [label: string, show: (told: Told) => string];
+
+/** What a recipe says beside its powder. */
+export const RECIPE_NAMES = {
+  powderLot: 'Powder lot',
+  primer: 'Primer',
+  primerLot: 'Primer lot',
+  brass: 'Brass',
+  brassLot: 'Brass lot',
+  projectileLot: 'Projectile lot',
+  coal: 'COAL',
+  cbto: 'CBTO',
+  jump: 'Jump',
+  magazineMaxCoal: 'Magazine max COAL',
+  landsContactCbto: 'Lands-contact CBTO',
+} as const satisfies Partial<Record<keyof FixedRecipe, string>>;
+
+const asText = (value: string | DevelopmentQuantity | null): string =>
+  typeof value === 'string' ? value : developmentQuantityLabel(value);
+
+/** What a charge hangs on. */
+const LOAD_LINES: readonly Line<Content>[] = [
+  ['Powder', ({ fixedRecipe }) => powderText(fixedRecipe)],
+  ['Published limits', ({ safetyEnvelope }) => limitsText(safetyEnvelope)],
+];
+
+const OTHER_LINES: readonly Line<Content>[] = [
+  ['Workflow steps', ({ steps }) => steps.map(numbered).join(' · ')],
+  ...Object.entries(RECIPE_NAMES).map(
+    ([member, label]): Line<Content> => [
+      label,
+      ({ fixedRecipe }) => asText(fixedRecipe[member as keyof typeof RECIPE_NAMES]),
+    ],
+  ),
+  ['Published source / edition / page', ({ safetyEnvelope }) => safetyEnvelope.publishedDataReference],
+];
+
+const STEP_LINES: readonly Line<DevelopmentStep>[] = [
+  ['shots', ({ testPoints }) => shotsText(testPoints.map(({ shotsPlanned }) => shotsPlanned))],
+  ['variable', ({ variable, customVariable }) => customVariable || spaced(variable)],
+  ['method', ({ kind }) => spaced(kind)],
+  ['firing order', ({ firingOrder }) => spaced(firingOrder)],
+  ['candidate rule', ({ analysisRule }) => spaced(analysisRule.strategy)],
+  ['instructions', ({ instructions }) => instructions],
+  [
+    'point notes',
+    ({ testPoints }) =>
+      testPoints.flatMap(({ notes }, i) => (notes?.trim() ? `Point ${i + 1}: ${notes}` : [])).join(' · '),
+  ],
+];
+
+const numbered = ({ name }: Pick<DevelopmentStep, 'name'>, place: number): string => `${place + 1}. ${name}`;
+
+const shotsText = (shots: readonly number[]): string =>
+  new Set(shots).size === 1 ? `${shots[0]} per point` : shots.join(' · ');
+
+const valuesOf = ({ testPoints }: DevelopmentStep): string[] =>
+  testPoints.map(({ quantity, value }) => developmentQuantityLabel(quantity, value) || 'Nothing entered');
+
+/** So many points are told one by one. Where more of them moved, the whole ladder is easier to compare. */
+const FEW = 2;
+
+/** What the owner must know before choosing between two revisions, the weightiest first. */
+export function revisionDifferences(one: Content, other: Content): RevisionDifference[] {
+  return [
+    ...linesThatDiffer(LOAD_LINES, one, other),
+    ...one.steps.flatMap((step, place) => {
+      const name = numbered(step, place);
+      const same = other.steps.find(({ id }) => id === step.id);
+      if (!same) return { label: name, one: valuesOf(step).join(' · '), other: 'Not in this version' };
+      return [
+        ...valuesThatDiffer(name, valuesOf(step), valuesOf(same)),
+        ...linesThatDiffer(STEP_LINES, step, same, `${name}, `),
+      ];
+    }),
+    ...other.steps.flatMap((step, place) => {
+      if (one.steps.some(({ id }) => id === step.id)) return [];
+      return { label: numbered(step, place), one: 'Not in this version', other: valuesOf(step).join(' · ') };
+    }),
+    ...linesThatDiffer(OTHER_LINES, one, other),
+  ];
+}
+
+function linesThatDiffer<Told>(
+  lines: readonly Line<Told>[],
+  one: Told,
+  other: Told,
+  of = '',
+): RevisionDifference[] {
+  const shown = (show: Line<Told>[1], told: Told) => textOf(show(told)).trim() || 'Nothing entered';
+  return lines
+    .map(([label, show]) => ({ label: of + label, one: shown(show, one), other: shown(show, other) }))
+    .filter((difference) => difference.one !== difference.other);
+}
+
+function valuesThatDiffer(
+  name: string,
+  one: readonly string[],
+  other: readonly string[],
+): RevisionDifference[] {
+  const points = one.map((value, i) => ({
+    label: `${name}, point ${i + 1}`,
+    one: value,
+    other: other[i] ?? '',
+  }));
+  const moved = points.filter((point) => point.one !== point.other);
+  if (one.length === other.length && moved.length <= FEW) return moved;
+  return [{ label: `${name}, test points`, one: one.join(' · '), other: other.join(' · ') }];
+}

@@ -1,0 +1,23 @@
+import { useStore } from 'zustand';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdNotice } from '../../../ui/strong/panels';
+import { planRoute } from '../../workbench/route/route';
+import { useBench } from '../bench-context';
+import type { PlaceProps } from '../place-props';
+
+const note = (count: number) =>
+  `A local draft for ${count} other immutable revision(s) is retained and was not merged into this revision.`;
+
+/** What was begun on this phone in other revisions of the plan, with the way there. */
+export function OtherDrafts({ place: { snapshot } }: PlaceProps<'plan'>) {
+  const { planEditors } = useBench();
+  const otherDrafts = useStore(planEditors, (state) => state.otherDrafts);
+  const latest = snapshot.revisions.find(({ id }) => id === otherDrafts[0]);
+  if (otherDrafts.length === 0) return null;
+  return (
+    <>
+      <LdNotice>{note(otherDrafts.length)}</LdNotice>
+      {latest && <LdButton label="SHOW THAT DRAFT" onPress={() => planEditors.leaveFor(planRoute(latest))} />}
+    </>
+  );
+}
