@@ -70,8 +70,11 @@ test.each([
   await expect(request(PATH)).rejects.toMatchObject(failure);
 });
 
-test('takes no web page for the service, whatever its status', async () => {
+test.each([
+  [200, 'A web page answered in place of the server. This network may want you to sign in.'],
+  [403, 'Load Development service failed with status 403.'],
+])('takes no web page for the service, be its status %i', async (status, message) => {
   const page = '\n<!doctype html><title>Hotel</title>';
-  const request = createLoadDevelopmentRequest(SESSION, async () => new Response(page));
-  await expect(request(PATH, { method: 'POST' })).rejects.toThrow('A web page answered');
+  const request = createLoadDevelopmentRequest(SESSION, async () => new Response(page, { status }));
+  await expect(request(PATH, { method: 'POST' })).rejects.toThrow(message);
 });

@@ -57,10 +57,13 @@ export function createLoadDevelopmentRequest(
       { operationName: `Load Development request ${path}`, mayBeLong: true, fetcher },
     );
     const parsed = parseReply(text);
-    const reply = parsed === undefined ? { message: text.trim() } : parsed;
-    if (response.ok && parsed === undefined && isWebPage(text)) {
+    const isPage = parsed === undefined && isWebPage(text);
+    if (isPage && response.ok) {
       throw new Error('A web page answered in place of the server. This network may want you to sign in.');
     }
+    // Nobody can read a page's source.
+    const unread = isPage ? {} : { message: text.trim() };
+    const reply = parsed === undefined ? unread : parsed;
     if (response.ok) return reply;
     throw new ServerRequestError(
       response.status,

@@ -128,13 +128,13 @@ test.each<[string, [here: string[], there: string[]], number]>([
   [
     'the same lines, one misread',
     [
-      ['2700 2710', '2720'],
-      ['2720', '2700 2770'],
+      ['2700 2710 2730', '2720'],
+      ['2720', '2700 2710 2770'],
     ],
-    3,
+    4,
   ],
   ['the same lines, one phone further on', [['2700 2710'], ['2700 2710 2720']], 3],
-  ['each a part of them', [['2700 2710'], ['2720 2730']], 4],
+  ['each a part of them', [['2700 2710'], ['2700 2730']], 4],
   ['two shots alike', [['2700', '2700'], ['2700']], 2],
 ])('a sheet that is typed on two phones counts once, and whole: %s', (_, phones, shots) => {
   const sheet = createDevelopmentControlledIntake({

@@ -113,15 +113,16 @@ function shotsOf(
 
 /**
  * Both phones of an owner may be used to type a sheet before they hear of each other: the same lines, or each a part of them.
- * What was typed is known by the velocity that it begins with.
+ * What was typed is known by the two velocities that it begins with.
  */
 function typedList(
   intakeId: string,
   { testPointId, proposed }: IntakeRow,
   held: readonly DevelopmentShot[],
 ): string {
+  const beginning = proposed.velocitiesFps.slice(0, 2).join(' ');
   for (let place = 1; ; place += 1) {
-    const list = `${testPointId}:${proposed.velocitiesFps[0]}:${place}`;
+    const list = `${testPointId}:${beginning}:${place}`;
     if (!holdsObservation(held, 'velocity', intakeId, `${list}:1`)) return list;
   }
 }

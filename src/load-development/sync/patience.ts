@@ -7,7 +7,7 @@ const LONGEST_WAIT_MS = 3_600_000;
 interface Refused {
   error: ServerRequestError;
   waitMs: number;
-  until: number;
+  since: number;
 }
 
 /** A photo costs as much each time that it is refused: what the server has just refused is asked again later and later. */
@@ -20,17 +20,20 @@ export function createPatience() {
     with:
       (api: LoadDevelopmentRequest): LoadDevelopmentRequest =>
       async (path, options) => {
-        const asked = `${options?.method ?? 'GET'} ${path}`;
-        const last = refused.get(asked);
-        if (last && Date.now() < last.until) throw last.error;
+        // To ask for a file costs little, and another phone may send it at any time.
+        if (options?.method !== 'POST') return api(path, options);
+        const last = refused.get(path);
+        const waitedMs = last ? Date.now() - last.since : 0;
+        // Below 0 the phone's clock was set back.
+        if (last && waitedMs >= 0 && waitedMs < last.waitMs) throw last.error;
         try {
           const reply = await api(path, options);
-          refused.delete(asked);
+          refused.delete(path);
           return reply;
         } catch (error) {
           if (error instanceof ServerRequestError) {
             const waitMs = last ? Math.min(last.waitMs * 2, LONGEST_WAIT_MS) : FIRST_WAIT_MS;
-            refused.set(asked, { error, waitMs, until: Date.now() + waitMs });
+            refused.set(path, { error, waitMs, since: Date.now() });
           }
           throw error;
         }

@@ -86,10 +86,17 @@ test('what it has lost of other phones goes to it, too, with its files', async (
 });
 
 test('a file that was sent after the last change that the server still has goes again', async () => {
-  const { repository, photo, heard, sent, queued } = await openSentStore();
+  const { repository, renamed, photo, heard, sent, queued } = await openSentStore();
   await queued();
   expect(await repository.listPendingMediaTransfers()).toEqual([]);
   heard.delete(sent.at(-1)!);
+  // The phone may have sent more before it knew.
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  await repository.saveRun({ ...renamed, label: 'Calm' });
+  for (const { id } of await repository.listOutstandingOutbox()) {
+    heard.add(id);
+    await repository.markOutboxDelivered(id);
+  }
   await queued();
   expect(await repository.listPendingMediaTransfers()).toMatchObject([{ recordId: photo.id }]);
 });

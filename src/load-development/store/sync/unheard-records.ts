@@ -210,12 +210,17 @@ async function sendLaterFilesAgain(transaction: StoreHandle, heard: ReadonlySet<
     "SELECT id, updated_at FROM ld_outbox WHERE account_id = ? AND state = 'delivered'",
     [transaction.accountId],
   );
-  const held = delivered.filter(({ id }) => heard.has(String(id)));
-  if (held.length === delivered.length) return;
-  const last =
-    held
+  const timesOf = (isHeld: boolean) =>
+    delivered
+      .filter(({ id }) => heard.has(String(id)) === isHeld)
       .map(({ updated_at }) => String(updated_at))
-      .sort()
+      .sort();
+  const [firstLost] = timesOf(false);
+  if (firstLost === undefined) return;
+  // What was sent since the server was put back says nothing of what it has lost.
+  const last =
+    timesOf(true)
+      .filter((time) => time <= firstLost)
       .at(-1) ?? '';
   await sendFilesAgain(transaction, "state = 'uploaded' AND updated_at >= ?", [last]);
 }
