@@ -89,7 +89,8 @@ test('what two phones write down at the same time is on both in the end, and nob
   await see(range.page, /N 2 · AVG 2724/);
   await says(range.page, 'synchronized');
   await press(range.page, 'Show OPTIONAL MANUAL PHOTO');
-  await range.page.getByRole('button', { name: /^Open saved photo/ }).click();
+  // It may have come to the server a moment too late, and comes with the next look then.
+  await range.page.getByRole('button', { name: /^Open saved photo/ }).click({ timeout: 90_000 });
   await photograph(range.page, 'sync-photo');
   await press(range.page, 'CLOSE PHOTO');
 

@@ -74,6 +74,16 @@ export function placeAt(route: LoadDevelopmentRoute, snapshot: LoadDevelopmentSn
   };
 }
 
+/** The plan's current revision where another one lies open; undefined also where no page can show it. */
+export const currentInstead = ({
+  plan,
+  revision,
+  snapshot,
+}: Places['plan']): DevelopmentRevision | undefined =>
+  plan.activeRevisionId === revision.id
+    ? undefined
+    : snapshot.revisions.find((each) => each.id === plan.activeRevisionId && isSound(each));
+
 export const runsOfRevision = (
   { runs }: Pick<LoadDevelopmentSnapshot, 'runs'>,
   revision: DevelopmentRevision,

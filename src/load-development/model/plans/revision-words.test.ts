@@ -59,7 +59,7 @@ test.each<[string, Partial<DevelopmentRevision>, string[]]>([
     },
     [
       'Powder: Kestrel N 150 | Kestrel N 140',
-      'Published limits: 40 gr to 42.5 gr | 40 gr to 42 gr',
+      'Published maximum: 42.5 gr | 42 gr',
       'COAL: Nothing entered | 71.2 mm',
     ],
   ],

@@ -2,7 +2,7 @@ import { textOf } from '../../../shared/stored-values';
 import { spaced } from '../../../shared/words';
 import type { DevelopmentRevision, DevelopmentStep, FixedRecipe } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
-import { limitsText, powderText } from './published-limits';
+import { powderText } from './published-limits';
 
 /** What the owner reads of a revision. */
 type Content = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
@@ -38,7 +38,8 @@ const asText = (value: string | DevelopmentQuantity | null): string =>
 /** What a charge hangs on. */
 const LOAD_LINES: readonly Line<Content>[] = [
   ['Powder', ({ fixedRecipe }) => powderText(fixedRecipe)],
-  ['Published limits', ({ safetyEnvelope }) => limitsText(safetyEnvelope)],
+  ['Published start', ({ safetyEnvelope }) => developmentQuantityLabel(safetyEnvelope.publishedStartCharge)],
+  ['Published maximum', ({ safetyEnvelope }) => developmentQuantityLabel(safetyEnvelope.publishedMaxCharge)],
 ];
 
 const OTHER_LINES: readonly Line<Content>[] = [

@@ -7,22 +7,18 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isPending } from '../../plan-editor/editing-state';
-import { useBench } from '../bench-context';
-import type { PlaceProps } from '../place-props';
-import { isOvertaken, Overtaken } from './Overtaken';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 const RECOVERABLE =
   'Plan inputs are saved locally as a recoverable draft. Apply or correct every retained input, then commit one immutable revision before creating runs, targets, analysis, branches, or exports.';
 const ONLY_READ =
-  'You began to change this revision on this phone, and now it can only be read. Your changes are kept here, and are in no saved plan.';
+  'You began to change this revision on this phone, and now it can only be read. What you typed is kept here: enter in the current revision what is still to count.';
 
 const unappliedNote = (count: number) =>
   `${count} retained input field(s) are incomplete or have not been applied. They remain in the offline draft and cannot be discarded by SAVE PLAN & CONTINUE.`;
 
 /** What was changed and is no revision yet: kept on this phone, until it is saved or given up. */
-export function DraftSection({ place }: PlaceProps<'plan'>) {
-  const { planEditors } = useBench();
+export function DraftSection() {
   const { dialogs } = useCore().platform;
   const editor = usePlanEditor();
   const isChanged = usePlanContent(isPending);
@@ -31,16 +27,6 @@ export function DraftSection({ place }: PlaceProps<'plan'>) {
   const isCommitting = useStore(editor, (state) => state.isCommitting);
   if (!isChanged) return null;
   const isReadOnly = editor.isReadOnly();
-
-  function discard() {
-    editor.discard();
-    // The plan may have gone on without it.
-    void editor.flush().then(planEditors.follow, () => {});
-  }
-
-  if (isReadOnly && isOvertaken(place)) {
-    return <Overtaken onDiscard={() => askToDiscard(dialogs, discard)} place={place} />;
-  }
   return (
     <View style={{ gap: 10 }}>
       {isReadOnly ? (
@@ -62,7 +48,7 @@ export function DraftSection({ place }: PlaceProps<'plan'>) {
           danger
           disabled={isCommitting}
           label="DISCARD CHANGES"
-          onPress={() => askToDiscard(dialogs, discard)}
+          onPress={() => askToDiscard(dialogs, editor.discard)}
         />
       </View>
     </View>

@@ -16,13 +16,14 @@ import {
   problemOf,
 } from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
-import { exportsRoute, workspaceRoute } from '../../workbench/route/route';
+import { currentInstead } from '../../workbench/place';
+import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { BranchSection } from './BranchSection';
 import { DraftSection } from './DraftSection';
+import { HistoricalRevision } from './HistoricalRevision';
 import { OtherDrafts } from './OtherDrafts';
-import { isOvertaken, OVERTAKEN_KEY, Replaced, useReplaced } from './Overtaken';
 import { PlanSection } from './PlanSection';
 import { PlanEditorContext, useIsPlanPending, usePlanEditor } from './plan-context';
 import { RevisionHistory } from './RevisionHistory';
@@ -66,11 +67,11 @@ export function PlanForm({ editor, place }: PlanFormProps) {
 
   const { guide } = form;
   // Whoever was called away goes on in the field that they left.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when a revision opens.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens.
   useEffect(() => {
     const { content, typedLast } = editor.getState();
     if (typedLast && !isReadOnly && isPending(content)) guide.goTo(typedLast);
-  }, [guide, editor]);
+  }, [guide]);
 
   const { profile, revision, plan } = place;
   return (
@@ -78,8 +79,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       <PlanFrame form={form} place={place}>
         <View style={{ gap: 14 }}>
           <PlanLinks place={place} />
-          {isReadOnly && <DraftSection place={place} />}
-          <Replaced place={place} />
+          <HistoricalRevision place={place} />
+          {isReadOnly && <DraftSection />}
           <OtherDrafts place={place} />
           {/* Above the receipt: whoever pressed for it looks for it here. */}
           <SuggestionSection planId={plan.id} />
@@ -90,7 +91,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <PlanSection plan={plan} revision={revision} />
           <StepsSection />
           {/* Above the fields it would push them away from the thumb with the first key. */}
-          {!isReadOnly && <DraftSection place={place} />}
+          {!isReadOnly && <DraftSection />}
           <RunsByStep place={place} />
           <BranchSection />
         </View>
@@ -137,14 +138,14 @@ interface PlanFrameProps extends PlaceProps<'plan'> {
 
 /** Follows every key, so that the page inside needn't. */
 function PlanFrame({ form, place, children }: PlanFrameProps) {
+  const { planEditors } = useBench();
+  const current = currentInstead(place);
   const editor = usePlanEditor();
   const isLocked = useIsLocked();
   const pending = useIsPlanPending();
   const { content, draft, draftProblem, problem, isCommitting } = useStore(editor);
   const hint = editor.commitHint();
   const toMend = pending ? fieldToMend(content) : undefined;
-  const isReplaced = useReplaced(place) !== undefined;
-  const isLeftBehind = isPending(content) && editor.isReadOnly() && isOvertaken(place);
 
   /** What leads on when SAVE can't. */
   function otherwise() {
@@ -161,9 +162,11 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
   };
 
   function status(): string {
-    if (isLeftBehind) return 'Another phone has saved this plan meanwhile. What you typed here is kept.';
+    if (current) {
+      const counts = `REVISION ${current.revisionNumber} OF THIS PLAN COUNTS BY NOW`;
+      return isPending(content) ? `${counts} · WHAT YOU TYPED HERE IS KEPT` : counts;
+    }
     if (pending || draft === 'failed') return DRAFT_STATUS[draft];
-    if (isReplaced) return 'Another phone has saved this plan: see the top of this page.';
     const saved = `REVISION ${editor.revision.revisionNumber} SAVED`;
     return isPending(content) ? `${saved} · YOUR CHANGES ARE NOT IN IT` : `${saved} · NO UNSAVED CHANGES`;
   }
@@ -171,8 +174,13 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
   return (
     <Form
       bar={{
-        save: isLeftBehind
-          ? { label: 'SEE WHAT TO DO', onPress: () => form.guide.goTo(OVERTAKEN_KEY) }
+        // Whoever was typing when another phone saved the plan looks for the reason here.
+        save: current
+          ? {
+              label: 'SHOW CURRENT REVISION',
+              disabled: isLocked,
+              onPress: () => void planEditors.leaveFor(planRoute(current)),
+            }
           : save,
         cancel: otherwise(),
         status: [status(), pending && hint].filter(Boolean).join('\n'),

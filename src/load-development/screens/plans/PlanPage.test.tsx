@@ -30,7 +30,7 @@ test('a new plan asks about a slip, names all that it lacks, and shows what is t
   screen.getByRole('button', { name: 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE' });
 });
 
-test('who reads a plan follows another phone, and who is changing it can go on over what that saved', async () => {
+test('whoever has a plan open that another phone saves sees which charges count now, and keeps what they typed', async () => {
   const { workbench } = await openedPlan();
   const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
   const point = (place: number) => screen.getByLabelText(`Point ${place}, value`) as HTMLInputElement;
@@ -57,24 +57,19 @@ test('who reads a plan follows another phone, and who is changing it can go on o
   await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
   await act(() => vi.waitUntil(() => !workbench.getState().isResting));
 
-  const reason = () => screen.getByLabelText('Reason for this revision') as HTMLInputElement;
-  fireEvent.change(reason(), { target: { value: 'Marks' } });
   await saveElsewhere('41', '42.9');
-  await screen.findByText(/^Another phone has saved this plan\..*point 2: 42\.9 gr, before 42\.4 gr$/);
+  screen.getByText(/^Revision 3 counts by now\..*point 2: 42\.9 gr in place of 42\.4 gr$/s);
   expect(screen.queryByText('PLAN SAVED · IMMUTABLE RECEIPT')).toBeNull();
+  expect(point(2).readOnly).toBe(true);
+  await press('SHOW CURRENT REVISION');
   await vi.waitFor(() => expect(point(2).value).toBe('42.9'));
-  expect(reason().value).toBe('Marks');
 
   type(2, '42.6');
   await saveElsewhere('40.8', '42.9');
-  await press('SEE WHAT TO DO');
-  screen.getByText(/point 2: 42\.6 gr in place of 42\.9 gr$/);
-  expect(point(2).readOnly).toBe(true);
-  await press('GO ON WITH MY CHANGES');
-  await vi.waitFor(() => expect([point(1).value, point(2).value]).toEqual(['40.8', '42.6']));
-  await press('SAVE PLAN & CONTINUE');
-  await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
-  const { revision } = requirePlace('plan', workbench.place());
-  expect(revision.steps[0]?.testPoints.map(({ value }) => value)).toEqual(['40.8', '42.6']);
-  expect(screen.queryByText(/^A local draft for/)).toBeNull();
+  screen.getByText(/^Revision 4 counts by now\..*point 1: 40\.8 gr in place of 41 gr$/s);
+  screen.getByText(/^You have changed here:.*point 2: 42\.6 gr in place of 42\.9 gr$/s);
+  await press('SHOW CURRENT REVISION');
+  await vi.waitFor(() => expect([point(1).value, point(2).value]).toEqual(['40.8', '42.9']));
+  await press('SHOW THAT DRAFT');
+  await vi.waitFor(() => expect(point(2).value).toBe('42.6'));
 });

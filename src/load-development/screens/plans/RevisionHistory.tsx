@@ -7,20 +7,16 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
-import { isPending as holdsChanges } from '../../plan-editor/editing-state';
 import { planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';
-import { useIsPlanPending, usePlanContent } from './plan-context';
+import { useIsPlanPending } from './plan-context';
 
 const READ_ONLY =
   'READ ONLY — this historical revision cannot be edited, used to create a run, or silently made current. Return to current or explicitly restore it as a new current revision.';
 const CURRENT =
   'The current revision is the only editable base. Every older revision and all evidence linked to it remain unchanged.';
-
-const historicalNote = ({ revisionNumber }: DevelopmentRevision) =>
-  `READ ONLY · Historical revision ${revisionNumber}`;
 
 /** Enough of a fingerprint to tell two revisions apart. */
 const SHOWN_DIGITS = 16;
@@ -31,7 +27,6 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
   const { planEditors } = useBench();
   const { dialogs } = useCore().platform;
   const isPending = useIsPlanPending();
-  const isChanged = usePlanContent(holdsChanges);
   const isOff = useIsLocked() || isPending;
   const revisions = snapshot.revisions
     .filter(({ planId }) => planId === plan.id)
@@ -55,50 +50,39 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
   }
 
   return (
-    <>
-      {isHistorical && <LdNotice warning>{historicalNote(revision)}</LdNotice>}
-      {isHistorical && current && (
-        <LdButton
-          disabled={isOff}
-          label="RETURN TO CURRENT REVISION"
-          onPress={() => planEditors.leaveFor(planRoute(current))}
-          primary={!isChanged}
-        />
-      )}
-      <Fold
-        summary={`Branch ${branchOf(revision)} · ${revision.changeReason}`}
-        title={`REVISION HISTORY · ${revisions.length}`}
-      >
-        <LdNotice>{isHistorical ? READ_ONLY : CURRENT}</LdNotice>
-        {revisions.map((each) => (
-          <LdCard key={each.id}>
-            <Text style={common.subheading}>{headOf(each, plan.activeRevisionId, revision.id)}</Text>
-            <Text style={common.text}>{each.changeReason}</Text>
-            <Text style={common.muted}>
-              {`${localTimeText(each.createdAt)} · branch ${branchOf(each)}\nParent: ${parentOf(each)} · Fingerprint: ${each.contentFingerprint.slice(0, SHOWN_DIGITS)}…`}
-            </Text>
-            <View style={common.row}>
-              {each !== revision && (
-                <LdButton
-                  compact
-                  disabled={isOff}
-                  label="VIEW READ ONLY"
-                  onPress={() => planEditors.leaveFor(planRoute(each))}
-                />
-              )}
-              {each !== current && (
-                <LdButton
-                  compact
-                  disabled={isOff}
-                  label="RESTORE AS NEW CURRENT"
-                  onPress={() => restore(each)}
-                />
-              )}
-            </View>
-          </LdCard>
-        ))}
-      </Fold>
-    </>
+    <Fold
+      summary={`Branch ${branchOf(revision)} · ${revision.changeReason}`}
+      title={`REVISION HISTORY · ${revisions.length}`}
+    >
+      <LdNotice>{isHistorical ? READ_ONLY : CURRENT}</LdNotice>
+      {revisions.map((each) => (
+        <LdCard key={each.id}>
+          <Text style={common.subheading}>{headOf(each, plan.activeRevisionId, revision.id)}</Text>
+          <Text style={common.text}>{each.changeReason}</Text>
+          <Text style={common.muted}>
+            {`${localTimeText(each.createdAt)} · branch ${branchOf(each)}\nParent: ${parentOf(each)} · Fingerprint: ${each.contentFingerprint.slice(0, SHOWN_DIGITS)}…`}
+          </Text>
+          <View style={common.row}>
+            {each !== revision && (
+              <LdButton
+                compact
+                disabled={isOff}
+                label="VIEW READ ONLY"
+                onPress={() => planEditors.leaveFor(planRoute(each))}
+              />
+            )}
+            {each !== current && (
+              <LdButton
+                compact
+                disabled={isOff}
+                label="RESTORE AS NEW CURRENT"
+                onPress={() => restore(each)}
+              />
+            )}
+          </View>
+        </LdCard>
+      ))}
+    </Fold>
   );
 }
 

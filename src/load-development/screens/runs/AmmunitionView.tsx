@@ -6,10 +6,11 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { revisionDifferences } from '../../model/plans/revision-words';
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { batchKey } from '../../run-editor/fields';
 import { assertRunStillPublished, limitsNotice } from '../../workbench/operations/limits';
-import type { Places } from '../../workbench/place';
+import { currentInstead, type Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useTargetsMissing } from '../targets/TargetsMissing';
 import { useTelling } from '../use-telling';
@@ -21,6 +22,20 @@ const LINKED =
 
 const nextBatch = (batches: readonly DevelopmentBatch[]): string | undefined =>
   batches.find(({ actualRoundsLoaded }) => actualRoundsLoaded === null)?.id;
+
+/** What the plan's current revision says otherwise of the run's charges: its owner may have put these aside. */
+function sinceThen(place: Places['run']): string {
+  const { revision, step } = place;
+  const current = currentInstead(place);
+  if (!step || !current) return '';
+  const steps = current.steps.filter(({ id }) => id === step.id);
+  const differences = revisionDifferences({ ...revision, steps: [step] }, { ...current, steps });
+  if (differences.length === 0) return '';
+  return [
+    `This run is loaded as revision ${revision.revisionNumber} of its plan says. By now revision ${current.revisionNumber} counts:`,
+    ...differences.map(({ label, one, other }) => `• ${label}: ${other}, here ${one}`),
+  ].join('\n');
+}
 
 /** What is loaded for the run. The next batch to confirm is open. */
 export function AmmunitionView({ place }: { place: Places['run'] }) {
@@ -39,6 +54,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isWithoutTargets = useTargetsMissing(place);
   const confirmed = batches.filter((batch) => batch.actualRoundsLoaded !== null).length;
   const overruled = limitsNotice(() => assertRunStillPublished(place));
+  const since = batches.length > 0 && confirmed === batches.length ? '' : sinceThen(place);
 
   /** Box after box: the next count can be typed at once. */
   function goOn() {
@@ -50,6 +66,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   return (
     <LdSection eyebrow="PLAN → LOADING BENCH → RANGE" title="Development batches">
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
+      {since !== '' && <LdNotice warning>{since}</LdNotice>}
       {batches.length === 0 ? (
         <>
           <Text style={common.text}>No loading batches have been created for this run yet.</Text>

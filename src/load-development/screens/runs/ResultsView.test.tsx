@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
 import { CoreContext } from '../../../core/core-context';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { charge, createRun, projectile, rifle } from '../../model/testing/plan-fixture';
 import { createReadyBundle } from '../../store/testing/ready-plan';
@@ -51,18 +52,23 @@ test('the point that is typed into says of which run it is', async () => {
   }
 });
 
-test('whoever loads a run that was planned above a corrected maximum reads so', async () => {
+test('whoever loads a run reads that its plan gives other charges by now, or a lower maximum', async () => {
   const { workbench, revision, runs, show } = await openRuns();
   show(runs[0], 'ammunition');
   await act(() => workbench.do.createBatches());
   await act(async () => {
     workbench.goTo(planRoute(revision));
     const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('41.2') };
-    await workbench.do.commitRevision({ safetyEnvelope }, 'The maximum was a slip');
+    const [step] = revision.steps as [DevelopmentStep];
+    const [first, ...others] = step.testPoints as [DevelopmentTestPoint, DevelopmentTestPoint];
+    const testPoints = [{ ...first, value: '40.2', quantity: charge('40.2') }, ...others];
+    const steps = [{ ...step, testPoints }];
+    await workbench.do.commitRevision({ safetyEnvelope, steps }, 'The maximum was a slip');
   });
   show(runs[0], 'ammunition');
   screen.getByText('0 of 3 batches confirmed');
   screen.getByText(/^41\.5 gr exceeds .* By now this plan gives 40 gr to 41\.2 gr \(revision 2\)/);
+  screen.getByText(/^This run is loaded as revision 1 .* revision 2 counts:.*point 1: 40\.2 gr, here 41 gr/s);
 });
 
 test('a batch that was counted again says what was confirmed before', async () => {

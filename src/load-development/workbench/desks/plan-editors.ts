@@ -5,12 +5,11 @@ import { latestRun } from '../../../shared/latest-run';
 import { nowIso } from '../../../shared/times';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
-import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
+import { carriedOver, isPending } from '../../plan-editor/editing-state';
 import { limitsQuestion } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
-import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
-import type { Place } from '../place';
-import { type LoadDevelopmentRoute, planRoute } from '../route/route';
+import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
+import type { LoadDevelopmentRoute } from '../route/route';
 import type { Workbench } from '../workbench';
 import { wholeReason } from '../writes/guarded-writes';
 import { requireDone } from '../writes/require-done';
@@ -23,13 +22,11 @@ export interface OpenEditor {
   problem: string;
   /** The plan's other revisions that somebody began to change on this phone, the latest first. */
   otherDrafts: readonly string[];
-  /** What stood here until another phone saved the plan, and the revision that stands here since. */
-  replaced: { revision: DevelopmentRevision; by: string } | null;
   /** The revision that was saved last, since the app began. */
   receipt: { revisionId: string; savedAt: string } | null;
 }
 
-const NONE = { editor: null, problem: '', otherDrafts: [], replaced: null };
+const NONE = { editor: null, problem: '', otherDrafts: [] };
 
 const UNSTORED: Question = {
   title: 'Leave without your latest changes?',
@@ -51,20 +48,10 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     return plan?.activeRevisionId !== revision.id || plan.status === 'abandoned';
   };
 
-  /** What was typed before the revision came, and goes on in it. */
-  function carriedInto(plan: DevelopmentPlan, revision: DevelopmentRevision): PlanEditorState | undefined {
-    const { editor: before, replaced } = store.getState();
-    const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
-    if (handed) return carriedOver(handed, plan, revision);
-    if (replaced?.by !== revision.id || replaced.revision.id !== before?.revision.id) return undefined;
-    // Words that change nothing of the plan yet.
-    const { revisionReason, branchLabel } = before.getState().content;
-    return { ...editingStateOf(plan, revision), revisionReason, branchLabel };
-  }
-
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
-    const isBegun = restored !== null && isPending(restored.state);
-    const carried = isBegun ? undefined : carriedInto(plan, revision);
+    const { editor: before } = store.getState();
+    const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
+    const carried = handed ? carriedOver(handed, plan, revision) : undefined;
     return createPlanEditor(
       { plan, revision, restored, carried },
       {
@@ -115,36 +102,15 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
       const others = drafts.filter((draft) => draft !== own && isPending(draft.state));
       const otherDrafts = others.map(({ baseRevisionId }) => baseRevisionId);
       store.setState({ editor: opened(plan, revision, own), otherDrafts, problem: '' });
-      follow();
     } catch (error) {
       // What came after a commit waits in the old editor for the next try.
       if (isLatest()) store.setState({ problem: wholeReason(error) });
     }
   }
 
-  /** The revision that another phone has put in place of the open one, where nobody is changing that. */
-  function successor({ route, plan, snapshot }: Place): DevelopmentRevision | undefined {
-    const { editor } = store.getState();
-    const { busy, isResting, readback } = workbench.getState();
-    // What is saved here goes to its own place.
-    if (!editor || route.view !== 'plan' || busy || isResting || readback) return undefined;
-    const { revision } = editor;
-    const hasCounted = revision.id === route.revisionId && revision.id === editor.plan.activeRevisionId;
-    if (!hasCounted || isPending(editor.getState().content)) return undefined;
-    return snapshot.revisions.find(({ id }) => id === plan?.activeRevisionId && id !== revision.id);
-  }
-
-  /** Follows the plan that lies open. Whoever reads it as it counts goes on doing so. */
+  /** Follows the plan that lies open. */
   function follow(): void {
-    const place = workbench.place();
-    const { plan, revision, route } = place;
-    const next = successor(place);
-    if (next && revision) {
-      store.setState({ replaced: { revision, by: next.id } });
-      workbench.goTo(planRoute(next));
-      return;
-    }
-    if (route.view !== 'plan' && store.getState().replaced) store.setState({ replaced: null });
+    const { plan, revision } = workbench.place();
     if (plan && revision && revision.id !== openedRevisionId) void open(plan, revision);
   }
 
@@ -175,29 +141,6 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
       const above = workbench.above();
       if (above) void leaveFor(above);
       return above !== null;
-    },
-
-    /** Goes on in another revision with `state`, once that is stored, and leaves the open one as it was saved. */
-    async goOnIn(next: DevelopmentRevision, state: PlanEditorState): Promise<void> {
-      const { editor } = store.getState();
-      const draft = await editor?.flush();
-      if (!editor || !draft) return;
-      const records = workbench.repository();
-      const drafts = await records.listPlanEditorDrafts(next.planId);
-      const known = drafts.find(({ baseRevisionId }) => baseRevisionId === next.id);
-      if (known && isPending(known.state)) {
-        throw new Error('You have begun to change the current revision, too. Save or discard that first.');
-      }
-      const sequence = (known?.sequence ?? 0) + 1;
-      await records.savePlanEditorDraft({
-        ...draft,
-        baseRevisionId: next.id,
-        sequence,
-        state,
-        updatedAt: nowIso(),
-      });
-      editor.discard();
-      await leaveFor(planRoute(next));
     },
 
     /** After a draft that couldn't be read. */

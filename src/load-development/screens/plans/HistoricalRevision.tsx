@@ -1,0 +1,62 @@
+import { useMemo } from 'react';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdNotice } from '../../../ui/strong/panels';
+import { revisionDifferences } from '../../model/plans/revision-words';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
+import { isPending, type RevisionContent } from '../../plan-editor/editing-state';
+import { currentInstead } from '../../workbench/place';
+import { planRoute } from '../../workbench/route/route';
+import { useBench, useIsLocked } from '../bench-context';
+import type { PlaceProps } from '../place-props';
+import { usePlanContent } from './plan-context';
+
+const historicalNote = ({ revisionNumber }: DevelopmentRevision) =>
+  `READ ONLY · Historical revision ${revisionNumber}`;
+
+const FEW = 6;
+
+/** A line for each thing that one of them says and the other doesn't. */
+function changes(intro: string, before: RevisionContent, after: RevisionContent): string {
+  const title = { label: 'Plan title', one: before.title, other: after.title };
+  const differences = [
+    ...(before.title === after.title ? [] : [title]),
+    ...revisionDifferences(before, after),
+  ];
+  const lines = differences
+    .slice(0, FEW)
+    .map(({ label, one, other }) => `• ${label}: ${other} in place of ${one}`);
+  if (differences.length > FEW) lines.push(`• and ${differences.length - FEW} more`);
+  return [intro, ...(lines.length > 0 ? lines : ['• details only'])].join('\n');
+}
+
+/**
+ * Stands above a revision that doesn't count, be it that somebody looked it up, or that another phone has put another one in
+ * its place: what counts now, and what was being changed here.
+ */
+export function HistoricalRevision({ place }: PlaceProps<'plan'>) {
+  const { planEditors } = useBench();
+  const isLocked = useIsLocked();
+  const typed = usePlanContent((content) => content);
+  const { plan, revision } = place;
+  const current = currentInstead(place);
+  const since = useMemo(
+    () => current && changes(`Revision ${current.revisionNumber} counts by now. It says:`, revision, current),
+    [revision, current],
+  );
+  if (plan.activeRevisionId === revision.id) return null;
+  return (
+    <>
+      <LdNotice warning>{historicalNote(revision)}</LdNotice>
+      {since && <LdNotice>{since}</LdNotice>}
+      {isPending(typed) && <LdNotice>{changes('You have changed here:', revision, typed)}</LdNotice>}
+      {current && (
+        <LdButton
+          disabled={isLocked}
+          label="RETURN TO CURRENT REVISION"
+          onPress={() => planEditors.leaveFor(planRoute(current))}
+          primary
+        />
+      )}
+    </>
+  );
+}
