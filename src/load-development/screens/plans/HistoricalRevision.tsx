@@ -1,12 +1,9 @@
 import { useMemo } from 'react';
-import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { revisionDifferences } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { isPending, type RevisionContent } from '../../plan-editor/editing-state';
 import { currentInstead } from '../../workbench/place';
-import { planRoute } from '../../workbench/route/route';
-import { useBench, useIsLocked } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent } from './plan-context';
 
@@ -34,8 +31,6 @@ function changes(intro: string, before: RevisionContent, after: RevisionContent)
  * its place: what counts now, and what was being changed here.
  */
 export function HistoricalRevision({ place }: PlaceProps<'plan'>) {
-  const { planEditors } = useBench();
-  const isLocked = useIsLocked();
   const typed = usePlanContent((content) => content);
   const { plan, revision } = place;
   const current = currentInstead(place);
@@ -49,14 +44,6 @@ export function HistoricalRevision({ place }: PlaceProps<'plan'>) {
       <LdNotice warning>{historicalNote(revision)}</LdNotice>
       {since && <LdNotice>{since}</LdNotice>}
       {isPending(typed) && <LdNotice>{changes('You have changed here:', revision, typed)}</LdNotice>}
-      {current && (
-        <LdButton
-          disabled={isLocked}
-          label="RETURN TO CURRENT REVISION"
-          onPress={() => planEditors.leaveFor(planRoute(current))}
-          primary
-        />
-      )}
     </>
   );
 }

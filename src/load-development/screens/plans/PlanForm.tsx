@@ -177,7 +177,7 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
         // Whoever was typing when another phone saved the plan looks for the reason here.
         save: current
           ? {
-              label: 'SHOW CURRENT REVISION',
+              label: 'RETURN TO CURRENT REVISION',
               disabled: isLocked,
               onPress: () => void planEditors.leaveFor(planRoute(current)),
             }

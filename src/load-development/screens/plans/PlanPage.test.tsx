@@ -61,14 +61,14 @@ test('whoever has a plan open that another phone saves sees which charges count 
   screen.getByText(/^Revision 3 counts by now\..*point 2: 42\.9 gr in place of 42\.4 gr$/s);
   expect(screen.queryByText('PLAN SAVED · IMMUTABLE RECEIPT')).toBeNull();
   expect(point(2).readOnly).toBe(true);
-  await press('SHOW CURRENT REVISION');
+  await press('RETURN TO CURRENT REVISION');
   await vi.waitFor(() => expect(point(2).value).toBe('42.9'));
 
   type(2, '42.6');
   await saveElsewhere('40.8', '42.9');
   screen.getByText(/^Revision 4 counts by now\..*point 1: 40\.8 gr in place of 41 gr$/s);
   screen.getByText(/^You have changed here:.*point 2: 42\.6 gr in place of 42\.9 gr$/s);
-  await press('SHOW CURRENT REVISION');
+  await press('RETURN TO CURRENT REVISION');
   await vi.waitFor(() => expect([point(1).value, point(2).value]).toEqual(['40.8', '42.9']));
   await press('SHOW THAT DRAFT');
   await vi.waitFor(() => expect(point(2).value).toBe('42.6'));
