@@ -56,7 +56,7 @@ export function BranchSection() {
         label="BRANCH FROM THIS REVISION"
         onPress={() => void branch()}
       />
-      {made.branch && <LdNotice>{branchNote(made.branch)}</LdNotice>}
+      {made.branch !== '' && <LdNotice>{branchNote(made.branch)}</LdNotice>}
       <FormInput field={TEMPLATE} />
       <LdButton
         disabled={isOff || templateName.trim() === ''}
@@ -68,7 +68,7 @@ export function BranchSection() {
         label="PUBLISH TEMPLATE DRAFT"
         onPress={() => void saveTemplate(true)}
       />
-      {made.template && (
+      {made.template !== '' && (
         <>
           <LdNotice>{made.template}</LdNotice>
           <LdButton label="TEMPLATE LIBRARY" onPress={() => void openLibrary()} />
