@@ -15,6 +15,22 @@ export const contentOf = ({
   steps,
 }: RevisionContent): RevisionContent => ({ title, fixedRecipe, safetyEnvelope, steps });
 
+/** The same with texts that are no value yet, as they stand in their fields. */
+export function asTyped(state: PlanEditorState): RevisionContent {
+  const content = contentOf(state);
+  const textsOf = (holder: 'fixedRecipe' | 'safetyEnvelope') =>
+    Object.fromEntries(
+      [...RECIPE_QUANTITIES, ...PUBLISHED_LIMITS]
+        .filter((input) => input.holder === holder && state.unappliedInputKeys.includes(input.key))
+        .map(({ key, quantity }) => [quantity, { enteredText: state.rawInputByKey[key], unit: '' }]),
+    );
+  return {
+    ...content,
+    fixedRecipe: { ...content.fixedRecipe, ...textsOf('fixedRecipe') },
+    safetyEnvelope: { ...content.safetyEnvelope, ...textsOf('safetyEnvelope') },
+  };
+}
+
 /** The editor as it opens on a revision that nobody has begun to change. */
 export function editingStateOf(plan: DevelopmentPlan, revision: DevelopmentRevision): PlanEditorState {
   const quantities = [...RECIPE_QUANTITIES, ...PUBLISHED_LIMITS].map(({ key, holder, quantity, number }) => {

@@ -52,6 +52,11 @@ test.each<[string, Partial<DevelopmentRevision>, string[]]>([
     ],
   ],
   [
+    'a length that an old recipe gives as a number alone',
+    { fixedRecipe: { ...revision.fixedRecipe, coal: null, coalMm: 71.2 } },
+    ['COAL: Nothing entered | 71.2 mm'],
+  ],
+  [
     'the recipe and its limits',
     {
       fixedRecipe: { ...revision.fixedRecipe, powderName: 'N 140', coal: quantity('71.2', 'mm', 'coal_mm') },
@@ -66,4 +71,14 @@ test.each<[string, Partial<DevelopmentRevision>, string[]]>([
 ])('two revisions are told apart by %s', (_, change, told) => {
   const differences = revisionDifferences(revision, { ...revision, ...change });
   expect(differences.map(({ label, one, other }) => `${label}: ${one} | ${other}`)).toEqual(told);
+});
+
+test('charges are told before all else', () => {
+  const later = ladder(['43'], { id: 'step-2', name: 'Fine ladder' });
+  const { steps } = inStep({ instructions: 'Cool down' });
+  const [first] = revisionDifferences(
+    { ...revision, steps: [step, later] },
+    { ...revision, steps: [...steps, { ...later, ...pointsOf('43.4') }] },
+  );
+  expect(first).toEqual({ label: '2. Fine ladder, point 1', one: '43 gr', other: '43.4 gr' });
 });

@@ -1,7 +1,8 @@
 import { textOf } from '../../../shared/stored-values';
+import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import type { DevelopmentRevision, DevelopmentStep, FixedRecipe } from '../records/plan-types';
-import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
+import { developmentQuantityLabel } from '../values/quantity';
 import { powderText } from './published-limits';
 
 /** What the owner reads of a revision. */
@@ -14,6 +15,12 @@ export interface RevisionDifference {
   one: string;
   other: string;
 }
+
+type Named = Pick<DevelopmentRevision, 'revisionNumber' | 'createdAt'>;
+
+/** "revision 3". Two phones may both have made a third one: then its time tells it from the other. */
+export const revisionName = ({ revisionNumber, createdAt }: Named, beside: Named): string =>
+  `revision ${revisionNumber}${revisionNumber === beside.revisionNumber ? ` (saved ${localTimeText(createdAt)})` : ''}`;
 
 type Line<Told> = readonly [label: string, show: (told: Told) => string];
 
@@ -32,8 +39,21 @@ export const RECIPE_NAMES = {
   landsContactCbto: 'Lands-contact CBTO',
 } as const satisfies Partial<Record<keyof FixedRecipe, string>>;
 
-const asText = (value: string | DevelopmentQuantity | null): string =>
-  typeof value === 'string' ? value : developmentQuantityLabel(value);
+/** Old recipes give some measures as a number alone. */
+const NUMBERS = {
+  coal: ['coalMm', 'mm'],
+  cbto: ['cbtoMm', 'mm'],
+  jump: ['jumpThousandthsIn', 'thou'],
+  magazineMaxCoal: ['magazineMaxCoalMm', 'mm'],
+  landsContactCbto: ['landsContactCbtoMm', 'mm'],
+} as const;
+
+function recipeText(recipe: FixedRecipe, member: keyof typeof RECIPE_NAMES): string {
+  const value = recipe[member];
+  if (typeof value === 'string' || !(member in NUMBERS)) return textOf(value);
+  const [number, unit] = NUMBERS[member as keyof typeof NUMBERS];
+  return developmentQuantityLabel(value, textOf(recipe[number]) && `${recipe[number]} ${unit}`);
+}
 
 /** What a charge hangs on. */
 const LOAD_LINES: readonly Line<Content>[] = [
@@ -47,7 +67,7 @@ const OTHER_LINES: readonly Line<Content>[] = [
   ...Object.entries(RECIPE_NAMES).map(
     ([member, label]): Line<Content> => [
       label,
-      ({ fixedRecipe }) => asText(fixedRecipe[member as keyof typeof RECIPE_NAMES]),
+      ({ fixedRecipe }) => recipeText(fixedRecipe, member as keyof typeof RECIPE_NAMES),
     ],
   ),
   ['Published source / edition / page', ({ safetyEnvelope }) => safetyEnvelope.publishedDataReference],
@@ -75,26 +95,32 @@ const shotsText = (shots: readonly number[]): string =>
 const valuesOf = ({ testPoints }: DevelopmentStep): string[] =>
   testPoints.map(({ quantity, value }) => developmentQuantityLabel(quantity, value) || 'Nothing entered');
 
+const ladderText = (values: readonly string[]): string => values.join(' · ') || 'No test points';
+
 /** So many points are told one by one. Where more of them moved, the whole ladder is easier to compare. */
 const FEW = 2;
 
 /** What the owner must know before choosing between two revisions, the weightiest first. */
 export function revisionDifferences(one: Content, other: Content): RevisionDifference[] {
+  const pairs = one.steps.map((step, place) => ({
+    name: numbered(step, place),
+    step,
+    same: other.steps.find(({ id }) => id === step.id),
+  }));
   return [
     ...linesThatDiffer(LOAD_LINES, one, other),
-    ...one.steps.flatMap((step, place) => {
-      const name = numbered(step, place);
-      const same = other.steps.find(({ id }) => id === step.id);
-      if (!same) return { label: name, one: valuesOf(step).join(' · '), other: 'Not in this version' };
-      return [
-        ...valuesThatDiffer(name, valuesOf(step), valuesOf(same)),
-        ...linesThatDiffer(STEP_LINES, step, same, `${name}, `),
-      ];
-    }),
+    ...pairs.flatMap(({ name, step, same }) =>
+      same
+        ? valuesThatDiffer(name, valuesOf(step), valuesOf(same))
+        : { label: name, one: ladderText(valuesOf(step)), other: 'Not in this version' },
+    ),
     ...other.steps.flatMap((step, place) => {
       if (one.steps.some(({ id }) => id === step.id)) return [];
-      return { label: numbered(step, place), one: 'Not in this version', other: valuesOf(step).join(' · ') };
+      return { label: numbered(step, place), one: 'Not in this version', other: ladderText(valuesOf(step)) };
     }),
+    ...pairs.flatMap(({ name, step, same }) =>
+      same ? linesThatDiffer(STEP_LINES, step, same, `${name}, `) : [],
+    ),
     ...linesThatDiffer(OTHER_LINES, one, other),
   ];
 }
@@ -123,5 +149,5 @@ function valuesThatDiffer(
   }));
   const moved = points.filter((point) => point.one !== point.other);
   if (one.length === other.length && moved.length <= FEW) return moved;
-  return [{ label: `${name}, test points`, one: one.join(' · '), other: other.join(' · ') }];
+  return [{ label: `${name}, test points`, one: ladderText(one), other: ladderText(other) }];
 }

@@ -12,7 +12,7 @@ import { usePlanContent, usePlanEditor } from './plan-context';
 const RECOVERABLE =
   'Plan inputs are saved locally as a recoverable draft. Apply or correct every retained input, then commit one immutable revision before creating runs, targets, analysis, branches, or exports.';
 const ONLY_READ =
-  'You began to change this revision on this phone, and now it can only be read. What you typed is kept here: enter in the current revision what is still to count.';
+  'You began to change this revision on this phone, and now it can only be read. What you typed here was not saved as a revision.';
 
 const unappliedNote = (count: number) =>
   `${count} retained input field(s) are incomplete or have not been applied. They remain in the offline draft and cannot be discarded by SAVE PLAN & CONTINUE.`;

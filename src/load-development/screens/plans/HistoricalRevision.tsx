@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import { LdNotice } from '../../../ui/strong/panels';
-import { revisionDifferences } from '../../model/plans/revision-words';
+import { revisionDifferences, revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
-import { isPending, type RevisionContent } from '../../plan-editor/editing-state';
+import { asTyped, isPending, type RevisionContent } from '../../plan-editor/editing-state';
 import { currentInstead } from '../../workbench/place';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent } from './plan-context';
@@ -35,7 +35,7 @@ export function HistoricalRevision({ place }: PlaceProps<'plan'>) {
   const { plan, revision } = place;
   const current = currentInstead(place);
   const since = useMemo(
-    () => current && changes(`Revision ${current.revisionNumber} counts by now. It says:`, revision, current),
+    () => current && changes(`By now ${revisionName(current, revision)} counts. It says:`, revision, current),
     [revision, current],
   );
   if (plan.activeRevisionId === revision.id) return null;
@@ -43,7 +43,7 @@ export function HistoricalRevision({ place }: PlaceProps<'plan'>) {
     <>
       <LdNotice warning>{historicalNote(revision)}</LdNotice>
       {since && <LdNotice>{since}</LdNotice>}
-      {isPending(typed) && <LdNotice>{changes('You have changed here:', revision, typed)}</LdNotice>}
+      {isPending(typed) && <LdNotice>{changes('You have changed here:', revision, asTyped(typed))}</LdNotice>}
     </>
   );
 }

@@ -12,12 +12,18 @@ const note = (count: number) =>
 export function OtherDrafts({ place: { snapshot } }: PlaceProps<'plan'>) {
   const { planEditors } = useBench();
   const otherDrafts = useStore(planEditors, (state) => state.otherDrafts);
-  const latest = snapshot.revisions.find(({ id }) => id === otherDrafts[0]);
+  const begun = snapshot.revisions.filter(({ id }) => otherDrafts.includes(id));
   if (otherDrafts.length === 0) return null;
   return (
     <>
       <LdNotice>{note(otherDrafts.length)}</LdNotice>
-      {latest && <LdButton label="SHOW THAT DRAFT" onPress={() => planEditors.leaveFor(planRoute(latest))} />}
+      {begun.map((revision) => (
+        <LdButton
+          key={revision.id}
+          label={begun.length > 1 ? `SHOW DRAFT OF REVISION ${revision.revisionNumber}` : 'SHOW THAT DRAFT'}
+          onPress={() => planEditors.leaveFor(planRoute(revision))}
+        />
+      ))}
     </>
   );
 }

@@ -7,6 +7,7 @@ import { judgeField } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { revisionName } from '../../model/plans/revision-words';
 import { editingStateOf, isPending } from '../../plan-editor/editing-state';
 import {
   fieldToMend,
@@ -139,8 +140,9 @@ interface PlanFrameProps extends PlaceProps<'plan'> {
 /** Follows every key, so that the page inside needn't. */
 function PlanFrame({ form, place, children }: PlanFrameProps) {
   const { planEditors } = useBench();
-  const current = currentInstead(place);
   const editor = usePlanEditor();
+  // Its own next revision is no other phone's.
+  const current = editor.isReadOnly() ? currentInstead(place) : undefined;
   const isLocked = useIsLocked();
   const pending = useIsPlanPending();
   const { content, draft, draftProblem, problem, isCommitting } = useStore(editor);
@@ -163,8 +165,9 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
 
   function status(): string {
     if (current) {
-      const counts = `REVISION ${current.revisionNumber} OF THIS PLAN COUNTS BY NOW`;
-      return isPending(content) ? `${counts} · WHAT YOU TYPED HERE IS KEPT` : counts;
+      const counts = `${revisionName(current, editor.revision).toUpperCase()} OF THIS PLAN COUNTS BY NOW`;
+      if (!isPending(content)) return counts;
+      return `${counts} · ${draft === 'saved' ? 'WHAT YOU TYPED HERE IS KEPT' : DRAFT_STATUS[draft]}`;
     }
     if (pending || draft === 'failed') return DRAFT_STATUS[draft];
     const saved = `REVISION ${editor.revision.revisionNumber} SAVED`;

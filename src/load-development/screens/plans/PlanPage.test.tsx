@@ -32,7 +32,11 @@ test('a new plan asks about a slip, names all that it lacks, and shows what is t
 
 test('whoever has a plan open that another phone saves sees which charges count now, and keeps what they typed', async () => {
   const { workbench } = await openedPlan();
-  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  const rest = () => act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  async function press(name: string) {
+    await rest();
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  }
   const point = (place: number) => screen.getByLabelText(`Point ${place}, value`) as HTMLInputElement;
   const type = (place: number, value: string) => fireEvent.change(point(place), { target: { value } });
   /** Another phone makes this ladder the plan's current one. */
@@ -55,10 +59,9 @@ test('whoever has a plan open that another phone saves sees which charges count 
   type(2, '42.4');
   await press('SAVE PLAN & CONTINUE');
   await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
-  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
 
   await saveElsewhere('41', '42.9');
-  screen.getByText(/^Revision 3 counts by now\..*point 2: 42\.9 gr in place of 42\.4 gr$/s);
+  screen.getByText(/^By now revision 3 counts\..*point 2: 42\.9 gr in place of 42\.4 gr$/s);
   expect(screen.queryByText('PLAN SAVED · IMMUTABLE RECEIPT')).toBeNull();
   expect(point(2).readOnly).toBe(true);
   await press('RETURN TO CURRENT REVISION');
@@ -66,10 +69,20 @@ test('whoever has a plan open that another phone saves sees which charges count 
 
   type(2, '42.6');
   await saveElsewhere('40.8', '42.9');
-  screen.getByText(/^Revision 4 counts by now\..*point 1: 40\.8 gr in place of 41 gr$/s);
+  screen.getByText(/^By now revision 4 counts\..*point 1: 40\.8 gr in place of 41 gr$/s);
   screen.getByText(/^You have changed here:.*point 2: 42\.6 gr in place of 42\.9 gr$/s);
   await press('RETURN TO CURRENT REVISION');
   await vi.waitFor(() => expect([point(1).value, point(2).value]).toEqual(['40.8', '42.9']));
   await press('SHOW THAT DRAFT');
   await vi.waitFor(() => expect(point(2).value).toBe('42.6'));
+
+  // SAVE comes to stand where the thumb has just been.
+  await rest();
+  let hasRested = false;
+  workbench.subscribe(({ isResting }) => {
+    hasRested ||= isResting;
+  });
+  await press('RETURN TO CURRENT REVISION');
+  await vi.waitFor(() => expect(point(2).value).toBe('42.9'));
+  expect(hasRested).toBe(true);
 });

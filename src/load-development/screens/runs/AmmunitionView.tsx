@@ -6,7 +6,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { revisionDifferences } from '../../model/plans/revision-words';
+import { revisionDifferences, revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { batchKey } from '../../run-editor/fields';
 import { assertRunStillPublished, limitsNotice } from '../../workbench/operations/limits';
@@ -28,11 +28,14 @@ function sinceThen(place: Places['run']): string {
   const { revision, step } = place;
   const current = currentInstead(place);
   if (!step || !current) return '';
-  const steps = current.steps.filter(({ id }) => id === step.id);
-  const differences = revisionDifferences({ ...revision, steps: [step] }, { ...current, steps });
+  // The run's own step in its place among the others: so it keeps its number.
+  const steps = revision.steps.flatMap((each) =>
+    each.id === step.id ? current.steps.filter(({ id }) => id === step.id) : each,
+  );
+  const differences = revisionDifferences(revision, { ...current, steps });
   if (differences.length === 0) return '';
   return [
-    `This run is loaded as revision ${revision.revisionNumber} of its plan says. By now revision ${current.revisionNumber} counts:`,
+    `This run is loaded as ${revisionName(revision, current)} of its plan says. By now ${revisionName(current, revision)} counts:`,
     ...differences.map(({ label, one, other }) => `• ${label}: ${other}, here ${one}`),
   ].join('\n');
 }

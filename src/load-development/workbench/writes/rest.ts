@@ -1,9 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { systemTimers } from '../../../shared/timers';
+import type { RouteState } from '../route/kept-route';
 import type { WriteState } from './guarded-writes';
 
 export interface Rest {
-  /** For a moment after each save: nothing can be started yet. */
+  /** For a moment after each save, and where another revision has come beneath the thumb: nothing can be started yet. */
   isResting: boolean;
 }
 
@@ -16,10 +17,15 @@ const REST_MS = 400;
 export function restAfterWrites({
   subscribe,
   setState,
-}: Pick<StoreApi<Rest & Pick<WriteState, 'busy'>>, 'subscribe' | 'setState'>): void {
+}: Pick<
+  StoreApi<Rest & Pick<WriteState, 'busy'> & Pick<RouteState, 'route'>>,
+  'subscribe' | 'setState'
+>): void {
   let wake = () => {};
-  subscribe(({ busy }, before) => {
-    if (busy !== '' || before.busy === '') return;
+  subscribe(({ busy, route: { revisionId } }, before) => {
+    const isSaved = busy === '' && before.busy !== '';
+    const shown = before.route.revisionId;
+    if (!isSaved && !(revisionId && shown && revisionId !== shown)) return;
     wake();
     wake = systemTimers.after(REST_MS, () => setState(NOT_RESTING));
     setState({ isResting: true });
