@@ -32,13 +32,12 @@ function changes(intro: string, before: RevisionContent, after: RevisionContent)
  */
 export function HistoricalRevision({ place }: PlaceProps<'plan'>) {
   const typed = usePlanContent((content) => content);
-  const { plan, revision } = place;
+  const { revision } = place;
   const current = currentInstead(place);
   const since = useMemo(
     () => current && changes(`By now ${revisionName(current, revision)} counts. It says:`, revision, current),
     [revision, current],
   );
-  if (plan.activeRevisionId === revision.id) return null;
   return (
     <>
       <LdNotice warning>{historicalNote(revision)}</LdNotice>

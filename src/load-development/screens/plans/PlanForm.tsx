@@ -80,7 +80,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       <PlanFrame form={form} place={place}>
         <View style={{ gap: 14 }}>
           <PlanLinks place={place} />
-          <HistoricalRevision place={place} />
+          {/* It follows every key, which the revision that counts needn't wait for. */}
+          {plan.activeRevisionId !== revision.id && <HistoricalRevision place={place} />}
           {isReadOnly && <DraftSection />}
           <OtherDrafts place={place} />
           {/* Above the receipt: whoever pressed for it looks for it here. */}

@@ -20,7 +20,7 @@ export interface OpenEditor {
   editor: PlanEditor | null;
   /** Why the draft can't be read: nothing is opened over it. */
   problem: string;
-  /** The plan's other revisions that somebody began to change on this phone, the latest first. */
+  /** The plan's other revisions that somebody began to change on this phone. */
   otherDrafts: readonly string[];
   /** The revision that was saved last, since the app began. */
   receipt: { revisionId: string; savedAt: string } | null;
