@@ -2,6 +2,7 @@ import { type Measure, plausible } from '../../records/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Obstacle } from '../model/plans/executable';
+import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
@@ -15,7 +16,6 @@ import {
   PUBLISHED_LIMITS,
   type QuantityInput,
   RECIPE_QUANTITIES,
-  RECIPE_TEXTS,
 } from './inputs';
 import { enterPoint, enterPointText, MOST_SHOTS, mustBeNumber, pointControls, pointKey } from './points';
 import { enterProgression, type ProgressionField, progressionOf } from './progression';
@@ -71,7 +71,7 @@ export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTit
   missing: 'Enter a title for the plan.',
 });
 
-const RECIPE_MEASURES = RECIPE_QUANTITIES.map(quantityField);
+const QUANTITY_FIELDS = RECIPE_QUANTITIES.map(quantityField);
 
 export const RECIPE_FIELDS: readonly PlanField[] = [
   ...RECIPE_TEXTS.map(([member, label]) =>
@@ -82,7 +82,7 @@ export const RECIPE_FIELDS: readonly PlanField[] = [
       (text) => enterRecipeText(member, text),
     ),
   ),
-  ...RECIPE_MEASURES,
+  ...QUANTITY_FIELDS,
 ];
 
 export const SOURCE = field(
@@ -95,7 +95,7 @@ export const SOURCE = field(
 export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map(quantityField);
 
 /** Looked at before a revision is made: a point that was left out of the maximum would let every charge through. */
-export const MEASURED_FIELDS: readonly PlanField[] = [...RECIPE_MEASURES, ...LIMIT_FIELDS];
+export const MEASURED_FIELDS: readonly PlanField[] = [...QUANTITY_FIELDS, ...LIMIT_FIELDS];
 
 const aside = (
   member: 'revisionReason' | 'branchLabel' | 'templateName',

@@ -1,4 +1,4 @@
-import { RECIPE_NAMES } from '../model/plans/revision-words';
+import { RECIPE_MEASURES, type RecipeText } from '../model/plans/recipe-parts';
 import type { FixedRecipe, SafetyEnvelope } from '../model/records/plan-types';
 import {
   createCanonicalDevelopmentQuantity,
@@ -40,34 +40,12 @@ export interface QuantityInput<
   number: keyof FixedRecipe | keyof SafetyEnvelope;
 }
 
-const length = (
-  name: 'coal' | 'cbto' | 'magazineMaxCoal' | 'landsContactCbto',
-  variable: 'coal_mm' | 'cbto_mm',
-): QuantityInput => ({
-  key: `recipe.${name}`,
-  label: `${RECIPE_NAMES[name]} (mm)`,
-  unit: 'mm',
-  variable,
+export const RECIPE_QUANTITIES: readonly QuantityInput[] = RECIPE_MEASURES.map(({ name, ...measure }) => ({
+  ...measure,
+  key: `recipe.${measure.quantity}`,
+  label: `${name} (${measure.unit})`,
   holder: 'fixedRecipe',
-  quantity: name,
-  number: `${name}Mm`,
-});
-
-export const RECIPE_QUANTITIES: readonly QuantityInput[] = [
-  length('coal', 'coal_mm'),
-  length('cbto', 'cbto_mm'),
-  {
-    key: 'recipe.jump',
-    label: `${RECIPE_NAMES.jump} (thou)`,
-    unit: 'thou',
-    variable: 'jump_thousandths_in',
-    holder: 'fixedRecipe',
-    quantity: 'jump',
-    number: 'jumpThousandthsIn',
-  },
-  length('magazineMaxCoal', 'coal_mm'),
-  length('landsContactCbto', 'cbto_mm'),
-];
+}));
 
 const limit = (name: 'publishedStartCharge' | 'publishedMaxCharge', label: string): QuantityInput => ({
   key: `safety.${name}`,
@@ -93,20 +71,8 @@ export const enterQuantity =
     return edited({ ...typed(state, key, text, isValid), [holder]: members });
   };
 
-type TextMembers<Record> = {
-  [Name in keyof Record]: Record[Name] extends string ? Name : never;
-}[keyof Record];
-
-export const RECIPE_TEXTS: readonly (readonly [member: TextMembers<FixedRecipe>, label: string])[] = [
-  ['powderManufacturer', 'Powder manufacturer'],
-  ['powderName', 'Powder'],
-  ...(['powderLot', 'primer', 'primerLot', 'brass', 'brassLot', 'projectileLot'] as const).map(
-    (member) => [member, RECIPE_NAMES[member]] as const,
-  ),
-];
-
 export const enterRecipeText =
-  (member: TextMembers<FixedRecipe>, text: string): Edit =>
+  (member: RecipeText, text: string): Edit =>
   (state) =>
     edited({ ...state, fixedRecipe: { ...state.fixedRecipe, [member]: text } });
 

@@ -1,15 +1,15 @@
 import { numberOrNull, type Stored } from '../../../shared/stored-values';
 import { EMPTY_FIXED_RECIPE } from '../../model/plans/plans';
+import { RECIPE_MEASURES, RECIPE_TEXTS, type RecipeMeasure } from '../../model/plans/recipe-parts';
 import type { FixedRecipe } from '../../model/records/plan-types';
 import { developmentQuantityNumber } from '../../model/values/quantity';
-import { type QuantityInput, RECIPE_QUANTITIES, RECIPE_TEXTS } from '../../plan-editor/inputs';
 import { ANY_LENGTH, optionalText, record } from '../field-checks';
 import { localQuantity } from '../quantities';
 
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 
 /** A measure of the recipe, with its number for charts. */
-function measured({ quantity, number, variable }: QuantityInput, value: unknown, label: string) {
+function measured({ quantity, number, variable }: RecipeMeasure, value: unknown, label: string) {
   const exact = localQuantity(value, variable, label);
   return { [quantity]: exact, [number]: developmentQuantityNumber(exact) };
 }
@@ -21,10 +21,10 @@ function ownRecipe(value: unknown): FixedRecipe {
     member,
     optionalText(sent[member], `Fixed recipe ${member}`, ANY_LENGTH),
   ]);
-  const measures = RECIPE_QUANTITIES.map((input) => {
-    const exact = sent[input.quantity];
-    if (isGiven(exact)) return measured(input, exact, `Fixed recipe ${input.quantity}`);
-    return { [input.number]: numberOrNull(sent[input.number]) };
+  const measures = RECIPE_MEASURES.map((measure) => {
+    const exact = sent[measure.quantity];
+    if (isGiven(exact)) return measured(measure, exact, `Fixed recipe ${measure.quantity}`);
+    return { [measure.number]: numberOrNull(sent[measure.number]) };
   });
   const additional = sent.additional ?? {};
   return Object.assign(
@@ -52,7 +52,7 @@ const WEB_ADDITIONS: readonly [member: string, label: string][] = [
 ];
 
 /** What a seating depth can be measured by there. */
-const SEATING = RECIPE_QUANTITIES.filter(({ quantity }) => ['coal', 'cbto', 'jump'].includes(quantity));
+const SEATING = RECIPE_MEASURES.filter(({ quantity }) => ['coal', 'cbto', 'jump'].includes(quantity));
 
 /** The recipe of a plan that was made in the browser. */
 function webRecipe(value: unknown): FixedRecipe {

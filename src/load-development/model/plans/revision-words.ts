@@ -1,9 +1,10 @@
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
-import type { DevelopmentRevision, DevelopmentStep, FixedRecipe } from '../records/plan-types';
+import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import { developmentQuantityLabel } from '../values/quantity';
 import { powderText } from './published-limits';
+import { RECIPE_MEASURES, RECIPE_TEXTS } from './recipe-parts';
 
 /** What the owner reads of a revision. */
 type Content = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
@@ -24,37 +25,6 @@ export const revisionName = ({ revisionNumber, createdAt }: Named, beside: Named
 
 type Line<Told> = readonly [label: string, show: (told: Told) => string];
 
-/** What a recipe says beside its powder. */
-export const RECIPE_NAMES = {
-  powderLot: 'Powder lot',
-  primer: 'Primer',
-  primerLot: 'Primer lot',
-  brass: 'Brass',
-  brassLot: 'Brass lot',
-  projectileLot: 'Projectile lot',
-  coal: 'COAL',
-  cbto: 'CBTO',
-  jump: 'Jump',
-  magazineMaxCoal: 'Magazine max COAL',
-  landsContactCbto: 'Lands-contact CBTO',
-} as const satisfies Partial<Record<keyof FixedRecipe, string>>;
-
-/** Old recipes give some measures as a number alone. */
-const NUMBERS = {
-  coal: ['coalMm', 'mm'],
-  cbto: ['cbtoMm', 'mm'],
-  jump: ['jumpThousandthsIn', 'thou'],
-  magazineMaxCoal: ['magazineMaxCoalMm', 'mm'],
-  landsContactCbto: ['landsContactCbtoMm', 'mm'],
-} as const;
-
-function recipeText(recipe: FixedRecipe, member: keyof typeof RECIPE_NAMES): string {
-  const value = recipe[member];
-  if (typeof value === 'string' || !(member in NUMBERS)) return textOf(value);
-  const [number, unit] = NUMBERS[member as keyof typeof NUMBERS];
-  return developmentQuantityLabel(value, textOf(recipe[number]) && `${recipe[number]} ${unit}`);
-}
-
 /** What a charge hangs on. */
 const LOAD_LINES: readonly Line<Content>[] = [
   ['Powder', ({ fixedRecipe }) => powderText(fixedRecipe)],
@@ -64,10 +34,17 @@ const LOAD_LINES: readonly Line<Content>[] = [
 
 const OTHER_LINES: readonly Line<Content>[] = [
   ['Workflow steps', ({ steps }) => steps.map(numbered).join(' · ')],
-  ...Object.entries(RECIPE_NAMES).map(
-    ([member, label]): Line<Content> => [
-      label,
-      ({ fixedRecipe }) => recipeText(fixedRecipe, member as keyof typeof RECIPE_NAMES),
+  ...RECIPE_TEXTS.filter(([member]) => !['powderManufacturer', 'powderName'].includes(member)).map(
+    ([member, name]): Line<Content> => [name, ({ fixedRecipe }) => fixedRecipe[member]],
+  ),
+  ...RECIPE_MEASURES.map(
+    ({ name, quantity, number, unit }): Line<Content> => [
+      name,
+      ({ fixedRecipe }) =>
+        developmentQuantityLabel(
+          fixedRecipe[quantity],
+          textOf(fixedRecipe[number]) && `${fixedRecipe[number]} ${unit}`,
+        ),
     ],
   ),
   ['Published source / edition / page', ({ safetyEnvelope }) => safetyEnvelope.publishedDataReference],
