@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { openOwnerPair, UNNOTICED } from './testing/owner-pair';
+import type { FixedRecipe } from '../model/records/plan-types';
+import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair';
 
 const PATIENTLY = 30_000;
 
@@ -90,6 +91,43 @@ test(
     const pair = await openOwnerPair();
     for (const phone of [pair.here, pair.there]) await phone.does.hidePlan(phone.openPlan().plan);
     expect(await pair.settle()).toEqual(UNNOTICED);
+  },
+  PATIENTLY,
+);
+
+/** Saves the plan that often, each time with more of the recipe. */
+async function revise({ openPlan, does }: OwnerPhone, ...saves: Partial<FixedRecipe>[]): Promise<void> {
+  for (const members of saves) {
+    const { fixedRecipe } = openPlan().revision;
+    await does.commitRevision(
+      { fixedRecipe: { ...fixedRecipe, ...members } },
+      `Saved ${Object.keys(members)}`,
+    );
+  }
+}
+
+const [brass, lot] = [{ brass: 'Once fired' }, { powderLot: '7' }];
+
+test.each<{ name: string; here: Partial<FixedRecipe>[]; there: Partial<FixedRecipe>[] }>([
+  { name: 'at once', here: [{ ...brass, ...lot }], there: [{ ...brass, ...lot }] },
+  { name: 'step by step here', here: [brass, lot], there: [{ ...brass, ...lot }] },
+  { name: 'step by step there', here: [{ ...brass, ...lot }], there: [brass, lot] },
+])(
+  'whoever makes the same change of a plan on two phones, $name, is asked nothing',
+  async (edits) => {
+    const { here, there, settle } = await openOwnerPair();
+    await revise(here, ...edits.here);
+    await revise(there, ...edits.there);
+    await there.does.changePlanStatus('active');
+    await here.synchronise('keep_local');
+    await there.synchronise('keep_local');
+    // Without having heard of the other one.
+    await revise(here, { primerLot: '12' });
+    expect(await settle()).toEqual(UNNOTICED);
+    expect(there.openPlan()).toMatchObject({
+      plan: { status: 'active' },
+      revision: { fixedRecipe: { ...brass, ...lot, primerLot: '12' } },
+    });
   },
   PATIENTLY,
 );

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { LdNotice } from '../../../ui/strong/panels';
 import { revisionDifferences, revisionName } from '../../model/plans/revision-words';
+import { isSameRevision } from '../../model/plans/same-revision';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { asTyped, isPending, type RevisionContent } from '../../plan-editor/editing-state';
 import { currentInstead } from '../../workbench/place';
@@ -34,10 +35,11 @@ export function HistoricalRevision({ place }: PlaceProps<'plan'>) {
   const typed = usePlanContent((content) => content);
   const { revision } = place;
   const current = currentInstead(place);
-  const since = useMemo(
-    () => current && changes(`By now ${revisionName(current, revision)} counts. It says:`, revision, current),
-    [revision, current],
-  );
+  const since = useMemo(() => {
+    if (!current) return '';
+    const says = `By now ${revisionName(current, revision)} counts. It says`;
+    return isSameRevision(revision, current) ? `${says} the same.` : changes(`${says}:`, revision, current);
+  }, [revision, current]);
   return (
     <>
       <LdNotice warning>{historicalNote(revision)}</LdNotice>

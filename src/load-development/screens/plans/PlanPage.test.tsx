@@ -85,4 +85,7 @@ test('whoever has a plan open that another phone saves sees which charges count 
   await press('RETURN TO CURRENT REVISION');
   await vi.waitFor(() => expect(point(2).value).toBe('42.9'));
   expect(hasRested).toBe(true);
+
+  await saveElsewhere('40.8', '42.9');
+  screen.getByText('By now revision 5 counts. It says the same.');
 });

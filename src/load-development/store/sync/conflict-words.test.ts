@@ -66,7 +66,9 @@ test('tells two revisions of a plan apart by what was written when they were sav
   ]);
   const finer = { ...revision, id: 'b', changeReason: 'Finer steps' };
   const tellThem = (other: DevelopmentRevision) => told('development_plan', here!, there!, [revision, other]);
-  expect(tellThem(finer)).toEqual([
+  expect(tellThem(finer)).toEqual([]);
+  const envelope = { ...revision.safetyEnvelope, notes: 'From the maker' };
+  expect(tellThem({ ...finer, safetyEnvelope: envelope })).toEqual([
     `Recipe and steps: ${fewer} | Finer steps · saved ${localTimeText(createdAt)}`,
   ]);
   const [step] = revision.steps as [DevelopmentStep];

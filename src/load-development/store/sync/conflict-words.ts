@@ -5,6 +5,7 @@ import { isWhole, valueAt } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
 import { countBeyond, withAllObservations } from '../../model/evidence/run-versions';
 import { revisionDifferences } from '../../model/plans/revision-words';
+import { isSameChange } from '../../model/plans/same-revision';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
@@ -151,6 +152,7 @@ function revisionsInWords(
     server: there ? told(there) : unnamed.server,
   };
   if (!here || !there) return [named];
+  if (isSameChange(revisions, here.id, there.id)) return [];
   const content = revisionDifferences(here, there).map(({ label, one, other }, i) => ({
     path: `${REVISION}.${i}`,
     label,

@@ -13,6 +13,7 @@ import { awaitsChoice, noteConflictIn, settleConflictsIn, wasContested, wasKept 
 import { joinChanges } from './join-changes';
 import type { ShownVersion } from './overtaken-versions';
 import { isLastWordOurs, lastShown } from './receipts';
+import { withSameChange } from './same-change';
 import {
   type ContestedKind,
   choiceOf,
@@ -53,19 +54,20 @@ export async function meetVersion(
   stored: Stored,
 ): Promise<Version | LoadDevelopmentSyncConflictError> {
   const { name, entityType, entityId, value } = pulled;
-  const { record: local } = stored;
+  const { record: held } = stored;
   if (
-    isCanonicalScopeEnrichmentEcho(entityType, local as unknown as Payload, value) ||
+    isCanonicalScopeEnrichmentEcho(entityType, held as unknown as Payload, value) ||
     (await wasSent(transaction, pulled))
   ) {
-    return local;
+    return held;
   }
   const remote = await withOwnShots(transaction, name, value);
-  if (isMoved(name, local, remote)) throw new Error(RECORD_KINDS[name].versions!.moved);
+  if (isMoved(name, held, remote)) throw new Error(RECORD_KINDS[name].versions!.moved);
   const isLast = await isLastWordOurs(transaction, name, entityId);
   if (!isLast && (await isFromServer(transaction, pulled))) {
-    return hold(transaction, pulled, stored, withAdded(name, remote, local), remote);
+    return hold(transaction, pulled, stored, withAdded(name, remote, held), remote);
   }
+  const local = await withSameChange(transaction, name, held, remote);
   const { origin, isLost } = await originOf(transaction, pulled, local);
   const isOrderKnown = !isLost && !pulled.isFirstTold;
   const isOriginKnown = origin !== null && isOrderKnown;
@@ -74,16 +76,16 @@ export async function meetVersion(
   const ours = complete(name, local, remote);
   const theirs = complete(name, remote, local);
   const isSame = saySame(name, ours, theirs);
-  if (isSame && isLast) return hold(transaction, pulled, stored, ours, local);
+  if (isSame && isLast) return hold(transaction, pulled, stored, ours, held);
   // What the owner still has to choose about stands behind it.
-  if (isLast && (await isOldNews(transaction, pulled))) return keep(transaction, pulled, stored, ours, local);
+  if (isLast && (await isOldNews(transaction, pulled))) return keep(transaction, pulled, stored, ours, held);
   if (isSame) return hold(transaction, pulled, stored, theirs, remote);
   const areApart = (since: Version | null) =>
     !isOriginKnown && (choiceOf(name)!.areApart?.(local, remote, since) ?? false);
-  if (areApart(isLost ? null : origin)) return askOwner(transaction, pulled, local);
+  if (areApart(isLost ? null : origin)) return askOwner(transaction, pulled, held);
   // Where one phone only added to what both began with, there is nothing to choose either.
   if (origin && !areApart(null) && onlyAdds(name, origin, remote, complete)) {
-    return hold(transaction, pulled, stored, ours, local);
+    return hold(transaction, pulled, stored, ours, held);
   }
   if (origin && onlyAdds(name, origin, local, complete)) {
     // What a server has lost is told again in any order. But what the owner still has to choose about isn't old.
@@ -91,7 +93,7 @@ export async function meetVersion(
       pulled.isFirstTold &&
       remote.updatedAt < origin.updatedAt &&
       !(await awaitsChoice(transaction, entityType, entityId, pulled.fingerprint));
-    return hold(transaction, pulled, stored, isEarlier ? ours : theirs, local);
+    return hold(transaction, pulled, stored, isEarlier ? ours : theirs, held);
   }
   const read = (payloads: string[]) => payloads.map((payload) => readRecord(name, payload));
   const left = isLast ? read(await untoldPayloads(transaction, name, entityId)) : [];
@@ -105,7 +107,7 @@ export async function meetVersion(
     told: () => read(told),
   });
   if (joined) return hold(transaction, pulled, stored, joined, remote);
-  return askOwner(transaction, pulled, local);
+  return askOwner(transaction, pulled, held);
 }
 
 /** The version that both phones' changes began with, null when nobody knows, and whether the server has lost it. */

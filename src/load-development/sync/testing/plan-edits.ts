@@ -56,7 +56,10 @@ const inPlan =
     await work(hand, requirePlace('plan', app.workbench.place()));
   };
 
-export const revise = inPlan(({ does, name }) => does.commitRevision({ title: `Plan ${name}` }, 'Again'));
+/** Now and then what another phone may say of the same revision, too. */
+export const revise = inPlan(({ world, does, name }, { revision }) =>
+  does.commitRevision({ title: `Plan ${world.chance(0.3) ? revision.revisionNumber : name}` }, 'Again'),
+);
 
 export const branch = inPlan(({ does, name }) =>
   does.branchPlan(`Branch ${name}`, 'Another way', { title: `Plan ${name}` }),

@@ -1,61 +1,12 @@
-import { keyOf } from '../../kinds/record-members';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
-import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import type { ConflictingVersions } from '../../store/sync/conflict-error';
-import { fieldsOf } from '../../store/sync/join-changes';
-import {
-  type ContestedKind,
-  choiceOf,
-  contestedKind,
-  type Payload,
-  type Version,
-} from '../../store/sync/server-versions';
-
-/** What somebody wrote into one field of a record. */
-interface Said {
-  /** The record and its field. */
-  id: string;
-  /** Never the same for two fields. */
-  words: string;
-}
-
-/** When and where a record was made is nobody's edit, and what is only added or counted takes nothing's place. */
-const isEdit = (field: string): boolean =>
-  !['createdAt', 'canonicalScope'].includes(field) &&
-  !/ (actualShotsFired|shots|captures|functionObservations)$/.test(field);
-
-function saidBy(name: ContestedKind, record: object): Said[] {
-  const version = { hiddenAt: null, ...record } as unknown as Version;
-  const key = keyOf(name, version as never);
-  const said = choiceOf(name)!.said(version) as Payload;
-  return fieldsOf(name, version)
-    .filter(([field = '']) => isEdit(field))
-    .map((fields) => {
-      const id = `${key} ${fields[0]}`;
-      const values = fields.map((field) => said[field] ?? null);
-      return { id, words: `${id}: ${canonicalDevelopmentJson(values)}` };
-    });
-}
-
-/** Nobody edits a workspace. */
-const EDITED = ['plans', 'runs'] as const;
-
-const saidIn = (records: LoadDevelopmentSnapshot): Said[] =>
-  EDITED.flatMap((name) => records[name].flatMap((record) => saidBy(name, record)));
-
-/** What two versions say differently, field by field. */
-function differencesIn({ entityType, localPayload, remotePayload }: ConflictingVersions) {
-  const name = contestedKind(entityType)!;
-  const remote = new Map(saidBy(name, remotePayload).map(({ id, words }) => [id, words]));
-  return saidBy(name, localPayload)
-    .map(({ id, words }) => ({ id, local: words, remote: remote.get(id)! }))
-    .filter((field) => field.local !== field.remote);
-}
+import { createReader } from './reader';
 
 const LONGEST_TOLD = 600;
 
 /** Knows who wrote what into a field with what else before their eyes. */
 export function createVersions() {
+  const { saidIn, differencesIn } = createReader();
   /** By what was written, what its author knew. */
   const origins = new Map<string, Set<string>>();
   /** By a phone and a field, what the phone has held. */
@@ -64,6 +15,8 @@ export function createVersions() {
   const settled = new Set<string>();
   /** Said again after something else: nothing follows from who knew them. */
   const repeated = new Set<string>();
+  /** What somebody knew who said the same as somebody else: nobody can tell which of them. */
+  const blurred = new Set<string>();
   let edits = new Map<string, string>();
   const authors = new Map<string, string>();
   /** By a field, the phones that it was ever changed on. */
@@ -109,6 +62,7 @@ export function createVersions() {
         if (versions.has(words) || origins.has(words)) {
           repeated.add(words);
           for (const undone of versions) settled.add(undone);
+          for (const known of origins.get(words) ?? []) blurred.add(known);
         } else {
           edits.set(words, id);
           authors.set(words, phone);
@@ -132,7 +86,7 @@ export function createVersions() {
       const wasTold = (words: string) => saidIn(told).some((said) => said.words === words);
       const differences = differencesIn(conflict);
       const reasons = differences.map(({ id, local, remote }) => {
-        if (repeated.has(local) || repeated.has(remote)) return null;
+        if ([local, remote].some((words) => repeated.has(words) || blurred.has(words))) return null;
         if (knownAt(phone, id).has(remote)) return 'this phone had the server’s words before';
         if (origins.get(remote)?.has(local) && wasTold(local))
           return 'the server’s words followed this phone’s';
