@@ -83,11 +83,13 @@ test('a photo that came here with an archive goes to the server in place of the 
   const archived = await photograph(lost, new Uint8Array([4]));
   await lost.sync();
   const second = await syncedPhone(server);
+  const problem = 'No reception';
   const api: AttachmentPorts['api'] = async (path, options) => {
-    if (options?.method === 'POST') throw new Error('No reception');
+    if (options?.method === 'POST') throw new Error(problem);
     return second.api(path, options);
   };
-  expect((await moveFiles(second, archived, { api })).got).toEqual({ ...NOTHING, downloaded: 1, pending: 1 });
+  const got = { ...NOTHING, downloaded: 1, pending: 1, problem };
+  expect((await moveFiles(second, archived, { api })).got).toEqual(got);
   expect((await moveFiles(second, archived)).got).toEqual({ ...NOTHING, uploaded: 1 });
   expect((await moveFiles(second, archived)).got).toEqual(NOTHING);
   expect((await moveFiles(await syncedPhone(server))).got).toEqual({ ...NOTHING, downloaded: 2 });

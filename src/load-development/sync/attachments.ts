@@ -27,6 +27,8 @@ export interface AttachmentSyncCounts {
   pending: number;
   /** What the owner calls the files that only another phone can send. Nobody here waits for them. */
   elsewhere: readonly string[];
+  /** Why the last one of them couldn't be moved. */
+  problem?: string;
 }
 
 export interface AttachmentPorts {
@@ -68,6 +70,8 @@ async function upload(
   return 'uploaded';
 }
 
+const problemOf = (error: unknown): string => errorText(error, 'The attachment could not be sent.');
+
 const LOST = 'The retained local attachment file is missing.';
 
 /** A record may also name a place on another phone, which is no address here. */
@@ -86,6 +90,7 @@ export async function synchronizePendingLoadDevelopmentAttachments({
 }): Promise<AttachmentSyncCounts> {
   const { repository, files } = ports;
   const counts = { uploaded: 0, missing: 0, tooLarge: 0 };
+  let problem: string | undefined;
   for (const transfer of await repository.listPendingMediaTransfers()) {
     if (counts.uploaded > 0 && ports.isInterrupted?.()) break;
     const { recordType, recordId, profileId, localUri, lastError } = transfer;
@@ -105,11 +110,12 @@ export async function synchronizePendingLoadDevelopmentAttachments({
         counts.tooLarge += 1;
       }
     } catch (error) {
-      await mark('pending', errorText(error, 'The attachment could not be sent.'));
+      problem = problemOf(error);
+      await mark('pending', problem);
       counts.missing += 1;
     }
   }
-  return { ...counts, downloaded: 0, pending: counts.missing + counts.tooLarge, elsewhere: [] };
+  return { ...counts, downloaded: 0, pending: counts.missing + counts.tooLarge, elsewhere: [], problem };
 }
 
 /** A file that the records name, wherever it lies. */
@@ -281,18 +287,17 @@ function nameInWords(
   return run ? `${thing} in “${run.label}”` : thing;
 }
 
-/** Sends a file that came with an archive: the phone that was to do so may be lost. */
+/** Sends a file that came with an archive: the phone that was to do so may be lost. Gives why it couldn't. */
 async function sendFound(
   found: LoadDevelopmentMediaCandidate,
   accountId: string,
   ports: AttachmentPorts,
-): Promise<boolean> {
+): Promise<string | undefined> {
   try {
     await upload({ ...found, accountId }, found.canonicalProfileId, ports);
     await ports.repository.markMediaTransfer(found.recordType, found.recordId, 'uploaded');
-    return true;
-  } catch {
-    return false;
+  } catch (error) {
+    return problemOf(error);
   }
 }
 
@@ -322,6 +327,7 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
   let uploaded = 0;
   let downloaded = 0;
   let unsent = 0;
+  let problem: string | undefined;
   let missing = snapshot.artifacts.filter(({ uri, sha256 }) => uri.trim() && !isContentHash(sha256)).length;
   for (const wanted of canonicalLoadDevelopmentMediaCandidates(snapshot)) {
     if (uploaded + downloaded > 0 && ports.isInterrupted?.()) break;
@@ -336,16 +342,19 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
     } catch (error) {
       if (!isUnsent(error)) {
         missing += 1;
+        problem = errorText(error, 'The attachment could not be fetched.');
         continue;
       }
       const found = await lookAt(wanted.localUri, wanted, ports);
       if (found === 'right') {
-        if (await sendFound(wanted, accountId, ports)) uploaded += 1;
-        else unsent += 1;
+        const refusal = await sendFound(wanted, accountId, ports);
+        if (refusal) unsent += 1;
+        else uploaded += 1;
+        problem = refusal ?? problem;
       }
       // A record that never came with a file may have none anywhere.
       else if (!found && !wanted.isElsewhere) elsewhere.push(nameInWords(wanted, snapshot));
     }
   }
-  return { uploaded, downloaded, missing, tooLarge: 0, pending: missing + unsent, elsewhere };
+  return { uploaded, downloaded, missing, tooLarge: 0, pending: missing + unsent, elsewhere, problem };
 }

@@ -138,6 +138,7 @@ export function createExchange(ports: ExchangePorts) {
         pending: sent.pending + got.pending,
         elsewhere: got.elsewhere,
         toCome: got.missing,
+        problem: sent.problem ?? got.problem,
       };
     },
 

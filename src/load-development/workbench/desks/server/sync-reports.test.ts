@@ -16,6 +16,14 @@ test.each([
   ],
   ['a file is owed', 0, { ...moved, pending: 1 }, false, false, '0 record commands and 1 attachment still'],
   [
+    'the server has refused a file',
+    0,
+    { ...moved, pending: 1, problem: 'No room is left.' },
+    false,
+    false,
+    'over 8 MiB. It tries again by itself. Last attempt: No room is left.',
+  ],
+  [
     'a photo hasn’t arrived',
     0,
     { ...moved, missing: 1, pending: 1, toCome: 1 },

@@ -9,7 +9,7 @@ const WHERE_TO_CHOOSE =
 const CHECKING = 'Checking records and retained attachments.';
 const OFFLINE = 'Changes are retained on this device.';
 const DISCONNECTED = 'Local changes are waiting for verification.';
-const AGAIN = 'It tries again by itself.';
+const lastAttempt = (reason: string) => `It tries again by itself. Last attempt: ${reason}`;
 const NOTHING_YET = 'There are no load-development records yet.';
 const KEPT_BACK = 'Your workspace in Load Development says what is kept back, and why.';
 
@@ -35,7 +35,7 @@ const counted = (count: number, thing: string) => `${count} ${thing}${count === 
 /** What a pass has done, and whether phone and server are in step now. */
 export function passResult(
   commands: number,
-  { uploaded, downloaded, missing, tooLarge, pending, elsewhere, toCome }: ExchangedFiles,
+  { uploaded, downloaded, missing, tooLarge, pending, elsewhere, toCome, problem }: ExchangedFiles,
   isKeptBack: boolean,
 ): { isInStep: boolean; detail: string } {
   // Files that the server doesn't take stay on the phone, as their owner was told when they were kept.
@@ -48,7 +48,8 @@ export function passResult(
       : [];
   if (toCome > 0) left.push(`${toCome} attachment(s) are not yet available on this device.`);
   if (isKeptBack) left.push(KEPT_BACK);
-  const summary = `${uploaded} uploaded · ${downloaded} downloaded · ${missing} missing · ${tooLarge} over 8 MiB`;
+  const counts = `${uploaded} uploaded · ${downloaded} downloaded · ${missing} missing · ${tooLarge} over 8 MiB`;
+  const summary = problem ? `${counts}. ${lastAttempt(problem)}` : counts;
   return {
     isInStep: left.length === 0,
     detail: [...left, ...elsewhereInWords(elsewhere), summary].join(' '),
@@ -74,7 +75,7 @@ export const syncReports = ({
   disconnected: () => reportAfter(LOOK_WORTH_SAYING_MS, 'queued', DISCONNECTED),
   failed: (reason: string) => report('error', reason),
   /** The server may well be heard again while this is read. */
-  interrupted: (reason: string) => report('error', `${AGAIN} Last attempt: ${reason}`),
+  interrupted: (reason: string) => report('error', lastAttempt(reason)),
   conflict: () => report('conflict', `${CONFLICT} ${WHERE_TO_CHOOSE}`),
   ended({ commands, moved, isKeptBack, hasRecords }: Ended): void {
     const { isInStep, detail } = passResult(commands, moved, isKeptBack);
