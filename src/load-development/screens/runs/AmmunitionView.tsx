@@ -6,15 +6,15 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { revisionDifferences, revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { batchKey } from '../../run-editor/fields';
 import { assertRunStillPublished, limitsNotice } from '../../workbench/operations/limits';
-import { currentInstead, type Places } from '../../workbench/place';
+import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useTargetsMissing } from '../targets/TargetsMissing';
 import { useTelling } from '../use-telling';
 import { BatchPart } from './BatchPart';
+import { ChargesSince } from './ChargesSince';
 import { useRunContent, useRunEditor } from './run-context';
 
 const LINKED =
@@ -22,23 +22,6 @@ const LINKED =
 
 const nextBatch = (batches: readonly DevelopmentBatch[]): string | undefined =>
   batches.find(({ actualRoundsLoaded }) => actualRoundsLoaded === null)?.id;
-
-/** What the plan's current revision says otherwise of the run's charges: its owner may have put these aside. */
-function sinceThen(place: Places['run']): string {
-  const { revision, step } = place;
-  const current = currentInstead(place);
-  if (!step || !current) return '';
-  // The run's own step in its place among the others: so it keeps its number.
-  const steps = revision.steps.flatMap((each) =>
-    each.id === step.id ? current.steps.filter(({ id }) => id === step.id) : each,
-  );
-  const differences = revisionDifferences(revision, { ...current, steps });
-  if (differences.length === 0) return '';
-  return [
-    `This run is loaded as ${revisionName(revision, current)} of its plan says. By now ${revisionName(current, revision)} counts:`,
-    ...differences.map(({ label, one, other }) => `• ${label}: ${other}, here ${one}`),
-  ].join('\n');
-}
 
 /** What is loaded for the run. The next batch to confirm is open. */
 export function AmmunitionView({ place }: { place: Places['run'] }) {
@@ -57,7 +40,6 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isWithoutTargets = useTargetsMissing(place);
   const confirmed = batches.filter((batch) => batch.actualRoundsLoaded !== null).length;
   const overruled = limitsNotice(() => assertRunStillPublished(place));
-  const since = batches.length > 0 && confirmed === batches.length ? '' : sinceThen(place);
 
   /** Box after box: the next count can be typed at once. */
   function goOn() {
@@ -69,7 +51,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   return (
     <LdSection eyebrow="PLAN → LOADING BENCH → RANGE" title="Development batches">
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
-      {since !== '' && <LdNotice warning>{since}</LdNotice>}
+      <ChargesSince place={place} />
       {batches.length === 0 ? (
         <>
           <Text style={common.text}>No loading batches have been created for this run yet.</Text>

@@ -7,7 +7,7 @@ import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { charge, createRun, projectile, rifle } from '../../model/testing/plan-fixture';
 import { createReadyBundle } from '../../store/testing/ready-plan';
-import { planRoute, runRoute } from '../../workbench/route/route';
+import { planRoute, runRoute, targetsRoute } from '../../workbench/route/route';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
@@ -68,7 +68,10 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
   show(runs[0], 'ammunition');
   screen.getByText('0 of 3 batches confirmed');
   screen.getByText(/^41\.5 gr exceeds .* By now this plan gives 40 gr to 41\.2 gr \(revision 2\)/);
-  screen.getByText(/^This run is loaded as revision 1 .* revision 2 counts:.*point 1: 40\.2 gr, here 41 gr/s);
+  const since = /^This run is loaded as revision 1 .* revision 2 counts:.*point 1: 40\.2 gr, here 41 gr/s;
+  screen.getByText(since);
+  act(() => workbench.goTo(targetsRoute(runs[0])));
+  screen.getByText(since);
 });
 
 test('a batch that was counted again says what was confirmed before', async () => {

@@ -23,6 +23,7 @@ import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
 import type { PlaceProps } from '../place-props';
+import { ChargesSince } from '../runs/ChargesSince';
 import { ColorChips, ContrastChips, DensityChips, MarkChips, PRESETS, SwitchChips } from './TargetChips';
 
 const LINKED =
@@ -85,6 +86,7 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
   return (
     <>
       {notice !== '' && <LdNotice warning>{notice}</LdNotice>}
+      <ChargesSince place={place} />
       <DensityChips {...chips} />
       <LdChoices
         caption="RETICLE-AWARE PRESET"

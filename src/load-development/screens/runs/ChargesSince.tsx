@@ -1,0 +1,29 @@
+import { LdNotice } from '../../../ui/strong/panels';
+import { revisionDifferences, revisionName } from '../../model/plans/revision-words';
+import { currentInstead, type Places } from '../../workbench/place';
+import type { PlaceProps } from '../place-props';
+
+/** What the plan's current revision says otherwise of the run's charges: its owner may have put these aside. */
+function sinceThen(place: Places['run']): string {
+  const { revision, step } = place;
+  const current = currentInstead(place);
+  if (!step || !current) return '';
+  // The run's own step in its place among the others: so it keeps its number.
+  const steps = revision.steps.flatMap((each) =>
+    each.id === step.id ? current.steps.filter(({ id }) => id === step.id) : each,
+  );
+  const differences = revisionDifferences(revision, { ...current, steps });
+  if (differences.length === 0) return '';
+  return [
+    `This run is loaded as ${revisionName(revision, current)} of its plan says. By now ${revisionName(current, revision)} counts:`,
+    ...differences.map(({ label, one, other }) => `• ${label}: ${other}, here ${one}`),
+  ].join('\n');
+}
+
+/** Warns whoever gets a run ready, until all of its rounds are loaded. */
+export function ChargesSince({ place }: PlaceProps<'run'>) {
+  const batches = place.snapshot.developmentBatches.filter(({ runId }) => runId === place.run.id);
+  const isLoaded = batches.length > 0 && batches.every((batch) => batch.actualRoundsLoaded !== null);
+  const since = isLoaded ? '' : sinceThen(place);
+  return since === '' ? null : <LdNotice warning>{since}</LdNotice>;
+}
