@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { RevisionPatch } from '../model/plans/plans';
 import type { FixedRecipe } from '../model/records/plan-types';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair';
 
@@ -95,39 +96,114 @@ test(
   PATIENTLY,
 );
 
-/** Saves the plan that often, each time with more of the recipe. */
-async function revise({ openPlan, does }: OwnerPhone, ...saves: Partial<FixedRecipe>[]): Promise<void> {
-  for (const members of saves) {
-    const { fixedRecipe } = openPlan().revision;
-    await does.commitRevision(
-      { fixedRecipe: { ...fixedRecipe, ...members } },
-      `Saved ${Object.keys(members)}`,
-    );
-  }
+async function revise({ openPlan, does }: OwnerPhone, { fixedRecipe, ...patch }: RevisionPatch) {
+  const { revision } = openPlan();
+  const recipe = { ...revision.fixedRecipe, ...fixedRecipe };
+  await does.commitRevision({ ...patch, fixedRecipe: recipe }, 'Changed on this phone');
 }
 
-const [brass, lot] = [{ brass: 'Once fired' }, { powderLot: '7' }];
+const [BRASS, LOT] = [{ brass: 'Once fired' }, { powderLot: '7' }];
 
-test.each<{ name: string; here: Partial<FixedRecipe>[]; there: Partial<FixedRecipe>[] }>([
-  { name: 'at once', here: [{ ...brass, ...lot }], there: [{ ...brass, ...lot }] },
-  { name: 'step by step here', here: [brass, lot], there: [{ ...brass, ...lot }] },
-  { name: 'step by step there', here: [{ ...brass, ...lot }], there: [brass, lot] },
+type Phone = 'here' | 'there';
+
+test.each<{ name: string; edits: [Phone, Partial<FixedRecipe>][]; goesOn: Phone }>([
+  {
+    name: 'at once',
+    edits: [
+      ['here', { ...BRASS, ...LOT }],
+      ['there', { ...BRASS, ...LOT }],
+    ],
+    goesOn: 'here',
+  },
+  {
+    name: 'step by step on one of them',
+    edits: [
+      ['here', BRASS],
+      ['here', LOT],
+      ['there', { ...BRASS, ...LOT }],
+    ],
+    goesOn: 'here',
+  },
+  {
+    name: 'and goes on here',
+    edits: [
+      ['there', BRASS],
+      ['here', BRASS],
+      ['here', LOT],
+    ],
+    goesOn: 'here',
+  },
+  {
+    name: 'and goes on there',
+    edits: [
+      ['here', BRASS],
+      ['there', BRASS],
+      ['there', LOT],
+    ],
+    goesOn: 'there',
+  },
 ])(
-  'whoever makes the same change of a plan on two phones, $name, is asked nothing',
-  async (edits) => {
-    const { here, there, settle } = await openOwnerPair();
-    await revise(here, ...edits.here);
-    await revise(there, ...edits.there);
+  'whoever changes a plan in the same way on two phones, $name, is asked nothing',
+  async ({ edits, goesOn }) => {
+    const pair = await openOwnerPair();
+    const { here, there, settle } = pair;
+    for (const [phone, fixedRecipe] of edits) await revise(pair[phone], { fixedRecipe });
     await there.does.changePlanStatus('active');
     await here.synchronise('keep_local');
     await there.synchronise('keep_local');
-    // Without having heard of the other one.
-    await revise(here, { primerLot: '12' });
+    // Here without having heard of the other one.
+    await revise(pair[goesOn], { fixedRecipe: { primerLot: '12' } });
     expect(await settle()).toEqual(UNNOTICED);
     expect(there.openPlan()).toMatchObject({
       plan: { status: 'active' },
-      revision: { fixedRecipe: { ...brass, ...lot, primerLot: '12' } },
+      revision: { fixedRecipe: { ...BRASS, ...LOT, primerLot: '12' } },
     });
+  },
+  PATIENTLY,
+);
+
+test.each<{ name: string; here: RevisionPatch; there: RevisionPatch }>([
+  {
+    name: 'powders',
+    here: { fixedRecipe: { powderName: 'N 140' } },
+    there: { fixedRecipe: { powderName: 'N 160' } },
+  },
+  { name: 'titles', here: { title: 'Finer ladder' }, there: { title: 'Summer ladder' } },
+])(
+  'whoever gives one plan different $name on two phones chooses',
+  async ({ here, there }) => {
+    const pair = await openOwnerPair();
+    await revise(pair.here, here);
+    await revise(pair.there, there);
+    expect((await pair.settle()).asked).not.toEqual([]);
+  },
+  PATIENTLY,
+);
+
+test(
+  'of two equal revisions the one that is loaded already stays current',
+  async () => {
+    const { here, there, settle } = await openOwnerPair();
+    for (const phone of [here, there]) await revise(phone, { fixedRecipe: BRASS });
+    const { revision } = there.openPlan();
+    await there.does.createRun(revision.steps[0]!.id);
+    expect(await settle()).toEqual(UNNOTICED);
+    expect(here.openPlan().revision.id).toBe(revision.id);
+  },
+  PATIENTLY,
+);
+
+test(
+  'whoever goes back to an earlier version of a plan has changed it',
+  async () => {
+    const { here, there, settle } = await openOwnerPair();
+    await revise(here, { fixedRecipe: BRASS });
+    await revise(here, { fixedRecipe: { brass: '' } });
+    const { revision } = here.openPlan();
+    there.openPlan();
+    await there.does.changePlanStatus('active');
+    expect(await settle()).toEqual(UNNOTICED);
+    expect(there.openPlan()).toMatchObject({ plan: { status: 'active' }, revision: { id: revision.id } });
   },
   PATIENTLY,
 );

@@ -19,25 +19,51 @@ function plannedIn({ title, fixedRecipe, safetyEnvelope, steps }: DevelopmentRev
 export const isSameRevision = (one: DevelopmentRevision, other: DevelopmentRevision): boolean =>
   isSameContent(plannedIn(one), plannedIn(other));
 
-/**
- * Whether two phones have changed a plan in the same way, each in revisions of its own. Whoever goes back to what an earlier
- * revision planned has changed something since.
- */
-export function isSameChange(
-  revisions: readonly DevelopmentRevision[],
-  oneId: string,
-  otherId: string,
-): boolean {
-  const byId = new Map(revisions.map((revision) => [revision.id, revision]));
-  const isMadeOf = (id: string, earlierId: string) => {
-    const history = new Set<string>();
-    for (let next: string | null = id; next && !history.has(next); ) {
-      history.add(next);
-      next = byId.get(next)?.parentRevisionId ?? null;
-    }
-    return history.has(earlierId);
-  };
-  const [one, other] = [byId.get(oneId), byId.get(otherId)];
-  const isApart = !isMadeOf(oneId, otherId) && !isMadeOf(otherId, oneId);
-  return isApart && one !== undefined && other !== undefined && isSameRevision(one, other);
+/** The revision and those that it was made of, the newest first. */
+function historyOf(
+  revisions: ReadonlyMap<string, DevelopmentRevision>,
+  id: string,
+): readonly DevelopmentRevision[] {
+  const history = new Set<DevelopmentRevision>();
+  let next = revisions.get(id);
+  while (next && !history.has(next)) {
+    history.add(next);
+    next = revisions.get(next.parentRevisionId ?? '');
+  }
+  return [...history];
 }
+
+/**
+ * Two phones can change a plan in the same way, each in a revision of its own, and one of them can go on from there. Then
+ * there is nothing to choose: tells which of the two revisions has all that was changed, if not "both". Null where they say
+ * different things, or where one was made of the other.
+ */
+export function revisionWithBoth(
+  revisions: readonly DevelopmentRevision[],
+  ourId: string,
+  theirId: string,
+): 'ours' | 'theirs' | 'both' | null {
+  const byId = new Map(revisions.map((revision) => [revision.id, revision]));
+  const [ourHistory, theirHistory] = [historyOf(byId, ourId), historyOf(byId, theirId)];
+  const ours = ourHistory.filter((revision) => !theirHistory.includes(revision));
+  const theirs = theirHistory.filter((revision) => !ourHistory.includes(revision));
+  const [[our], [their]] = [ours, theirs];
+  if (!our || !their) return null;
+  const isIn = (history: readonly DevelopmentRevision[], revision: DevelopmentRevision) =>
+    history.some((each) => each.branchId === revision.branchId && isSameRevision(each, revision));
+  if (isIn([our], their)) return 'both';
+  // Whoever says afterwards what the other phone has gone on from may well mean it.
+  if (our.createdAt < their.createdAt) return isIn(theirs, our) ? 'theirs' : null;
+  return isIn(ours, their) ? 'ours' : null;
+}
+
+/** The revision, and those in which another phone has changed the plan in the same way. */
+export const equalRevisions = (
+  revisions: readonly DevelopmentRevision[],
+  revision: DevelopmentRevision,
+): DevelopmentRevision[] => {
+  const ofPlan = revisions.filter(({ planId }) => planId === revision.planId);
+  return ofPlan.filter(
+    (each) => each === revision || revisionWithBoth(ofPlan, revision.id, each.id) === 'both',
+  );
+};

@@ -89,3 +89,23 @@ test('whoever has a plan open that another phone saves sees which charges count 
   await saveElsewhere('40.8', '42.9');
   screen.getByText('By now revision 5 counts. It says the same.');
 });
+
+test('whoever types on in a plan that another phone has changed in the same way notices nothing', async () => {
+  const { workbench } = await openedPlan();
+  const title = () => screen.getByLabelText('Plan title') as HTMLInputElement;
+  const { plan, branch, revision } = requirePlace('plan', workbench.place());
+  const change = { plan, current: revision, patch: { title: 'Finer ladder' }, changeReason: 'Finer' };
+  fireEvent.change(title(), { target: { value: 'Finer ladder' } });
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE PLAN & CONTINUE' })));
+  await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
+  fireEvent.change(title(), { target: { value: 'Finest ladder' } });
+
+  const theirs = reviseDevelopmentPlan(change);
+  await act(async () => {
+    await workbench.repository().savePlanBundle({ branch, ...theirs });
+    await workbench.refresh();
+  });
+  await vi.waitFor(() => expect(workbench.place().revision?.id).toBe(theirs.revision.id));
+  await vi.waitFor(() => expect([title().value, title().readOnly]).toEqual(['Finest ladder', false]));
+  expect(screen.queryByText(/draft for 1 other/)).toBeNull();
+});

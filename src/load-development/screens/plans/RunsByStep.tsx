@@ -1,11 +1,14 @@
+import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { inWords, spaced } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
+import { isSound } from '../../workbench/place';
 import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route/route';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
@@ -42,6 +45,14 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
   const blockerOf = ({ id }: DevelopmentStep) =>
     unsaved || ammunitionCreationBlocker({ ...place, safetyAcknowledgement, verifiedAccountId }, id);
   const blocker = revision.steps.map(blockerOf).find(Boolean) ?? '';
+  const equal = useMemo(
+    () => equalRevisions(snapshot.revisions.filter(isSound), revision),
+    [snapshot.revisions, revision],
+  );
+  const runsOf = ({ order }: DevelopmentStep) =>
+    equal.flatMap(({ id, steps }) =>
+      snapshot.runs.filter((run) => run.revisionId === id && run.stepId === steps[order]?.id),
+    );
   return (
     <LdSection eyebrow="RUN, REPEAT, OR ANALYSE" title="Executions by step">
       {blocker && <LdNotice warning={unsaved === ''}>{blocker}</LdNotice>}
@@ -62,30 +73,28 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             />
           </View>
           <StepTargets editBlocker={unsaved} place={place} said={blocker} step={step} />
-          {snapshot.runs
-            .filter((run) => run.revisionId === revision.id && run.stepId === step.id)
-            .map((run) => (
-              <View key={run.id} style={{ gap: 6 }}>
-                <Text style={common.text}>{run.label}</Text>
-                <Text style={common.muted}>
-                  {`${run.status.toUpperCase()} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
-                </Text>
-                <View style={common.row}>
-                  <LdButton
-                    compact
-                    disabled={unsaved !== ''}
-                    label="OPEN"
-                    onPress={() => planEditors.leaveFor(runRoute(run))}
-                  />
-                  <LdButton
-                    compact
-                    disabled={unsaved !== ''}
-                    label="TARGETS"
-                    onPress={() => planEditors.leaveFor(targetsRoute(run))}
-                  />
-                </View>
+          {runsOf(step).map((run) => (
+            <View key={run.id} style={{ gap: 6 }}>
+              <Text style={common.text}>{run.label}</Text>
+              <Text style={common.muted}>
+                {`${run.status.toUpperCase()} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
+              </Text>
+              <View style={common.row}>
+                <LdButton
+                  compact
+                  disabled={unsaved !== ''}
+                  label="OPEN"
+                  onPress={() => planEditors.leaveFor(runRoute(run))}
+                />
+                <LdButton
+                  compact
+                  disabled={unsaved !== ''}
+                  label="TARGETS"
+                  onPress={() => planEditors.leaveFor(targetsRoute(run))}
+                />
               </View>
-            ))}
+            </View>
+          ))}
         </LdCard>
       ))}
     </LdSection>

@@ -1,5 +1,6 @@
 import { LdNotice } from '../../../ui/strong/panels';
 import { revisionDifferences, revisionName } from '../../model/plans/revision-words';
+import { isSameRevision } from '../../model/plans/same-revision';
 import { currentInstead, type Places } from '../../workbench/place';
 import type { PlaceProps } from '../place-props';
 
@@ -7,7 +8,7 @@ import type { PlaceProps } from '../place-props';
 function sinceThen(place: Places['run']): string {
   const { revision, step } = place;
   const current = currentInstead(place);
-  if (!step || !current) return '';
+  if (!step || !current || isSameRevision(revision, current)) return '';
   // The run's own step in its place among the others: so it keeps its number.
   const steps = revision.steps.flatMap((each) =>
     each.id === step.id ? current.steps.filter(({ id }) => id === step.id) : each,

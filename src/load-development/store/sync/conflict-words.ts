@@ -5,7 +5,7 @@ import { isWhole, valueAt } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
 import { countBeyond, withAllObservations } from '../../model/evidence/run-versions';
 import { revisionDifferences } from '../../model/plans/revision-words';
-import { isSameChange } from '../../model/plans/same-revision';
+import { revisionWithBoth } from '../../model/plans/same-revision';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
@@ -138,11 +138,12 @@ function lineInWords(path: string, [label, show = entered]: Line, here: object, 
 function revisionsInWords(
   line: Line,
   { localPayload, remotePayload }: Versions,
-  revisions: readonly DevelopmentRevision[],
+  known: readonly DevelopmentRevision[],
 ): DifferenceInWords[] {
+  const revisions = known.filter((revision) => isWhole('revisions', revision));
   const unnamed = lineInWords(REVISION, line, localPayload, remotePayload);
   const [here, there] = [localPayload, remotePayload].map((plan) =>
-    revisions.find((revision) => revision.id === plan[REVISION] && isWhole('revisions', revision)),
+    revisions.find(({ id }) => id === plan[REVISION]),
   );
   const told = ({ changeReason, createdAt }: DevelopmentRevision) =>
     `${changeReason} · saved ${time(createdAt)}`;
@@ -152,7 +153,7 @@ function revisionsInWords(
     server: there ? told(there) : unnamed.server,
   };
   if (!here || !there) return [named];
-  if (isSameChange(revisions, here.id, there.id)) return [];
+  if (revisionWithBoth(revisions, here.id, there.id) === 'both') return [];
   const content = revisionDifferences(here, there).map(({ label, one, other }, i) => ({
     path: `${REVISION}.${i}`,
     label,

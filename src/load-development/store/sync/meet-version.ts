@@ -13,7 +13,6 @@ import { awaitsChoice, noteConflictIn, settleConflictsIn, wasContested, wasKept 
 import { joinChanges } from './join-changes';
 import type { ShownVersion } from './overtaken-versions';
 import { isLastWordOurs, lastShown } from './receipts';
-import { withSameChange } from './same-change';
 import {
   type ContestedKind,
   choiceOf,
@@ -26,6 +25,7 @@ import {
   withAdded,
   withOwnShots,
 } from './server-versions';
+import { withSharedRevision } from './shared-revision';
 
 /** A workspace, plan or run as the server shows it. */
 export interface PulledVersion {
@@ -61,13 +61,13 @@ export async function meetVersion(
   ) {
     return held;
   }
-  const remote = await withOwnShots(transaction, name, value);
-  if (isMoved(name, held, remote)) throw new Error(RECORD_KINDS[name].versions!.moved);
+  const shown = await withOwnShots(transaction, name, value);
+  if (isMoved(name, held, shown)) throw new Error(RECORD_KINDS[name].versions!.moved);
   const isLast = await isLastWordOurs(transaction, name, entityId);
   if (!isLast && (await isFromServer(transaction, pulled))) {
-    return hold(transaction, pulled, stored, withAdded(name, remote, held), remote);
+    return hold(transaction, pulled, stored, withAdded(name, shown, held), shown);
   }
-  const local = await withSameChange(transaction, name, held, remote);
+  const { local, remote } = await withSharedRevision(transaction, name, { local: held, remote: shown });
   const { origin, isLost } = await originOf(transaction, pulled, local);
   const isOrderKnown = !isLost && !pulled.isFirstTold;
   const isOriginKnown = origin !== null && isOrderKnown;
@@ -79,7 +79,7 @@ export async function meetVersion(
   if (isSame && isLast) return hold(transaction, pulled, stored, ours, held);
   // What the owner still has to choose about stands behind it.
   if (isLast && (await isOldNews(transaction, pulled))) return keep(transaction, pulled, stored, ours, held);
-  if (isSame) return hold(transaction, pulled, stored, theirs, remote);
+  if (isSame) return hold(transaction, pulled, stored, theirs, shown);
   const areApart = (since: Version | null) =>
     !isOriginKnown && (choiceOf(name)!.areApart?.(local, remote, since) ?? false);
   if (areApart(isLost ? null : origin)) return askOwner(transaction, pulled, held);

@@ -1,5 +1,5 @@
 import { keyOf } from '../../kinds/record-members';
-import { isSameChange } from '../../model/plans/same-revision';
+import { revisionWithBoth } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
@@ -39,7 +39,7 @@ export function createReader() {
     if (firsts.has(revision.id)) return;
     revisions.push(revision);
     const ofPlan = revisions.filter(({ planId }) => planId === revision.planId);
-    const same = ofPlan.find(({ id }) => isSameChange(ofPlan, id, revision.id));
+    const same = ofPlan.find(({ id }) => revisionWithBoth(ofPlan, id, revision.id) === 'both');
     firsts.set(revision.id, firsts.get(same?.id ?? '') ?? revision.id);
   }
 

@@ -4,12 +4,14 @@ import type { Dialogs } from '../../../platform/dialogs';
 import { latestRun } from '../../../shared/latest-run';
 import { nowIso } from '../../../shared/times';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import { carriedOver, isPending } from '../../plan-editor/editing-state';
 import { limitsQuestion } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
-import type { LoadDevelopmentRoute } from '../route/route';
+import { currentInstead, isOpen, isSound } from '../place';
+import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
 import { wholeReason } from '../writes/guarded-writes';
 import { requireDone } from '../writes/require-done';
@@ -42,6 +44,8 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
   const openings = latestRun();
   let openedRevisionId = '';
+  /** The current revision as it was looked at last. */
+  let countedRevisionId = '';
 
   const isReadOnly = (revision: DevelopmentRevision) => {
     const plan = workbench.getState().snapshot.plans.find(({ id }) => id === revision.planId);
@@ -108,10 +112,30 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     }
   }
 
+  /** Goes on in the current revision with all that was typed into this one. */
+  async function moveOn(editor: PlanEditor, current: DevelopmentRevision): Promise<void> {
+    const draft = await editor.flush();
+    if (draft && isPending(draft.state)) {
+      await workbench.repository().savePlanEditorDraft({ ...draft, baseRevisionId: current.id });
+      await workbench.repository().deletePlanEditorDraft(draft);
+    }
+    if (workbench.place().revision?.id === editor.revision.id) workbench.goTo(planRoute(current));
+  }
+
   /** Follows the plan that lies open. */
   function follow(): void {
-    const { plan, revision } = workbench.place();
-    if (plan && revision && revision.id !== openedRevisionId) void open(plan, revision);
+    const place = workbench.place();
+    const { plan, revision, snapshot, route } = place;
+    if (!plan || !revision) return;
+    const { editor } = store.getState();
+    const hasCounted = countedRevisionId === revision.id && route.view === 'plan';
+    countedRevisionId = plan.activeRevisionId;
+    const current = hasCounted && isOpen('plan', place) ? currentInstead(place) : undefined;
+    // Another phone has made the same change. Should the draft stay here, the page says what counts.
+    if (current && editor && equalRevisions(snapshot.revisions.filter(isSound), revision).includes(current)) {
+      moveOn(editor, current).catch(() => {});
+    }
+    if (revision.id !== openedRevisionId) void open(plan, revision);
   }
 
   /** Fails once in silence, since the editor says why; whoever still wants to go then is asked. */
