@@ -24,7 +24,8 @@ interface Reading<Value> extends Pick<RunField, 'keyboard' | 'note' | 'problem'>
   show(value: Value): string;
 }
 
-const asTyped: Reading<string> = { read: (typed) => typed, show: (value) => value };
+/** A keyboard leaves a space behind a word that it suggests. */
+const text: Reading<string> = { read: (typed) => typed.trim(), show: (value) => value };
 
 const LEAST = -Infinity;
 
@@ -122,7 +123,7 @@ const DAY = { placeholder: 'YYYY-MM-DD' };
 
 /** What is the same for the whole run, in the order in which it is asked. */
 export const RUN_DETAILS = {
-  label: detail('label', 'Run label', asTyped),
+  label: detail('label', 'Run label', text),
   status: choice('status', 'STATUS', STATUSES),
   measured: [
     detail('loadedAt', 'Date loaded', time, DAY),
@@ -130,12 +131,12 @@ export const RUN_DETAILS = {
     detail('distanceM', 'Distance (m)', number(0), plausible('distanceM')),
     detail('ambientTemperatureC', 'Ambient temp (°C)', number(), plausible('temperatureC')),
     detail('ammunitionTemperatureC', 'Ammunition temp (°C)', number(), plausible('temperatureC')),
-    detail('shooter', 'Shooter', asTyped),
-    detail('wind', 'Wind / conditions', asTyped),
-    detail('muzzleDevice', 'Muzzle device / tuner', asTyped),
+    detail('shooter', 'Shooter', text),
+    detail('wind', 'Wind / conditions', text),
+    detail('muzzleDevice', 'Muzzle device / tuner', text),
   ],
   boreState: choice('boreState', 'BORE STATE', BORE_STATES),
-  notes: detail('notes', 'Run notes', asTyped, { multiline: true }),
+  notes: detail('notes', 'Run notes', text, { multiline: true }),
 } as const;
 
 const pointKey = (resultId: string, member: string): string => `point.${resultId}.${member}`;
@@ -196,7 +197,7 @@ export function pointFields(id: string, place: number) {
       measured('summaryEsFps', 'Summary ES fps', 0),
       measured('summarySdFps', 'Summary SD fps', 0),
     ],
-    notes: pointField(at, 'notes', 'Point notes', asTyped, { multiline: true }),
+    notes: pointField(at, 'notes', 'Point notes', text, { multiline: true }),
   };
 }
 

@@ -47,6 +47,12 @@ test.each<{ name: string; here: Entries; there: Entries; point: object }>([
     point: { groupSizeMm: 13, meanRadiusMm: 4, summaryAverageVelocityFps: 2700 },
   },
   {
+    name: 'a note, with a space behind it on one of them,',
+    here: [{ notes: 'Gusts' }],
+    there: [{ notes: 'Gusts ' }],
+    point: {},
+  },
+  {
     name: 'another value of the same group',
     here: [{ '1.groupSizeMm': '13' }],
     there: [{ '1.meanRadiusMm': '4' }],

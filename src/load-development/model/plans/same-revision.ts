@@ -7,12 +7,22 @@ const stepContent = ({
   factorDefinitionId,
   testPoints,
   ...step
-}: DevelopmentStep) => [step, testPoints.map(({ id: pointId, ...point }) => point)];
+}: DevelopmentStep) => [
+  step,
+  testPoints.map(({ id: pointId, value, quantity, ...point }) => [point, quantity ?? value]),
+];
+
+/** "41.5" and "41,50" are one charge, and a keyboard leaves a space behind a word that it suggests. */
+const withoutSpelling = (member: string, value: unknown): unknown => {
+  if (member === 'enteredText') return undefined;
+  return typeof value === 'string' ? value.trim() : value;
+};
 
 /** What is planned: every phone gives ids of its own, and when and why somebody planned it makes no other plan of it. */
-function plannedIn({ title, fixedRecipe, safetyEnvelope, steps }: DevelopmentRevision) {
+function plannedIn({ title, fixedRecipe, safetyEnvelope, steps }: DevelopmentRevision): unknown {
   const { safetyAcknowledgementId, userConfirmedResponsibilityAt, ...limits } = safetyEnvelope;
-  return [title, fixedRecipe, limits, steps.map(stepContent)];
+  const content = [title, fixedRecipe, limits, steps.map(stepContent)];
+  return JSON.parse(JSON.stringify(content, withoutSpelling));
 }
 
 /** Whether two revisions plan the same. */
