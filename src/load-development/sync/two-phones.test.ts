@@ -110,55 +110,21 @@ async function revise({ openPlan, does }: OwnerPhone, { fixedRecipe, ...patch }:
 
 const [BRASS, LOT] = [{ brass: 'Once fired' }, { powderLot: '7' }];
 
-type Phone = 'here' | 'there';
-
-test.each<{ name: string; edits: [Phone, Partial<FixedRecipe>][]; goesOn: Phone }>([
-  {
-    name: 'at once',
-    edits: [
-      ['here', { ...BRASS, ...LOT }],
-      ['there', { ...BRASS, ...LOT }],
-    ],
-    goesOn: 'here',
-  },
-  {
-    name: 'step by step on one of them',
-    edits: [
-      ['here', BRASS],
-      ['here', LOT],
-      ['there', { ...BRASS, ...LOT }],
-    ],
-    goesOn: 'here',
-  },
-  {
-    name: 'and goes on here',
-    edits: [
-      ['there', BRASS],
-      ['here', BRASS],
-      ['here', LOT],
-    ],
-    goesOn: 'here',
-  },
-  {
-    name: 'and goes on there',
-    edits: [
-      ['here', BRASS],
-      ['there', BRASS],
-      ['there', LOT],
-    ],
-    goesOn: 'there',
-  },
+test.each<{ name: string; here: Partial<FixedRecipe>[]; there: Partial<FixedRecipe>[] }>([
+  { name: 'at once', here: [{ ...BRASS, ...LOT }], there: [{ ...BRASS, ...LOT }] },
+  { name: 'step by step here', here: [BRASS, LOT], there: [{ ...BRASS, ...LOT }] },
+  { name: 'step by step there', here: [{ ...BRASS, ...LOT }], there: [BRASS, LOT] },
 ])(
   'whoever changes a plan in the same way on two phones, $name, is asked nothing',
-  async ({ edits, goesOn }) => {
-    const pair = await openOwnerPair();
-    const { here, there, settle } = pair;
-    for (const [phone, fixedRecipe] of edits) await revise(pair[phone], { fixedRecipe });
+  async (edits) => {
+    const { here, there, settle } = await openOwnerPair();
+    for (const fixedRecipe of edits.here) await revise(here, { fixedRecipe });
+    for (const fixedRecipe of edits.there) await revise(there, { fixedRecipe });
     await there.does.changePlanStatus('active');
     await here.synchronise('keep_local');
     await there.synchronise('keep_local');
-    // Here without having heard of the other one.
-    await revise(pair[goesOn], { fixedRecipe: { primerLot: '12' } });
+    // Without having heard of the other one.
+    await revise(here, { fixedRecipe: { primerLot: '12' } });
     expect(await settle()).toEqual(UNNOTICED);
     expect(there.openPlan()).toMatchObject({
       plan: { status: 'active' },
@@ -168,19 +134,17 @@ test.each<{ name: string; edits: [Phone, Partial<FixedRecipe>][]; goesOn: Phone 
   PATIENTLY,
 );
 
-test.each<{ name: string; here: RevisionPatch; there: RevisionPatch }>([
-  {
-    name: 'powders',
-    here: { fixedRecipe: { powderName: 'N 140' } },
-    there: { fixedRecipe: { powderName: 'N 160' } },
-  },
-  { name: 'titles', here: { title: 'Finer ladder' }, there: { title: 'Summer ladder' } },
+const [ONE, OTHER] = [{ fixedRecipe: { powderName: 'N 140' } }, { fixedRecipe: { powderName: 'N 160' } }];
+
+test.each<{ name: string; here: RevisionPatch[]; there: RevisionPatch[] }>([
+  { name: 'on two phones', here: [ONE], there: [OTHER] },
+  { name: 'on two phones, one of which has tried both,', here: [ONE, OTHER], there: [ONE] },
 ])(
-  'whoever gives one plan different $name on two phones chooses',
+  'whoever gives one plan different powders $name chooses',
   async ({ here, there }) => {
     const pair = await openOwnerPair();
-    await revise(pair.here, here);
-    await revise(pair.there, there);
+    for (const patch of here) await revise(pair.here, patch);
+    for (const patch of there) await revise(pair.there, patch);
     expect((await pair.settle()).asked).not.toEqual([]);
   },
   PATIENTLY,

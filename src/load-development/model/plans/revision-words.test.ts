@@ -52,6 +52,11 @@ test.each<[string, Partial<DevelopmentRevision>, string[]]>([
     ],
   ],
   [
+    'nothing where each phone has added the step itself, and has written a charge in its own way',
+    { steps: [{ ...step, ...pointsOf('41.0', '41,5', '42', '42.4'), id: 'step-2' }] },
+    [],
+  ],
+  [
     'a length that an old recipe gives as a number alone',
     { fixedRecipe: { ...revision.fixedRecipe, coal: null, coalMm: 71.2 } },
     ['COAL: Nothing entered | 71.2 mm'],

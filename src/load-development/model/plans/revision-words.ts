@@ -2,7 +2,7 @@ import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
-import { developmentQuantityLabel } from '../values/quantity';
+import type { DevelopmentQuantity } from '../values/quantity';
 import { powderText } from './published-limits';
 import { RECIPE_MEASURES, RECIPE_TEXTS } from './recipe-parts';
 
@@ -23,13 +23,19 @@ type Named = Pick<DevelopmentRevision, 'revisionNumber' | 'createdAt'>;
 export const revisionName = ({ revisionNumber, createdAt }: Named, beside: Named): string =>
   `revision ${revisionNumber}${revisionNumber === beside.revisionNumber ? ` (saved ${localTimeText(createdAt)})` : ''}`;
 
+/** The same for "41.5" and "41,50". What isn't a value yet reads as it was typed. */
+const quantityText = (quantity: DevelopmentQuantity | null, fallback: unknown = ''): string =>
+  quantity
+    ? `${quantity.canonicalDecimal || quantity.enteredText} ${quantity.unit}`.trim()
+    : textOf(fallback);
+
 type Line<Told> = readonly [label: string, show: (told: Told) => string];
 
 /** What a charge hangs on. */
 const LOAD_LINES: readonly Line<Content>[] = [
   ['Powder', ({ fixedRecipe }) => powderText(fixedRecipe)],
-  ['Published start', ({ safetyEnvelope }) => developmentQuantityLabel(safetyEnvelope.publishedStartCharge)],
-  ['Published maximum', ({ safetyEnvelope }) => developmentQuantityLabel(safetyEnvelope.publishedMaxCharge)],
+  ['Published start', ({ safetyEnvelope }) => quantityText(safetyEnvelope.publishedStartCharge)],
+  ['Published maximum', ({ safetyEnvelope }) => quantityText(safetyEnvelope.publishedMaxCharge)],
 ];
 
 const OTHER_LINES: readonly Line<Content>[] = [
@@ -41,10 +47,7 @@ const OTHER_LINES: readonly Line<Content>[] = [
     ({ name, quantity, number, unit }): Line<Content> => [
       name,
       ({ fixedRecipe }) =>
-        developmentQuantityLabel(
-          fixedRecipe[quantity],
-          textOf(fixedRecipe[number]) && `${fixedRecipe[number]} ${unit}`,
-        ),
+        quantityText(fixedRecipe[quantity], textOf(fixedRecipe[number]) && `${fixedRecipe[number]} ${unit}`),
     ],
   ),
   ['Published source / edition / page', ({ safetyEnvelope }) => safetyEnvelope.publishedDataReference],
@@ -70,19 +73,29 @@ const shotsText = (shots: readonly number[]): string =>
   new Set(shots).size === 1 ? `${shots[0]} per point` : shots.join(' · ');
 
 const valuesOf = ({ testPoints }: DevelopmentStep): string[] =>
-  testPoints.map(({ quantity, value }) => developmentQuantityLabel(quantity, value) || 'Nothing entered');
+  testPoints.map(({ quantity, value }) => quantityText(quantity, value) || 'Nothing entered');
 
 const ladderText = (values: readonly string[]): string => values.join(' · ') || 'No test points';
 
 /** So many points are told one by one. Where more of them moved, the whole ladder is easier to compare. */
 const FEW = 2;
 
+type Steps = Pick<DevelopmentRevision, 'steps'>;
+
+/** The same step in another revision. Where two phones have added one, each has given it an id of its own. */
+export const stepIn = (other: Steps, step: DevelopmentStep, own: Steps): DevelopmentStep | undefined =>
+  other.steps.find(({ id }) => id === step.id) ??
+  other.steps.find(
+    ({ id, name, variable }) =>
+      name === step.name && variable === step.variable && own.steps.every((each) => each.id !== id),
+  );
+
 /** What the owner must know before choosing between two revisions, the weightiest first. */
 export function revisionDifferences(one: Content, other: Content): RevisionDifference[] {
   const pairs = one.steps.map((step, place) => ({
     name: numbered(step, place),
     step,
-    same: other.steps.find(({ id }) => id === step.id),
+    same: stepIn(other, step, one),
   }));
   return [
     ...linesThatDiffer(LOAD_LINES, one, other),
@@ -92,7 +105,7 @@ export function revisionDifferences(one: Content, other: Content): RevisionDiffe
         : { label: name, one: ladderText(valuesOf(step)), other: 'Not in this version' },
     ),
     ...other.steps.flatMap((step, place) => {
-      if (one.steps.some(({ id }) => id === step.id)) return [];
+      if (pairs.some(({ same }) => same === step)) return [];
       return { label: numbered(step, place), one: 'Not in this version', other: ladderText(valuesOf(step)) };
     }),
     ...pairs.flatMap(({ name, step, same }) =>

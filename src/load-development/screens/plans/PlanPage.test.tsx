@@ -90,7 +90,7 @@ test('whoever has a plan open that another phone saves sees which charges count 
   screen.getByText('By now revision 5 counts. It says the same.');
 });
 
-test('whoever types on in a plan that another phone has changed in the same way notices nothing', async () => {
+test('the page moves on to another phone’s revision that plans the same, unless something is typed there', async () => {
   const { workbench } = await openedPlan();
   const title = () => screen.getByLabelText('Plan title') as HTMLInputElement;
   const { plan, branch, revision } = requirePlace('plan', workbench.place());
@@ -98,14 +98,19 @@ test('whoever types on in a plan that another phone has changed in the same way 
   fireEvent.change(title(), { target: { value: 'Finer ladder' } });
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE PLAN & CONTINUE' })));
   await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
-  fireEvent.change(title(), { target: { value: 'Finest ladder' } });
+  async function saveElsewhere() {
+    const theirs = reviseDevelopmentPlan(change);
+    await act(async () => {
+      await workbench.repository().savePlanBundle({ branch, ...theirs });
+      await workbench.refresh();
+    });
+    return theirs.revision.id;
+  }
 
-  const theirs = reviseDevelopmentPlan(change);
-  await act(async () => {
-    await workbench.repository().savePlanBundle({ branch, ...theirs });
-    await workbench.refresh();
-  });
-  await vi.waitFor(() => expect(workbench.place().revision?.id).toBe(theirs.revision.id));
-  await vi.waitFor(() => expect([title().value, title().readOnly]).toEqual(['Finest ladder', false]));
-  expect(screen.queryByText(/draft for 1 other/)).toBeNull();
+  const theirs = await saveElsewhere();
+  await vi.waitFor(() => expect([workbench.place().revision?.id, title().readOnly]).toEqual([theirs, false]));
+  fireEvent.change(title(), { target: { value: 'Finest ladder' } });
+  await saveElsewhere();
+  screen.getByText(/^By now revision 2 \(saved .*\) counts\. It says the same\.$/);
+  expect([workbench.place().revision?.id, title().value]).toEqual([theirs, 'Finest ladder']);
 });

@@ -4,6 +4,7 @@ import { inWords, spaced } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { revisionName } from '../../model/plans/revision-words';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -50,8 +51,10 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
     [snapshot.revisions, revision],
   );
   const runsOf = ({ order }: DevelopmentStep) =>
-    equal.flatMap(({ id, steps }) =>
-      snapshot.runs.filter((run) => run.revisionId === id && run.stepId === steps[order]?.id),
+    equal.flatMap((planned) =>
+      snapshot.runs
+        .filter((run) => run.revisionId === planned.id && run.stepId === planned.steps[order]?.id)
+        .map((run) => ({ run, planned })),
     );
   return (
     <LdSection eyebrow="RUN, REPEAT, OR ANALYSE" title="Executions by step">
@@ -73,12 +76,17 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             />
           </View>
           <StepTargets editBlocker={unsaved} place={place} said={blocker} step={step} />
-          {runsOf(step).map((run) => (
+          {runsOf(step).map(({ run, planned }) => (
             <View key={run.id} style={{ gap: 6 }}>
               <Text style={common.text}>{run.label}</Text>
               <Text style={common.muted}>
                 {`${run.status.toUpperCase()} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
               </Text>
+              {planned !== revision && (
+                <Text style={common.muted}>
+                  {`Planned in ${revisionName(planned, revision)}, which says the same. It is analysed by itself.`}
+                </Text>
+              )}
               <View style={common.row}>
                 <LdButton
                   compact

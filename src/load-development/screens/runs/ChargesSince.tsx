@@ -1,6 +1,5 @@
 import { LdNotice } from '../../../ui/strong/panels';
-import { revisionDifferences, revisionName } from '../../model/plans/revision-words';
-import { isSameRevision } from '../../model/plans/same-revision';
+import { revisionDifferences, revisionName, stepIn } from '../../model/plans/revision-words';
 import { currentInstead, type Places } from '../../workbench/place';
 import type { PlaceProps } from '../place-props';
 
@@ -8,10 +7,10 @@ import type { PlaceProps } from '../place-props';
 function sinceThen(place: Places['run']): string {
   const { revision, step } = place;
   const current = currentInstead(place);
-  if (!step || !current || isSameRevision(revision, current)) return '';
+  if (!step || !current) return '';
   // The run's own step in its place among the others: so it keeps its number.
   const steps = revision.steps.flatMap((each) =>
-    each.id === step.id ? current.steps.filter(({ id }) => id === step.id) : each,
+    each.id === step.id ? (stepIn(current, step, revision) ?? []) : each,
   );
   const differences = revisionDifferences(revision, { ...current, steps });
   if (differences.length === 0) return '';

@@ -5,7 +5,7 @@ import { isWhole, valueAt } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
 import { countBeyond, withAllObservations } from '../../model/evidence/run-versions';
 import { revisionDifferences } from '../../model/plans/revision-words';
-import { revisionWithBoth } from '../../model/plans/same-revision';
+import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
@@ -153,7 +153,7 @@ function revisionsInWords(
     server: there ? told(there) : unnamed.server,
   };
   if (!here || !there) return [named];
-  if (revisionWithBoth(revisions, here.id, there.id) === 'both') return [];
+  if (equalRevisions(revisions, here).includes(there)) return [];
   const content = revisionDifferences(here, there).map(({ label, one, other }, i) => ({
     path: `${REVISION}.${i}`,
     label,

@@ -1,5 +1,5 @@
 import { isWhole } from '../../kinds/record-members';
-import { revisionWithBoth } from '../../model/plans/same-revision';
+import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan } from '../../model/records/plan-types';
 import type { StoreHandle } from '../tables/handle';
 import { readRecord } from '../tables/record-rows';
@@ -29,19 +29,15 @@ export async function withSharedRevision(
   const revisions = rows
     .map(({ payload_json }) => readRecord('revisions', String(payload_json)))
     .filter((revision) => isWhole('revisions', revision));
-  const common = revisionWithBoth(revisions, local.activeRevisionId, remote.activeRevisionId);
-  if (!common) return versions;
+  const [ours, theirs] = [local, remote].map(({ activeRevisionId }) =>
+    revisions.find(({ id }) => id === activeRevisionId),
+  );
+  if (!ours || !theirs || !equalRevisions(revisions, ours).includes(theirs)) return versions;
   // Runs can't move to another revision.
-  const isOurs = common === 'ours' || (common === 'both' && (await hasRuns(handle, local.activeRevisionId)));
-  return isOurs
-    ? { local, remote: withRevisionOf(remote, local) }
-    : { local: withRevisionOf(local, remote), remote };
+  return (await hasRuns(handle, ours.id))
+    ? { local, remote: { ...remote, activeRevisionId: ours.id } }
+    : { local: { ...local, activeRevisionId: theirs.id }, remote };
 }
-
-const withRevisionOf = (
-  plan: DevelopmentPlan,
-  { title, activeRevisionId, activeBranchId }: DevelopmentPlan,
-): DevelopmentPlan => ({ ...plan, title, activeRevisionId, activeBranchId });
 
 const hasRuns = async (handle: StoreHandle, revisionId: string): Promise<boolean> =>
   (await handle.first('SELECT 1 FROM ld_runs WHERE account_id = ? AND revision_id = ?', [

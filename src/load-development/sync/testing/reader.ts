@@ -1,5 +1,5 @@
 import { keyOf } from '../../kinds/record-members';
-import { revisionWithBoth } from '../../model/plans/same-revision';
+import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
@@ -38,16 +38,13 @@ export function createReader() {
   function meet(revision: DevelopmentRevision): void {
     if (firsts.has(revision.id)) return;
     revisions.push(revision);
-    const ofPlan = revisions.filter(({ planId }) => planId === revision.planId);
-    const same = ofPlan.find(({ id }) => revisionWithBoth(ofPlan, id, revision.id) === 'both');
+    const [same] = equalRevisions(revisions, revision);
     firsts.set(revision.id, firsts.get(same?.id ?? '') ?? revision.id);
   }
 
-  /** The branch is that of the revision. */
   const withFirst = (plan: DevelopmentPlan): object => ({
     ...plan,
     activeRevisionId: firsts.get(plan.activeRevisionId) ?? plan.activeRevisionId,
-    activeBranchId: null,
   });
 
   function saidBy(name: ContestedKind, record: object): Said[] {

@@ -44,8 +44,6 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
   const openings = latestRun();
   let openedRevisionId = '';
-  /** The current revision as it was looked at last. */
-  let countedRevisionId = '';
 
   const isReadOnly = (revision: DevelopmentRevision) => {
     const plan = workbench.getState().snapshot.plans.find(({ id }) => id === revision.planId);
@@ -106,36 +104,31 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
       const others = drafts.filter((draft) => draft !== own && isPending(draft.state));
       const otherDrafts = others.map(({ baseRevisionId }) => baseRevisionId);
       store.setState({ editor: opened(plan, revision, own), otherDrafts, problem: '' });
+      goOnInEqual();
     } catch (error) {
       // What came after a commit waits in the old editor for the next try.
       if (isLatest()) store.setState({ problem: wholeReason(error) });
     }
   }
 
-  /** Goes on in the current revision with all that was typed into this one. */
-  async function moveOn(editor: PlanEditor, current: DevelopmentRevision): Promise<void> {
-    const draft = await editor.flush();
-    if (draft && isPending(draft.state)) {
-      await workbench.repository().savePlanEditorDraft({ ...draft, baseRevisionId: current.id });
-      await workbench.repository().deletePlanEditorDraft(draft);
+  /** Another phone can have made the same change: the page moves on to the revision that counts, unless something is typed here. */
+  function goOnInEqual(): void {
+    const place = workbench.place();
+    const { editor } = store.getState();
+    if (!isOpen('plan', place) || place.route.view !== 'plan' || editor?.revision.id !== place.revision.id)
+      return;
+    const current = currentInstead(place);
+    if (!current || isPending(editor.getState().content)) return;
+    if (equalRevisions(place.snapshot.revisions.filter(isSound), place.revision).includes(current)) {
+      workbench.goTo(planRoute(current));
     }
-    if (workbench.place().revision?.id === editor.revision.id) workbench.goTo(planRoute(current));
   }
 
   /** Follows the plan that lies open. */
   function follow(): void {
-    const place = workbench.place();
-    const { plan, revision, snapshot, route } = place;
-    if (!plan || !revision) return;
-    const { editor } = store.getState();
-    const hasCounted = countedRevisionId === revision.id && route.view === 'plan';
-    countedRevisionId = plan.activeRevisionId;
-    const current = hasCounted && isOpen('plan', place) ? currentInstead(place) : undefined;
-    // Another phone has made the same change. Should the draft stay here, the page says what counts.
-    if (current && editor && equalRevisions(snapshot.revisions.filter(isSound), revision).includes(current)) {
-      moveOn(editor, current).catch(() => {});
-    }
-    if (revision.id !== openedRevisionId) void open(plan, revision);
+    const { plan, revision } = workbench.place();
+    if (plan && revision && revision.id !== openedRevisionId) void open(plan, revision);
+    else goOnInEqual();
   }
 
   /** Fails once in silence, since the editor says why; whoever still wants to go then is asked. */
