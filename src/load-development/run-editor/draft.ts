@@ -95,7 +95,8 @@ export function savedMeanwhile(field: RunField, { run, draft }: RunContent): str
   const entry = draft.entries[field.key];
   if (!entry) return null;
   const saved = field.load(run);
-  return saved === entry.over || saved === entry.text ? null : saved;
+  const isSame = saved === field.load(field.enter(run, entry.text));
+  return saved === entry.over || isSame ? null : saved;
 }
 
 export interface Unsavable {

@@ -193,15 +193,18 @@ test('a refused save goes out again unchanged, and one that was stored after all
 test('another phone’s shots stay beside what was typed here, and where both changed a field it is told', async () => {
   const { editor, type, saved, content, first, workbench, repository } = await openRun();
   const size = ofRun(first.groupSize);
+  const notes = ofRun(first.notes);
   type(size, '14');
+  type(notes, 'Gusts ');
   type(first.velocities, '2712');
   const run = saved();
   const others = run.results.map((result, i) =>
-    i ? result : { ...result, groupSizeMm: 19, shots: [typedShot(1, 2699)] },
+    i ? result : { ...result, groupSizeMm: 19, notes: 'Gusts', shots: [typedShot(1, 2699)] },
   );
   await repository.saveRun({ ...run, results: others, updatedAt: '2030-01-01T00:00:00.000Z' });
   await workbench.refresh();
   expect(shownIn(content(), size)).toEqual(['14', 'Another phone saved “19” here meanwhile.']);
+  expect(shownIn(content(), notes)).toEqual(['Gusts ', undefined]);
   await editor.save();
   expect(saved().results[0]).toMatchObject({
     groupSizeMm: 14,

@@ -87,3 +87,14 @@ test('charges are told before all else', () => {
   );
   expect(first).toEqual({ label: '2. Fine ladder, point 1', one: '43 gr', other: '43.4 gr' });
 });
+
+test('steps of one name that both phones have added are compared one by one', () => {
+  const added = (phone: string, last: string) => ({
+    ...revision,
+    steps: ['41.1', last].map((value, i) => ladder([value], { id: `${phone}${i}`, name: 'Confirm' })),
+  });
+  expect(revisionDifferences(added('a', '41.4'), added('b', '41.4'))).toEqual([]);
+  expect(revisionDifferences(added('a', '41.4'), added('b', '41.6'))).toEqual([
+    { label: '2. Confirm, point 1', one: '41.4 gr', other: '41.6 gr' },
+  ]);
+});

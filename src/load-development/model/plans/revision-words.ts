@@ -80,22 +80,25 @@ const ladderText = (values: readonly string[]): string => values.join(' · ') ||
 /** So many points are told one by one. Where more of them moved, the whole ladder is easier to compare. */
 const FEW = 2;
 
-type Steps = Pick<DevelopmentRevision, 'steps'>;
+type Steps = readonly DevelopmentStep[];
 
-/** The same step in another revision. Where two phones have added one, each has given it an id of its own. */
-export const stepIn = (other: Steps, step: DevelopmentStep, own: Steps): DevelopmentStep | undefined =>
-  other.steps.find(({ id }) => id === step.id) ??
-  other.steps.find(
-    ({ id, name, variable }) =>
-      name === step.name && variable === step.variable && own.steps.every((each) => each.id !== id),
-  );
+/** The same steps in another revision, in the order of these. Where two phones have added one, each has given it an id of its own. */
+export function sameSteps(steps: Steps, others: Steps): (DevelopmentStep | undefined)[] {
+  const added = others.filter(({ id }) => steps.every((step) => step.id !== id));
+  return steps.map((step) => {
+    const same = others.find(({ id }) => id === step.id);
+    const place = added.findIndex(({ name, variable }) => name === step.name && variable === step.variable);
+    return same ?? (place < 0 ? undefined : added.splice(place, 1)[0]);
+  });
+}
 
 /** What the owner must know before choosing between two revisions, the weightiest first. */
 export function revisionDifferences(one: Content, other: Content): RevisionDifference[] {
+  const others = sameSteps(one.steps, other.steps);
   const pairs = one.steps.map((step, place) => ({
     name: numbered(step, place),
     step,
-    same: stepIn(other, step, one),
+    same: others[place],
   }));
   return [
     ...linesThatDiffer(LOAD_LINES, one, other),
@@ -105,7 +108,7 @@ export function revisionDifferences(one: Content, other: Content): RevisionDiffe
         : { label: name, one: ladderText(valuesOf(step)), other: 'Not in this version' },
     ),
     ...other.steps.flatMap((step, place) => {
-      if (pairs.some(({ same }) => same === step)) return [];
+      if (others.includes(step)) return [];
       return { label: numbered(step, place), one: 'Not in this version', other: ladderText(valuesOf(step)) };
     }),
     ...pairs.flatMap(({ name, step, same }) =>

@@ -93,10 +93,15 @@ test('whoever has a plan open that another phone saves sees which charges count 
 test('the page moves on to another phone’s revision that plans the same, unless something is typed there', async () => {
   const { workbench } = await openedPlan();
   const title = () => screen.getByLabelText('Plan title') as HTMLInputElement;
+  /** The first of this name, once the workbench takes it. */
+  async function press(name: string) {
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    await act(async () => void fireEvent.click(screen.getAllByRole('button', { name })[0]!));
+  }
   const { plan, branch, revision } = requirePlace('plan', workbench.place());
   const change = { plan, current: revision, patch: { title: 'Finer ladder' }, changeReason: 'Finer' };
   fireEvent.change(title(), { target: { value: 'Finer ladder' } });
-  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE PLAN & CONTINUE' })));
+  await press('SAVE PLAN & CONTINUE');
   await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
   async function saveElsewhere() {
     const theirs = reviseDevelopmentPlan(change);
@@ -107,10 +112,19 @@ test('the page moves on to another phone’s revision that plans the same, unles
     return theirs.revision.id;
   }
 
+  const openId = () => workbench.place().revision?.id;
+  const own = openId();
   const theirs = await saveElsewhere();
-  await vi.waitFor(() => expect([workbench.place().revision?.id, title().readOnly]).toEqual([theirs, false]));
-  fireEvent.change(title(), { target: { value: 'Finest ladder' } });
+  await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([theirs, false]));
+  await press('Show REVISION HISTORY · 3');
+  await press('VIEW READ ONLY');
+  await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([own, true]));
+  await press('RETURN TO CURRENT REVISION');
+  await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([theirs, false]));
+
+  const branchName = () => screen.getByLabelText('New branch name') as HTMLInputElement;
+  fireEvent.change(branchName(), { target: { value: 'Other powder' } });
   await saveElsewhere();
   screen.getByText(/^By now revision 2 \(saved .*\) counts\. It says the same\.$/);
-  expect([workbench.place().revision?.id, title().value]).toEqual([theirs, 'Finest ladder']);
+  expect([openId(), branchName().value]).toEqual([theirs, 'Other powder']);
 });

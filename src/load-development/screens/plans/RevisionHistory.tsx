@@ -7,7 +7,6 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
-import { planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';
@@ -68,7 +67,7 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
                 compact
                 disabled={isOff}
                 label="VIEW READ ONLY"
-                onPress={() => planEditors.leaveFor(planRoute(each))}
+                onPress={() => planEditors.lookAt(each)}
               />
             )}
             {each !== current && (

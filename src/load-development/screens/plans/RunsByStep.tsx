@@ -50,10 +50,13 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
     () => equalRevisions(snapshot.revisions.filter(isSound), revision),
     [snapshot.revisions, revision],
   );
-  const runsOf = ({ order }: DevelopmentStep) =>
+  const runsOf = (step: DevelopmentStep) =>
     equal.flatMap((planned) =>
       snapshot.runs
-        .filter((run) => run.revisionId === planned.id && run.stepId === planned.steps[order]?.id)
+        .filter(
+          (run) =>
+            run.revisionId === planned.id && run.stepId === planned.steps[revision.steps.indexOf(step)]?.id,
+        )
         .map((run) => ({ run, planned })),
     );
   return (

@@ -1,5 +1,5 @@
 import { LdNotice } from '../../../ui/strong/panels';
-import { revisionDifferences, revisionName, stepIn } from '../../model/plans/revision-words';
+import { revisionDifferences, revisionName, sameSteps } from '../../model/plans/revision-words';
 import { currentInstead, type Places } from '../../workbench/place';
 import type { PlaceProps } from '../place-props';
 
@@ -9,9 +9,8 @@ function sinceThen(place: Places['run']): string {
   const current = currentInstead(place);
   if (!step || !current) return '';
   // The run's own step in its place among the others: so it keeps its number.
-  const steps = revision.steps.flatMap((each) =>
-    each.id === step.id ? (stepIn(current, step, revision) ?? []) : each,
-  );
+  const since = sameSteps(revision.steps, current.steps);
+  const steps = revision.steps.flatMap((each, i) => (each.id === step.id ? (since[i] ?? []) : each));
   const differences = revisionDifferences(revision, { ...current, steps });
   if (differences.length === 0) return '';
   return [

@@ -2,11 +2,12 @@ import { createStore } from 'zustand/vanilla';
 import { isConfirmed, type Question } from '../../../core/asking';
 import type { Dialogs } from '../../../platform/dialogs';
 import { latestRun } from '../../../shared/latest-run';
+import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
-import { carriedOver, isPending } from '../../plan-editor/editing-state';
+import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
 import { limitsQuestion } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
@@ -44,6 +45,7 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
   const openings = latestRun();
   let openedRevisionId = '';
+  let lookedAtId = '';
 
   const isReadOnly = (revision: DevelopmentRevision) => {
     const plan = workbench.getState().snapshot.plans.find(({ id }) => id === revision.planId);
@@ -111,14 +113,18 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     }
   }
 
-  /** Another phone can have made the same change: the page moves on to the revision that counts, unless something is typed here. */
+  /**
+   * Another phone can have made the same change: the page moves on to the revision that counts, unless something is typed here,
+   * or the owner wants to see this very one.
+   */
   function goOnInEqual(): void {
     const place = workbench.place();
     const { editor } = store.getState();
     if (!isOpen('plan', place) || place.route.view !== 'plan' || editor?.revision.id !== place.revision.id)
       return;
+    const isTyped = !isSameContent(editor.getState().content, editingStateOf(editor.plan, editor.revision));
     const current = currentInstead(place);
-    if (!current || isPending(editor.getState().content)) return;
+    if (!current || isTyped || lookedAtId === place.revision.id) return;
     if (equalRevisions(place.snapshot.revisions.filter(isSound), place.revision).includes(current)) {
       workbench.goTo(planRoute(current));
     }
@@ -152,6 +158,12 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     ...store,
     follow,
     leaveFor,
+
+    /** Opens a revision of the history, whichever counts. */
+    lookAt(revision: DevelopmentRevision): void {
+      lookedAtId = revision.id;
+      void leaveFor(planRoute(revision));
+    },
 
     /** One place up; false where the workbench begins. */
     goBack(): boolean {
