@@ -122,9 +122,9 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     const { editor } = store.getState();
     if (!isOpen('plan', place) || place.route.view !== 'plan' || editor?.revision.id !== place.revision.id)
       return;
-    const isTyped = !isSameContent(editor.getState().content, editingStateOf(editor.plan, editor.revision));
     const current = currentInstead(place);
-    if (!current || isTyped || lookedAtId === place.revision.id) return;
+    if (!current || lookedAtId === place.revision.id) return;
+    if (!isSameContent(editor.getState().content, editingStateOf(editor.plan, editor.revision))) return;
     if (equalRevisions(place.snapshot.revisions.filter(isSound), place.revision).includes(current)) {
       workbench.goTo(planRoute(current));
     }
