@@ -27,14 +27,12 @@ export const typed = (state: PlanEditorState, key: string, text: string, isValid
   judged({ ...state, rawInputByKey: { ...state.rawInputByKey, [key]: text } }, key, isValid);
 
 /** A measured value of the recipe or of the published limits. Nothing is ever converted into another unit. */
-export interface QuantityInput<
-  Holder extends 'fixedRecipe' | 'safetyEnvelope' = 'fixedRecipe' | 'safetyEnvelope',
-> {
+export interface QuantityInput {
   key: string;
   label: string;
   unit: string;
   variable: DevelopmentVariable;
-  holder: Holder;
+  holder: 'fixedRecipe' | 'safetyEnvelope';
   /** Where the exact value stands, and its number for charts. */
   quantity: keyof FixedRecipe | keyof SafetyEnvelope;
   number: keyof FixedRecipe | keyof SafetyEnvelope;

@@ -95,8 +95,9 @@ export function savedMeanwhile(field: RunField, { run, draft }: RunContent): str
   const entry = draft.entries[field.key];
   if (!entry) return null;
   const saved = field.load(run);
-  const isSame = saved === field.load(field.enter(run, entry.text));
-  return saved === entry.over || isSame ? null : saved;
+  // The common case comes first: this is asked with every key.
+  if (saved === entry.over) return null;
+  return saved === field.load(field.enter(run, entry.text)) ? null : saved;
 }
 
 export interface Unsavable {

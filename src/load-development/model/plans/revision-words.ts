@@ -2,7 +2,7 @@ import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
-import type { DevelopmentQuantity } from '../values/quantity';
+import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
 import { powderText } from './published-limits';
 import { RECIPE_MEASURES, RECIPE_TEXTS } from './recipe-parts';
 
@@ -24,10 +24,11 @@ export const revisionName = ({ revisionNumber, createdAt }: Named, beside: Named
   `revision ${revisionNumber}${revisionNumber === beside.revisionNumber ? ` (saved ${localTimeText(createdAt)})` : ''}`;
 
 /** The same for "41.5" and "41,50". What isn't a value yet reads as it was typed. */
-const quantityText = (quantity: DevelopmentQuantity | null, fallback: unknown = ''): string =>
-  quantity
-    ? `${quantity.canonicalDecimal || quantity.enteredText} ${quantity.unit}`.trim()
-    : textOf(fallback);
+const quantityText = (quantity: DevelopmentQuantity | null, fallback?: unknown): string =>
+  developmentQuantityLabel(
+    quantity && { ...quantity, enteredText: quantity.canonicalDecimal || quantity.enteredText },
+    fallback,
+  );
 
 type Line<Told> = readonly [label: string, show: (told: Told) => string];
 

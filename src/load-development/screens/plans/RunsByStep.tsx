@@ -50,19 +50,16 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
     () => equalRevisions(snapshot.revisions.filter(isSound), revision),
     [snapshot.revisions, revision],
   );
-  const runsOf = (step: DevelopmentStep) =>
-    equal.flatMap((planned) =>
-      snapshot.runs
-        .filter(
-          (run) =>
-            run.revisionId === planned.id && run.stepId === planned.steps[revision.steps.indexOf(step)]?.id,
-        )
-        .map((run) => ({ run, planned })),
-    );
+  const runsOfStep = (i: number) =>
+    equal.flatMap((planned) => {
+      const stepId = planned.steps[i]?.id;
+      const runs = snapshot.runs.filter((run) => run.revisionId === planned.id && run.stepId === stepId);
+      return runs.map((run) => ({ run, planned }));
+    });
   return (
     <LdSection eyebrow="RUN, REPEAT, OR ANALYSE" title="Executions by step">
       {blocker && <LdNotice warning={unsaved === ''}>{blocker}</LdNotice>}
-      {revision.steps.map((step) => (
+      {revision.steps.map((step, i) => (
         <LdCard key={step.id}>
           <Text style={common.subheading}>{`${step.order + 1}. ${step.name}`}</Text>
           <Text style={common.muted}>{outlineOf(step)}</Text>
@@ -79,7 +76,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             />
           </View>
           <StepTargets editBlocker={unsaved} place={place} said={blocker} step={step} />
-          {runsOf(step).map(({ run, planned }) => (
+          {runsOfStep(i).map(({ run, planned }) => (
             <View key={run.id} style={{ gap: 6 }}>
               <Text style={common.text}>{run.label}</Text>
               <Text style={common.muted}>

@@ -20,8 +20,8 @@ export async function withSharedRevision(
   versions: TwoVersions,
 ): Promise<TwoVersions> {
   if (name !== 'plans') return versions;
-  const [local, remote] = [versions.local, versions.remote] as DevelopmentPlan[];
-  if (!local || !remote || local.activeRevisionId === remote.activeRevisionId) return versions;
+  const { local, remote } = versions as Record<keyof TwoVersions, DevelopmentPlan>;
+  if (local.activeRevisionId === remote.activeRevisionId) return versions;
   const rows = await handle.all(
     'SELECT payload_json FROM ld_revisions WHERE account_id = ? AND plan_id = ?',
     [handle.accountId, local.id],

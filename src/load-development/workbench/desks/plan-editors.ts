@@ -45,6 +45,7 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
   const openings = latestRun();
   let openedRevisionId = '';
+  /** Chosen in the history. */
   let lookedAtId = '';
 
   const isReadOnly = (revision: DevelopmentRevision) => {
