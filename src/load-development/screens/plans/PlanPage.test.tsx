@@ -5,6 +5,7 @@ import { LOAD_DEVELOPMENT_SAFETY_NOTICE } from '../../model/plans/safety-notice'
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { ladder } from '../../model/testing/plan-fixture';
 import { requirePlace } from '../../workbench/place';
+import { planRoute } from '../../workbench/route/route';
 import { openedPlan } from '../testing/opened-plan';
 
 test('a new plan asks about a slip, names all that it lacks, and shows what is to be accepted', async () => {
@@ -113,13 +114,16 @@ test('the page moves on to another phone’s revision that plans the same, unles
   }
 
   const openId = () => workbench.place().revision?.id;
-  const own = openId();
+  const own = workbench.place().revision!;
   const theirs = await saveElsewhere();
   await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([theirs, false]));
   await press('Show REVISION HISTORY · 3');
   await press('VIEW READ ONLY');
-  await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([own, true]));
+  await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([own.id, true]));
   await press('RETURN TO CURRENT REVISION');
+  await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([theirs, false]));
+  // As from a run that was planned in it.
+  await act(async () => workbench.goTo(planRoute(own)));
   await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([theirs, false]));
 
   const branchName = () => screen.getByLabelText('New branch name') as HTMLInputElement;

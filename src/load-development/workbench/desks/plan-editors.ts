@@ -96,6 +96,7 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
   async function open(plan: DevelopmentPlan, revision: DevelopmentRevision): Promise<void> {
     const { isLatest } = openings.begin();
     openedRevisionId = revision.id;
+    if (revision.id !== lookedAtId) lookedAtId = '';
     // From one revision to the next the page stays: somebody may be typing into it.
     if (store.getState().editor?.plan.id !== plan.id) store.setState(NONE);
     try {
@@ -162,7 +163,7 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
 
     /** Opens a revision of the history, whichever counts. */
     lookAt(revision: DevelopmentRevision): void {
-      lookedAtId = revision.id;
+      lookedAtId = isReadOnly(revision) ? revision.id : '';
       void leaveFor(planRoute(revision));
     },
 
