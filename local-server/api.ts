@@ -16,6 +16,8 @@ export interface ApiEnv {
     token: string;
     /** Refuses the request when its sign-in has ended since it began. */
     admit?: () => void;
+    /** Counts a long reply before it is made: refuses the request when the account has too many that nobody reads. */
+    makeRoom?: (bytes: number) => void;
   };
 }
 
@@ -30,6 +32,8 @@ export interface ServerParts extends Store {
   /** Milliseconds from any beginning, whatever the clock is set to. */
   steadyNow: () => number;
   printer: Printer;
+  /** False: what is left on the disk is for records. */
+  hasRoomForFiles: () => boolean;
   weatherFile: string | undefined;
   noticeFile: string | undefined;
   releaseFolder: string | undefined;

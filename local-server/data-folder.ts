@@ -1,12 +1,17 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, realpathSync, rmSync, statfsSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openAlone, undoHalfWritten } from '../src/platform/database.node';
 import { sha256Text } from '../src/shared/sha256';
 
+/** The folder that the owner named, else the usual one. */
+export const { TALLOWVANE_DATA: DATA_FOLDER = join(homedir(), '.tallowvane') } = process.env;
+
 const databaseIn = (folder: string) => join(folder, 'tallowvane-server.db');
+
+export const hasData = (folder: string): boolean => existsSync(databaseIn(folder));
 
 const isAnswered = (address: string) =>
   new Promise<boolean>((resolve) => {
@@ -85,17 +90,22 @@ export function openDataFolder(folder: string) {
 /** Less than one large record needs. */
 const FULL_BYTES = 100_000_000;
 
-/** Of a full disk the database's engine says only that it couldn't write. */
-function hasNoRoom(folder: string): boolean {
-  if (!existsSync(folder)) return false;
+/** What friends' photos leave to the records. */
+const RESERVED_BYTES = 1_000_000_000;
+
+function hasRoom(folder: string, bytes: number): boolean {
+  if (!existsSync(folder)) return true;
   const { bavail, bsize } = statfsSync(folder);
-  return bavail * bsize < FULL_BYTES;
+  return bavail * bsize >= bytes;
 }
+
+export const hasRoomForFiles = (folder: string): boolean => hasRoom(folder, RESERVED_BYTES);
 
 /** Says which disk is full, if that is what went wrong. */
 export function fullDisk(error: unknown, dataFolder: string): string | null {
   const { code, path = tmpdir() } = error as NodeJS.ErrnoException;
-  const isOfData = code === 'SQLITE_FULL' || (code === 'SQLITE_IOERR' && hasNoRoom(dataFolder));
+  // The database's engine may say only that it couldn't write.
+  const isOfData = code === 'SQLITE_FULL' || (code === 'SQLITE_IOERR' && !hasRoom(dataFolder, FULL_BYTES));
   if (!isOfData && code !== 'ENOSPC') return null;
   return `The disk that holds ${isOfData ? dataFolder : path} is full. Make room on it.`;
 }

@@ -56,6 +56,8 @@ test.each([
   '{"a":"\t"}',
   '{"a":[1}',
   '{,}',
+  // Phones couldn't read it.
+  `{"a":${'['.repeat(400)}${']'.repeat(400)}}`,
 ])('refuses %j', async (json) => {
   if (json) await expect(find(json)).rejects.toThrow('not valid JSON');
   else expect(await find(json)).toBeNull();

@@ -92,7 +92,8 @@ export const isList = (json?: Buffer): boolean => json?.[0] === LIST;
 export const plainValue = (json?: Buffer): unknown =>
   !json || json[0] === LIST || json[0] === RECORD ? undefined : JSON.parse(json.toString());
 
-const DEEPEST = 1000;
+/** Phones read JSON some 500 levels deep, and what is kept may lie a little deeper in a reply. */
+const DEEPEST = 400;
 const LONGEST_NAME = 100;
 /** Some milliseconds' work. */
 const VALUES_AT_ONCE = 50_000;

@@ -1,17 +1,16 @@
-import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { errorText } from '../src/shared/error-text';
-import { fullDisk, takeDataFolder } from './data-folder';
+import { DATA_FOLDER, fullDisk, takeDataFolder } from './data-folder';
+import { isForOthers } from './own-pages';
 import { createLocalServer } from './server';
 
 const {
   PORT = '8080',
   HOST,
-  TALLOWVANE_DATA: dataFolder = join(homedir(), '.tallowvane'),
   TALLOWVANE_PAGE: pageFolder,
   TALLOWVANE_WEATHER: weatherFile,
   TALLOWVANE_NOTICE: noticeFile,
-  TALLOWVANE_RELEASES: releaseFolder = join(dataFolder, 'releases'),
+  TALLOWVANE_RELEASES: releaseFolder = join(DATA_FOLDER, 'releases'),
   TALLOWVANE_ALLOW_ORIGIN: allowedOrigins = '',
   TALLOWVANE_PROXY: proxies = '',
 } = process.env;
@@ -26,10 +25,16 @@ const listed = (text: string) => text.split(/[\s,]+/).filter(Boolean);
 const port = /^\d+$/.test(PORT) ? Number(PORT) : -1;
 if (port < 0 || port > 65_535) stop(`PORT must be a number from 0 to 65535, not "${PORT}".`);
 
+if (listed(allowedOrigins).some(isForOthers) && listed(proxies).length === 0) {
+  console.log(
+    'TALLOWVANE_PROXY is missing: all who come through your proxy count as one visitor, so a stranger’s wrong passwords keep you waiting, too. Name the address that the proxy calls from, such as 127.0.0.1.',
+  );
+}
+
 try {
-  if (dataFolder !== ':memory:') await takeDataFolder(dataFolder);
+  if (DATA_FOLDER !== ':memory:') await takeDataFolder(DATA_FOLDER);
   const server = createLocalServer({
-    dataFolder,
+    dataFolder: DATA_FOLDER,
     pageFolder,
     weatherFile,
     noticeFile,
@@ -38,7 +43,7 @@ try {
     proxies: listed(proxies),
   });
   const address = await server.listen(port, HOST);
-  console.log(`TallowVane is ready: ${address}\nIts data is in ${dataFolder}.`);
+  console.log(`TallowVane is ready: ${address}\nIts data is in ${DATA_FOLDER}.`);
   const ownerCode = server.ownerCode();
   if (ownerCode) {
     console.log(
@@ -49,5 +54,5 @@ try {
     process.on(signal, () => server.close().finally(() => process.exit(0)));
   }
 } catch (error) {
-  stop(fullDisk(error, dataFolder) ?? errorText(error, 'The server could not start.'));
+  stop(fullDisk(error, DATA_FOLDER) ?? errorText(error, 'The server could not start.'));
 }

@@ -1,8 +1,9 @@
-import { readFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import { Hono } from 'hono';
 import { deriveLoadDevelopmentOwnerId } from '../src/account/development-session/owner-id';
+import { errorText } from '../src/shared/error-text';
 import { sha256Text } from '../src/shared/sha256';
-import { isRecord, textOf } from '../src/shared/stored-values';
+import { membersOf, textOf } from '../src/shared/stored-values';
 import type { ApiEnv, ApiRoutes } from './api';
 import { openDevelopmentSessions } from './load-development/sessions';
 import { Refusal, readRecord } from './requests';
@@ -17,25 +18,41 @@ const TABLE = `CREATE TABLE IF NOT EXISTS acknowledgements (
   PRIMARY KEY (account_id, notice_version, text_digest)
 )`;
 
-/** JSON with `version`, `title` and `bodyText`, read for every request: the owner may change it at any time. */
-async function readNotice(file: string | undefined) {
-  if (!file) return null;
-  const text = await readFile(file, 'utf8').catch(() => '');
+/** JSON with `version`, `title` and `bodyText`. */
+function readNotice(file: string) {
   try {
-    const notice: unknown = JSON.parse(text);
-    if (isRecord(notice)) {
-      const [version, title, bodyText] = [notice.version, notice.title, notice.bodyText].map((member) =>
-        textOf(member).trim(),
-      );
-      if (version && title && bodyText) return { version, title, bodyText, textSha256: sha256Text(bodyText) };
-    }
+    const notice = membersOf(JSON.parse(readFileSync(file, 'utf8')));
+    const [version, title, bodyText] = [notice.version, notice.title, notice.bodyText].map((member) =>
+      textOf(member).trim(),
+    );
+    if (version && title && bodyText) return { version, title, bodyText, textSha256: sha256Text(bodyText) };
   } catch {}
-  throw new Refusal(503, 'The notice file must hold a JSON object with a version, a title and a bodyText.');
+  throw new Error(
+    `${file} can’t be read as a notice. It must hold a JSON object with a version, a title and a bodyText.`,
+  );
+}
+
+/**
+ * Gives the notice as it stands: the owner may change it at any time. While its file can't be read, the last one counts,
+ * or nobody could open the app.
+ */
+function openNotice(file: string | undefined) {
+  if (!file) return () => null;
+  let notice = readNotice(file);
+  return () => {
+    try {
+      notice = readNotice(file);
+    } catch (error) {
+      console.warn(errorText(error, ''));
+    }
+    return notice;
+  };
 }
 
 /** What every account must have accepted before an app that asks for it opens. */
 export const noticeRoutes: ApiRoutes = (parts) => {
   const { database, now, noticeFile } = parts;
+  const currentNotice = openNotice(noticeFile);
   database.exec(TABLE);
 
   function acknowledgementOf(accountId: string, version: string, textSha256: string) {
@@ -51,8 +68,8 @@ export const noticeRoutes: ApiRoutes = (parts) => {
   return new Hono<ApiEnv>()
     .use('/legal-access/*', openDevelopmentSessions(parts).only)
 
-    .get('/legal-access/current', async (context) => {
-      const notice = await readNotice(noticeFile);
+    .get('/legal-access/current', (context) => {
+      const notice = currentNotice();
       if (!notice) {
         const nothing = { state: 'not_required', notice: null, acknowledgement: null };
         return context.json({ capability: CAPABILITY, enabled: false, ...nothing });
@@ -70,7 +87,7 @@ export const noticeRoutes: ApiRoutes = (parts) => {
 
     .post('/legal-access/acknowledgements', async (context) => {
       const { accepted, noticeVersion, textSha256 } = await readRecord(context);
-      const notice = await readNotice(noticeFile);
+      const notice = currentNotice();
       const isCurrent = notice?.version === noticeVersion && notice?.textSha256 === textSha256;
       if (!notice || accepted !== true || !isCurrent) {
         throw new Refusal(409, 'The notice has changed meanwhile. Read the new one first.');

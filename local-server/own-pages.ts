@@ -8,6 +8,22 @@ export function isLocalName(hostname: string): boolean {
   return isIP(name) !== 0 || !name.includes('.') || /\.(?:localhost|local)$/.test(name);
 }
 
+/** A name by which a machine calls itself alone. */
+export const isThisMachine = (hostname: string): boolean => /^(?:localhost|127\..+|\[::1\])$/.test(hostname);
+
+/** Whether a page can be opened from anywhere. */
+export const isForOthers = (page: string): boolean =>
+  URL.canParse(page) && !isLocalName(new URL(page).hostname);
+
+/** The origin of a page that the owner allows, as browsers will name it. */
+export function allowedOrigin(page: string): string {
+  const { origin, pathname } = URL.canParse(page) ? new URL(page) : {};
+  if (origin && /^https?:/.test(origin) && pathname === '/') return origin;
+  throw new Error(
+    `TALLOWVANE_ALLOW_ORIGIN takes the address of a page with its https://, such as https://range.example.com. "${page}" is none, so everybody would be refused.`,
+  );
+}
+
 function cameFromHere(origin: string, host: string | undefined): boolean {
   if (!URL.canParse(origin)) return false;
   const page = new URL(origin);

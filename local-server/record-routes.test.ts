@@ -20,6 +20,7 @@ test('a record is written only over the revision it is based on, and belongs to 
   expect(receipt.body).toEqual({
     revision: revision + 1,
     updatedAt: '1970-01-01T00:00:00.000Z',
+    ownerAccountId: expect.any(String),
     state: { rifles: [{ id: 'rifle-1', name: 'Ümlaut "308"' }], loads: [] },
   });
 
@@ -102,6 +103,12 @@ test('keeps a record as it was sent', async () => {
 test.each([
   ['no base revision', {}, { state: { rifles: [], loads: [] } }, 428],
   ['no list of loads', { 'If-Match': 'W/"1"' }, { state: { rifles: [] } }, 422],
+  [
+    "another account's record",
+    { 'If-Match': 'W/"1"' },
+    { state: { rifles: [], loads: [], ownerAccountId: 'other' } },
+    422,
+  ],
   ['no record', { 'If-Match': 'W/"1"' }, [], 400],
 ])('refuses a write with %s', async (_, headers, body, status) => {
   const { ask, owner } = await startServerWithOwner();

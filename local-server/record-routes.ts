@@ -16,7 +16,10 @@ const TABLE = `CREATE TABLE IF NOT EXISTS records (
 
 /** The state goes out as the JSON that was stored: a long record is not parsed only to be sent. */
 function sendRecord(context: Context<ApiEnv>, revision: unknown, updatedAt: unknown, state: Uint8Array) {
-  const start = Buffer.from(`{"revision":${revision},"updatedAt":"${updatedAt}","state":`);
+  const owner = JSON.stringify(context.get('account').id);
+  const start = Buffer.from(
+    `{"revision":${revision},"updatedAt":"${updatedAt}","ownerAccountId":${owner},"state":`,
+  );
   const body = Buffer.concat([start, state, Buffer.from('}')]);
   return context.body(body, 200, { 'Content-Type': 'application/json' });
 }
@@ -36,16 +39,23 @@ export const recordRoutes: ApiRoutes = ({ database, now }) => {
   database.exec(TABLE);
   const timeNow = () => new Date(now()).toISOString();
   const headOf = (id: string) =>
-    database.first('SELECT revision, updated_at FROM records WHERE account_id = ?', [id]);
+    database.first(
+      'SELECT revision, updated_at, octet_length(state) AS bytes FROM records WHERE account_id = ?',
+      [id],
+    );
 
   return (
     new Hono<ApiEnv>()
       // A new account starts with an empty record.
       .use('/beta/state', takesPacked, async (context, next) => {
-        database.run(
-          'INSERT OR IGNORE INTO records (account_id, revision, updated_at, state) VALUES (?, 1, ?, ?)',
-          [context.get('account').id, timeNow(), EMPTY_RECORD],
-        );
+        const { id } = context.get('account');
+        if (!headOf(id)) {
+          database.run('INSERT INTO records (account_id, revision, updated_at, state) VALUES (?, 1, ?, ?)', [
+            id,
+            timeNow(),
+            EMPTY_RECORD,
+          ]);
+        }
         await next();
       })
 
@@ -54,6 +64,7 @@ export const recordRoutes: ApiRoutes = ({ database, now }) => {
         const head = headOf(id);
         const isKnown = context.req.header('If-None-Match') === tagOf(head?.revision, head?.updated_at);
         if (isKnown) return context.body(null, 304);
+        context.get('makeRoom')?.(Number(head?.bytes));
         const row = database.first('SELECT CAST(state AS BLOB) AS state FROM records WHERE account_id = ?', [
           id,
         ]);
@@ -68,12 +79,17 @@ export const recordRoutes: ApiRoutes = ({ database, now }) => {
           LARGEST_RECORD_MB * MEGABYTE,
           TOO_LARGE,
         );
-        const lists = state && (await findMembers(state, ['rifles', 'loads']));
-        if (!state || !isList(lists?.rifles) || !isList(lists?.loads)) {
+        const { id } = context.get('account');
+        const members = state && (await findMembers(state, ['rifles', 'loads', 'ownerAccountId']));
+        if (!state || !isList(members?.rifles) || !isList(members?.loads)) {
           throw new Refusal(422, 'The record is incomplete: it must hold the lists of rifles and loads.');
         }
+        if (members?.ownerAccountId && plainValue(members.ownerAccountId) !== id) {
+          throw new Refusal(422, 'This record belongs to another account.');
+        }
         context.get('admit')?.();
-        const { id } = context.get('account');
+        const isReceiptEnough = context.req.header('Prefer') === 'return=minimal';
+        if (!isReceiptEnough) context.get('makeRoom')?.(state.length);
         const updatedAt = timeNow();
         // Beside the screens' tests the engine takes a Buffer for no bytes.
         const bytes = new Uint8Array(state);
@@ -82,7 +98,6 @@ export const recordRoutes: ApiRoutes = ({ database, now }) => {
          WHERE account_id = ? AND revision = ? AND updated_at = coalesce(?, updated_at)`,
           [updatedAt, bytes, id, baseRevision, givenText(plainValue(baseTime)) || null],
         );
-        const isReceiptEnough = context.req.header('Prefer') === 'return=minimal';
         if (changes > 0 && isReceiptEnough) return context.json({ revision: baseRevision + 1, updatedAt });
         if (changes > 0) return sendRecord(context, baseRevision + 1, updatedAt, state);
 

@@ -12,12 +12,12 @@ import { openInvitations } from './accounts/invitations';
 import { openSessions } from './accounts/sessions';
 import { createVisitors } from './accounts/visitors';
 import type { ApiEnv, ServerParts } from './api';
-import { fullDisk, openDataFolder } from './data-folder';
+import { fullDisk, hasRoomForFiles, openDataFolder } from './data-folder';
 import { ConnectionLost, createFaults, type Faults } from './faults';
-import { ownPagesOnly } from './own-pages';
+import { allowedOrigin, ownPagesOnly } from './own-pages';
 import { pageRoutes } from './page-routes';
 import { createPrinter } from './print/printer';
-import { failureBody, limitedBodies, Refusal } from './requests';
+import { failureBody, limitedMemory, Refusal } from './requests';
 import { publicRoutes, signedInRoutes } from './routes';
 import type { Store } from './store';
 
@@ -76,9 +76,15 @@ const requestTo =
 
 function listen(server: Server, port: number, host: string): Promise<string> {
   return new Promise((resolve, reject) => {
+    const reasons: Record<string, string> = {
+      EADDRINUSE: `Port ${port} is already in use. Name another one in PORT.`,
+      EACCES: `This system keeps port ${port} for its administrator. Name one above 1023 in PORT.`,
+      EADDRNOTAVAIL: `HOST must be an address of this machine, and "${host}" is none. 0.0.0.0 stands for all it has.`,
+    };
+    reasons.ENOTFOUND = reasons.EADDRNOTAVAIL!;
     server.once('error', (error: NodeJS.ErrnoException) => {
-      const inUse = error.code === 'EADDRINUSE';
-      reject(inUse ? new Error(`Port ${port} is already in use. Name another one in PORT.`) : error);
+      const reason = reasons[error.code ?? ''];
+      reject(reason ? new Error(reason) : error);
     });
     server.listen(port, host, () => {
       const { address, port: opened, family } = server.address() as AddressInfo;
@@ -96,7 +102,7 @@ export function createLocalServer({
   weatherFile,
   noticeFile,
   releaseFolder,
-  allowedOrigins = [],
+  allowedOrigins: allowedPages = [],
   proxies = [],
   now = Date.now,
   steadyNow = () => performance.now(),
@@ -104,7 +110,8 @@ export function createLocalServer({
   passwordCost,
   longestPrintMs,
 }: LocalServerOptions): LocalServer {
-  const visitors = createVisitors(proxies, proxies.length + allowedOrigins.length > 0);
+  const allowedOrigins = allowedPages.map(allowedOrigin);
+  const visitors = createVisitors(proxies, allowedOrigins);
   const database =
     dataFolder === ':memory:' ? nodeDatabases('').open(dataFolder) : openDataFolder(dataFolder);
   const printer = createPrinter(longestPrintMs);
@@ -119,6 +126,7 @@ export function createLocalServer({
     ownerCode: randomBytes(5).toString('hex'),
     steadyNow,
     printer,
+    hasRoomForFiles: () => hasRoomForFiles(dataFolder),
     weatherFile,
     noticeFile,
     releaseFolder,
@@ -137,7 +145,7 @@ export function createLocalServer({
   api.use(compress());
   for (const routes of publicRoutes) api.route('/', routes(parts));
   api.use(signedInOnly(parts.sessions));
-  api.use(limitedBodies());
+  api.use(limitedMemory());
   for (const routes of signedInRoutes) api.route('/', routes(parts));
   api.all('*', ({ req }) => {
     throw new Refusal(404, `This server has no "${req.method} ${req.path}".`);
@@ -146,8 +154,11 @@ export function createLocalServer({
   const app = new Hono<ApiEnv>();
   app.route(API_PATH, api);
   if (pageFolder) app.route('/', pageRoutes(pageFolder, API_PATH));
+  let isClosed = false;
   app.onError((error, context) => {
     if (error instanceof ConnectionLost) throw error;
+    // It still waited for its turn, and nobody hears the reply any more.
+    if (isClosed) throw new ConnectionLost();
     if (error instanceof Refusal) {
       return context.json(failureBody(error.message, error.members), error.status);
     }
@@ -179,6 +190,7 @@ export function createLocalServer({
     ownerCode: () => (parts.accounts.hasOwner() ? null : parts.ownerCode),
     listen: (port, host = '127.0.0.1') => listen(server, port, host),
     async close() {
+      isClosed = true;
       server.close();
       server.closeAllConnections();
       await printer.close();

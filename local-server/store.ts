@@ -7,17 +7,14 @@ export interface Store {
   random: (byteCount: number) => Uint8Array;
 }
 
-/** All of the work is kept, or none of it. */
-export function inTransaction<Result>(database: Statements, work: () => Result): Result {
-  database.exec('BEGIN IMMEDIATE');
+/** Writes what can wait: on a full disk the reading goes on. False: it wasn't written. */
+export function writtenIfRoom(write: () => void): boolean {
   try {
-    const result = work();
-    database.exec('COMMIT');
-    return result;
+    write();
+    return true;
   } catch (error) {
-    try {
-      database.exec('ROLLBACK');
-    } catch {} // On a full disk SQLite has undone it by itself.
+    const { code } = error as { code?: unknown };
+    if (code === 'SQLITE_FULL' || code === 'SQLITE_IOERR') return false;
     throw error;
   }
 }

@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { signingKey } from './signing-key.mjs';
 import { buildSettings, fail, installPackages, run } from './tools.mjs';
 
 const sdk = [
@@ -16,5 +17,28 @@ if (!sdk) {
   );
 }
 
+if (!existsSync(join(sdk, 'platform-tools'))) {
+  fail(
+    `The Android SDK in ${sdk} lacks its platform tools (adb). Install them in Android Studio’s SDK Manager.`,
+  );
+}
+
+if (!process.env.EXPO_PUBLIC_API_URL) {
+  fail(
+    'Which server is the app for? Name its address: EXPO_PUBLIC_API_URL=https://range.example.com npm run android',
+  );
+}
+
 installPackages();
-run('npx', ['expo', 'run:android', '--variant', 'release'], { env: { ANDROID_HOME: sdk, ...buildSettings } });
+const key = signingKey();
+const env = {
+  ...buildSettings,
+  ANDROID_HOME: sdk,
+  TALLOWVANE_ANDROID_KEY: key.folder,
+  EXPO_PUBLIC_ANDROID_CERT_SHA256: key.certificateSha256,
+};
+// The Android project of an earlier build would keep its version, permissions and icons.
+run('npx', ['expo', 'prebuild', '--platform', 'android', '--clean', '--no-install'], {
+  env: { ...env, CI: '1' },
+});
+run('npx', ['expo', 'run:android', '--variant', 'release'], { env });

@@ -1,9 +1,10 @@
-// `npm run bench [-- TEXT]`: times the cases whose name holds TEXT, on Node and on the phone's engine.
+// `npm run bench [-- TEXT]`: times the cases whose name holds TEXT, on Node and on the phone's engine. The last one is
+// the whole app in Chromium, slowed down to a cheap phone: `npm run bench -- touches`.
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { installPackages, root } from './tools.mjs';
+import { buildPage, installPackages, root, run } from './tools.mjs';
 
 installPackages();
 const { buildSync } = await import('esbuild');
@@ -106,5 +107,9 @@ try {
   }
 } finally {
   rmSync(folder, { recursive: true, force: true });
+}
+if ('touches of the whole app'.includes(only)) {
+  if (!process.env.TALLOWVANE_PAGE) buildPage();
+  run('npx', ['vitest', 'run', '--config', 'bench/touches/vitest.config.mts'], { or: 'The touches failed' });
 }
 process.exit(failed ? 1 : 0);

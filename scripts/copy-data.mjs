@@ -36,7 +36,7 @@ function logHead() {
 function copyTo(folder) {
   const before = logHead();
   rmSync(folder, { recursive: true, force: true });
-  mkdirSync(folder, { mode: 0o700 });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   cpSync(data, folder, { recursive: true, filter: (path) => !lstatSync(path).isSocket() });
   if (before) copyFileSync(join(data, LOG), join(folder, LOG));
   return logHead() === before;

@@ -61,6 +61,13 @@ export function installPackages() {
   });
 }
 
+const { EXPO_PUBLIC_API_URL: serverAddress } = process.env;
+if (serverAddress && !/^https?:\/\/[^/]/.test(serverAddress)) {
+  fail(
+    `EXPO_PUBLIC_API_URL must be a whole address, such as https://range.example.com, not "${serverAddress}".`,
+  );
+}
+
 /** Only settings that begin like this one reach the app. */
 export const buildSettings = {
   EXPO_PUBLIC_TALLOWVANE_BETA_LEGAL_ACCESS_ENABLED: process.env.TALLOWVANE_BETA_LEGAL_ACCESS_ENABLED,
@@ -85,12 +92,12 @@ export function buildPage() {
   unlessDone('dist/.sources', appSources, build, JSON.stringify(buildSettings));
 }
 
-/** The local server as one program; gives its file. */
-export async function buildServer() {
-  const program = join(root, 'build/local-server.mjs');
+/** The local server, or what else its folder starts, as one program; gives its file. */
+export async function buildServer(entry = 'main') {
+  const program = join(root, entry === 'main' ? 'build/local-server.mjs' : `build/${entry}.mjs`);
   const { buildSync } = await import('esbuild');
   buildSync({
-    entryPoints: [join(root, 'local-server/main.ts')],
+    entryPoints: [join(root, `local-server/${entry}.ts`)],
     outfile: program,
     bundle: true,
     platform: 'node',

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { createTurns } from '../../src/platform/turns';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { Refusal } from '../requests';
+import { givenText, Refusal } from '../requests';
 import { readForm, requireEmail, requirePassword } from './given-details';
 
 const sendUser = (context: Context<ApiEnv>) => context.json({ user: context.get('account') });
@@ -32,6 +32,17 @@ export const accountRoutes: ApiRoutes = ({ accounts, sessions, invitations }) =>
       };
       const account = await takeTurn(id, () => accounts.change(id, email, password, admit));
       return context.json({ user: account });
+    })
+
+    .post('/auth/former-account', async (context) => {
+      const { accountId } = await readForm(context);
+      const admit = () => context.get('admit')?.();
+      admit();
+      accounts.takeBackId(context.get('account').id, givenText(accountId));
+      admit();
+      // The account's other phones learn its id when they sign in again.
+      sessions.endOthers(context.get('account').id, context.get('token'));
+      return sendUser(context);
     })
 
     .post('/auth/logout', (context) => {

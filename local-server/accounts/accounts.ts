@@ -1,6 +1,8 @@
 import type { SqlRow } from '../../src/platform/database';
+import { inTransaction } from '../../src/platform/in-transaction';
 import { Refusal } from '../requests';
-import { inTransaction, type Store } from '../store';
+import type { Store } from '../store';
+import { openFormerIds } from './former-id';
 import { hashPassword, nobodysPassword, PASSWORD_COST, passwordMatches } from './passwords';
 
 export interface Account {
@@ -27,8 +29,9 @@ const TABLE = `CREATE TABLE IF NOT EXISTS accounts (
   password TEXT NOT NULL
 )`;
 
-export function openAccounts({ database, random }: Store, passwordCost = PASSWORD_COST) {
+export function openAccounts({ database, now, random }: Store, passwordCost = PASSWORD_COST) {
   database.exec(TABLE);
+  const formerIds = openFormerIds({ database, now });
 
   function requireFreeEmail(email: string, accountId = '') {
     if (database.first('SELECT 1 FROM accounts WHERE email = ? AND id <> ?', [email, accountId])) {
@@ -38,9 +41,17 @@ export function openAccounts({ database, random }: Store, passwordCost = PASSWOR
 
   return {
     requireFreeEmail,
+    takeBackId: formerIds.takeBack,
 
     hasOwner(): boolean {
       return database.first(`SELECT 1 FROM accounts WHERE role = 'owner'`) !== null;
+    },
+
+    emails: () => database.all('SELECT email FROM accounts ORDER BY rowid').map(({ email }) => String(email)),
+
+    idOf(email: string): string | null {
+      const row = database.first('SELECT id FROM accounts WHERE email = ?', [email]);
+      return row && String(row.id);
     },
 
     /** `admit` refuses the newcomer by throwing; what it writes is kept only together with the account. */
@@ -58,6 +69,7 @@ export function openAccounts({ database, random }: Store, passwordCost = PASSWOR
           'INSERT INTO accounts (id, email, display_name, role, password) VALUES (?, ?, ?, ?, ?)',
           [id, email, displayName, role, hash],
         );
+        formerIds.noteNew(id);
         return accountOf({ id, email, role });
       });
     },

@@ -1,17 +1,18 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { reachedAt } from '../reached-at';
+import { isThisMachine } from '../own-pages';
 import { readRecord } from '../requests';
 import { ownerOnly } from './access';
 import { requireEmail } from './given-details';
 
-const THIS_MACHINE = /^https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?::|$)/;
+export const invitationRoutes: ApiRoutes = ({ accounts, invitations, visitors }) => {
+  /** Where a friend registers: the owner's own way here, unless that leads nowhere from another machine. */
+  function registrationUrl(context: Context<ApiEnv>): string | null {
+    const address = visitors.wayHere(context);
+    return isThisMachine(new URL(address).hostname) ? (visitors.publicOrigin ?? null) : address;
+  }
 
-/** Where a friend registers: the owner's own way here, unless that leads nowhere from another machine. */
-const registrationUrl = (address: string) => (THIS_MACHINE.test(address) ? null : address);
-
-export const invitationRoutes: ApiRoutes = ({ accounts, invitations }) =>
-  new Hono<ApiEnv>()
+  return new Hono<ApiEnv>()
     .use('/invites/*', ownerOnly)
 
     .get('/invites', (context) => context.json({ invitations: invitations.list() }))
@@ -20,12 +21,12 @@ export const invitationRoutes: ApiRoutes = ({ accounts, invitations }) =>
       const email = requireEmail((await readRecord(context)).email);
       accounts.requireFreeEmail(email);
       const issued = invitations.create(email);
-      return context.json({ ...issued, registrationUrl: registrationUrl(reachedAt(context)) }, 201);
+      return context.json({ ...issued, registrationUrl: registrationUrl(context) }, 201);
     })
 
     .post('/invites/:id/reissue', (context) => {
       const issued = invitations.reissue(context.req.param('id'));
-      return context.json({ ...issued, registrationUrl: registrationUrl(reachedAt(context)) });
+      return context.json({ ...issued, registrationUrl: registrationUrl(context) });
     })
 
     .post('/invites/:id/revoke', (context) =>
@@ -38,3 +39,4 @@ export const invitationRoutes: ApiRoutes = ({ accounts, invitations }) =>
         invitation: invitations.noteSharing(context.req.param('id'), channel === 'email'),
       });
     });
+};

@@ -1,5 +1,5 @@
 import { sha256Text } from '../../src/shared/sha256';
-import type { Store } from '../store';
+import { type Store, writtenIfRoom } from '../store';
 import { type Account, accountOf } from './accounts';
 
 const DAY_MS = 24 * 60 * 60_000;
@@ -42,13 +42,19 @@ export function openSessions({ database, now, random }: Store) {
       if (!row) return null;
       const expiresAtMs = now() + LIFETIME_MS;
       if (expiresAtMs - Number(row.expires_at_ms) > DAY_MS) {
-        database.run('UPDATE sessions SET expires_at_ms = ? WHERE token_digest = ?', [expiresAtMs, digest]);
+        writtenIfRoom(() =>
+          database.run('UPDATE sessions SET expires_at_ms = ? WHERE token_digest = ?', [expiresAtMs, digest]),
+        );
       }
       return accountOf(row);
     },
 
     end(token: string) {
       database.run('DELETE FROM sessions WHERE token_digest = ?', [sha256Text(token)]);
+    },
+
+    endAll(accountId: string) {
+      database.run('DELETE FROM sessions WHERE account_id = ?', [accountId]);
     },
 
     endOthers(accountId: string, token: string) {

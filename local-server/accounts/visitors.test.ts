@@ -19,13 +19,22 @@ function comingFrom(
   };
 }
 
-const PUBLIC = { allowedOrigins: ['https://range.example.com'] };
+const PAGE = 'https://range.example.com';
+const PUBLIC = { allowedOrigins: [PAGE] };
 
 test.each([
   ['a browser on the same machine', '127.0.0.1', '127.0.0.1', {}, {}, true],
   ['the same, by the network address', SERVER, SERVER, { Host: `${SERVER}:8080` }, {}, true],
   ['another device', STRANGER, SERVER, {}, {}, false],
   ['a visitor behind a proxy', '127.0.0.1', '127.0.0.1', { 'X-Forwarded-For': '203.0.113.7' }, {}, false],
+  [
+    'a visitor whose proxy names the scheme alone',
+    '127.0.0.1',
+    '127.0.0.1',
+    { 'X-Forwarded-Proto': 'https' },
+    {},
+    false,
+  ],
   ['a visitor behind a silent proxy', '127.0.0.1', '127.0.0.1', { Host: 'range.example.com' }, {}, false],
   ['whoever comes to a page with a public address', '127.0.0.1', '127.0.0.1', {}, PUBLIC, false],
   ['whoever comes where a proxy is expected', '::1', '::1', {}, { proxies: ['127.0.0.1'] }, false],
@@ -65,15 +74,15 @@ test.each([
   expect((await signIn(OWNER.password, '203.0.113.7')).status).toBe(status);
 });
 
-test('all addresses of one IPv6 network are one visitor', async () => {
+test('all addresses of one IPv6 line are one visitor', async () => {
   const started = await startServerWithOwner();
   const signIn = async (password: string, address: string) =>
     (await comingFrom(started, address)('POST /auth/login', { ...OWNER, password })).status;
   for (let guess = 1; guess <= 5; guess += 1) {
-    expect(await signIn('wrong password', `2001:db8:0:7:${guess}::1`)).toBe(401);
+    expect(await signIn('wrong password', `2001:db8:0:70${guess}::1`)).toBe(401);
   }
-  expect(await signIn(OWNER.password, '2001:db8::7:8:0:0:1')).toBe(429);
-  expect(await signIn(OWNER.password, '2001:db8:0:8::1')).toBe(200);
+  expect(await signIn(OWNER.password, '2001:db8::7ff:8:0:0:1')).toBe(429);
+  expect(await signIn(OWNER.password, '2001:db8:0:8ff::1')).toBe(200);
 });
 
 test.each(['proxy', '172.18.0.0/16'])(
@@ -82,6 +91,37 @@ test.each(['proxy', '172.18.0.0/16'])(
     expect(() => startServer({ proxies: [proxy] })).toThrow(`"${proxy}" is none`);
   },
 );
+
+test('takes a page by the name that browsers give it', async () => {
+  const { ask } = startServer({ allowedOrigins: ['https://Range.example.com:443/'] });
+  const reply = await ask('GET /auth/status', undefined, { Origin: PAGE });
+  expect(reply.status).toBe(200);
+});
+
+test.each(['range.example.com', 'https://range.example.com/app', '*'])(
+  'does not start with the page %j, which no browser would name',
+  (page) => {
+    expect(() => startServer({ allowedOrigins: [page] })).toThrow(`"${page}" is none`);
+  },
+);
+
+test.each([
+  ['a phone behind a proxy that tells nothing', '127.0.0.1:8080', {}, `${PAGE}/api`],
+  ['a browser behind it', '127.0.0.1:8080', { Referer: `${PAGE}/` }, `${PAGE}/api`],
+  ['a phone behind a proxy in a container', 'tallowvane:8080', {}, `${PAGE}/api`],
+  ["the owner's own browser beside it", 'localhost:8080', { Referer: 'http://localhost:8080/' }, null],
+])('%s is told where load development is', async (_, host, headers, address) => {
+  const started = startServer({ allowedOrigins: ['http://localhost:8081', PAGE], proxies: ['127.0.0.1'] });
+  const { ownerCode } = started.server;
+  const owner = await started.signIn('POST /auth/register', { ...OWNER, inviteCode: ownerCode() });
+  const ask = comingFrom(started, '127.0.0.1');
+  const asked = { ...owner, ...headers, Host: host };
+  const { body } = await ask('GET /auth/load-development-session', undefined, asked);
+  expect(body.apiBaseUrl).toBe(address ?? `http://${host}/api`);
+  // A friend is on another machine, wherever the owner sits.
+  const invited = await ask('POST /invites', { email: 'friend@example.com' }, asked);
+  expect(invited.body.registrationUrl).toBe(PAGE);
+});
 
 test('a flood of sign-ins keeps only its sender waiting', async () => {
   const started = await startServerWithOwner();

@@ -1,4 +1,5 @@
 import { roundTo } from '../../src/shared/numbers';
+import { MM_PER_INCH } from '../../src/shared/units';
 import type { SampleFact, SampleSpec } from './sample-item';
 
 /** What shooters call a size of bullet, its diameter in inches and its weights in grains. */
@@ -29,8 +30,6 @@ const BANDS = [
 ];
 
 const GRAINS_PER_POUND = 7000;
-const MM_PER_INCH = 25.4;
-
 export const projectiles: SampleSpec[] = LINES.flatMap(([manufacturer, model, formFactorG7, publishes]) =>
   SIZES.flatMap(([size, diameterIn, weightsGr]) =>
     weightsGr.map((weightGr) => ({

@@ -2,7 +2,10 @@ import type { SyncCommand } from '../../src/load-development/commands/envelope';
 import { referenceTo } from '../../src/load-development/commands/evidence/references';
 import { roundTo } from '../../src/shared/numbers';
 import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../../src/shared/stored-values';
+import { Refusal } from '../requests';
 import type { CommandLog } from './command-log';
+
+const LONGEST_NAME = 200;
 
 /** As the owner knows the test point: "Point 3 (41.2 gr)". */
 function pointName({ purposeLabel, factorValues }: Stored): string {
@@ -16,13 +19,19 @@ function pointName({ purposeLabel, factorValues }: Stored): string {
   return name && tested ? `${name} (${tested})` : name || tested;
 }
 
-const pointNames = (log: CommandLog): ReadonlyMap<string, string> =>
-  new Map(
-    ['create_test_points', 'replace_test_points']
-      .flatMap((type) => log.ofType(type))
-      .flatMap(({ payload }) => listOf(payload.points).map(membersOf))
-      .map((point) => [textOf(point.id), pointName(point)]),
-  );
+/** The names of these test points, or else their ids. */
+async function namesOf(pointIds: readonly string[], log: CommandLog): Promise<Record<string, string>> {
+  const names = new Map(pointIds.map((id) => [id, id]));
+  for (const type of ['create_test_points', 'replace_test_points']) {
+    for await (const { payload } of log.ofType(type)) {
+      for (const point of listOf(payload.points).map(membersOf)) {
+        const id = textOf(point.id);
+        if (names.has(id)) names.set(id, pointName(point).slice(0, LONGEST_NAME) || id);
+      }
+    }
+  }
+  return Object.fromEntries(names);
+}
 
 /** A figure of the analysis, and the test point that it belongs to. */
 function figureOf(sent: unknown) {
@@ -42,20 +51,28 @@ function figureOf(sent: unknown) {
 
 export type Figure = ReturnType<typeof figureOf>;
 
+/** Of all that a report may name: each takes its time to fingerprint, and everybody waits for it. */
+const MOST_FIGURES = 3000;
+
 /** All that an audit may speak of. It was measured and worked out on the owner's phones, and nothing is added here. */
-export function manifestOf(id: string, { payload, scope }: SyncCommand, log: CommandLog) {
+export async function manifestOf(id: string, { payload, scope }: SyncCommand, log: CommandLog) {
   const analysisId = textOf(payload.id);
   const metrics = listOf(payload.metrics).map(figureOf);
-  const names = pointNames(log);
   const candidates = listOf(payload.candidates).map(membersOf);
   const pointIds = [
     ...metrics.map(({ pointId }) => pointId),
     ...candidates.flatMap((candidate) => listOf(candidate.pointIds).map(textOf)),
   ];
-  const decisions = log
-    .ofType('record_decision')
-    .filter((decision) => decision.payload.analysisRunId === analysisId)
-    .map((decision) => referenceTo('decision_record', decision.payload));
+  const words = candidates.flatMap((candidate) => listOf(candidate.satisfiedPredicates));
+  const runIds = listOf(payload.runIds).map(textOf);
+  if (pointIds.length + candidates.length + words.length + runIds.length > MOST_FIGURES) {
+    throw new Refusal(422, `An audit takes analyses of up to ${MOST_FIGURES} figures.`);
+  }
+  const decisions: ReturnType<typeof referenceTo>[] = [];
+  for await (const decision of log.ofType('record_decision')) {
+    if (decision.payload.analysisRunId !== analysisId) continue;
+    decisions.push(referenceTo('decision_record', decision.payload));
+  }
   return {
     id,
     ownerUserId: scope.ownerUserId,
@@ -66,9 +83,9 @@ export function manifestOf(id: string, { payload, scope }: SyncCommand, log: Com
     analysis: {
       id: analysisId,
       inputHash: textOf(payload.inputHash),
-      runIds: listOf(payload.runIds).map(textOf),
+      runIds,
       exclusionSensitivity: textOf(payload.exclusionSensitivity),
-      pointNames: Object.fromEntries(pointIds.map((pointId) => [pointId, names.get(pointId) || pointId])),
+      pointNames: await namesOf(pointIds, log),
       metrics,
     },
     candidates,
@@ -80,4 +97,4 @@ export function manifestOf(id: string, { payload, scope }: SyncCommand, log: Com
   };
 }
 
-export type AuditManifest = ReturnType<typeof manifestOf>;
+export type AuditManifest = Awaited<ReturnType<typeof manifestOf>>;

@@ -19,7 +19,7 @@ import { createReadyBundle } from '../../src/load-development/store/testing/read
 import { type SyncedPhone, syncedPhone } from '../../src/load-development/sync/testing/synced-phone';
 import { systemTimers } from '../../src/shared/timers';
 import { startServerWithOwner } from '../testing';
-import { openDevelopmentService } from './testing';
+import { openBarePhone, openDevelopmentService } from './testing';
 
 const STEP = judgedBy(ladder(['41', '41.5', '42']), {
   strategy: 'group_precision_threshold',
@@ -60,6 +60,24 @@ async function audited({ api }: SyncedPhone, subject: Subject) {
   const audit = await canonicalDevelopmentAiAuditJobAdapter({ ...subject, ...ports });
   return validateCanonicalDevelopmentAiAuditProjection(audit, subject);
 }
+
+test('no analysis keeps everybody waiting', async () => {
+  const server = await startServerWithOwner();
+  const { api, scope, command, commit } = await openBarePhone(server, server.owner);
+  for (const payload of [
+    { candidates: Array(3001).fill({}) },
+    { candidates: [{ satisfiedPredicates: Array(3001).fill('') }] },
+    { runIds: Array(3001).fill('') },
+    { metrics: Array(3001).fill({}) },
+  ]) {
+    const id = createDevelopmentId('analysis');
+    await commit(command('create_analysis_run', { id, inputHash: 'a', ...payload }));
+    const path = `/v1/load-development/profiles/${scope.rifleProjectileProfileId}/analyses/${id}/ai-audits`;
+    const headers = { 'Idempotency-Key': createDevelopmentId('key') };
+    const body = { scopeConfirmed: true, privacyConfirmed: true, expectedAnalysisInputHash: 'a' };
+    await expect(api(path, { method: 'POST', headers, body })).rejects.toThrow('up to 3000 figures');
+  }
+});
 
 const SHOT_TWICE = [
   [{ ...velocities(2700, 2710, 2721), groupSizeMm: 12 }, group(8), group(15)],

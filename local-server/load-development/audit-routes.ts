@@ -5,6 +5,7 @@ import { Refusal, readRecord } from '../requests';
 import { openAudits } from './audits';
 import { openCommandLogs } from './command-log';
 import { givenId } from './given';
+import { sendJson } from './json-texts';
 
 /** What a service with an AI says of an analysis. This one has none: it compares what was measured, and says so. */
 export const auditRoutes: ApiRoutes = (parts) => {
@@ -20,18 +21,15 @@ export const auditRoutes: ApiRoutes = (parts) => {
       if (request.scopeConfirmed !== true || request.privacyConfirmed !== true) {
         throw new Refusal(400, 'An audit needs its owner’s consent.');
       }
-      const analysis = logOf(accountId)
-        .ofType('create_analysis_run')
-        .find(
-          ({ scope, payload }) => scope.rifleProjectileProfileId === profileId && payload.id === analysisId,
-        );
-      if (!analysis) {
+      const analysis = logOf(accountId).thatTold('create_analysis_run', analysisId);
+      if (analysis?.scope.rifleProjectileProfileId !== profileId) {
         throw new Refusal(404, 'The server doesn’t hold this analysis yet. Synchronise, then ask again.');
       }
       if (bareHash(analysis.payload.inputHash) !== bareHash(request.expectedAnalysisInputHash)) {
         throw new Refusal(409, 'The server holds this analysis with other results than this phone.');
       }
-      const { reference, isNew } = auditsOf(accountId).make(key, analysis);
+      const admit = () => context.get('admit')?.();
+      const { reference, isNew } = await auditsOf(accountId).make(key, analysis, admit);
       return context.json({
         auditRunId: reference.id,
         manifestId: reference.manifestId,
@@ -46,6 +44,6 @@ export const auditRoutes: ApiRoutes = (parts) => {
       const { profile, audit } = context.req.param();
       const found = auditsOf(context.get('account').id).detailOf(profile, audit);
       if (!found) throw new Refusal(404, 'The server has no such audit.');
-      return context.body(found, 200, { 'Content-Type': 'application/json' });
+      return sendJson(context, found);
     });
 };

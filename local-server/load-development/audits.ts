@@ -58,17 +58,24 @@ export function openAudits(store: Store) {
       database.first(`SELECT reference, detail ${OF_PROFILE} AND id = ?`, [accountId, profileId, id]);
 
     return {
-      /** Looks at an analysis as a phone sent it. Asked again under the same key, it is the same audit. */
-      make(key: string, analysis: SyncCommand): { reference: AuditReference; isNew: boolean } {
+      /**
+       * Looks at an analysis as a phone sent it. Asked again under the same key, it is the same audit. `admit` refuses by
+       * throwing: gathering what it rests on may take long.
+       */
+      async make(
+        key: string,
+        analysis: SyncCommand,
+        admit: () => void,
+      ): Promise<{ reference: AuditReference; isNew: boolean }> {
         const profileId = analysis.scope.rifleProjectileProfileId;
         const id = stableDevelopmentUuid(`audit|${accountId}|${profileId}|${key}`);
+        const manifestId = stableDevelopmentUuid(`audit manifest|${id}`);
+        const manifest = find(profileId, id)
+          ? null
+          : await manifestOf(manifestId, analysis, logOf(accountId));
+        admit();
         const known = find(profileId, id);
-        if (known) return { reference: JSON.parse(String(known.reference)), isNew: false };
-        const manifest = manifestOf(
-          stableDevelopmentUuid(`audit manifest|${id}`),
-          analysis,
-          logOf(accountId),
-        );
+        if (known || !manifest) return { reference: JSON.parse(String(known?.reference)), isNew: false };
         // Another app may have written the analysis in a way that no report can be made of.
         const { reference, detail } = given(() => auditOf(id, manifest, new Date(now()).toISOString()));
         database.run(

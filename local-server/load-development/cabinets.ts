@@ -1,5 +1,5 @@
 import { deriveLoadDevelopmentOwnerId } from '../../src/account/development-session/owner-id';
-import type { CabinetBootstrapReply } from '../../src/load-development/commands/envelope';
+import type { CabinetBootstrapReply, CommandScope } from '../../src/load-development/commands/envelope';
 import {
   canonicalNumber,
   optionalText,
@@ -9,6 +9,7 @@ import {
 import { roundTo } from '../../src/shared/numbers';
 import { sha256Text } from '../../src/shared/sha256';
 import type { Stored } from '../../src/shared/stored-values';
+import { MM_PER_INCH } from '../../src/shared/units';
 import { uuidFrom } from '../../src/shared/uuid';
 import { Refusal } from '../requests';
 import type { Store } from '../store';
@@ -24,7 +25,8 @@ const TABLE = `CREATE TABLE IF NOT EXISTS development_cabinets (
   PRIMARY KEY (account_id, workspace_id)
 )`;
 
-const MM_PER_INCH = 25.4;
+/** A phone reads them all, however little lies in each. */
+const MOST_CABINETS = 500;
 
 function positive(quantity: unknown, unit: string, label: string): number {
   const number = canonicalNumber(quantity, unit, label);
@@ -118,10 +120,33 @@ export function openCabinets({ database, now }: Store) {
     return {
       list,
 
+      scopeOf(workspaceId: string): CommandScope | null {
+        const sql = 'SELECT receipt FROM development_cabinets WHERE account_id = ? AND workspace_id = ?';
+        const row = database.first(sql, [accountId, workspaceId]);
+        return row && JSON.parse(String(row.receipt)).scope;
+      },
+
+      hasProfile: (profileId: string): boolean =>
+        database.first(
+          `SELECT 1 FROM development_cabinets
+           WHERE account_id = ? AND receipt ->> '$.scope.rifleProjectileProfileId' = ?`,
+          [accountId, profileId],
+        ) !== null,
+
       /** Sent again, it brings the workspace's names up to date. */
       introduce(cabinetKey: string, body: Stored): CabinetBootstrapReply {
         const descriptors = given(() => describe(body));
         const receipt = receiptOf(accountId, cabinetKey, body);
+        const { count } = database.first(
+          'SELECT count(*) AS count FROM development_cabinets WHERE account_id = ? AND workspace_id <> ?',
+          [accountId, receipt.scope.workspaceId],
+        )!;
+        if (Number(count) >= MOST_CABINETS) {
+          throw new Refusal(
+            409,
+            `The server keeps ${MOST_CABINETS} workspaces for an account, and you have them all.`,
+          );
+        }
         const time = new Date(now()).toISOString();
         const { changes } = database.run(
           `INSERT INTO development_cabinets

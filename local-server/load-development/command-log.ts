@@ -1,3 +1,4 @@
+import { setImmediate as othersAreServed } from 'node:timers/promises';
 import type { SyncCommand } from '../../src/load-development/commands/envelope';
 import {
   aggregateKey,
@@ -7,6 +8,9 @@ import {
 import type { SqlRow } from '../../src/platform/database';
 import type { Store } from '../store';
 import type { LongText } from './long-reply';
+
+/** Of what a command tells; none where it lies too deep to be read. */
+const RECORD_ID = `iif(json_valid(command), command ->> '$.payload.id', NULL)`;
 
 /** A command has its place among all of its account, and its version among those of the same plan or workspace. */
 const TABLE = `CREATE TABLE IF NOT EXISTS development_commands (
@@ -24,7 +28,8 @@ const TABLE = `CREATE TABLE IF NOT EXISTS development_commands (
 );
 CREATE INDEX IF NOT EXISTS development_commands_by_workspace
   ON development_commands (account_id, workspace_id, place);
-CREATE INDEX IF NOT EXISTS development_commands_by_type ON development_commands (account_id, type, place)`;
+CREATE INDEX IF NOT EXISTS development_commands_by_type ON development_commands (account_id, type, place);
+CREATE INDEX IF NOT EXISTS development_commands_by_record ON development_commands (account_id, type, ${RECORD_ID})`;
 
 export interface LoggedCommand {
   place: number;
@@ -56,8 +61,7 @@ export function openCommandLogs({ database }: Store) {
       last('version', 'AND aggregate = ?', aggregateKey(aggregate));
 
     /** The commands behind a place, each read when it is asked for: together they may be too much for the memory. */
-    function* after(place: number, workspaceId?: string): Generator<LoggedCommand> {
-      const [condition, values] = workspaceId ? ['AND workspace_id = ?', [workspaceId]] : ['', []];
+    function* after(place: number, condition = '', ...values: string[]): Generator<LoggedCommand> {
       const sql = `${SELECT} AND place > ? ${condition} ORDER BY place LIMIT 1`;
       for (let at = place; ; ) {
         const row = database.first(sql, [accountId, at, ...values]);
@@ -104,21 +108,21 @@ export function openCommandLogs({ database }: Store) {
         return entry;
       },
 
-      after,
+      after: (place: number) => after(place),
 
-      /** A workspace's commands up to now, as the JSON of a list. */
-      historyOf(workspaceId: string): LongText {
+      /** A workspace's commands up to the last place, as the JSON of a list. */
+      historyOf(workspaceId: string, last: number): LongText {
         const row = database.first(
-          `SELECT count(*) AS count, sum(octet_length(command)) AS bytes, max(place) AS last
-           FROM development_commands WHERE account_id = ? AND workspace_id = ?`,
-          [accountId, workspaceId],
+          `SELECT count(*) AS count, sum(octet_length(command)) AS bytes
+           FROM development_commands WHERE account_id = ? AND workspace_id = ? AND place <= ?`,
+          [accountId, workspaceId, last],
         );
         const count = Number(row?.count);
         function* pieces() {
           yield '[';
           let separator = '';
-          for (const { place, command } of after(0, workspaceId)) {
-            if (place > Number(row?.last)) break;
+          for (const { place, command } of after(0, 'AND workspace_id = ?', workspaceId)) {
+            if (place > last) break;
             yield separator + command;
             separator = ',';
           }
@@ -127,10 +131,26 @@ export function openCommandLogs({ database }: Store) {
         return { bytes: Number(row?.bytes) + Math.max(0, count - 1) + 2, pieces };
       },
 
-      ofType: (type: string): SyncCommand[] =>
-        database
-          .all(`${SELECT} AND type = ? ORDER BY place`, [accountId, type])
-          .map(({ command }) => JSON.parse(String(command))),
+      /** An account may have told of any number, so others are served in between. Those behind `last` are left out. */
+      async *ofType(type: string, last = end()): AsyncGenerator<SyncCommand> {
+        for (const { place, command } of after(0, 'AND type = ?', type)) {
+          if (place > last) return;
+          await othersAreServed();
+          yield JSON.parse(command);
+        }
+      },
+
+      bytesOfType(type: string): number {
+        const sql = `SELECT sum(octet_length(command)) AS bytes FROM development_commands WHERE account_id = ? AND type = ?`;
+        return Number(database.first(sql, [accountId, type])?.bytes);
+      },
+
+      /** The first command of this type that tells of this record. */
+      thatTold(type: string, recordId: string): SyncCommand | null {
+        const sql = `${SELECT} AND type = ? AND ${RECORD_ID} = ? LIMIT 1`;
+        const row = database.first(sql, [accountId, type, recordId]);
+        return row && JSON.parse(String(row.command));
+      },
     };
   };
 }

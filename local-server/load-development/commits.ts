@@ -7,10 +7,11 @@ import {
   type CommandReceipt,
   syncCommandAggregate,
 } from '../../src/load-development/sync/pass/protocol';
+import { inTransaction } from '../../src/platform/in-transaction';
 import { isSameContent } from '../../src/shared/same-content';
 import { listOf, membersOf, type Stored, textOf } from '../../src/shared/stored-values';
 import { Refusal } from '../requests';
-import { inTransaction, type Store } from '../store';
+import type { Store } from '../store';
 import { openCabinets } from './cabinets';
 import { type CommandLog, type LoggedCommand, openCommandLogs } from './command-log';
 import { checkedCommand } from './command-rules';
@@ -25,7 +26,7 @@ const TABLE = `CREATE TABLE IF NOT EXISTS development_commits (
   PRIMARY KEY (account_id, transaction_id)
 )`;
 
-const MOST_COMMANDS = 500;
+export const MOST_COMMANDS = 500;
 
 const INVALID = { code: 'commit_invalid' };
 const conflict = (code: string, sentence: string) => new Refusal(409, sentence, { code });
@@ -86,16 +87,16 @@ export function openCommits(store: Store) {
       throw conflict('device_unknown', 'The server doesn’t know this phone yet. Synchronise again.');
     }
     const { workspaceId } = membersOf(membersOf(command).scope);
-    const cabinet = cabinetsOf(accountId)
-      .list()
-      .find(({ receipt }) => receipt.scope.workspaceId === workspaceId);
-    if (cabinet) return cabinet.receipt.scope;
+    const scope = cabinetsOf(accountId).scopeOf(textOf(workspaceId));
+    if (scope) return scope;
     throw conflict('workspace_unknown', 'The server doesn’t know this workspace yet. Synchronise again.');
   }
 
   function commit(accountId: string, transactionId: string, request: Stored): AtomicSyncReceipt {
     const sent = listOf(request.commands);
-    if (request.transactionId !== transactionId || sent.length < 1 || sent.length > MOST_COMMANDS) {
+    const expected = listOf(request.expectedVersions).map(membersOf) as unknown as AggregateHead[];
+    const isOfSize = sent.length >= 1 && Math.max(sent.length, expected.length) <= MOST_COMMANDS;
+    if (request.transactionId !== transactionId || !isOfSize) {
       throw new Refusal(400, `A commit needs its key and 1 to ${MOST_COMMANDS} commands.`, INVALID);
     }
     const deviceId = textOf(request.deviceId);
@@ -103,7 +104,6 @@ export function openCommits(store: Store) {
     const commands = sent.map((command) => given(() => checkedCommand(command, scope), INVALID));
 
     const log = logOf(accountId);
-    const expected = listOf(request.expectedVersions).map(membersOf) as unknown as AggregateHead[];
     assertCurrent(expected, commands, log);
     const receipts = new Map(
       commands.map((command) => [command.commandId, receiptOf(command, keep(command, log))]),

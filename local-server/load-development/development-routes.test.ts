@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { startServerWithOwner } from '../testing';
+import { OWNER, startServer, startServerWithOwner } from '../testing';
 
 const HOUR_MS = 60 * 60_000;
 
@@ -31,9 +31,12 @@ test('its sessions open load development alone, for an hour and until the sign-o
   expect(await statusOf(DIAGNOSTICS, next.headers)).toBe(401);
 });
 
-test('names the address that a proxy was asked for', async () => {
-  const { ask, owner } = await startServerWithOwner();
-  const headers = { ...owner, 'X-Forwarded-Proto': 'https', 'X-Forwarded-Host': 'range.example.com' };
-  const { body } = await ask('GET /auth/load-development-session', undefined, headers);
+test.each([
+  ['says how', { 'X-Forwarded-Proto': 'https', 'X-Forwarded-Host': 'range.example.com' }, []],
+  ['says only by which name', { 'X-Forwarded-Host': 'range.example.com' }, ['https://range.example.com']],
+])('names the address that a proxy was asked for when it %s', async (_, marks, allowedOrigins) => {
+  const { ask, signIn, server } = startServer({ allowedOrigins });
+  const owner = await signIn('POST /auth/register', { ...OWNER, inviteCode: server.ownerCode() });
+  const { body } = await ask('GET /auth/load-development-session', undefined, { ...owner, ...marks });
   expect(body.apiBaseUrl).toBe('https://range.example.com/api');
 });

@@ -1,8 +1,9 @@
 import { Hono } from 'hono';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { limitedBodies, Refusal, takesPacked } from '../requests';
+import { limitedMemory, Refusal, takesPacked } from '../requests';
 import { auditRoutes } from './audit-routes';
 import { cabinetRoutes } from './cabinet-routes';
+import { fairDiskShare } from './disk-share';
 import { mediaRoutes } from './media-routes';
 import { openDevelopmentSessions } from './sessions';
 import { syncRoutes } from './sync-routes';
@@ -21,7 +22,13 @@ const ROUTES: readonly ApiRoutes[] = [
 /** The load-development service: whoever asks shows the token of a session of its own. */
 export const developmentRoutes: ApiRoutes = (parts) => {
   const service = new Hono<ApiEnv>()
-    .use('/load-development/*', openDevelopmentSessions(parts).only, limitedBodies(), takesPacked)
+    .use(
+      '/load-development/*',
+      openDevelopmentSessions(parts).only,
+      limitedMemory(),
+      takesPacked,
+      fairDiskShare(parts),
+    )
 
     .get('/load-development/diagnostics', (context) =>
       context.json({

@@ -25,23 +25,27 @@ const PATH = '/load-development/profiles/:profile/media/:type{evidence|artifact}
 
 /** The photos and documents behind the records, so that every phone of the owner has them. */
 export const mediaRoutes: ApiRoutes = (parts) => {
-  const { database } = parts;
+  const { database, hasRoomForFiles } = parts;
   database.exec(TABLE);
   const cabinetsOf = openCabinets(parts);
 
   function fileNamed({ req, get }: Context<ApiEnv>) {
     const accountId = get('account').id;
     const profileId = givenId(req.param('profile'), 'Profile ID');
-    const isOwn = cabinetsOf(accountId)
-      .list()
-      .some(({ receipt }) => receipt.scope.rifleProjectileProfileId === profileId);
-    if (!isOwn) throw new Refusal(404, 'You have no such workspace on this server.');
+    if (!cabinetsOf(accountId).hasProfile(profileId))
+      throw new Refusal(404, 'You have no such workspace on this server.');
     const recordType = String(req.param('type'));
     return { accountId, profileId, recordType, recordId: givenId(req.param('record'), 'Record ID') };
   }
 
   return new Hono<ApiEnv>()
     .post(PATH, async (context) => {
+      if (!hasRoomForFiles()) {
+        throw new Refusal(
+          507,
+          'The disk of the server is nearly full, so it takes records, but no more photos and files. Its owner must make room on it.',
+        );
+      }
       const members = await readMembers(
         context,
         ['contentHash', 'mimeType', 'byteSize', 'contentBase64'],
@@ -73,6 +77,7 @@ export const mediaRoutes: ApiRoutes = (parts) => {
 
     .get(PATH, (context) => {
       const { accountId, profileId, recordType, recordId } = fileNamed(context);
+      context.get('makeRoom')?.(LONGEST_BODY_BYTES);
       const row = database.first(
         `SELECT content_hash, mime_type, content FROM development_media
          WHERE account_id = ? AND record_type = ? AND record_id = ? ORDER BY rowid DESC LIMIT 1`,

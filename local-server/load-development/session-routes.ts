@@ -1,7 +1,6 @@
 import { Hono } from 'hono';
 import { deriveLoadDevelopmentOwnerId } from '../../src/account/development-session/owner-id';
 import type { ApiEnv, ApiRoutes } from '../api';
-import { reachedAt } from '../reached-at';
 import { openDevelopmentSessions } from './sessions';
 
 /** The load-development service lies beside the account's API: what follows "/v1" is the service's own. */
@@ -14,7 +13,7 @@ export const developmentSessionRoutes: ApiRoutes = (parts) => {
     const { id, email } = context.get('account');
     return context.json({
       ...sessions.start(context.get('token')),
-      apiBaseUrl: reachedAt(context) + servicePath(context.req.path),
+      apiBaseUrl: parts.visitors.wayHere(context) + servicePath(context.req.path),
       ownerUserId: deriveLoadDevelopmentOwnerId(id),
       displayName: email,
       locale: 'en-ZA',

@@ -54,6 +54,7 @@ test('a commit is kept whole or not at all, and its refusal says so by name', as
     ['commit_invalid', await request(good, changed({ scope: { ...phone.scope, rifleId: PLAN } }))],
     ['commit_invalid', await request(good, phone.command('accept_load_from_decision', { planId: PLAN }))],
     ['commit_invalid', { ...(await request(good)), expectedVersions: [] }],
+    ['commit_invalid', { ...(await request(good)), expectedVersions: Array(501).fill({}) }],
     ['commit_invalid', { ...(await request(good)), commands: [] }],
     ['workspace_unknown', await request(changed({ scope: { ...phone.scope, workspaceId: PLAN } }))],
     ['device_unknown', { ...(await request(good)), deviceId: PLAN }],
@@ -71,6 +72,16 @@ test('a commit is kept whole or not at all, and its refusal says so by name', as
   expect((await phone.pull()).nextCursor).toBe(2);
 });
 
+test('nobody asks for more changes at once than a commit holds', async () => {
+  const server = await startServerWithOwner();
+  const { api } = await openBarePhone(server, server.owner);
+  const ask = (body: object) => api('/v1/load-development/sync/heads', { method: 'POST', body });
+  for (const name of ['aggregates', 'commandIds']) {
+    await expect(ask({ [name]: Array(501).fill('') })).rejects.toMatchObject({ status: 400 });
+    expect(await ask({ [name]: Array(500).fill('') })).toMatchObject({ heads: expect.any(Array) });
+  }
+});
+
 test('a commit whose reply was lost gets that reply, also from a server that was started again', async () => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'commits-'));
   onTestFinished(() => rmSync(dataFolder, { recursive: true }));
@@ -79,7 +90,7 @@ test('a commit whose reply was lost gets that reply, also from a server that was
   const command = phone.command(...note('once'));
   const request = await phone.requestOf([command]);
   before.server.faults.next('POST /load-development/sync/commit', { kind: 'lose-reply' });
-  await expect(phone.send(request)).rejects.toThrow('fetch failed');
+  await expect(phone.send(request)).rejects.toThrow('could not be reached');
   await phone.commit(phone.command(...note('another')));
   await before.stop();
 

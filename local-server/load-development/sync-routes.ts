@@ -4,16 +4,21 @@ import { listOf, membersOf, numberOr, textOf } from '../../src/shared/stored-val
 import type { ApiEnv, ApiRoutes } from '../api';
 import { MEGABYTE, Refusal, readRecord } from '../requests';
 import { openCommandLogs } from './command-log';
-import { openCommits } from './commits';
+import { MOST_COMMANDS, openCommits } from './commits';
 import { givenId } from './given';
-import { jsonWith } from './json-texts';
-
-const JSON_TYPE = { 'Content-Type': 'application/json' };
+import { jsonWith, sendJson } from './json-texts';
 
 /** Of commands in one reply, so that it arrives over a weak signal, too. */
 const PAGE_CHARACTERS = MEGABYTE;
 const USUAL_CHANGES = 200;
 const MOST_CHANGES = 500;
+
+/** What a commit may hold is all that a phone has to ask about at once. */
+function fewOf(asked: unknown): unknown[] {
+  const list = listOf(asked);
+  if (list.length <= MOST_COMMANDS) return list;
+  throw new Refusal(400, `Ask for at most ${MOST_COMMANDS} changes at once.`);
+}
 
 const wholeFrom = (least: number, value: unknown, otherwise: number) =>
   Math.max(least, Math.trunc(numberOr(value, otherwise)));
@@ -26,12 +31,12 @@ export const syncRoutes: ApiRoutes = (parts) => {
     .post('/load-development/sync/heads', async (context) => {
       const { workspaceId, aggregates, commandIds } = await readRecord(context, MOST_COMMIT_BYTES);
       const log = logOf(context.get('account').id);
-      const heads = listOf(aggregates).map((asked) => {
+      const heads = fewOf(aggregates).map((asked) => {
         const aggregate = membersOf(asked) as unknown as SyncAggregate;
         return { ...aggregate, version: log.versionOf(aggregate) };
       });
       let room = 10 * PAGE_CHARACTERS;
-      const statuses = listOf(commandIds).map((commandId) => {
+      const statuses = fewOf(commandIds).map((commandId) => {
         const known = log.find(textOf(commandId));
         if (!known) return JSON.stringify({ commandId, status: 'unknown' });
         room -= known.command.length;
@@ -39,7 +44,7 @@ export const syncRoutes: ApiRoutes = (parts) => {
         return jsonWith({ commandId, status: 'committed' }, 'command', known.command);
       });
       const reply = jsonWith({ workspaceId, heads }, 'commandStatuses', `[${statuses}]`);
-      return context.body(reply, 200, JSON_TYPE);
+      return sendJson(context, reply);
     })
 
     .post('/load-development/sync/commit', async (context) => {
@@ -49,7 +54,7 @@ export const syncRoutes: ApiRoutes = (parts) => {
         throw error;
       });
       context.get('admit')?.();
-      return context.body(settle(context.get('account').id, key, request), 200, JSON_TYPE);
+      return sendJson(context, settle(context.get('account').id, key, request));
     })
 
     .get('/load-development/sync/pull', (context) => {
@@ -69,6 +74,6 @@ export const syncRoutes: ApiRoutes = (parts) => {
         if (changes.length === most || room <= 0) break;
       }
       const reply = jsonWith({ nextCursor, hasMore: nextCursor < end }, 'changes', `[${changes}]`);
-      return context.body(reply, 200, JSON_TYPE);
+      return sendJson(context, reply);
     });
 };

@@ -6,12 +6,14 @@ import {
   record,
   text,
 } from '../../src/load-development/commands/field-checks';
+import { NAME_LENGTH, TEXT_LENGTH } from '../../src/load-development/model/values/field-rules';
 import { isDevelopmentUuid, stableDevelopmentUuid } from '../../src/load-development/model/values/ids';
 import { membersOf, numberOr, type Stored } from '../../src/shared/stored-values';
 import type { ApiEnv, ApiRoutes } from '../api';
 import { Refusal, readRecord } from '../requests';
 import { openCommandLogs } from './command-log';
 import { given, givenId } from './given';
+import { sendJson } from './json-texts';
 
 const TABLE = `CREATE TABLE IF NOT EXISTS development_publications (
   id TEXT PRIMARY KEY,
@@ -20,8 +22,14 @@ const TABLE = `CREATE TABLE IF NOT EXISTS development_publications (
   is_withdrawn INTEGER NOT NULL DEFAULT 0,
   report TEXT
 )`;
+/** A hundred steps. Everybody is sent the whole list, whoever published something in it. */
+const LONGEST_STRUCTURE = 100_000;
+
+/** Some thirty templates of ordinary length. */
+const MOST_OF_ONE = 3 * LONGEST_STRUCTURE;
+
 /** Nobody looks templates over here: the owner of the server has invited all who see them, and one report is enough. */
-const LISTED = 'is_withdrawn = 0 AND report IS NULL';
+const LISTED = `is_withdrawn = 0 AND report IS NULL AND length(listing) < ${2 * LONGEST_STRUCTURE}`;
 
 function templateId(value: unknown, label: string): string {
   if (isDevelopmentUuid(value)) return String(value);
@@ -31,17 +39,21 @@ function templateId(value: unknown, label: string): string {
 /** A template as others are shown it. One that isn't whole would keep them from the whole list. */
 function listingOf(template: Stored, { publicAlias, description, attestedRecipeFree }: Stored) {
   if (attestedRecipeFree !== true) throw new Error('Only a template without any recipe can be published.');
+  const structure = record(template.structure, 'The template’s structure');
+  if (JSON.stringify(structure).length > LONGEST_STRUCTURE) {
+    throw new Error('This template is too long to be published. Split it into several.');
+  }
   return {
     template_id: templateId(template.templateId, 'The template’s id'),
     template_version_id: templateId(template.id, 'The id of the template’s version'),
     template_kind: 'community',
-    name: text(template.name, 'The template’s name'),
+    name: text(template.name, 'The template’s name', NAME_LENGTH),
     version_number: positiveInteger(template.version, 'The template’s version'),
-    structure: record(template.structure, 'The template’s structure'),
+    structure,
     checksum: text(template.contentHash, 'The template’s fingerprint'),
     created_at: iso(template.createdAt, 'The template’s time'),
-    public_alias: text(publicAlias, 'The public name'),
-    description: optionalText(description, 'The description'),
+    public_alias: text(publicAlias, 'The public name', NAME_LENGTH),
+    description: optionalText(description, 'The description', TEXT_LENGTH),
   };
 }
 
@@ -57,6 +69,17 @@ export const templateRoutes: ApiRoutes = (parts) => {
     throw new Refusal(404, 'This template is no longer offered.');
   }
 
+  /** The list ends with the hundredth template, so nobody may fill it alone. */
+  function requireShare(accountId: string, id: string, characters: number) {
+    const others = database.first(
+      `SELECT sum(length(listing)) AS characters FROM development_publications
+       WHERE account_id = ? AND id <> ? AND ${LISTED}`,
+      [accountId, id],
+    );
+    if (Number(others?.characters) + characters <= MOST_OF_ONE) return;
+    throw new Refusal(409, 'You share as many templates as one person can here. Withdraw one of them first.');
+  }
+
   return (
     new Hono<ApiEnv>()
       .get('/load-development/templates', (context) => {
@@ -69,18 +92,15 @@ export const templateRoutes: ApiRoutes = (parts) => {
           publication_id: id,
           ...JSON.parse(String(listing)),
         }));
-        return context.json({ templates });
+        return sendJson(context, JSON.stringify({ templates }));
       })
 
       .post('/load-development/templates/:version/publications', async (context) => {
         const body = await readRecord(context);
         const version = givenId(context.req.param('version'), 'Template version ID');
         const accountId = context.get('account').id;
-        const template = logOf(accountId)
-          .ofType('create_workflow_template_version')
-          .map(({ payload }) => membersOf(payload.template))
-          .find(({ id }) => id === version);
-        if (!template) {
+        const command = logOf(accountId).thatTold('create_workflow_template_version', version);
+        if (!command) {
           throw new Refusal(
             404,
             'The server doesn’t hold this template yet. Synchronise, then publish again.',
@@ -88,9 +108,10 @@ export const templateRoutes: ApiRoutes = (parts) => {
         }
         const id = stableDevelopmentUuid(`publication|${accountId}|${version}`);
         const listing = {
-          ...given(() => listingOf(template, body)),
+          ...given(() => listingOf(membersOf(command.payload.template), body)),
           published_at: new Date(now()).toISOString(),
         };
+        requireShare(accountId, id, JSON.stringify(listing).length);
         database.run(
           `INSERT INTO development_publications (id, account_id, listing) VALUES (?, ?, ?)
          ON CONFLICT (id) DO UPDATE SET listing = excluded.listing, is_withdrawn = 0`,

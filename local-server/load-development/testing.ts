@@ -15,10 +15,11 @@ import {
 } from '../../src/load-development/sync/pass/protocol';
 import type { Fault } from '../faults';
 import { failureBody } from '../requests';
+import type { LocalServer } from '../server';
 import type { startServer } from '../testing';
 import { rolledBack } from './commits';
 
-type Server = ReturnType<typeof startServer>;
+type Server = Pick<ReturnType<typeof startServer>, 'ask'> & { server: Pick<LocalServer, 'request'> };
 type SignedIn = Record<string, string>;
 
 /** The app's own way to the load-development service, in a session of its own for whoever the headers sign in. */

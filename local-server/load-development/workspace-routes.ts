@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { deriveLoadDevelopmentOwnerId } from '../../src/account/development-session/owner-id';
+import type { SyncCommand } from '../../src/load-development/commands/envelope';
 import type { ApiEnv, ApiRoutes } from '../api';
 import { Refusal } from '../requests';
 import { openAudits } from './audits';
@@ -49,13 +50,23 @@ export const workspaceRoutes: ApiRoutes = (parts) => {
   const cabinetsOf = openCabinets(parts);
   const logOf = openCommandLogs(parts);
   const auditsOf = openAudits(parts);
-  return new Hono<ApiEnv>().get('/load-development/workspace', (context) => {
+  return new Hono<ApiEnv>().get('/load-development/workspace', async (context) => {
     if (context.req.query('schemaVersion') !== String(SCHEMA_VERSION)) {
       throw new Refusal(400, `The server gives a workspace in form ${SCHEMA_VERSION} only. Update the app.`);
     }
     const { id } = context.get('account');
     const log = logOf(id);
-    const accepted = log.ofType(ACCEPTED_LOAD);
+    // Phones go on committing meanwhile, and each list must end at the same place.
+    const end = log.end();
+    const toldBy = async (type: string) => {
+      context.get('makeRoom')?.(log.bytesOfType(type));
+      const commands: SyncCommand[] = [];
+      for await (const command of log.ofType(type, end)) commands.push(command);
+      return commands;
+    };
+    const accepted = await toldBy(ACCEPTED_LOAD);
+    const acknowledged = await toldBy(SAFETY_ACKNOWLEDGEMENT);
+    context.get('admit')?.();
     const cabinets = cabinetsOf(id)
       .list()
       .flatMap((cabinet, i) => {
@@ -67,13 +78,13 @@ export const workspaceRoutes: ApiRoutes = (parts) => {
           aiAuditRefs: auditsOf(id).referencesIn(rifleProjectileProfileId),
           acceptedLoads: acceptedLoadsOf(accepted.filter(({ scope }) => scope.workspaceId === workspaceId)),
         };
-        return [i > 0 ? ',' : '', jsonUpTo(members, 'commands'), log.historyOf(workspaceId), '}'];
+        return [i > 0 ? ',' : '', jsonUpTo(members, 'commands'), log.historyOf(workspaceId, end), '}'];
       });
     const frame = {
       schemaVersion: SCHEMA_VERSION,
       ownerUserId: deriveLoadDevelopmentOwnerId(id),
       generatedAt: new Date(parts.now()).toISOString(),
-      safetyAcknowledgements: log.ofType(SAFETY_ACKNOWLEDGEMENT).map(safetyAcknowledgementOf),
+      safetyAcknowledgements: acknowledged.map(safetyAcknowledgementOf),
     };
     return sendLongJson(context, ['{"snapshot":', jsonUpTo(frame, 'cabinets'), '[', ...cabinets, ']}}']);
   });

@@ -30,5 +30,6 @@ export const printRoutes: ApiRoutes = ({ printer }) =>
       heightPt: requirePageSize(plainValue(members.heightPt)),
     };
     const { pdf, pageCount } = await printer.print(order, context.get('account').id);
+    context.get('makeRoom')?.(pdf.length);
     return context.body(pdf, 200, { 'Content-Type': 'application/pdf', 'Page-Count': String(pageCount) });
   });

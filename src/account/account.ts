@@ -11,13 +11,13 @@ import { LEGAL_ACCESS_ENABLED } from '../shared/build-settings';
 import { errorText } from '../shared/error-text';
 import { inTurns } from '../shared/in-turns';
 import { latestRun } from '../shared/latest-run';
-import { prepareLongJson } from '../shared/long-json';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
 import { type Outcome, type SignInDetails, saveAiConfiguration, updateAccount } from './account-settings';
 import { type AccountSession, createCredentials } from './credentials';
-import { offerFormerDocument } from './former-document';
-import { launchSequence } from './launch';
+import { createFormerAccounts } from './former-accounts';
+import { asKnownHere, knownAccount, withFormerId } from './former-id';
+import { launchSequence, learnEntry } from './launch';
 import { createLegalAccess } from './legal-access/legal-access';
 import { type AccountPorts, openVerifiedAccount } from './open-account';
 import { startAutomaticSync } from './record-sync/automatic-sync';
@@ -88,7 +88,6 @@ export function createAccount(core: Core) {
   ): Promise<void> {
     try {
       await inTurns(proofOf(document), timers);
-      await inTurns(prepareLongJson(document), timers);
       if (documents.recordKey() === key) documents.setReady();
     } catch (error) {
       storage.protectedLocalRecords.set(key, errorText(error, 'The local record could not be proven.'));
@@ -140,10 +139,40 @@ export function createAccount(core: Core) {
     return !session.getState().transportOnline;
   }
 
+  const formerAccounts = createFormerAccounts({
+    storage,
+    documents,
+    dialogs,
+    timers,
+    accountId: () => session.getState().verifiedAccountId ?? '',
+    report: session.report,
+    async goOnAs(formerId) {
+      const { verifiedAccountId: accountId } = session.getState();
+      const [token, serverAddress] = [session.token(), session.signedInServer()];
+      if (!accountId || !token || !serverAddress) return;
+      const accountEmail = documents.latest().settings.ownerUserId ?? '';
+      const account = { accountId, accountEmail, token, serverAddress };
+      const former = await withFormerId(http, account, formerId);
+      if (former === account) return;
+      documents.saveNow();
+      await openVerifiedAccount(ports, former);
+    },
+  });
+
+  /** The record for which that was done. */
+  let lookedAt: string | null = null;
+  /** What is left of earlier accounts is told from what the server has only once that has come. */
+  async function lookForFormerAccounts(hasSignedIn = false): Promise<void> {
+    const recordKey = documents.recordKey();
+    const isDue = session.getState().authPhase === 'signedIn' && restoreStatus.getState().phase === 'ready';
+    if (!isDue || (recordKey === lookedAt && !hasSignedIn)) return;
+    lookedAt = recordKey;
+    await formerAccounts.look(hasSignedIn);
+  }
+
   async function openAccount(account: AccountSession): Promise<void> {
     await openVerifiedAccount(ports, account);
-    if (restoreStatus.getState().phase === 'ready')
-      offerFormerDocument({ storage, documents, dialogs, report: session.report });
+    await lookForFormerAccounts(true);
   }
 
   return {
@@ -151,6 +180,7 @@ export function createAccount(core: Core) {
     working,
     perform,
     restoreStatus,
+    formerAccounts,
     uploadProblem: sync.uploadProblem,
     serverRevision: sync.serverRevision,
 
@@ -163,8 +193,16 @@ export function createAccount(core: Core) {
             await credentials.storeServerAddress(serverAddress);
             documents.changeSettings({ serverAddress });
           },
-          openAccount: (account) => (admit ? admit(account, openAccount) : openAccount(account)),
+          async openAccount(signedIn) {
+            const account = await asKnownHere(http, storage, signedIn);
+            await (admit ? admit(account, openAccount) : openAccount(account));
+          },
           heard: session.heard,
+          isKnown: (...where) => knownAccount(storage, ...where) !== undefined,
+          async awaitsOwner(serverAddress) {
+            await learnEntry({ session, fetcher: http }, serverAddress);
+            return session.getState().bootstrapRequired;
+          },
         },
         form,
         session.getState().signInMode,
@@ -238,6 +276,7 @@ export function createAccount(core: Core) {
       const stops = [
         followAccountRole(session, request),
         startAutomaticSync({ appState, documents, session, timers, monotonicMs: clock.monotonicMs, sync }),
+        restoreStatus.subscribe(() => void lookForFormerAccounts()),
       ];
       return () => {
         for (const stop of stops) stop();

@@ -1,7 +1,7 @@
 import { RECORD_CONNECTED, type Session } from '../core/session';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { migrateKnownLegacyApiUrl, normalizeConfiguredApiUrl } from '../shared/server-address';
-import { parseReply, serverSentence } from '../shared/server-request';
+import { parseReply, serverSentence } from '../shared/server-reply';
 import { membersOf } from '../shared/stored-values';
 import type { AccountSession, Credentials, StoredCredentials } from './credentials';
 import { identifiedAccount } from './sign-in';
@@ -9,10 +9,13 @@ import { identifiedAccount } from './sign-in';
 /** With a weak signal the document opens without the server rather than keep the shooter waiting. */
 const LAUNCH_REQUEST_MS = 5000;
 
-export interface LaunchPorts {
+interface EntryPorts {
   session: Session;
-  credentials: Credentials;
   fetcher: Fetcher;
+}
+
+export interface LaunchPorts extends EntryPorts {
+  credentials: Credentials;
   document: {
     /** The address that the phone's document names, for a phone whose secure storage has none. */
     storedServerAddress(): string;
@@ -32,14 +35,16 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
     await attempt(credentials.storeServerAddress(serverAddress));
   }
 
-  const known = knownAccount(stored, serverAddress);
-  if (known && !admit) document.open(known);
-  else document.openNone(serverAddress);
+  document.openNone(serverAddress);
   if (stored.token) {
     session.holdToken(stored.token, migrateKnownLegacyApiUrl(stored.tokenServer ?? serverAddress));
   }
+  // The server answers while the phone reads years of records.
+  const asked = askWhoIsSignedIn(ports, stored, serverAddress);
+  const known = knownAccount(stored, serverAddress);
+  if (known && !admit) document.open(known);
 
-  const answer = await askWhoIsSignedIn(ports, stored, serverAddress);
+  const answer = await asked;
   if (admit && typeof answer === 'object') return admit(answer);
   if (typeof answer === 'object') {
     const isOpen = answer.accountId === known?.accountId && answer.accountEmail === known.accountEmail;
@@ -66,7 +71,7 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
     session.dropToken();
     await attempt(answer === 'refused' ? credentials.forgetAccount() : credentials.forgetToken());
   }
-  await chooseSignInMode(ports, serverAddress);
+  await learnEntry(ports, serverAddress);
   session.happened({ type: 'signedOut' });
 }
 
@@ -104,7 +109,8 @@ async function askWhoIsSignedIn(
   }
 }
 
-async function chooseSignInMode(ports: LaunchPorts, serverAddress: string): Promise<void> {
+/** Asks the server whether it has an owner yet: the sign-in screen offers what it needs. */
+export async function learnEntry(ports: EntryPorts, serverAddress: string): Promise<void> {
   const { session } = ports;
   try {
     const { response, text } = await ask(ports, serverAddress, '/auth/status');
@@ -118,7 +124,7 @@ async function chooseSignInMode(ports: LaunchPorts, serverAddress: string): Prom
   }
 }
 
-function ask({ fetcher }: LaunchPorts, serverAddress: string, path: string, headers = {}) {
+function ask({ fetcher }: EntryPorts, serverAddress: string, path: string, headers = {}) {
   const base = normalizeConfiguredApiUrl(serverAddress);
   if (!base) throw new Error('Enter a server address first.');
   return fetchTextWithTimeout(

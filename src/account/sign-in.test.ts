@@ -14,7 +14,11 @@ const SERVER = 'https://range.example/api/v1';
 const SHOOTER = { accountId: 'account-1', accountEmail: 'shooter@example.com', serverAddress: SERVER };
 
 /** A server of its own kind: what it answers on each path that it knows. */
-async function signInTo(replies: Record<string, [status: number, body: unknown]>, mode: SignInMode) {
+async function signInTo(
+  replies: Record<string, [status: number, body: unknown]>,
+  mode: SignInMode,
+  { isKnown = false, awaitsOwner = false } = {},
+) {
   let opened: AccountSession | null = null;
   const sent: unknown[] = [];
   const refusal = await authenticate(
@@ -29,6 +33,8 @@ async function signInTo(replies: Record<string, [status: number, body: unknown]>
         opened = account;
       },
       heard: () => {},
+      isKnown: (email) => isKnown && email === SHOOTER.accountEmail,
+      awaitsOwner: async () => awaitsOwner,
     },
     FORM,
     mode,
@@ -101,4 +107,14 @@ test.each<[string, SignInMode, Parameters<typeof signInTo>[0]]>([
   const { opened, refusal } = await signInTo(replies, mode);
   expect(opened).toBeNull();
   expect(refusal).toEqual({ title: 'Unable to sign in', message });
+});
+
+test.each([
+  ['has forgotten them', false, /^The email .* is wrong\.\n\n.*register with a new invitation/],
+  ['has no owner yet', true, /press CREATE ACCOUNT/],
+])('whoever comes to a server that %s reads how their record comes back', async (_, awaitsOwner, told) => {
+  const message = 'The email address or the password is wrong.';
+  const known = { isKnown: true, awaitsOwner };
+  const { refusal } = await signInTo({ '/auth/login': [401, { message }] }, 'login', known);
+  expect(refusal?.message).toMatch(told);
 });

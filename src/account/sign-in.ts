@@ -2,7 +2,7 @@ import type { Session, SignInMode } from '../core/session';
 import { errorText } from '../shared/error-text';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { normalizeConfiguredApiUrl } from '../shared/server-address';
-import { parseReply, serverSentence } from '../shared/server-request';
+import { parseReply, serverSentence } from '../shared/server-reply';
 import { membersOf } from '../shared/stored-values';
 import type { AccountSession } from './credentials';
 
@@ -22,7 +22,20 @@ export interface SignInPorts {
   storeServerAddress(address: string): Promise<void>;
   openAccount(session: AccountSession): Promise<void>;
   heard: Session['heard'];
+  /** Whether the phone holds the record of somebody who had this e-mail at this address. */
+  isKnown(email: string, serverAddress: string): boolean;
+  /** Whether the server waits for its owner. It may have been set up again since the app began, or be another one. */
+  awaitsOwner(serverAddress: string): Promise<boolean>;
 }
+
+/** The server itself has said no. */
+class Refused extends Error {}
+
+const FORGOTTEN =
+  'This phone holds your record. Have you forgotten the password? The server’s owner can give you a new one. If the server was set up again since you last signed in, it no longer knows you: register with a new invitation from its owner, or, if it is yours, with the code that it shows when it starts. Then everything comes back.';
+
+const WITHOUT_OWNER =
+  'This server is new and has no owner yet. If it is yours, press CREATE ACCOUNT. What this phone holds for you comes back then.';
 
 export interface Refusal {
   title: string;
@@ -62,15 +75,23 @@ export async function authenticate(
 ): Promise<Refusal | null> {
   const refusal = signInRefusal(form, mode);
   if (refusal) return refusal;
+  const serverAddress = normalizeConfiguredApiUrl(form.serverAddress);
   try {
-    const serverAddress = normalizeConfiguredApiUrl(form.serverAddress);
     await ports.storeServerAddress(serverAddress);
     await ports.openAccount(await obtainSession(ports, serverAddress, form, mode));
     return null;
   } catch (error) {
-    return { title: 'Unable to sign in', message: errorText(error, 'The server could not be reached.') };
+    const title = 'Unable to sign in';
+    const message = errorText(error, 'The server could not be reached.');
+    if (!(error instanceof Refused)) return { title, message };
+    const isNew = (await ports.awaitsOwner(serverAddress)) && mode !== 'bootstrap';
+    if (isNew) return { title, message: WITHOUT_OWNER };
+    const isForgotten = mode === 'login' && ports.isKnown(emailIn(form), serverAddress);
+    return { title, message: isForgotten ? `${message}\n\n${FORGOTTEN}` : message };
   }
 }
+
+const emailIn = ({ email }: SignInForm): string => email.trim().toLowerCase();
 
 async function obtainSession(
   ports: SignInPorts,
@@ -78,15 +99,14 @@ async function obtainSession(
   form: SignInForm,
   mode: SignInMode,
 ): Promise<AccountSession> {
-  const typedEmail = form.email.trim();
-  const email = typedEmail.toLowerCase();
+  const email = emailIn(form);
   const invitation = form.invitationCode.trim();
   const body = JSON.stringify({
     email,
     username: email,
     identifier: email,
     password: form.password,
-    displayName: form.displayName.trim() || typedEmail,
+    displayName: form.displayName.trim() || form.email.trim(),
     inviteCode: invitation,
     invitationCode: invitation,
   });
@@ -149,7 +169,7 @@ async function exchange(
   heard(reply !== undefined);
   if (!reply)
     throw new Error('This address did not answer as a TallowVane server. Check the server address.');
-  if (!response.ok) throw new Error(serverSentence(reply, ['error', 'message', 'detail']) ?? refused);
+  if (!response.ok) throw new Refused(serverSentence(reply, ['error', 'message', 'detail']) ?? refused);
   return membersOf(reply);
 }
 

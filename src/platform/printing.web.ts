@@ -1,4 +1,4 @@
-import { parseReply, serverSentence } from '../shared/server-request';
+import { parseReply, serverSentence } from '../shared/server-reply';
 import { download } from './download';
 import { files } from './files';
 import type { Printing } from './printing';

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { readAndroidApp } from './android-app';
 import { QUENLARK_PRODUCTION_CERT_SHA256 } from './build-settings';
 
-/** It holds a manifest and nothing else, signed as `npm run android` signs. */
+/** It holds a manifest and nothing else, signed with the key that everybody has. */
 const APP = new URL('../testing/empty-app-41.apk', import.meta.url);
 
 test('reads package, version and signer from an app file', () => {

@@ -1,6 +1,7 @@
 import { Inflate, strFromU8 } from 'fflate';
 import { crc32 } from './crc32';
-import { atOnce, type Steps } from './in-turns';
+import { asPart, type ShownSteps } from './in-slices';
+import { atOnce } from './in-turns';
 
 /** What an archive from outside may ask of the phone. */
 export interface ArchiveLimits {
@@ -17,7 +18,7 @@ export interface ArchiveEntry {
   /** Unpacks the file; fails when it isn't what was packed. */
   bytes(): Uint8Array;
   /** The same for a long file. */
-  unpacking(): Steps<Uint8Array>;
+  unpacking(): ShownSteps<Uint8Array>;
   /** The same, read as UTF-8. */
   text(): string;
 }
@@ -119,14 +120,14 @@ interface PackedFile {
 export const STORED = 0;
 export const DEFLATED = 8;
 
-function* unpack(packed: PackedFile): Steps<Uint8Array> {
+function* unpack(packed: PackedFile): ShownSteps<Uint8Array> {
   const { name, isEncrypted, method, checksum, byteLength, content } = packed;
   if (isEncrypted) throw new Error(`"${name}" in the archive is protected by a password.`);
   if (method !== STORED && method !== DEFLATED) {
     throw new Error(`"${name}" in the archive is packed in a way that this app can't read.`);
   }
-  const bytes = method === STORED ? content() : yield* inflate(content(), byteLength);
-  if (bytes?.length !== byteLength || (yield* checksumOf(bytes)) !== checksum) {
+  const bytes = method === STORED ? content() : yield* asPart(inflate(content(), byteLength), 0, 0.5);
+  if (bytes?.length !== byteLength || (yield* asPart(checksumOf(bytes), 0.5, 1)) !== checksum) {
     throw new Error(`"${name}" in the archive is damaged.`);
   }
   return bytes;
@@ -137,17 +138,17 @@ const PIECE_BYTES = 16_384;
 
 const CHECKED_BYTES = 1 << 18;
 
-function* checksumOf(bytes: Uint8Array): Steps<number> {
+function* checksumOf(bytes: Uint8Array): ShownSteps<number> {
   let checksum = 0;
   for (let at = 0; at < bytes.length; at += CHECKED_BYTES) {
     checksum = crc32(bytes.subarray(at, at + CHECKED_BYTES), checksum);
-    yield;
+    yield at / bytes.length;
   }
   return checksum;
 }
 
 /** Null as soon as there is more than the archive said, or when it can't be unpacked. */
-function* inflate(content: Uint8Array, byteLength: number): Steps<Uint8Array | null> {
+function* inflate(content: Uint8Array, byteLength: number): ShownSteps<Uint8Array | null> {
   const bytes = new Uint8Array(byteLength);
   let length = 0;
   const unpacking = new Inflate((piece) => {
@@ -157,7 +158,7 @@ function* inflate(content: Uint8Array, byteLength: number): Steps<Uint8Array | n
   try {
     for (let at = 0; at < content.length; at += PIECE_BYTES) {
       unpacking.push(content.subarray(at, at + PIECE_BYTES), at + PIECE_BYTES >= content.length);
-      yield;
+      yield at / content.length;
     }
   } catch {
     return null;

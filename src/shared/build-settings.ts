@@ -1,6 +1,8 @@
 // What a build may set. Metro writes a setting into the app only when its name begins with EXPO_PUBLIC_ and is
 // spelled out in full, as below; under any other name it reaches the tests and the local server alone.
 
+import { expo } from '../../app.json';
+
 /** The page of a local run names the server that served it. */
 const { __TALLOWVANE_API_URL__: pageServer } = globalThis as { __TALLOWVANE_API_URL__?: unknown };
 
@@ -9,7 +11,7 @@ export const PRODUCTION_API_URL = (
   (typeof pageServer === 'string' && pageServer) ||
   process.env.EXPO_PUBLIC_API_URL ||
   'https://api.tallowvane.example/api/v1'
-).replace(/\/+$/, '');
+).replace(/(\/api\/v1)?\/*$/i, '/api/v1');
 
 /** The server address of a new document. */
 export const DEFAULT_SERVER = PRODUCTION_API_URL;
@@ -23,15 +25,15 @@ export const KNOWN_LEGACY_ADDRESSES: ReadonlySet<string> = new Set([
   '36:272ffbe9:6664ed45',
 ]);
 
-/** Grows with every release, here and in `app.json`: the app offers only updates with a greater one. */
-export const CURRENT_ANDROID_VERSION_CODE = 40;
+/** Grows with every release: the app offers only updates with a greater one. */
+export const CURRENT_ANDROID_VERSION_CODE = expo.android.versionCode;
 
 /** Updates come from this server alone, whichever one the user has signed in to. */
 export const QUENLARK_ANDROID_UPDATE_API_URL = PRODUCTION_API_URL;
 
 /**
- * The digest of the certificate that releases are signed with. This is the key that `npm run android` signs with, and
- * everybody has it: who publishes the app signs with a key of their own and names its certificate here.
+ * The digest of the certificate that releases are signed with. `npm run android` signs with the owner's own key and names
+ * it here; what is built in another way is signed with a key that everybody has.
  */
 export const QUENLARK_PRODUCTION_CERT_SHA256 =
   process.env.EXPO_PUBLIC_ANDROID_CERT_SHA256 ||

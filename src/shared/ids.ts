@@ -3,3 +3,13 @@ export function makeId(prefix = 'item'): string {
   const random = Math.random().toString(36).slice(2, 10);
   return `${prefix}-${Date.now().toString(36)}-${random}`;
 }
+
+/**
+ * When something was really made. Where a clock was ahead, the times of what follows only tell the order, perhaps for a
+ * year; the id tells what the clock said.
+ */
+export function madeAt({ id, at }: { id: string; at: string }): string {
+  const [, made] = /-([0-9a-z]{8})-[0-9a-z]{1,8}$/.exec(id) ?? [];
+  const time = made && new Date(Number.parseInt(made, 36)).toISOString();
+  return time && time < at ? time : at;
+}

@@ -7,7 +7,7 @@ export type Steps<Result> = Generator<void, Result>;
 const TURN_MS = 50;
 
 /** One step after another, and the screen moves in between. */
-export async function inTurns<Result>(steps: Steps<Result>, timers: Timers): Promise<Result> {
+export async function inTurns<Result>(steps: Generator<unknown, Result>, timers: Timers): Promise<Result> {
   let began = performance.now();
   for (;;) {
     const step = steps.next();
@@ -18,7 +18,7 @@ export async function inTurns<Result>(steps: Steps<Result>, timers: Timers): Pro
   }
 }
 
-export function atOnce<Result>(steps: Steps<Result>): Result {
+export function atOnce<Result>(steps: Generator<unknown, Result>): Result {
   for (;;) {
     const step = steps.next();
     if (step.done) return step.value;

@@ -14,6 +14,9 @@ function entryText(entry: unknown): string {
   return text;
 }
 
+/** How long the entry of a list is as text. */
+export const entryLength = (entry: unknown): number => entryText(entry).length;
+
 /** The text that `JSON.stringify` gives. */
 export function* writeLongJson(value: unknown): Generator<void, string> {
   const parts: string[] = [];

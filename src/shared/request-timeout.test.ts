@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Fetcher, fetchTextWithTimeout, fetchWithTimeout } from './request-timeout';
+import { isUnreachable } from './server-reply';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -25,6 +26,21 @@ test('fails in a sentence when the limit passes, and ends the request', async ()
   await vi.advanceTimersByTimeAsync(1);
   await failure;
   expect(fetcher.mock.lastCall?.[1].signal?.aborted).toBe(true);
+});
+
+test('a lost connection is told in words that a shooter understands, and a request that was called off isn’t', async () => {
+  const lost = new TypeError('Failed to fetch');
+  const ask = (signal?: AbortSignal) =>
+    fetchWithTimeout(
+      'https://h.example',
+      { signal },
+      { operationName: 'Sync', fetcher: () => Promise.reject(lost) },
+    );
+  const failure = await ask().catch((error) => error);
+  expect(isUnreachable(failure) && failure.message).toBe(
+    'The server could not be reached. Check your connection.',
+  );
+  await expect(ask(AbortSignal.abort())).rejects.toBe(lost);
 });
 
 test('the limit covers the body only when the text is asked for', async () => {

@@ -1,4 +1,8 @@
+import { isUnreachable, requireServer, ServerUnreachableError } from './server-reply';
+
 export const CONNECTED_REQUEST_TIMEOUT_MS = 15_000;
+
+const CONNECTION_LOST = 'The server could not be reached. Check your connection.';
 
 /** The weakest signal that a long text still gets through: 0.08 Mbit/s. */
 const LEAST_BYTES_PER_MS = 10;
@@ -26,16 +30,17 @@ export function fetchWithTimeout(
   return requestWithin(url, init, limit, (response) => response);
 }
 
-/** The reply and its whole body, all inside the limit. */
+/** The server's reply and its whole body, all inside the limit. */
 export function fetchTextWithTimeout(
   url: string,
   init: RequestInit | undefined,
   limit: RequestLimit,
 ): Promise<{ response: Response; text: string }> {
-  return requestWithin(url, init, limit, async (response, allow) => ({
-    response,
-    text: await (limit.mayBeLong ? arrivingText(response, allow) : response.text()),
-  }));
+  return requestWithin(url, init, limit, async (response, allow) => {
+    const text = await (limit.mayBeLong ? arrivingText(response, allow) : response.text());
+    requireServer(response, text);
+    return { response, text };
+  });
 }
 
 /** Chromium lists such a request as canceled, though all of it has arrived. */
@@ -77,7 +82,8 @@ async function requestWithin<Result>(
   // Not every platform ends the reading of a body when its request is aborted, so the limit doesn't wait for that.
   const overdue = new Promise<never>((_, reject) => {
     endNow = () => {
-      reject(new Error(`${operationName} took too long. Local data remains safe; reconnect and retry.`));
+      const sentence = `${operationName} took too long. Local data remains safe; reconnect and retry.`;
+      reject(new ServerUnreachableError(sentence));
       request.abort();
     };
   });
@@ -88,6 +94,10 @@ async function requestWithin<Result>(
       return read(response, allow);
     });
     return await Promise.race([reply, overdue]);
+  } catch (error) {
+    // Each phone and browser has words of its own for a lost connection, and none for a shooter.
+    if (isUnreachable(error) || callerSignal?.aborted) throw error;
+    throw new ServerUnreachableError(CONNECTION_LOST, { cause: error });
   } finally {
     isOver = true;
     clearTimeout(timer);

@@ -25,7 +25,11 @@ test.each([
 
 test.each([
   [400, '{"detail":"Too long.","message":"Bad request."}', 'Too long.', true],
-  [502, '<html>Bad gateway</html>', '<html>Bad gateway</html>', false],
+  [502, '<html>Bad gateway</html>', 'The server could not be reached: it may be off.', false],
+  [504, '', 'The server could not be reached: it may be off.', false],
+  [503, '{"detail":"Try again in a moment."}', 'Try again in a moment.', true],
+  [404, '<html>Not found</html>', 'A web page answered in place of the server, with status 404.', false],
+  [413, '<html>Too large</html>', 'The server’s proxy refuses what is this large.', false],
   [500, '', 'Server request failed with status 500.', true],
 ])('a failing reply %i with %j says "%s"', async (status, body, message, fromServer) => {
   const { request, heard } = serverAnswering(status, body);

@@ -1,5 +1,6 @@
 import { type Fetcher, fetchTextWithTimeout } from './request-timeout';
 import { normalizeConfiguredApiUrl } from './server-address';
+import { parseReply, ServerUnreachableError, serverSentence } from './server-reply';
 
 export type RequestOptions = Omit<RequestInit, 'headers'> & {
   headers?: Record<string, string>;
@@ -34,21 +35,29 @@ export class ServerRequestError extends Error {
   }
 }
 
-/** What a failing reply tells the user, whichever of the usual members carries it. */
-export function serverSentence(body: unknown, members = ['detail', 'message', 'error']): string | undefined {
-  if (typeof body !== 'object' || body === null) return undefined;
-  const told = members.map((member) => (body as Record<string, unknown>)[member]).find(Boolean);
-  return told === undefined ? undefined : String(told);
+const isWebPage = (text: string): boolean => text.trimStart().startsWith('<');
+
+/** What a reply without the server's own reason means. Nobody can read a page's source: it is told by its status. */
+function unexplained(status: number, text: string, failed: string): string {
+  if (status === 413) {
+    return 'The server’s proxy refuses what is this large. Whoever looks after the server can let larger requests through.';
+  }
+  return isWebPage(text) ? `A web page answered in place of the server, with status ${status}.` : failed;
 }
 
-/** The JSON of a reply's text; an empty text is an empty record. Undefined: it isn't JSON. */
-export function parseReply(text: string): unknown {
-  if (!text.trim()) return {};
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
+/** The reply of a server that answers in JSON; a refusal is a `ServerRequestError`. */
+export function readReply({ ok, status }: Response, text: string, failed: string): unknown {
+  const parsed = parseReply(text);
+  const isPage = parsed === undefined && isWebPage(text);
+  if (isPage && ok) {
+    throw new ServerUnreachableError(
+      'A web page answered in place of the server. This network may want you to sign in.',
+    );
   }
+  const unread = isPage ? {} : { message: text.trim() };
+  const reply = parsed === undefined ? unread : parsed;
+  if (ok) return reply;
+  throw new ServerRequestError(status, reply, unexplained(status, text, failed));
 }
 
 export interface TransportPorts {
@@ -87,10 +96,7 @@ export function createServerRequest(ports: TransportPorts): ServerRequest {
       ports.heard(reply !== undefined);
       return reply;
     }
-    const parsed = parseReply(text);
-    ports.heard(parsed !== undefined);
-    const reply = parsed === undefined ? { message: text.trim() } : parsed;
-    if (!response.ok) throw new ServerRequestError(response.status, reply);
-    return reply;
+    ports.heard(parseReply(text) !== undefined);
+    return readReply(response, text, `Server request failed with status ${response.status}.`);
   };
 }

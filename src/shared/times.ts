@@ -4,8 +4,7 @@ export function nowIso(): string {
 }
 
 /** Now, or just after a time that another phone's clock has put ahead: the later version of a record has the later time. */
-export function nowAfter(earlier: string): string {
-  const now = nowIso();
+export function nowAfter(earlier: string, now = nowIso()): string {
   return now > earlier ? now : new Date(Date.parse(earlier) + 1).toISOString();
 }
 
@@ -20,4 +19,25 @@ export function localDateOnly(date: Date = new Date()): string {
 export function localTimeText(time: string): string {
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? time : date.toLocaleString();
+}
+
+const DATE_AND_TIME = /^(\d{4}-\d\d-\d\d)(?:[T\s](\d\d:\d\d)(.*))?$/;
+
+/** A stored time as paper tells it, where the phone is: "2026-12-25 22:30". What names no hour stays a date. */
+export function paperTime(time: string | null | undefined): string {
+  const text = time?.trim() ?? '';
+  const [, day, minute, rest = ''] = DATE_AND_TIME.exec(text) ?? [];
+  if (!day) return text || '-';
+  const date = new Date(text);
+  // Without a zone it is the hour that somebody read there.
+  const isLocal = !/(Z|[+-]\d\d:?\d\d)$/.test(rest);
+  if (!minute || isLocal || Number.isNaN(date.getTime())) return [day, minute].filter(Boolean).join(' ');
+  return `${localDateOnly(date)} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+}
+
+/** "25 December", with its year where that is another one. */
+export function dayText(time: string): string {
+  const date = new Date(time);
+  const year = date.getFullYear() === new Date().getFullYear() ? undefined : 'numeric';
+  return date.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year });
 }

@@ -67,10 +67,13 @@ test.each([
   ['600 m (656.2\u00a0yd)', '600 m (656.2\u00a0yd)'],
   ['66 clicks UP (16.5 MOA)', '66 clicks UP (16.5 MOA)'],
   ['rises by 1.2 fps/°C', 'rises by 1.2 fps/°C (0.366\u00a0m/s per\u00a0°C)'],
+  // Nor do names change: those in quotation marks, and those that the caller gives.
+  ['Delete “Match 600 m”? It was 2700 fps.', 'Delete “Match 600 m”? It was 2700 fps (823\u00a0m/s).'],
+  ['Long (600 m+) at 600 m', 'Long (600 m+) at 600 m (656.2\u00a0yd)'],
 ])('a stored text tells the chosen units, too: %s', (stored, told) => {
   const changed = { distanceUnit: 'yd', velocityUnit: 'mps', angularUnit: 'mil' };
   const usual = { temperatureUnit: 'c', pressureUnit: 'hpa', windUnit: 'kmh' };
-  expect(withChosenUnits(stored, { ...changed, ...usual })).toBe(told);
+  expect(withChosenUnits(stored, { ...changed, ...usual }, ['Long (600 m+)', '600'])).toBe(told);
 });
 
 test('tells a coefficient with three decimals, and with the fourth that was measured', () => {

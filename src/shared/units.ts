@@ -164,18 +164,28 @@ const BESIDE: Readonly<Record<string, Beside>> = {
 };
 
 /** "400 m", "0.53 → 0.01 MOA"; not "0.25 MOA/CLICK", nor what stands in brackets or has its other unit there. */
-const TOLD_VALUES = (() => {
+const TOLD_VALUE = (() => {
   const number = String.raw`-?\d+(?:\.\d+)?`;
   const units = Object.keys(BESIDE).join('|');
-  return new RegExp(`(${number}(?:( → | / |, )${number})*)\\s(${units})(?![\\w/)]|\\s\\()`, 'g');
+  return `(${number}(?:( → | / |, )${number})*)\\s(${units})(?![\\w/)]|\\s\\()`;
 })();
 
-/** A text of rules that know no settings, or one that was stored, with the chosen units beside its own. */
-export const withChosenUnits = (text: string, units: AllUnits): string =>
-  text.replace(TOLD_VALUES, (told: string, numbers: string, between: string | undefined, unit: string) => {
+/**
+ * A text of rules that know no settings, or one that was stored, with the chosen units beside its own. Somebody's own words
+ * stay as they are: what stands in “quotation marks”, and these names.
+ */
+export function withChosenUnits(text: string, units: AllUnits, names: readonly string[] = []): string {
+  const alike = names.filter((name) => new RegExp(TOLD_VALUE).test(name));
+  const given = alike.map((name) => name.replace(/[^\w\s]/g, '\\$&'));
+  const pattern = new RegExp(['“[^”]{0,200}”', ...given, TOLD_VALUE].join('|'), 'g');
+  return text.replace(pattern, (told: string, numbers?: string, between?: string, unit = '') => {
+    if (numbers === undefined) return told;
     const values = between ? numbers.split(between) : [numbers];
     return told + BESIDE[unit]!(values.map(Number), units, between);
   });
+}
+
+export const MM_PER_INCH = 25.4;
 
 const GRAINS_PER_UNIT: Readonly<Record<string, number>> = {
   g: GRAINS_PER_GRAM,

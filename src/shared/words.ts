@@ -9,6 +9,9 @@ export const inWords = (code: string): string => spaced(code).replaceAll('-', ' 
 /** Equal for all spellings of one name, such as "N 150", "N-150" and "n150". */
 export const bareName = (name: string): string => name.replace(/[\s.-]+/g, '').toLowerCase();
 
+/** "1 run", "2 runs". */
+export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`;
+
 /** 300 m, 400 m and 500 m. */
 export function listed(items: readonly string[]): string {
   const last = items.at(-1) ?? '';

@@ -1,5 +1,6 @@
 import { type Fetcher, fetchTextWithTimeout } from '../../shared/request-timeout';
-import { parseReply, ServerRequestError } from '../../shared/server-request';
+import { parseReply } from '../../shared/server-reply';
+import { ServerRequestError } from '../../shared/server-request';
 import {
   type CanonicalSession,
   requiredString,
@@ -66,8 +67,16 @@ export async function exchangeCanonicalLegalAccessSession({
     failed: 'Canonical session exchange failed',
     fetcher,
   });
-  return validateCanonicalLegalAccessSession(reply, expectedOwnerUserId);
+  const session = validateCanonicalLegalAccessSession(reply, expectedOwnerUserId);
+  if (isEncrypted(legacyApiBaseUrl) && !isEncrypted(session.apiBaseUrl)) {
+    throw new Error(
+      'The server names an address without https for Load Development, so nothing was sent there. Its owner must tell it the address with https.',
+    );
+  }
+  return session;
 }
+
+const isEncrypted = (address: string): boolean => new URL(address).protocol === 'https:';
 
 /** Whether a failed exchange is worth another try. */
 export function isTransientSessionExchangeFailure(error: unknown): boolean {

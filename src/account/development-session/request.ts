@@ -1,11 +1,9 @@
 import { type Fetcher, fetchTextWithTimeout } from '../../shared/request-timeout';
-import { parseReply, ServerRequestError } from '../../shared/server-request';
+import { readReply } from '../../shared/server-request';
 import { storageTraceAsync, storageTraceId } from '../../shared/trace';
 import type { CanonicalSession } from './canonical-session';
 
 const ROUTES = '/v1/load-development';
-
-const isWebPage = (text: string): boolean => text.trimStart().startsWith('<');
 
 export interface LoadDevelopmentRequestOptions {
   method?: string;
@@ -56,20 +54,7 @@ export function createLoadDevelopmentRequest(
       },
       { operationName: `Load Development request ${path}`, mayBeLong: true, fetcher },
     );
-    const parsed = parseReply(text);
-    const isPage = parsed === undefined && isWebPage(text);
-    if (isPage && response.ok) {
-      throw new Error('A web page answered in place of the server. This network may want you to sign in.');
-    }
-    // Nobody can read a page's source.
-    const unread = isPage ? {} : { message: text.trim() };
-    const reply = parsed === undefined ? unread : parsed;
-    if (response.ok) return reply;
-    throw new ServerRequestError(
-      response.status,
-      reply,
-      `Load Development service failed with status ${response.status}.`,
-    );
+    return readReply(response, text, `Load Development service failed with status ${response.status}.`);
   }
 
   return (path, options = {}) =>

@@ -1,8 +1,8 @@
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { refuseNewerDocument } from '../../document/schema';
-import { serverSentence } from '../../shared/server-request';
-import { isRecord, membersOf, numberOrNull } from '../../shared/stored-values';
+import { serverSentence } from '../../shared/server-reply';
+import { isRecord, membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
 
 interface Revision {
@@ -13,20 +13,25 @@ interface Revision {
 /** The personal record as the server keeps it, with the revision that the next write must name. */
 export interface BetaStateEnvelope extends Revision {
   state: LocalData;
-  /** The state is the phone's own, with edits that the server may lack. */
+  /** The server may hold less than the state says, or in another form. */
   mayLackEdits?: boolean;
 }
 
 /** A record that nobody has written yet is older than any. */
 const NEVER = '1970-01-01T00:00:00.000Z';
 
+/** The record in a reply as it came; older servers call it "data". */
+export function documentIn(body: unknown): Record<string, unknown> | undefined {
+  const { state, data } = membersOf(body);
+  return [state, data].find(isRecord);
+}
+
 /** The server's record in a reply, which has yet to pass `proofOf`; null when there is none in it. */
 export function parseBetaStateEnvelope(
   body: unknown,
   context: StateAccountContext = {},
 ): BetaStateEnvelope | null {
-  if (!isRecord(body)) return null;
-  const document = [body.state, body.data].find(isRecord);
+  const document = documentIn(body);
   if (!document) return null;
   if (!Array.isArray(document.rifles) || !Array.isArray(document.loads)) {
     throw new Error(
@@ -34,8 +39,10 @@ export function parseBetaStateEnvelope(
     );
   }
   refuseNewerDocument(document);
+  // Whose record it is, the server knows better than what somebody wrote into it.
+  const ownerAccountId = textOf(membersOf(body).ownerAccountId) || document.ownerAccountId;
   const state = normalizePersonalItemData(
-    { updatedAt: NEVER, ...document },
+    { updatedAt: NEVER, ...document, ownerAccountId },
     { ...context, provenLater: true },
   );
   assertStateAccount(state, context);
@@ -44,8 +51,8 @@ export function parseBetaStateEnvelope(
 
 /** Which record a reply holds, whether it can be read or not. */
 export function revisionIn(body: unknown): Revision {
-  const { state, data, revision, updatedAt } = membersOf(body);
-  const document = membersOf([state, data].find(isRecord));
+  const { revision, updatedAt } = membersOf(body);
+  const document = membersOf(documentIn(body));
   return {
     revision: revisionOf(revision) ?? revisionOf(document.revision) ?? 0,
     updatedAt: [updatedAt, document.updatedAt].find(isFilledText) ?? null,

@@ -1,7 +1,7 @@
 import type { Files } from '../../platform/files';
 import { CURRENT_ANDROID_VERSION_CODE } from '../../shared/build-settings';
 import { type Fetcher, fetchTextWithTimeout } from '../../shared/request-timeout';
-import { parseReply, serverSentence } from '../../shared/server-request';
+import { parseReply, serverSentence } from '../../shared/server-reply';
 import {
   type AndroidReleaseCheck,
   type AndroidReleaseManifest,

@@ -3,9 +3,18 @@ import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Obstacle } from '../model/plans/executable';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
+import { saysOwnCharges } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
+import {
+  enterPointPowder,
+  enterRecipeCharge,
+  type PowderMember,
+  pointPowderText,
+  powderKey,
+  RECIPE_CHARGE_KEY,
+} from './charges';
 import {
   type Edit,
   enterAside,
@@ -73,15 +82,41 @@ export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTit
 
 const QUANTITY_FIELDS = RECIPE_QUANTITIES.map(quantityField);
 
-export const RECIPE_FIELDS: readonly PlanField[] = [
-  ...RECIPE_TEXTS.map(([member, label]) =>
-    field(
-      `recipe.${member}`,
-      label,
-      ({ fixedRecipe }) => fixedRecipe[member],
-      (text) => enterRecipeText(member, text),
-    ),
+/** Where the owner says how much powder is in the rounds of a step that varies something else. */
+export const chargePlaceKey = (stepId: string): string => `step.${stepId}.charge`;
+
+/** The one charge of the recipe. It stands among its members, and beneath the test points of each step that gets it. */
+const chargeField = (key: string, label: string, stepId?: string): PlanField => ({
+  ...field(
+    key,
+    label,
+    ({ rawInputByKey }) => rawInputByKey[RECIPE_CHARGE_KEY] ?? '',
+    (text) => enterRecipeCharge(text, stepId),
+    { keyboard: 'decimal', unapplied: NO_NUMBER },
   ),
+  read: readTypedNumber,
+  ...plausible('powderChargeGrains'),
+});
+
+export const CHARGE = chargeField(RECIPE_CHARGE_KEY, 'Powder charge (gr)');
+
+export const chargeOfStep = (stepId: string): PlanField =>
+  chargeField(chargePlaceKey(stepId), 'Powder in each round (gr)', stepId);
+
+const TEXT_FIELDS = RECIPE_TEXTS.map(([member, label]) =>
+  field(
+    `recipe.${member}`,
+    label,
+    ({ fixedRecipe }) => fixedRecipe[member],
+    (text) => enterRecipeText(member, text),
+  ),
+);
+
+/** The powder's maker, name and lot, how much of it, and the rest. */
+export const RECIPE_FIELDS: readonly PlanField[] = [
+  ...TEXT_FIELDS.slice(0, 3),
+  CHARGE,
+  ...TEXT_FIELDS.slice(3),
   ...QUANTITY_FIELDS,
 ];
 
@@ -95,7 +130,7 @@ export const SOURCE = field(
 export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map(quantityField);
 
 /** Looked at before a revision is made: a point that was left out of the maximum would let every charge through. */
-export const MEASURED_FIELDS: readonly PlanField[] = [...QUANTITY_FIELDS, ...LIMIT_FIELDS];
+export const MEASURED_FIELDS: readonly PlanField[] = [CHARGE, ...QUANTITY_FIELDS, ...LIMIT_FIELDS];
 
 const aside = (
   member: 'revisionReason' | 'branchLabel' | 'templateName',
@@ -225,6 +260,32 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
   };
 }
 
+const POWDER_LABELS: readonly [member: PowderMember, label: string][] = [
+  ['charge', 'Powder charge (gr)'],
+  ['publishedStartCharge', 'Published start (gr)'],
+  ['publishedMaxCharge', 'Published maximum (gr)'],
+];
+
+/** How much powder the rounds of a point get beside what the step varies; of another powder, its limits, too. */
+export const powderFields = (
+  step: Pick<DevelopmentStep, 'id' | 'variable'>,
+  pointId: string,
+  place: number,
+) =>
+  POWDER_LABELS.slice(0, step.variable === 'powder' ? undefined : 1).map(
+    ([member, label]): PlanField => ({
+      ...field(
+        powderKey(pointId, member),
+        label,
+        (state) => pointPowderText(state, step.id, pointId, member),
+        (text) => enterPointPowder(step.id, pointId, member, text),
+        { keyboard: 'decimal', unapplied: NO_NUMBER, fullName: `Point ${place}, ${label}` },
+      ),
+      read: readTypedNumber,
+      ...plausible('powderChargeGrains'),
+    }),
+  );
+
 const requiredFields = ({ steps }: PlanEditorState): PlanField[] => [
   TITLE,
   ...steps.flatMap(({ id, variable }) => {
@@ -251,15 +312,23 @@ export const NOTICE_KEY = 'notice';
 
 /** Where the plan is mended so that it may be loaded. */
 export function placeToMend({ at }: Obstacle): string {
-  if (typeof at === 'object') return pointKey(at.pointId, 'value');
-  return { source: SOURCE.key, notice: NOTICE_KEY, limits: LIMIT_FIELDS[0]!.key }[at];
+  if (typeof at === 'string') {
+    const [start, maximum] = LIMIT_FIELDS.map(({ key }) => key);
+    return { source: SOURCE.key, notice: NOTICE_KEY, limits: start!, maximum: maximum! }[at];
+  }
+  if ('stepId' in at) return chargePlaceKey(at.stepId);
+  return at.of === 'value' ? pointKey(at.pointId, 'value') : powderKey(at.pointId, 'charge');
 }
 
 /** The way of the keyboard's "next": through the recipe, and from point to point down a ladder. */
 export const keysInOrder = ({ steps }: PlanEditorState): string[] => [
   ...[TITLE, ...RECIPE_FIELDS, SOURCE, ...LIMIT_FIELDS].map(({ key }) => key),
-  ...steps.flatMap(({ id, testPoints }) => [
-    ...progressionFields(id).map(({ key }) => key),
-    ...testPoints.map((point) => pointKey(point.id, 'value')),
+  ...steps.flatMap((step) => [
+    ...progressionFields(step.id).map(({ key }) => key),
+    ...step.testPoints.flatMap(({ id }, i) => [
+      pointKey(id, 'value'),
+      ...(saysOwnCharges(step) ? powderFields(step, id, i + 1).map(({ key }) => key) : []),
+    ]),
+    chargePlaceKey(step.id),
   ]),
 ];

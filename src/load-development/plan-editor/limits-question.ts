@@ -1,6 +1,10 @@
 import type { Question } from '../../core/asking';
-import { isSamePowder, limitsText, powderText } from '../model/plans/published-limits';
+import { mayBeSamePowder } from '../../records/known-charge';
+import { isSamePowder, powderText } from '../model/plans/powder';
+import { limitsText, publishedIn } from '../model/plans/published-limits';
 import type { DevelopmentRevision } from '../model/records/plan-types';
+import { canonicalDecimalCompare } from '../model/values/decimals';
+import { developmentQuantityLabel, isSameUnit } from '../model/values/quantity';
 import type { RevisionContent } from './editing-state';
 
 /** Limits are published for one powder. Another one takes them over only when the owner says so. */
@@ -21,4 +25,39 @@ export function limitsQuestion(
     // Pressed out of habit, it would let charges of another powder through.
     isDestructive: true,
   };
+}
+
+/**
+ * Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. `others` are the plans for this rifle and
+ * projectile as they stand now.
+ */
+export function maximumQuestion(
+  before: DevelopmentRevision,
+  content: RevisionContent,
+  others: readonly Pick<DevelopmentRevision, 'title' | 'fixedRecipe' | 'safetyEnvelope' | 'steps'>[],
+): Question | null {
+  const known = publishedIn(before);
+  const told = others.flatMap((other) => publishedIn(other).map((said) => ({ ...said, title: other.title })));
+  for (const { powder, limits } of publishedIn(content)) {
+    const maximum = limits.publishedMaxCharge;
+    if (!maximum) continue;
+    const ofSame = <Said extends (typeof known)[number]>(said: readonly Said[]) =>
+      said.filter((other) => mayBeSamePowder(powderText(other.powder), powderText(powder)));
+    const comparedTo = ({ limits: { publishedMaxCharge: other } }: (typeof known)[number]) =>
+      other && isSameUnit(other.unit, maximum.unit)
+        ? canonicalDecimalCompare(other.canonicalDecimal, maximum.canonicalDecimal)
+        : undefined;
+    if (ofSame(known).some((said) => comparedTo(said) === 0)) continue;
+    const lower = ofSame(told).find((said) => comparedTo(said) === -1);
+    if (!lower) continue;
+    const now = developmentQuantityLabel(maximum);
+    return {
+      title: `Is ${now} published for ${powderText(powder) || 'this powder'}?`,
+      message: `“${lower.title}” gives ${developmentQuantityLabel(lower.limits.publishedMaxCharge)} as the most for ${powderText(lower.powder) || 'its powder'} behind this projectile. Compare the new maximum with its source, digit by digit${powderText(powder) ? '' : ', and name the powder'}.`,
+      confirm: `${now.toUpperCase()} IS PUBLISHED`,
+      cancel: 'CHANGE IT',
+      isDestructive: true,
+    };
+  }
+  return null;
 }

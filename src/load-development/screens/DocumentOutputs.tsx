@@ -4,7 +4,7 @@ import type { Outcome } from '../../core/use-outcome';
 import type { OutputButton } from '../../paper/output-button';
 import { useFormPage } from '../../ui/form/FormPage';
 import { OutputButtons } from '../../ui/OutputButtons';
-import { LdOutcome } from '../../ui/strong/LdOutcome';
+import { LdOutcome, type LdOutcomeProps } from '../../ui/strong/LdOutcome';
 
 interface DocumentOutputsProps<Entry> {
   buttons: readonly OutputButton<[Entry]>[];
@@ -12,6 +12,7 @@ interface DocumentOutputsProps<Entry> {
   entry: Entry;
   disabled: boolean;
   outcome: Outcome;
+  progress?: LdOutcomeProps['progress'];
 }
 
 /** The ways in which a document leaves the app, and what came of the last one. */
@@ -20,6 +21,7 @@ export function DocumentOutputs<Entry>({
   entry,
   disabled,
   outcome: { run, ...outcome },
+  progress,
 }: DocumentOutputsProps<Entry>) {
   const page = useFormPage();
   const answer = useRef<View>(null);
@@ -32,7 +34,11 @@ export function DocumentOutputs<Entry>({
         onStrong
       />
       <View ref={answer}>
-        <LdOutcome {...outcome} onShown={() => answer.current && page?.reveal(answer.current)} />
+        <LdOutcome
+          {...outcome}
+          onShown={() => answer.current && page?.reveal(answer.current)}
+          progress={progress}
+        />
       </View>
     </>
   );

@@ -22,19 +22,32 @@ export interface StepAtHand extends RevisionAtHand {
 
 const ABANDONED = 'Reactivate this plan from the workspace before creating new work.';
 
-/** Why nothing can be loaded from the revision; empty when something can. */
+/**
+ * Why the step can't be loaded; empty when it can. Without a step, why nothing may leave the plan that was loaded, or will be.
+ */
 export function revisionBlocker({
   plan,
   revision,
   safetyAcknowledgement,
-}: Omit<RevisionAtHand, 'profile'>): string {
+  stepId,
+}: Omit<RevisionAtHand, 'profile'> & { stepId?: string }): string {
   if (plan.status === 'abandoned') return ABANDONED;
   try {
-    assertRevisionExecutable(revision, safetyAcknowledgement);
+    const loaded = revision.steps.filter(({ id }) => id === stepId);
+    assertRevisionExecutable(revision, safetyAcknowledgement, loaded);
     return '';
   } catch (error) {
     return errorText(error, 'Review the saved plan before continuing.');
   }
+}
+
+/**
+ * Why nothing of the plan can go to the loading bench, or onto paper for it. One step that is ready is enough: others may wait for
+ * what it finds.
+ */
+export function planBlocker(at: Omit<RevisionAtHand, 'profile'>, steps = at.revision.steps): string {
+  const blockers = steps.map(({ id: stepId }) => revisionBlocker({ ...at, stepId }));
+  return blockers.includes('') ? '' : (blockers[0] ?? revisionBlocker(at));
 }
 
 const isInScope = ({ profile, plan, revision }: RevisionAtHand): boolean =>
@@ -72,7 +85,7 @@ export function ammunitionCreationBlocker(
       'Connected Workspace reconciliation for this verified account is required before creating ammunition work.',
     ],
   ];
-  return checks.find(([isRefused]) => isRefused)?.[1] ?? (revisionBlocker(at) || null);
+  return checks.find(([isRefused]) => isRefused)?.[1] ?? (revisionBlocker({ ...at, stepId }) || null);
 }
 
 export const CANONICAL_TARGET_RUN_PREREQUISITE =

@@ -47,12 +47,29 @@ export function styleNumbers({ cells }: WorkbookLook): Record<CellKind, number> 
   };
 }
 
+const MOST_DECIMALS = 6;
+
+/** How a workbook without a look writes its numbers: each with as many decimals as it was written with. */
+export const PLAIN: Pick<WorkbookLook, 'font'> & { cells: Readonly<Record<string, CellLook>> } = {
+  font: { name: 'Calibri', sizePt: 11 },
+  cells: Object.fromEntries(
+    Array.from({ length: MOST_DECIMALS + 1 }, (_, decimals) => [
+      `${decimals} decimals`,
+      { numberFormat: (0).toFixed(decimals) },
+    ]),
+  ),
+};
+
+/** The plain style of a number; 0 lets the spreadsheet choose. */
+export const decimalsStyle = (decimals?: number): number =>
+  decimals === undefined ? 0 : Math.min(decimals, MOST_DECIMALS) + 1;
+
 const FIRST_OWN_FORMAT = 164;
 const WITHOUT_LINE = '<border><left/><right/><top/><bottom/><diagonal/></border>';
 
 /** The styles part. Equal fonts, fills and lines are written once. */
-export function stylesXml({ font, cells }: WorkbookLook): string {
-  const looks = Object.values(cells);
+export function stylesXml({ font, cells }: typeof PLAIN | WorkbookLook): string {
+  const looks: CellLook[] = Object.values(cells);
   const fonts = listOf(fontXml(font), ...looks.map((look) => fontXml(look.font ?? font)));
   const fills = listOf(
     fillXml('none'),

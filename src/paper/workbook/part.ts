@@ -11,6 +11,8 @@ export interface Part {
   name: string;
   /** In pieces where it is long. */
   xml: string | Generator<string>;
+  /** About how many pieces there are; one unless it says otherwise. */
+  pieceCount?: number;
   /** Of its content; relationships need none. */
   type?: string;
 }

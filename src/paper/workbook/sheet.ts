@@ -1,10 +1,16 @@
 import { element } from '../markup';
-import { type CellKind, styleNumbers, type WorkbookLook } from './look';
+import { type CellKind, decimalsStyle, styleNumbers, type WorkbookLook } from './look';
 import { RELATIONSHIPS, SPREADSHEET } from './part';
 import { xmlPart, xmlText } from './xml';
 
+/** A measured number, which is shown with all the decimals that it was written with. */
+export interface WrittenNumber {
+  value: number;
+  decimals: number;
+}
+
 /** An absent value and the empty text leave their cell empty. */
-export type CellValue = string | number | boolean | null | undefined;
+export type CellValue = string | number | boolean | null | undefined | WrittenNumber;
 
 type Row = readonly CellValue[];
 
@@ -54,13 +60,15 @@ export function columnLetters(column: number): string {
 const lengthOf = (rows: WorkbookSheet['rows']): number =>
   rows.reduce((longest, { length }) => Math.max(longest, length), 1);
 
-/** One worksheet. Without a look every value is a text, and nothing but the texts is written. */
+/** One worksheet. Without a look nothing but the texts and the numbers is written. */
 export function worksheetXml(sheet: WorkbookSheet, look?: WorkbookLook): Generator<string> {
   return look ? styledWorksheet(sheet, look) : plainWorksheet(sheet);
 }
 
 const NO_ROWS = '<sheetData></sheetData>';
 const ROWS_A_PIECE = 20;
+
+export const pieceCountOf = ({ rows }: WorkbookSheet): number => 2 + Math.ceil(rows.length / ROWS_A_PIECE);
 
 /** The sheet with its rows, in pieces. */
 function* withRows(
@@ -79,11 +87,13 @@ function* withRows(
 
 function plainWorksheet({ rows }: WorkbookSheet): Generator<string> {
   const rowXml = (values: Row, row: number): string => {
-    const texts = values.map((value) => {
+    const cells = values.map((value) => {
+      const { number, decimals } = numberIn(value);
+      if (number !== null) return `<c s="${decimalsStyle(decimals)}"><v>${number}</v></c>`;
       const text = cellText(String(value ?? ''));
-      return `<c t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`;
+      return text ? `<c t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>` : '<c/>';
     });
-    return `<row r="${row}">${texts.join('')}</row>`;
+    return `<row r="${row}">${cells.join('')}</row>`;
   };
   const emptySheet = xmlPart(
     element(
@@ -165,10 +175,15 @@ function lineCount(value: CellValue, width: number): number {
   return value.split('\n').reduce((lines, line) => lines + Math.max(1, Math.ceil(line.length / width)), 0);
 }
 
+/** What of a cell can be calculated with. */
+function numberIn(cell: CellValue): { number: number | null; decimals?: number } {
+  const { value, decimals } = typeof cell === 'object' && cell ? cell : { value: cell, decimals: undefined };
+  return typeof value === 'number' && Number.isFinite(value) ? { number: value, decimals } : { number: null };
+}
+
 function cellXml(value: CellValue, place: string, style: number, numberStyle: number): string {
-  if (typeof value === 'number' && Number.isFinite(value)) {
-    return `<c r="${place}" s="${numberStyle}"><v>${value}</v></c>`;
-  }
+  const { number } = numberIn(value);
+  if (number !== null) return `<c r="${place}" s="${numberStyle}"><v>${number}</v></c>`;
   if (typeof value === 'boolean') return `<c r="${place}" s="${style}" t="b"><v>${Number(value)}</v></c>`;
   if (typeof value !== 'string' || value === '') return `<c r="${place}" s="${style}"/>`;
   const text = cellText(value);

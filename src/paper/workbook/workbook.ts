@@ -1,12 +1,13 @@
-import { atOnce, type Steps } from '../../shared/in-turns';
+import { asPart, type ShownSteps } from '../../shared/in-slices';
+import { atOnce } from '../../shared/in-turns';
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { archiveOf, type PackedFile } from '../../shared/write-archive';
 import { element } from '../markup';
 import { chartParts } from './drawing';
-import { stylesXml, type WorkbookLook } from './look';
+import { PLAIN, stylesXml, type WorkbookLook } from './look';
 import { packText } from './pack-text';
 import { OFFICE_TYPE, PACKAGE, type Part, RELATIONSHIPS, relationshipsPart, SPREADSHEET } from './part';
-import { type WorkbookSheet, worksheetXml } from './sheet';
+import { pieceCountOf, type WorkbookSheet, worksheetXml } from './sheet';
 import { xmlPart, xmlText } from './xml';
 
 export const XLSX_MIME = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
@@ -17,7 +18,7 @@ export interface Workbook {
   /** Everything in the file is dated so: the same records give the same bytes. */
   createdAt: string;
   sheets: readonly WorkbookSheet[];
-  /** Without one, the workbook holds texts only. */
+  /** Without one, the workbook holds plain texts and numbers. */
   look?: WorkbookLook;
 }
 
@@ -27,7 +28,7 @@ const SHEET_TYPE = `${OFFICE_TYPE}spreadsheetml.`;
 export const workbookBytes = (workbook: Workbook): Uint8Array => atOnce(workbookSteps(workbook));
 
 /** The same for long sheets: a phone works on them for seconds. */
-export function* workbookSteps(workbook: Workbook): Steps<Uint8Array> {
+export function* workbookSteps(workbook: Workbook): ShownSteps<Uint8Array> {
   const { sheets, look, createdAt } = workbook;
   const properties = propertyParts(workbook);
   const main: Part = {
@@ -35,21 +36,24 @@ export function* workbookSteps(workbook: Workbook): Steps<Uint8Array> {
     xml: workbookXml(workbook),
     type: `${SHEET_TYPE}sheet.main+xml`,
   };
-  const styles: Part[] = look
-    ? [{ name: 'xl/styles.xml', xml: stylesXml(look), type: `${SHEET_TYPE}styles+xml` }]
-    : [];
+  const styles: Part = {
+    name: 'xl/styles.xml',
+    xml: stylesXml(look ?? PLAIN),
+    type: `${SHEET_TYPE}styles+xml`,
+  };
   const worksheets = sheets.map((sheet, i): Part => {
     return {
       name: `xl/worksheets/sheet${i + 1}.xml`,
       xml: worksheetXml(sheet, look),
+      pieceCount: pieceCountOf(sheet),
       type: `${SHEET_TYPE}worksheet+xml`,
     };
   });
   const charts = sheets.flatMap(({ chart }, i) => (chart ? [{ chart, sheet: i + 1 }] : []));
   const drawings = charts.flatMap(({ chart, sheet }, i) => chartParts(chart, sheet, i + 1));
 
-  const typed = [main, ...styles, ...worksheets, ...drawings, ...properties];
-  const parts = [
+  const typed = [main, styles, ...worksheets, ...drawings, ...properties];
+  const parts: Part[] = [
     { name: '[Content_Types].xml', xml: contentTypesXml(typed) },
     relationshipsPart('_rels/.rels', [
       { type: `${RELATIONSHIPS}/officeDocument`, target: main.name },
@@ -63,15 +67,19 @@ export function* workbookSteps(workbook: Workbook): Steps<Uint8Array> {
         type: `${RELATIONSHIPS}/worksheet`,
         target: `worksheets/sheet${i + 1}.xml`,
       })),
-      ...(look ? [{ type: `${RELATIONSHIPS}/styles`, target: 'styles.xml' }] : []),
+      { type: `${RELATIONSHIPS}/styles`, target: 'styles.xml' },
     ]),
-    ...styles,
+    styles,
     ...worksheets,
     ...drawings,
   ];
   const files: PackedFile[] = [];
-  for (const { name, xml } of parts) {
-    files.push(yield* packText(name, typeof xml === 'string' ? [xml] : xml));
+  const whole = parts.reduce((sum, { pieceCount = 1 }) => sum + pieceCount, 0);
+  let before = 0;
+  for (const { name, xml, pieceCount = 1 } of parts) {
+    const packing = packText(name, typeof xml === 'string' ? [xml] : xml, pieceCount);
+    files.push(yield* asPart(packing, before / whole, (before + pieceCount) / whole));
+    before += pieceCount;
   }
   return archiveOf(files, createdAt);
 }

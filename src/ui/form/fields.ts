@@ -1,6 +1,6 @@
 import { errorText } from '../../shared/error-text';
 import { textOf } from '../../shared/stored-values';
-import { notANumber, parseEditorNumber, readingNote } from './typed-number';
+import { notANumber, parseEditorNumber, readingNote, withoutThousandsComma } from './typed-number';
 
 export interface FormOption {
   value: string;
@@ -160,7 +160,10 @@ export function judgeField(
   const message = fieldProblem(field, typed, subject);
   if (message) return { key, message };
   const doubt = isSettled ? undefined : field.doubt?.(field.read(typed), subject);
-  return doubt && { key, mayStand: true, ...doubt };
+  if (!doubt) return undefined;
+  const thousands = withoutThousandsComma(typed);
+  const isMeant = thousands !== undefined && !judgeField(field, thousands, subject, false);
+  return { key, mayStand: true, ...doubt, ...(isMeant && { instead: thousands }) };
 }
 
 export const fieldsIn = <Field extends FormField>(lines: readonly FormLine<Field>[]): Field[] =>

@@ -21,6 +21,14 @@ export function parseEditorNumber(typed: string, name: string): number {
 /** One to three digits, a comma and three more: a decimal to the app, a thousand to many who type it. */
 const LOOKS_LIKE_THOUSANDS = /^[+-]?[1-9]\d{0,2},\d{3}$/;
 
+/** "2650" for whoever typed "2,650" and may mean thousands. */
+export const withoutThousandsComma = (typed: string): string | undefined =>
+  LOOKS_LIKE_THOUSANDS.test(typed.trim()) ? typed.trim().replace(',', '') : undefined;
+
+/** Whoever keeps "2,650" must see that they keep 2.65. */
+export const asItCounts = (typed: string): string =>
+  withoutThousandsComma(typed) === undefined ? typed.trim() : String(readTypedNumber(typed));
+
 /** For a number that nobody knows to three decimals: "1,200" is none until it is clear what it means. */
 export const readPlainNumber = (typed: string): number | null =>
   LOOKS_LIKE_THOUSANDS.test(typed.trim()) ? null : readTypedNumber(typed);

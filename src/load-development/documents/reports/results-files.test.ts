@@ -30,7 +30,7 @@ const plain = (xml: string) =>
     .replaceAll('&amp;', '&');
 
 async function sheetTable(records: RevisionRecords, sheet: number): Promise<Table> {
-  const { bytes } = await createDevelopmentResultsXlsx(records);
+  const { bytes } = (await createDevelopmentResultsXlsx(records))!;
   const parts = openArchive(bytes, { entries: 100, unpackedBytes: 1e8 });
   const xml = parts.find(({ name }) => name === `xl/worksheets/sheet${sheet}.xml`)!.text();
   const rows = Array.from(xml.matchAll(/<row .*?<\/row>/gs), ([row]) =>
@@ -108,7 +108,7 @@ test.each([
 });
 
 test('a workbook that was damaged on its way is refused', async () => {
-  const { bytes, sheetNames } = await createDevelopmentResultsXlsx(records);
+  const { bytes, sheetNames } = (await createDevelopmentResultsXlsx(records))!;
   expect(sheetNames).toHaveLength(6);
   const damaged = bytes.slice();
   damaged[500] = damaged[500]! ^ 1;

@@ -1,9 +1,10 @@
 import type { WorkbookLook } from '../../../paper/workbook/look';
 import type { CellValue, WorkbookSheet } from '../../../paper/workbook/sheet';
 import { workbookSteps, XLSX_MIME } from '../../../paper/workbook/workbook';
-import { inTurns, type Steps } from '../../../shared/in-turns';
+import { asPart, inSlices, type ShownSteps } from '../../../shared/in-slices';
 import { sha256Bytes } from '../../../shared/sha256';
 import { systemTimers } from '../../../shared/timers';
+import { stepChargeText } from '../../model/plans/round-charge';
 import { projectileName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { type Columns, recordedPoints } from './columns';
@@ -52,28 +53,36 @@ const LOOK: WorkbookLook = {
 
 const FOREIGN = 'Results XLSX input crosses its account, rifle/projectile, plan, or revision boundary.';
 
-export const createDevelopmentResultsXlsx = (records: RevisionRecords): Promise<DevelopmentResultsXlsx> =>
-  inTurns(resultsWorkbook(records), systemTimers);
+/** A phone works on years of shots for half a minute: `goesOn` hears how far it is, and may call it off. */
+export const createDevelopmentResultsXlsx = (
+  records: RevisionRecords,
+  goesOn: (done: number) => boolean = () => true,
+): Promise<DevelopmentResultsXlsx | null> =>
+  inSlices(resultsWorkbook(records), { monotonicMs: () => performance.now(), timers: systemTimers }, goesOn);
+
+/** How much of the time goes into making it; the rest goes into opening it again. */
+const MAKING = 0.75;
 
 /** All that the runs of a revision recorded, as a workbook. It is opened again before anybody else may have it. */
-export function* resultsWorkbook(records: RevisionRecords): Steps<DevelopmentResultsXlsx> {
+export function* resultsWorkbook(records: RevisionRecords): ShownSteps<DevelopmentResultsXlsx> {
   const { plan, revision, analysis } = records;
   const runs = inOrderOfMaking(
     requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN }),
   );
-  const bytes = yield* workbookSteps({
+  const making = workbookSteps({
     title: `${plan.title} results`,
     description: 'Raw and curated shots, metrics, provenance, formulas, n, units and limitations.',
     createdAt: (analysis ?? revision).createdAt,
     sheets: workbookSheets(records, runs),
     look: LOOK,
   });
+  const bytes = yield* asPart(making, 0, MAKING);
   return Object.freeze({
     bytes,
     fileName: reportFileName('results', records, 'xlsx'),
     mediaType: XLSX_MIME,
     sha256: sha256Bytes(bytes),
-    sheetNames: yield* checkedSheetNames(bytes),
+    sheetNames: yield* asPart(checkedSheetNames(bytes), MAKING, 1),
   });
 }
 
@@ -134,6 +143,10 @@ const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]):
     ['plan', plan.title],
     ['revision_id', revision.id],
     ['revision_number', revision.revisionNumber],
+    ...revision.steps.flatMap((step) => {
+      const charge = stepChargeText(revision, step);
+      return charge ? [[`powder_charge_step_${step.order + 1}`, charge]] : [];
+    }),
     ['analysis_id', analysis?.id],
     ['analysis_input_fingerprint', analysis?.inputFingerprint],
     ['analysis_fingerprint', analysis?.analysisFingerprint],

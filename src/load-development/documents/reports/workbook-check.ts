@@ -1,6 +1,7 @@
 import { strFromU8 } from 'fflate';
 import { openArchive } from '../../../shared/archive';
-import { inTurns, type Steps } from '../../../shared/in-turns';
+import { asPart, type ShownSteps } from '../../../shared/in-slices';
+import { inTurns } from '../../../shared/in-turns';
 import { systemTimers } from '../../../shared/timers';
 
 const NEEDED = [
@@ -18,7 +19,7 @@ export const validateDevelopmentResultsXlsx = (bytes: Uint8Array): Promise<strin
   inTurns(checkedSheetNames(bytes), systemTimers);
 
 /** Opens a finished workbook as a spreadsheet program would, and gives the names of its sheets. */
-export function* checkedSheetNames(bytes: Uint8Array): Steps<string[]> {
+export function* checkedSheetNames(bytes: Uint8Array): ShownSteps<string[]> {
   if (bytes.length < 4 || bytes[0] !== 80 || bytes[1] !== 75) {
     throw new Error('Results XLSX is not an OOXML ZIP.');
   }
@@ -40,11 +41,16 @@ export function* checkedSheetNames(bytes: Uint8Array): Steps<string[]> {
 const BEGINNING_BYTES = 65_536;
 
 /** Each part is unpacked whole, which proves its checksum, and let go of: a sheet can take as much room as a film. */
-function* beginningsOf(workbook: Uint8Array): Steps<Map<string, string>> {
+function* beginningsOf(workbook: Uint8Array): ShownSteps<Map<string, string>> {
   const beginnings = new Map<string, string>();
   try {
-    for (const part of openArchive(workbook, LIMITS)) {
-      const bytes = yield* part.unpacking();
+    const parts = openArchive(workbook, LIMITS);
+    const whole = parts.reduce((sum, { byteLength }) => sum + byteLength, 0);
+    let before = 0;
+    for (const part of parts) {
+      const after = before + part.byteLength;
+      const bytes = yield* asPart(part.unpacking(), before / whole, after / whole);
+      before = after;
       beginnings.set(part.name, strFromU8(bytes.subarray(0, BEGINNING_BYTES), true));
     }
     return beginnings;

@@ -64,7 +64,7 @@ export function resolveAcceptedLoad(entry: AcceptedLoadEntry): AcceptedLoad {
 
   const components = acceptedComponents(entry, tested);
   const powderCharge = acceptedPowderCharge(entry.powderCharge, tested.powderCharge);
-  assertPublishedCharge(powderCharge, revision.safetyEnvelope);
+  assertPublishedCharge(powderCharge, tested.limits);
   const acceptedAt = isoTime(entry.acceptedAt ?? decision.createdAt);
   const ids = acceptedLoadStableIds(decision.id);
   const name = acceptedText(entry.name, 'Accepted load name', LOAD_NAME_LENGTH);

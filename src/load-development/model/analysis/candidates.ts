@@ -50,12 +50,14 @@ export function findCandidates(
   step: DevelopmentStep,
   points: readonly DevelopmentPointAnalysis[],
   runs: readonly DevelopmentRun[],
+  rejected: ReadonlySet<string>,
   randomSource?: RandomSource,
 ): { candidates: DevelopmentCandidate[]; warnings: string[] } {
   const { kind, analysisRule: rule } = step;
   const none = (...warnings: string[]) => ({ candidates: [], warnings });
   if (rule.strategy === 'manual_only') return none(WARNINGS.manualStep);
-  const module = MODULES[rule.strategy];
+  // Another release may know others.
+  const module = Object.hasOwn(MODULES, rule.strategy) ? MODULES[rule.strategy] : null;
   if (!module?.steps.includes(kind)) return none(noModuleFor(kind));
 
   const metric = evidenceMetricOf(kind);
@@ -67,7 +69,7 @@ export function findCandidates(
 
   const texts = CANDIDATE_TEXTS[module.kind];
   const furtherWarnings = kind === 'matrix' ? [WARNINGS.matrix] : [];
-  const pattern = module.find({ points, rule, runCount: contributing.length });
+  const pattern = module.find({ points, rule, runCount: contributing.length, rejected });
   if (!pattern) {
     const missing = metric === 'velocity' ? missingVelocities(points, rule) : [];
     return none(texts.none, ...missing, ...furtherWarnings);

@@ -5,6 +5,7 @@ import type {
 } from '../records/outcome-types';
 import type { DevelopmentAnalysisRule } from '../records/plan-types';
 import {
+  type AnalysedStep,
   confirmedLevel,
   isAtMost,
   type Pattern,
@@ -24,13 +25,12 @@ const isPrecise: Criterion = ({ n, mean }, rule) =>
 const isRepeatable: Criterion = (groups, rule) =>
   isPrecise(groups, rule) && isAtMost(groups.extremeSpread, rule.maximumGroupMeanSpreadMm);
 
-const pointsThatMeet = (
-  criterion: Criterion,
-  points: readonly DevelopmentPointAnalysis[],
-  rule: DevelopmentAnalysisRule,
-) =>
+const pointsThatMeet = (criterion: Criterion, { points, rule, rejected }: AnalysedStep) =>
   points.filter(
-    (point) => criterion(point.rawGroupSizeMm, rule) && criterion(point.curatedGroupSizeMm, rule),
+    (point) =>
+      !rejected.has(point.testPointId) &&
+      criterion(point.rawGroupSizeMm, rule) &&
+      criterion(point.curatedGroupSizeMm, rule),
   );
 
 const meanOfGroups = ({ mean }: DevelopmentNumericSummary): number => withoutTraces(mean ?? 0);
@@ -54,24 +54,25 @@ const onlyOneOf = <Item>([first, ...others]: readonly Item[]): Item | null =>
   first && others.length === 0 ? first : null;
 
 /** The one setting with the smallest groups; of equal ones, the first in the step. */
-export const smallestGroup: Strategy = ({ points, rule, runCount }) => {
-  const bySize = pointsThatMeet(isPrecise, points, rule).sort((a, b) => groupMean(a) - groupMean(b));
-  return groupPattern(bySize.slice(0, 1), repeatedLevel(runCount));
+export const smallestGroup: Strategy = (step) => {
+  const bySize = pointsThatMeet(isPrecise, step).sort((a, b) => groupMean(a) - groupMean(b));
+  return groupPattern(bySize.slice(0, 1), repeatedLevel(step.runCount));
 };
 
 /** Every setting with small enough groups, and if it is asked for, much the same from run to run. */
 export const groupCriterionCandidate =
   ({ requireRepeatability = false } = {}): Strategy =>
-  ({ points, rule, runCount }) => {
+  (step) => {
     const criterion = requireRepeatability ? isRepeatable : isPrecise;
-    return groupPattern(pointsThatMeet(criterion, points, rule), confirmedLevel(runCount));
+    return groupPattern(pointsThatMeet(criterion, step), confirmedLevel(step.runCount));
   };
 
-export const reliableFunction: Strategy = ({ points, rule, runCount }) => {
+export const reliableFunction: Strategy = ({ points, rule, runCount, rejected }) => {
   const { minimumFunctionPassRate, minimumFunctionAttemptsPerPoint } = rule;
   if (minimumFunctionPassRate === null) return null;
   const reliable = points.filter(
-    ({ functionAttemptCount, functionPassRate }) =>
+    ({ testPointId, functionAttemptCount, functionPassRate }) =>
+      !rejected.has(testPointId) &&
       functionAttemptCount >= minimumFunctionAttemptsPerPoint &&
       functionPassRate !== null &&
       functionPassRate >= minimumFunctionPassRate,

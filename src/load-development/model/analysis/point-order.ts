@@ -1,10 +1,12 @@
 import { METRES_PER_FOOT, storeTemperature } from '../../../shared/units';
-import type { DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { DevelopmentTestPoint } from '../records/plan-types';
 import { developmentQuantityNumber } from '../values/quantity';
 
+type Setting = Pick<DevelopmentTestPoint, 'quantity' | 'value' | 'unit'>;
+
 /** A test point with the number that places it among the others: a charge, a depth or a temperature. */
-export interface PlacedPoint {
-  point: DevelopmentPointAnalysis;
+export interface PlacedPoint<Point extends Setting> {
+  point: Point;
   key: number;
 }
 
@@ -21,7 +23,7 @@ const IN_COMMON_UNIT: ReadonlyMap<string, (value: number) => number> = new Map([
 ]);
 
 /** From the smallest setting to the greatest. One that is no number, such as a primer, has no place among them. */
-export function pointsInKeyOrder(points: readonly DevelopmentPointAnalysis[]): PlacedPoint[] {
+export function pointsInKeyOrder<Point extends Setting>(points: readonly Point[]): PlacedPoint<Point>[] {
   return points
     .flatMap((point) => {
       const value = developmentQuantityNumber(point.quantity) ?? point.value;

@@ -1,8 +1,14 @@
-import { effectiveDevelopmentDispositions } from '../evidence/dispositions';
+import {
+  type EffectiveDispositions,
+  effectiveDevelopmentDispositions,
+  exclusionOfObservation,
+} from '../evidence/dispositions';
 import { normalizeDevelopmentRunEvidenceCollections } from '../evidence/run-collections';
+import { mistakenShots, runWithout } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentStep } from '../records/plan-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import { type Instant, isoTime } from '../values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
@@ -11,15 +17,23 @@ import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './inpu
 import { pointAnalysis } from './point-analysis';
 import { WARNINGS } from './texts';
 
+const NONE_REJECTED: ReadonlySet<string> = new Set();
+
 /** Sums up all runs of a step, raw and as the owner curated them, and looks for what the step's rule asks for. */
 export function runDevelopmentAnalysis(
-  question: AnalysisQuestion & { id?: string; createdAt?: Instant; randomSource?: RandomSource },
+  question: AnalysisQuestion & {
+    /** Test points whose candidates the owner has refused: the next best is looked for. */
+    rejected?: ReadonlySet<string>;
+    id?: string;
+    createdAt?: Instant;
+    randomSource?: RandomSource;
+  },
 ): DevelopmentAnalysis {
-  const { revision, randomSource } = question;
+  const { revision, rejected = NONE_REJECTED, randomSource } = question;
   const input = analysisInput(question);
   const { step, runs, dispositions, inputFingerprint } = input;
-  const { completeRuns, pointAnalyses } = summedUp(input);
-  const { candidates, warnings } = findCandidates(step, pointAnalyses, completeRuns, randomSource);
+  const { completeRuns, pointAnalyses, countedPoints } = summedUp(input);
+  const { candidates, warnings } = findCandidates(step, countedPoints, completeRuns, rejected, randomSource);
   const analysis: Omit<DevelopmentAnalysis, 'analysisFingerprint'> = {
     schemaVersion: 1,
     id: question.id || createDevelopmentId('analysis', randomSource),
@@ -46,9 +60,37 @@ export function runDevelopmentAnalysis(
 /** Every test point of the step, and the runs with the lists that older ones lack. */
 export function summedUp({ step, runs, dispositions }: AnalysisInput) {
   const effective = effectiveDevelopmentDispositions(dispositions);
-  const completeRuns = runs.map(normalizeDevelopmentRunEvidenceCollections);
+  const takenBack = mistakenShots(dispositions);
+  const completeRuns = runs.map((run) =>
+    runWithout(normalizeDevelopmentRunEvidenceCollections(run), takenBack),
+  );
   const pointAnalyses = step.testPoints.map((point) => pointAnalysis(point, completeRuns, effective));
-  return { completeRuns, pointAnalyses };
+  return {
+    completeRuns,
+    pointAnalyses,
+    countedPoints: countedPoints(step, completeRuns, effective) ?? pointAnalyses,
+  };
+}
+
+/**
+ * The test points for whoever looks for candidates. One that was left out as a whole must not stand in the way with its raw
+ * values; null where there is none.
+ */
+function countedPoints(
+  { testPoints }: DevelopmentStep,
+  runs: readonly DevelopmentRun[],
+  effective: EffectiveDispositions,
+): DevelopmentPointAnalysis[] | null {
+  const isLeftOut = (runId: string, { id: pointResultId }: DevelopmentPointResult) =>
+    exclusionOfObservation({ effective, runId, pointResultId, metric: 'group' })?.targetType ===
+    'point_group';
+  const counted = runs.map((run) => ({
+    ...run,
+    results: run.results.filter((result) => !isLeftOut(run.id, result)),
+  }));
+  return counted.every(({ results }, i) => results.length === runs[i]!.results.length)
+    ? null
+    : testPoints.map((point) => pointAnalysis(point, counted, effective));
 }
 
 function generalWarnings(
@@ -56,6 +98,7 @@ function generalWarnings(
   points: readonly DevelopmentPointAnalysis[],
   dispositions: readonly DevelopmentDisposition[],
 ): string[] {
+  const takenBack = mistakenShots(dispositions);
   const velocityCounts = points.map(({ curatedVelocity }) => curatedVelocity.n);
   const warnings: [applies: boolean, warning: string][] = [
     [velocityCounts.every((n) => n === 0), WARNINGS.noVelocity],
@@ -65,7 +108,10 @@ function generalWarnings(
       WARNINGS.noFunctionCycle,
     ],
     [velocityCounts.some((n) => n === 1 || n === 2), WARNINGS.fewVelocities],
-    [dispositions.some(({ decision }) => decision === 'exclude'), WARNINGS.exclusions],
+    [
+      dispositions.some(({ decision, targetId }) => decision === 'exclude' && !takenBack.has(targetId)),
+      WARNINGS.exclusions,
+    ],
   ];
   return warnings.filter(([applies]) => applies).map(([, warning]) => warning);
 }

@@ -1,5 +1,10 @@
 import type { DevelopmentStepKind } from '../records/plan-types';
-import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../records/run-types';
+import type {
+  DevelopmentPointResult,
+  DevelopmentRun,
+  DevelopmentRunStatus,
+  GroupMeasurements,
+} from '../records/run-types';
 import { standingCaptures } from './captures';
 import { isMeasured } from './numeric-summary';
 
@@ -36,6 +41,10 @@ export const holdsResult = (result: DevelopmentPointResult): boolean =>
   ALL_METRICS.some((metric) => hasMetricEvidence(result, metric));
 
 export const holdsResults = ({ results }: DevelopmentRun): boolean => results.some(holdsResult);
+
+/** Whoever writes results down seldom says besides that the run was shot. */
+export const stateOf = (run: DevelopmentRun): DevelopmentRunStatus | 'shot' =>
+  ['planned', 'loaded', 'at_range'].includes(run.status) && holdsResults(run) ? 'shot' : run.status;
 
 function hasMetricEvidence(result: DevelopmentPointResult, metric: EvidenceMetric): boolean {
   const { shots, captures, functionObservations } = result;

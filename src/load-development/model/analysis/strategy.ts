@@ -9,6 +9,8 @@ export interface AnalysedStep {
   rule: DevelopmentAnalysisRule;
   /** How many runs hold what the step measures. */
   runCount: number;
+  /** Test points that the owner has refused: they still count, but no candidate names them. */
+  rejected: ReadonlySet<string>;
 }
 
 /** Looks for what meets the owner's own limits in both views: an exclusion can never make a candidate. */

@@ -5,10 +5,10 @@ import type {
   DevelopmentPointAnalysis,
   EvidenceLevel,
 } from '../records/outcome-types';
-import type { DevelopmentAnalysisRule } from '../records/plan-types';
 import { meanOf, spreadOf } from './numeric-summary';
 import { type PlacedPoint, pointsInKeyOrder } from './point-order';
 import {
+  type AnalysedStep,
   confirmedLevel,
   type EvidenceView,
   isAtMost,
@@ -25,17 +25,12 @@ interface AdjacentWindow {
   score: number;
 }
 
-type FindWindow = (
-  points: readonly DevelopmentPointAnalysis[],
-  view: EvidenceView,
-  rule: DevelopmentAnalysisRule,
-) => AdjacentWindow | null;
+type FindWindow = (step: AnalysedStep, view: EvidenceView) => AdjacentWindow | null;
 
 /** A window that misses a limit has no score. Of equal ones, the first in key order is the best. */
 function bestWindow(
-  points: readonly DevelopmentPointAnalysis[],
-  { adjacentPointCount }: DevelopmentAnalysisRule,
-  scoreOf: (neighbours: readonly PlacedPoint[]) => number | null,
+  { points, rule: { adjacentPointCount }, rejected }: AnalysedStep,
+  scoreOf: (neighbours: readonly PlacedPoint<DevelopmentPointAnalysis>[]) => number | null,
   compareEqual: (a: AdjacentWindow, b: AdjacentWindow) => number = () => 0,
 ): AdjacentWindow | null {
   const placed = pointsInKeyOrder(points);
@@ -44,7 +39,7 @@ function bestWindow(
     const neighbours = placed.slice(first, first + adjacentPointCount);
     const score = scoreOf(neighbours);
     const middle = neighbours[adjacentPointCount >> 1]!.point;
-    if (score === null) continue;
+    if (score === null || rejected.has(middle.testPointId)) continue;
     windows.push({ points: neighbours.map(({ point }) => point), middle, score: withoutTraces(score) });
   }
   const [best] = windows.sort((a, b) => a.score - b.score || compareEqual(a, b));
@@ -60,19 +55,18 @@ function sampledMeans(summaries: readonly DevelopmentNumericSummary[], minimum: 
   return means.length === summaries.length ? means : null;
 }
 
-const bestVelocityWindow: FindWindow = (points, view, rule) =>
+const bestVelocityWindow: FindWindow = (step, view) =>
   bestWindow(
-    points,
-    rule,
+    step,
     (neighbours) => {
       const velocities = neighbours.map(({ point }) => point[`${view}Velocity`]);
-      const means = sampledMeans(velocities, rule.minimumVelocitySamplesPerPoint);
+      const means = sampledMeans(velocities, step.rule.minimumVelocitySamplesPerPoint);
       const deviations = velocities
         .map(({ sampleStandardDeviation }) => sampleStandardDeviation)
-        .filter((deviation) => isAtMost(deviation, rule.maximumWithinPointSdFps));
+        .filter((deviation) => isAtMost(deviation, step.rule.maximumWithinPointSdFps));
       if (!means || deviations.length < neighbours.length) return null;
       const spread = spreadOf(means);
-      if (!isAtMost(spread, rule.maximumVelocitySpreadFps)) return null;
+      if (!isAtMost(spread, step.rule.maximumVelocitySpreadFps)) return null;
       // The width only decides between windows that are equal otherwise.
       const width = neighbours.at(-1)!.key - neighbours[0]!.key;
       return spread + meanOf(deviations) * 0.35 + width * 1e-9;
@@ -80,26 +74,26 @@ const bestVelocityWindow: FindWindow = (points, view, rule) =>
     byMiddleValue,
   );
 
-const bestSeatingWindow: FindWindow = (points, view, rule) =>
+const bestSeatingWindow: FindWindow = (step, view) =>
   bestWindow(
-    points,
-    rule,
+    step,
     (neighbours) => {
       const groups = neighbours.map(({ point }) => point[`${view}GroupSizeMm`]);
-      const means = sampledMeans(groups, rule.minimumGroupSamplesPerPoint);
+      const means = sampledMeans(groups, step.rule.minimumGroupSamplesPerPoint);
       if (!means) return null;
       const average = meanOf(means);
       const spread = spreadOf(means);
       const isMet =
-        isAtMost(average, rule.maximumAverageGroupSizeMm) && isAtMost(spread, rule.maximumGroupMeanSpreadMm);
+        isAtMost(average, step.rule.maximumAverageGroupSizeMm) &&
+        isAtMost(spread, step.rule.maximumGroupMeanSpreadMm);
       return isMet ? average + spread * 0.8 : null;
     },
     byMiddleValue,
   );
 
-const bestCentroidWindow: FindWindow = (points, view, rule) =>
-  bestWindow(points, rule, (neighbours) => {
-    const { maximumAverageGroupSizeMm: largestGroup, minimumGroupSamplesPerPoint: minimum } = rule;
+const bestCentroidWindow: FindWindow = (step, view) =>
+  bestWindow(step, (neighbours) => {
+    const { maximumAverageGroupSizeMm: largestGroup, minimumGroupSamplesPerPoint: minimum } = step.rule;
     const meansOf = (axis: 'X' | 'Y') =>
       sampledMeans(
         neighbours.map(({ point }) => point[`${view}Centroid${axis}mm`]),
@@ -115,15 +109,15 @@ const bestCentroidWindow: FindWindow = (points, view, rule) =>
       x.map((xOfOther, other) => Math.hypot(xOfOne - xOfOther, y[one]! - y[other]!)),
     );
     const greatest = Math.max(...distances);
-    return isAtMost(greatest, rule.maximumCentroidSpreadMm) ? greatest : null;
+    return isAtMost(greatest, step.rule.maximumCentroidSpreadMm) ? greatest : null;
   });
 
-const bestVerticalWindow: FindWindow = (points, view, rule) =>
-  bestWindow(points, rule, (neighbours) => {
+const bestVerticalWindow: FindWindow = (step, view) =>
+  bestWindow(step, (neighbours) => {
     const impacts = neighbours.map(({ point }) => point[`${view}ImpactYmm`]);
-    const means = sampledMeans(impacts, rule.minimumImpactSamplesPerPoint);
+    const means = sampledMeans(impacts, step.rule.minimumImpactSamplesPerPoint);
     const spread = means && spreadOf(means);
-    return isAtMost(spread, rule.maximumVerticalSpreadMm) ? spread : null;
+    return isAtMost(spread, step.rule.maximumVerticalSpreadMm) ? spread : null;
   });
 
 /** The best curated window, where the best raw one has the same middle: an exclusion can't move a candidate. */
@@ -131,14 +125,14 @@ function windowStrategy(
   findWindow: FindWindow,
   levelOf: (runCount: number, points: readonly DevelopmentPointAnalysis[]) => EvidenceLevel,
 ): Strategy {
-  return ({ points, rule, runCount }) => {
-    const raw = findWindow(points, 'raw', rule);
-    const curated = findWindow(points, 'curated', rule);
+  return (step) => {
+    const raw = findWindow(step, 'raw');
+    const curated = findWindow(step, 'curated');
     if (!raw || !curated || raw.middle !== curated.middle) return null;
     return {
       points: curated.points,
       centre: curated.middle,
-      evidenceLevel: levelOf(runCount, curated.points),
+      evidenceLevel: levelOf(step.runCount, curated.points),
       exclusionSensitive: raw.score !== curated.score,
       score: curated.score,
     };

@@ -1,33 +1,31 @@
 import { roundTo } from '../../../shared/numbers';
 import { inGrains } from '../../../shared/units';
 import { bareName } from '../../../shared/words';
-import type {
-  DevelopmentPlan,
-  DevelopmentRevision,
-  FixedRecipe,
-  SafetyEnvelope,
-} from '../records/plan-types';
+import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../values/quantity';
 import { chargeProblem } from './executable';
+import { isSamePowder, type Powder } from './powder';
+import { roundCharges } from './round-charge';
 
-type Powder = Pick<FixedRecipe, 'powderManufacturer' | 'powderName'>;
-
-export const powderText = ({ powderManufacturer, powderName }: Powder): string =>
-  `${powderManufacturer.trim()} ${powderName.trim()}`.trim();
-
-/** Spaces and hyphens make no other powder, and neither does a maker that only one of the two names. */
-export function isSamePowder(one: Powder, other: Powder): boolean {
-  const isMakerOpen = [one, other].some(({ powderManufacturer }) => bareName(powderManufacturer) === '');
-  return (
-    bareName(powderText(one)) === bareName(powderText(other)) ||
-    (isMakerOpen && bareName(one.powderName) === bareName(other.powderName))
-  );
-}
-
-export const limitsText = ({ publishedStartCharge, publishedMaxCharge }: SafetyEnvelope): string =>
+export const limitsText = ({ publishedStartCharge, publishedMaxCharge }: ChargeLimits): string =>
   [publishedStartCharge, publishedMaxCharge]
     .flatMap((limit) => (limit ? [developmentQuantityLabel(limit)] : []))
     .join(' to ');
+
+/** All that a plan says is published, by powder: for its recipe, and for those that its steps compare. */
+export const publishedIn = (
+  plan: Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>,
+): { powder: Powder; limits: ChargeLimits }[] => [
+  { powder: plan.fixedRecipe, limits: plan.safetyEnvelope },
+  ...plan.steps
+    .filter(({ variable }) => variable === 'powder')
+    .flatMap((step) => roundCharges(plan, step))
+    .map(({ powder: powderName, limits }) => ({ powder: { powderManufacturer: '', powderName }, limits })),
+];
+
+/** The current revision has the last word, and then the newest. */
+export const rankIn = (plan: DevelopmentPlan, { id, revisionNumber }: DevelopmentRevision): number =>
+  id === plan.activeRevisionId ? Number.MAX_SAFE_INTEGER : revisionNumber;
 
 /**
  * Where the plan has its last word on what is published for the powder of a recipe: in the current revision, or else in
@@ -40,14 +38,12 @@ export function revisionWithLimits(
 ): DevelopmentRevision | undefined {
   const mayBeSame = (other: FixedRecipe) =>
     isSamePowder(other, recipe) || [other, recipe].some(({ powderName }) => bareName(powderName) === '');
-  const rank = ({ id, revisionNumber }: DevelopmentRevision) =>
-    id === plan.activeRevisionId ? Number.POSITIVE_INFINITY : revisionNumber;
   return revisions
     .filter(
       ({ planId, safetyEnvelope, fixedRecipe }) =>
         planId === plan.id && safetyEnvelope.publishedMaxCharge && mayBeSame(fixedRecipe),
     )
-    .sort((a, b) => rank(b) - rank(a))[0];
+    .sort((a, b) => rankIn(plan, b) - rankIn(plan, a))[0];
 }
 
 /** To a tenth of a grain. */
@@ -60,7 +56,7 @@ const weighed = (charge: DevelopmentQuantity): DevelopmentQuantity => ({
 /** Limits that were corrected hold for what was planned before that, too. */
 export function assertStillPublished(
   charges: readonly DevelopmentQuantity[],
-  { revisionNumber, safetyEnvelope }: DevelopmentRevision,
+  { revisionNumber, safetyEnvelope }: { revisionNumber: number; safetyEnvelope: ChargeLimits },
 ): void {
   for (const charge of charges) {
     const { publishedStartCharge: start, publishedMaxCharge: maximum } = safetyEnvelope;

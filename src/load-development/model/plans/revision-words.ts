@@ -3,8 +3,10 @@ import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
-import { powderText } from './published-limits';
+import { powderText } from './powder';
+import { limitsText } from './published-limits';
 import { RECIPE_MEASURES, RECIPE_TEXTS } from './recipe-parts';
+import { isSameChargeOpen, pointPowder, recipeCharge, saysOwnCharges } from './round-charge';
 
 /** What the owner reads of a revision. */
 type Content = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
@@ -35,6 +37,7 @@ type Line<Told> = readonly [label: string, show: (told: Told) => string];
 /** What a charge hangs on. */
 const LOAD_LINES: readonly Line<Content>[] = [
   ['Powder', ({ fixedRecipe }) => powderText(fixedRecipe)],
+  ['Powder charge', ({ fixedRecipe }) => quantityText(recipeCharge(fixedRecipe))],
   ['Published start', ({ safetyEnvelope }) => quantityText(safetyEnvelope.publishedStartCharge)],
   ['Published maximum', ({ safetyEnvelope }) => quantityText(safetyEnvelope.publishedMaxCharge)],
 ];
@@ -57,6 +60,14 @@ const OTHER_LINES: readonly Line<Content>[] = [
 const STEP_LINES: readonly Line<DevelopmentStep>[] = [
   ['shots', ({ testPoints }) => shotsText(testPoints.map(({ shotsPlanned }) => shotsPlanned))],
   ['variable', ({ variable, customVariable }) => customVariable || spaced(variable)],
+  [
+    'powder charge',
+    (step) => {
+      if (step.variable === 'powder_charge_grains') return 'The values';
+      if (saysOwnCharges(step)) return 'At each test point';
+      return isSameChargeOpen(step) ? 'Not said yet' : 'That of the recipe';
+    },
+  ],
   ['method', ({ kind }) => spaced(kind)],
   ['firing order', ({ firingOrder }) => spaced(firingOrder)],
   ['candidate rule', ({ analysisRule }) => spaced(analysisRule.strategy)],
@@ -73,8 +84,16 @@ const numbered = ({ name }: Pick<DevelopmentStep, 'name'>, place: number): strin
 const shotsText = (shots: readonly number[]): string =>
   new Set(shots).size === 1 ? `${shots[0]} per point` : shots.join(' · ');
 
-const valuesOf = ({ testPoints }: DevelopmentStep): string[] =>
-  testPoints.map(({ quantity, value }) => quantityText(quantity, value) || 'Nothing entered');
+/** What each point varies, with the powder that it has of its own: "N 140, 41 gr, published 38 gr to 43 gr". */
+const valuesOf = (step: DevelopmentStep): string[] =>
+  step.testPoints.map((point) => {
+    const { charge, ...limits } = pointPowder(step, point);
+    const powder = saysOwnCharges(step)
+      ? [quantityText(charge) || 'charge not said', limitsText(limits) && `published ${limitsText(limits)}`]
+      : [];
+    const value = quantityText(point.quantity, point.value) || 'Nothing entered';
+    return [value, ...powder].filter(Boolean).join(', ');
+  });
 
 const ladderText = (values: readonly string[]): string => values.join(' · ') || 'No test points';
 
@@ -118,6 +137,25 @@ export function revisionDifferences(one: Content, other: Content): RevisionDiffe
     ...linesThatDiffer(OTHER_LINES, one, other),
   ];
 }
+
+/** So many changes are told one by one. */
+const FEW_CHANGES = 6;
+
+/** What a later revision says otherwise, a line for each thing. */
+export function changeLines(before: Content & Titled, after: Content & Titled, few = FEW_CHANGES): string[] {
+  const title = { label: 'Plan title', one: before.title, other: after.title };
+  const differences = [
+    ...(before.title === after.title ? [] : [title]),
+    ...revisionDifferences(before, after),
+  ];
+  const lines = differences
+    .slice(0, few)
+    .map(({ label, one, other }) => `${label}: ${other} in place of ${one}`);
+  if (differences.length > few) lines.push(`and ${differences.length - few} more`);
+  return lines.length > 0 ? lines : ['details only'];
+}
+
+type Titled = Pick<DevelopmentRevision, 'title'>;
 
 function linesThatDiffer<Told>(
   lines: readonly Line<Told>[],

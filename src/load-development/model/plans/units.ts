@@ -1,10 +1,11 @@
-import type { DevelopmentVariable } from '../values/quantity';
+import { type DevelopmentVariable, isSameUnit } from '../values/quantity';
 
 const CHARGE = ['gr', 'g'];
 const LENGTH = ['mm', 'in'];
 const JUMP = ['thou', 'mm'];
 const TEMPERATURE = ['°C', '°F'];
 const COUNT = ['count'];
+const OTHER_MEASURES = [...LENGTH, 'thou', ...TEMPERATURE, 'fps', 'm/s'];
 
 const UNITS: Readonly<Record<DevelopmentVariable, readonly string[]>> = {
   powder_charge_grains: CHARGE,
@@ -12,7 +13,7 @@ const UNITS: Readonly<Record<DevelopmentVariable, readonly string[]>> = {
   cbto_mm: LENGTH,
   jump_thousandths_in: JUMP,
   temperature_c: TEMPERATURE,
-  custom: [...CHARGE, ...LENGTH, 'thou', ...TEMPERATURE, 'fps', 'm/s', ...COUNT],
+  custom: [...CHARGE, ...OTHER_MEASURES, ...COUNT],
   primer: COUNT,
   powder: COUNT,
   brass: COUNT,
@@ -20,3 +21,6 @@ const UNITS: Readonly<Record<DevelopmentVariable, readonly string[]>> = {
 
 /** The units that a variable can be planned in. None is ever converted into another. */
 export const progressionUnitOptions = (variable: DevelopmentVariable): readonly string[] => UNITS[variable];
+
+/** Whether a number in this unit can't be the weight of anything. A mere count can: it is what stands there until somebody chooses. */
+export const isNoWeight = (unit: string): boolean => OTHER_MEASURES.some((known) => isSameUnit(known, unit));

@@ -61,6 +61,20 @@ export function projectileName({ manufacturer, model, weightGrains }: Developmen
   return `${manufacturer} ${model}${model.endsWith(weight) ? '' : ` ${weight}`}`;
 }
 
+/** Stands for the maker of a bullet whose owner named none. */
+export const NO_MANUFACTURER = 'User recorded';
+
+/** The bullet as its owner calls it: "140 gr match", "Acme Match 140 gr". */
+export function bulletName({
+  manufacturer,
+  model,
+  weightGrains,
+}: Pick<DevelopmentProjectile, 'manufacturer' | 'model' | 'weightGrains'>): string {
+  const weight = `${weightGrains} gr`;
+  const name = manufacturer === NO_MANUFACTURER ? model : `${manufacturer} ${model}`;
+  return ` ${model} `.includes(` ${weight} `) ? name : `${name} ${weight}`;
+}
+
 /** Equal for the same projectile in the same rifle of one account, whatever the workspace's own ids. */
 export function rifleProjectileScopeFingerprint(
   accountId: string,
@@ -74,6 +88,16 @@ export function rifleProjectileScopeFingerprint(
   });
 }
 
+/** Two phones that open a workspace before they have met make the same one. */
+export function workspaceNames(accountId: string, rifleId: string, projectileKey: string) {
+  const scopeFingerprint = rifleProjectileScopeFingerprint(accountId, rifleId, projectileKey);
+  return {
+    id: stableDevelopmentUuid(`rifle-projectile-profile|${scopeFingerprint}`),
+    workspaceId: stableDevelopmentUuid(`workspace|${scopeFingerprint}`),
+    scopeFingerprint,
+  };
+}
+
 export function createRifleProjectileProfile(
   entry: { accountId: string; rifle: RifleEntry; projectile: ProjectileEntry; name?: string; notes?: string },
   { now }: Pick<CreationOptions, 'now'> = {},
@@ -85,16 +109,12 @@ export function createRifleProjectileProfile(
     throw new Error('A projectile development profile cannot be attached to another rifle.');
   }
   const accountId = requiredText(entry.accountId, 'Account ID', ACCOUNT_ID_LENGTH);
-  const scopeFingerprint = rifleProjectileScopeFingerprint(accountId, rifle.id, projectile.key);
   return {
     schemaVersion: 1,
-    // Two phones that open it before they have met make the same one.
-    id: stableDevelopmentUuid(`rifle-projectile-profile|${scopeFingerprint}`),
-    workspaceId: stableDevelopmentUuid(`workspace|${scopeFingerprint}`),
+    ...workspaceNames(accountId, rifle.id, projectile.key),
     accountId,
     rifle,
     projectile,
-    scopeFingerprint,
     canonicalScope: null,
     name: optionalText(entry.name) || `${rifle.name} / ${projectileName(projectile)}`,
     notes: optionalText(entry.notes, NOTES_LENGTH),

@@ -41,7 +41,7 @@ export interface DevelopmentPointAnalysis {
   excludedImpactCount: number;
 }
 
-/** "manual_review" comes only from the server. */
+/** "manual_review" is the owner's own choice, or one that the server says no more of. */
 export type DevelopmentCandidateKind =
   | 'velocity_window'
   | 'seating_window'
@@ -55,7 +55,7 @@ export type DevelopmentCandidateKind =
   | 'matrix_cell'
   | 'manual_review';
 
-/** "inconclusive" comes only from the server. */
+/** "inconclusive" stands where no rule has found the candidate. */
 export type EvidenceLevel = 'confirmed_selected_runs' | 'repeated_pattern' | 'exploratory' | 'inconclusive';
 
 export interface DevelopmentCandidate {

@@ -195,6 +195,19 @@ export interface DevelopmentStep {
   optional: boolean;
   instructions: string;
   analysisRule: DevelopmentAnalysisRule;
+  /** Whether each test point says its own powder charge, beside what the step varies. */
+  hasOwnCharges?: boolean;
+  /** What stood in the step when the owner said that each of its rounds gets the recipe's charge. Other words ask anew. */
+  sameChargeBeside?: string;
+}
+
+export type ChargeLimits = Pick<SafetyEnvelope, 'publishedStartCharge' | 'publishedMaxCharge'>;
+
+/** The powder in a test point's rounds, where it is neither the recipe's nor what the step varies. */
+export interface PointPowder extends ChargeLimits {
+  charge: DevelopmentQuantity | null;
+  /** The powder that all this was entered for, where the step varies it. */
+  name: string;
 }
 
 export interface DevelopmentTestPoint {
@@ -206,6 +219,7 @@ export interface DevelopmentTestPoint {
   unit: string | null;
   shotsPlanned: number;
   notes: string;
+  powder?: PointPowder;
 }
 
 export const DEVELOPMENT_STRATEGIES = [

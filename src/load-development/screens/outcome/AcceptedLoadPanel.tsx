@@ -1,10 +1,11 @@
 import { View } from 'react-native';
 import { LdEmpty, LdSection } from '../../../ui/strong/panels';
+import { pointsOf, standingSelection } from '../../model/analysis/decisions';
 import type { Places } from '../../workbench/place';
+import { useRemarks } from '../Remarks';
 import { useBroughtIntoView } from '../use-brought-into-view';
 import { AcceptedLoadForm } from './AcceptedLoadForm';
 import { AcceptedLoadReceipt } from './AcceptedLoadReceipt';
-import { latestSelection } from './accepted-load-form';
 
 const NOTHING_SELECTED =
   'Select a test-point candidate in Next Decision. The saved load records your choice; it is not a safety approval.';
@@ -13,8 +14,11 @@ const NOTHING_SELECTED =
 export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   const { profile, revision, analysis, snapshot } = place;
   const { acceptedLoads, decisions } = snapshot;
-  const decision = analysis && latestSelection(analysis, decisions);
+  const decision = analysis && standingSelection(analysis, decisions);
   const accepted = acceptedLoads.find(({ provenance }) => provenance.decisionId === decision?.id);
+
+  const candidate = analysis?.candidates.find(({ id }) => id === decision?.candidateId);
+  const remarks = useRemarks({ place, pointIds: candidate ? pointsOf(candidate) : [] });
 
   // What a choice leads to stands below it, often out of sight.
   const view = useBroughtIntoView(decision ? `${decision.id} ${accepted?.loadId ?? ''}` : '');
@@ -30,9 +34,14 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   return (
     <View ref={view}>
       {accepted ? (
-        <AcceptedLoadReceipt analysis={analysis} load={accepted} place={place} />
+        <AcceptedLoadReceipt analysis={analysis} load={accepted} place={place} remarks={remarks} />
       ) : (
-        <AcceptedLoadForm acceptedLoads={acceptedLoads} key={decision.candidateId} selection={selection} />
+        <AcceptedLoadForm
+          acceptedLoads={acceptedLoads}
+          key={decision.candidateId}
+          remarks={remarks}
+          selection={selection}
+        />
       )}
     </View>
   );

@@ -11,29 +11,34 @@ import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import type { Remark } from '../../model/evidence/remarks';
 import type { AcceptedLoad, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
-import { assertChargeStillPublished, limitsNotice } from '../../workbench/operations/limits';
+import { assertLoadStillPublished, limitsNotice } from '../../workbench/operations/limits';
 import type { Places } from '../../workbench/place';
 import { useBench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
+import { RemarkNotices } from '../Remarks';
 
 interface AcceptedLoadReceiptProps {
   load: AcceptedLoad;
   place: Places['step'];
   analysis: DevelopmentAnalysis;
+  /** What was written of its charge, also since it was accepted. */
+  remarks: readonly Remark[];
 }
 
 /** What was saved, and the way on to a firing solution. */
-export function AcceptedLoadReceipt({ load, place, analysis }: AcceptedLoadReceiptProps) {
+export function AcceptedLoadReceipt({ load, place, analysis, remarks }: AcceptedLoadReceiptProps) {
   const { acceptedLoads } = useBench();
   const inCabinet = useDocument(({ loads }) => cabinetLoadOf(load, loads));
   const { recipe, provenance, loadId, loadVersionId, createdAt } = load;
-  const overruled = limitsNotice(() => assertChargeStillPublished(place, recipe.powderCharge));
+  const overruled = limitsNotice(() => assertLoadStillPublished(place, load));
   const recipeLine = `${developmentQuantityLabel(recipe.powderCharge)} · ${recipe.powder.label}`;
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
       <LdNotice>{recipeLine}</LdNotice>
+      <RemarkNotices remarks={remarks} />
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.muted}>{`Selected ${localTimeText(createdAt)}`}</Text>
       <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />
@@ -67,18 +72,18 @@ function velocityAt(testPointId: string | null, { pointAnalyses }: DevelopmentAn
 function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; measured: Measured }) {
   const { acceptedLoads } = useBench();
   const units = useChosenUnits();
+  const isActive = useDocument(({ activeLoadId }) => activeLoadId === load.id);
   if (!isPersonalItemVisible(load)) {
     return <Text style={common.muted}>It is archived or in the trash. Your cabinet can bring it back.</Text>;
   }
   const missing = LOAD_FACTS.filter(({ isRecorded }) => !isRecorded(load)).map(({ fact }) => fact);
+  const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}`;
   if (missing.length === 0) {
-    return <Text style={common.muted}>It stands in your cabinet, ready for a firing solution.</Text>;
+    return <Text style={common.muted}>{`${where}, ready for a firing solution.`}</Text>;
   }
   return (
     <>
-      <Text style={common.text}>
-        {`It stands in your cabinet. A firing solution still needs: ${missing.join(' · ')}.`}
-      </Text>
+      <Text style={common.text}>{`${where}. A firing solution still needs: ${missing.join(' · ')}.`}</Text>
       {shots > 0 && (
         <Text style={common.text}>
           {withChosenUnits(`Measured at this point: ${fps} fps over ${shots} shots.`, units)}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
+import { withRecipeCharge } from '../../model/plans/round-charge';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { createReadyPlan, ladder } from '../../model/testing/plan-fixture';
@@ -7,14 +8,15 @@ import {
   type AcceptedLoadForm,
   acceptedLoadOf,
   emptyForm,
-  latestSelection,
   powderQuestion,
   twinOf,
 } from './accepted-load-form';
 
-const { profile, revision } = createReadyPlan([
+const { profile, revision: planned } = createReadyPlan([
   ladder(['56', '56.5'], { variable: 'cbto_mm', kind: 'seating_depth' }),
 ]);
+/** From before anybody was asked for the charge. */
+const revision = { ...planned, fixedRecipe: withRecipeCharge(planned.fixedRecipe, null) };
 const analysis = analysisWithCandidate(revision, 'point-2');
 const decidedAt = (now: string) =>
   createDevelopmentDecision({
@@ -31,11 +33,10 @@ const accept = (
   accepted: readonly AcceptedLoad[] = [],
 ) => {
   const selection = { profile, revision, analysis, decision };
-  return acceptedLoadOf(selection, { ...emptyForm(selection, accepted), ...typed });
+  return acceptedLoadOf(selection, { ...emptyForm(selection, accepted, typed), ...typed });
 };
 
-test('the latest selection counts, and a load that was accepted before is known again however it is typed', () => {
-  expect(latestSelection(analysis, [later, earlier])).toBe(later);
+test('a load that was accepted before is known again however it is typed', () => {
   const first = accept(earlier, { charge: '41.80' });
   const again = accept(later, { charge: '41,8', powder: ' kestrel  n 150', name: 'Again' });
   expect(twinOf(again, [first])).toBe(first);
@@ -44,8 +45,9 @@ test('the latest selection counts, and a load that was accepted before is known 
 
 test('two loads of one plan never begin with the same name', () => {
   const first = accept(earlier, { charge: '41.8' });
-  expect(first.name).toBe('Find the charge · Smallest group');
-  expect(accept(later, { charge: '41.9' }, [first]).name).toBe('Find the charge · Smallest group · 56.5 mm');
+  expect(first.name).toBe('Fielding Match 140 gr · 41.8 gr · 56.5 mm');
+  expect(accept(later, { charge: '41.9' }, [first]).name).toBe('Fielding Match 140 gr · 41.9 gr · 56.5 mm');
+  expect(accept(later, { charge: '41.8' }, [first]).name).toBe(`${first.name} · Find the charge`);
 });
 
 test.each([

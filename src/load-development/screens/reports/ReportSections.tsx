@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useStore } from 'zustand';
 import { type Outcome, useOutcome } from '../../../core/use-outcome';
 import type { OutputButton } from '../../../paper/output-button';
 import type { DocumentExport } from '../../../paper/ways-out';
@@ -8,7 +9,7 @@ import { developmentResultsExportAvailability } from '../../documents/reports/av
 import type { ReportOutputs } from '../../workbench/desks/files/report-outputs';
 import { assertPlanStillPublished, limitsNotice } from '../../workbench/operations/limits';
 import { isAnalysisStale, type Places, runsOfRevision } from '../../workbench/place';
-import { revisionBlocker } from '../../workflow/readiness';
+import { planBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
 import type { PlaceProps } from '../place-props';
@@ -36,10 +37,14 @@ const printButton = (label: string, doing: string, { print }: ReportOutputs['pla
   },
 });
 
-const savedText = ({ status }: DocumentExport): string =>
-  status === 'cancelled'
+const CALLED_OFF = 'Cancelled. No file was made.';
+
+const savedText = (saved: DocumentExport | null): string => {
+  if (!saved) return CALLED_OFF;
+  return saved.status === 'cancelled'
     ? 'Export cancelled. TallowVane still has the file.'
     : 'The file was saved where you chose.';
+};
 
 /** Saves the document, or hands it on; the `name` is that of the document in the user's words. */
 const fileButtons = (
@@ -57,22 +62,21 @@ const fileButtons = (
     label: `SHARE ${label}`,
     doing: `Share ${name}`,
     async send(place) {
-      await share(place);
-      return `Share ${name} completed.`;
+      return (await share(place)) ? `Share ${name} completed.` : CALLED_OFF;
     },
   },
 ];
 
 /** Plans, reports and tables of the open revision, one document at a time. */
 export function ReportSections({ place }: PlaceProps<'plan'>) {
-  const { plan, results, csv, workbook } = useBench().reportOutputs;
+  const { plan, results, csv, workbook, workbookPercent, cancelWorkbook } = useBench().reportOutputs;
+  const percent = useStore(workbookPercent);
   const isLocked = useIsLocked();
   const outcome = useOutcome('The document could not be made.');
   const [pressed, setPressed] = useState('');
   const { acknowledgement: safetyAcknowledgement, analysis } = place;
-  const planBlocker =
-    revisionBlocker({ ...place, safetyAcknowledgement }) ||
-    limitsNotice(() => assertPlanStillPublished(place));
+  const problemOfPlan =
+    planBlocker({ ...place, safetyAcknowledgement }) || limitsNotice(() => assertPlanStillPublished(place));
   const { reason: resultsBlocker } = developmentResultsExportAvailability(
     runsOfRevision(place.snapshot, place.revision),
   );
@@ -88,15 +92,25 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
       },
     };
     const disabled = isLocked || outcome.doing !== null || blocker !== '';
-    return <DocumentOutputs buttons={buttons} disabled={disabled} entry={place} outcome={own} />;
+    const progress =
+      own.doing !== null && percent !== null ? { percent, onCancel: cancelWorkbook } : undefined;
+    return (
+      <DocumentOutputs
+        buttons={buttons}
+        disabled={disabled}
+        entry={place}
+        outcome={own}
+        progress={progress}
+      />
+    );
   };
 
   return (
     <>
       <LdSection eyebrow="PLAN DOCUMENTS" title="Controlled plan forms">
-        {planBlocker !== '' && <LdNotice warning>{planBlocker}</LdNotice>}
+        {problemOfPlan !== '' && <LdNotice warning>{problemOfPlan}</LdNotice>}
         <QuietLine onStrong texts={[PLAN]} />
-        {outputs('plan', planBlocker, [
+        {outputs('plan', problemOfPlan, [
           printButton('PRINT PLAN', 'Print plan', plan),
           ...fileButtons('PLAN PDF', 'plan PDF', plan),
         ])}

@@ -1,4 +1,9 @@
-import { createDevelopmentDecision } from '../../model/analysis/decisions';
+import { analysisWithChosenPoint } from '../../model/analysis/chosen-point';
+import {
+  assertCurrentAnalysisForCandidateDecision,
+  developmentAnalysisIsStale,
+} from '../../model/analysis/currency';
+import { createDevelopmentDecision, rejectedPoints } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
 import type {
   DecisionChoice,
@@ -6,20 +11,45 @@ import type {
   DevelopmentAnalysis,
 } from '../../model/records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
-import { timeAfter } from '../../model/values/newest';
+import { newest, timeAfter } from '../../model/values/newest';
 import { at, kept } from '../operation';
+import { isAnalysisStale, runsOfRevision } from '../place';
 
 const inStep = at('step');
 const inPlan = at('plan');
 const inAccount = at('account');
 
 /** A decision that follows all others on its analysis: the latest one counts. */
-export function decided(
+export function decisionAfter(
   { decisions }: LoadDevelopmentSnapshot,
   choice: Parameters<typeof createDevelopmentDecision>[0],
 ) {
   const now = timeAfter(decisions.filter(({ analysisRunId }) => analysisRunId === choice.analysis.id));
-  return { keep: kept('decisions', createDevelopmentDecision({ ...choice, now })) };
+  return createDevelopmentDecision({ ...choice, now });
+}
+
+/** The same evidence without what was rejected; null where a newer analysis says more already. */
+function nextBest(
+  snapshot: LoadDevelopmentSnapshot,
+  analysis: DevelopmentAnalysis,
+): DevelopmentAnalysis | null {
+  const { revisionId, stepId, selectedRunIds } = analysis;
+  const revision = snapshot.revisions.find(({ id }) => id === revisionId);
+  const last = newest(
+    snapshot.analyses.filter((each) => each.revisionId === revisionId && each.stepId === stepId),
+  );
+  if (!revision || last?.id !== analysis.id) return null;
+  const { dispositions } = snapshot;
+  const runs = runsOfRevision(snapshot, revision);
+  if (developmentAnalysisIsStale({ analysis, revision, runs, dispositions })) return null;
+  return runDevelopmentAnalysis({
+    revision,
+    stepId,
+    runs: runs.filter(({ id }) => selectedRunIds.includes(id)),
+    dispositions,
+    rejected: rejectedPoints(snapshot, analysis),
+    createdAt: timeAfter([analysis]),
+  });
 }
 
 export const ANALYSIS_OPERATIONS = {
@@ -33,6 +63,7 @@ export const ANALYSIS_OPERATIONS = {
           (run) => run.revisionId === revision.id && run.stepId === step.id && runIds.includes(run.id),
         ),
         dispositions: snapshot.dispositions,
+        rejected: rejectedPoints(snapshot, { revisionId: revision.id, stepId: step.id }),
         createdAt: timeAfter(last ? [last] : []),
       });
       return { keep: kept('analyses', analysis) };
@@ -47,8 +78,23 @@ export const ANALYSIS_OPERATIONS = {
       candidateId: string | null,
       decision: DecisionChoice,
       note: string,
-    ) => decided(snapshot, { analysis, candidateId, decision, note }),
+    ) => {
+      const decided = decisionAfter(snapshot, { analysis, candidateId, decision, note });
+      const decisions = [...snapshot.decisions, decided];
+      const next = decision === 'rejected' ? nextBest({ ...snapshot, decisions }, analysis) : null;
+      return { keep: [...kept('decisions', decided), ...(next ? kept('analyses', next) : [])] };
+    },
   ),
+  /** Where the owner would rather load another point than the one that the rule has found. */
+  choosePoint: inStep('Choose a tested point', (place, testPointId: string) => {
+    const { analysis: last, snapshot } = place;
+    assertCurrentAnalysisForCandidateDecision(last, isAnalysisStale(place));
+    const createdAt = timeAfter([last!]);
+    const { analysis, candidate } = analysisWithChosenPoint(last!, testPointId, createdAt);
+    const decision = 'selected_for_confirmation';
+    const decided = decisionAfter(snapshot, { analysis, candidateId: candidate.id, decision });
+    return { keep: [...kept('analyses', analysis), ...kept('decisions', decided)] };
+  }),
   /** The owner may have gone elsewhere while the server was at it. */
   keepAiAudit: inAccount('Generate AI audit', (_, audit: DevelopmentAiAudit) => ({
     keep: kept('audits', audit),

@@ -1,7 +1,14 @@
+import { createStore } from 'zustand/vanilla';
 import type { DocumentSettings } from '../../../../document/local-data';
 import { A4_LANDSCAPE_POINTS } from '../../../../paper/a4-landscape';
-import { createWaysOut, type KeptDocument, type WaysOutPorts } from '../../../../paper/ways-out';
+import {
+  createWaysOut,
+  type DocumentExport,
+  type KeptDocument,
+  type WaysOutPorts,
+} from '../../../../paper/ways-out';
 import type { Platform } from '../../../../platform/platform';
+import { latestRun } from '../../../../shared/latest-run';
 import { reportFileName } from '../../../documents/reports/file-names';
 import { createDevelopmentPlanHtml } from '../../../documents/reports/plan-document';
 import {
@@ -12,10 +19,10 @@ import { createDevelopmentResultsCsv } from '../../../documents/reports/results-
 import { createDevelopmentResultsHtml } from '../../../documents/reports/results-document';
 import { createDevelopmentResultsXlsx } from '../../../documents/reports/results-workbook';
 import type { RevisionRecords } from '../../../documents/reports/revision-records';
-import { assertRevisionExecutable } from '../../../model/plans/executable';
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
+import { planBlocker } from '../../../workflow/readiness';
 import type { RetainedDocument } from '../../operations/artifacts';
 import { assertPlanStillPublished } from '../../operations/limits';
 import { isAnalysisStale, type Places, runsOfRevision } from '../../place';
@@ -43,7 +50,8 @@ function recordsAt(place: Place): RevisionRecords & { aiAudit: DevelopmentAiAudi
 }
 
 function planReport(place: Place): DevelopmentReportModel {
-  assertRevisionExecutable(place.revision, place.acknowledgement);
+  const blocker = planBlocker({ ...place, safetyAcknowledgement: place.acknowledgement });
+  if (blocker) throw new Error(blocker);
   assertPlanStillPublished(place);
   return createDevelopmentReportModel({ ...recordsAt(place), aiAudit: null, reportKind: 'plan' });
 }
@@ -109,8 +117,19 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     };
   }
 
-  async function keepWorkbook(place: Place): Promise<Made> {
-    const { sheetNames, sha256, ...file } = await createDevelopmentResultsXlsx(recordsAt(place));
+  /** How far the workbook is that is being made, in percent; null while none is. */
+  const workbookPercent = createStore<number | null>(() => null);
+  const workbookRuns = latestRun();
+
+  /** Null when it was called off. */
+  async function keepWorkbook(place: Place): Promise<Made | null> {
+    const { isLatest } = workbookRuns.begin();
+    const workbook = await createDevelopmentResultsXlsx(recordsAt(place), (done) => {
+      if (isLatest()) workbookPercent.setState(Math.floor(100 * done), true);
+      return isLatest();
+    }).finally(() => workbookPercent.setState(null, true));
+    if (!workbook || !isLatest()) return null;
+    const { sheetNames, sha256, ...file } = workbook;
     return {
       kept: await waysOut.keepFile({ ...file, folder: ownFolder() }),
       kind: 'results_xlsx',
@@ -124,18 +143,22 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     await requireDone(workbench, workbench.do.recordArtifact({ ...file, ...document, revision, run }));
   }
 
-  const outputOf = (make: (place: Place) => Promise<Made>, shareTitle: string) => ({
+  /** Both ways give null when the document was called off. */
+  const outputOf = (make: (place: Place) => Promise<Made | null>, shareTitle: string) => ({
     /** Kept and recorded here, and then put where the owner wants it. */
-    async save(place: Place) {
+    async save(place: Place): Promise<DocumentExport | null> {
       const made = await make(place);
+      if (!made) return null;
       await record(place, made);
       return waysOut.exportToFiles(made.kept);
     },
     /** What couldn't be shared isn't recorded. */
-    async share(place: Place): Promise<void> {
+    async share(place: Place): Promise<KeptDocument | null> {
       const made = await make(place);
+      if (!made) return null;
       await waysOut.share(made.kept, shareTitle);
       await record(place, made);
+      return made.kept;
     },
   });
 
@@ -152,6 +175,8 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     results: reportOutput(resultsReport, 'Share load-development results report'),
     csv: outputOf(keepCsv, 'Share raw and curated load-development results'),
     workbook: outputOf(keepWorkbook, 'Share raw and curated load-development XLSX'),
+    workbookPercent,
+    cancelWorkbook: workbookRuns.cancel,
   };
 }
 

@@ -1,0 +1,71 @@
+import { remembered } from '../../../shared/remembered';
+import type { DevelopmentDisposition, DispositionTarget } from '../records/evidence-types';
+import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
+import { effectiveDevelopmentDispositions } from './dispositions';
+import { holdsObservation } from './run-collections';
+
+/** Ids of shots. */
+export type TakenBack = ReadonlySet<string>;
+
+export const NONE_TAKEN_BACK: TakenBack = new Set();
+
+/** What the log says of a shot that was written down by mistake. A shot that only went wrong is left out otherwise. */
+export const TAKEN_BACK = {
+  targetType: 'shot_all',
+  decision: 'exclude',
+  reason: 'data_entry_error',
+} as const satisfies Partial<DevelopmentDisposition>;
+
+const mistakenIn = (...targets: DispositionTarget[]) =>
+  remembered((dispositions: readonly DevelopmentDisposition[]): TakenBack => {
+    const ofShots = dispositions.filter(({ targetType }) => targets.includes(targetType));
+    const effective = [...effectiveDevelopmentDispositions(ofShots).values()];
+    return new Set(
+      effective
+        .filter(({ decision, reason }) => decision === TAKEN_BACK.decision && reason === TAKEN_BACK.reason)
+        .map(({ targetId }) => targetId),
+    );
+  });
+
+/** Shots that were written down where they were never fired, such as a round of another charge. */
+export const takenBackShots = mistakenIn('shot_all');
+
+/**
+ * These, and the mistyped velocities. What is saved is never removed, but nobody has fired or measured them: they are no
+ * evidence, not even raw.
+ */
+export const mistakenShots = mistakenIn('shot_all', 'shot_velocity');
+
+/** The result as it was really shot; itself where nothing was taken back. */
+export const resultWithout = (
+  result: DevelopmentPointResult,
+  takenBack: TakenBack,
+): DevelopmentPointResult => {
+  // A hole in the target was shot, whatever was written of its velocity.
+  const isFired = ({ id, impactXmm }: DevelopmentShot) => !takenBack.has(id) || impactXmm !== null;
+  return takenBack.size === 0 || result.shots.every(isFired)
+    ? result
+    : { ...result, shots: result.shots.filter(isFired) };
+};
+
+/** The same for all of a run. */
+export function runWithout(run: DevelopmentRun, takenBack: TakenBack): DevelopmentRun {
+  const results = run.results.map((result) => resultWithout(result, takenBack));
+  return results.every((result, i) => result === run.results[i]) ? run : { ...run, results };
+}
+
+/** What was taken back and entered anew is known by the same file, and still is another shot than the first one. */
+export const sourceOf = (reference: string | null): string => reference?.replace(/#\d+$/, '') ?? '';
+
+/** The name of a file by which the run doesn't hold the observation yet. */
+export function openReference(
+  { results }: Pick<DevelopmentRun, 'results'>,
+  source: string,
+  observationId: string,
+): string {
+  const isHeld = (reference: string) =>
+    results.some(({ shots }) => holdsObservation(shots, 'velocity', reference, observationId));
+  let reference = source;
+  for (let count = 2; isHeld(reference); count += 1) reference = `${source}#${count}`;
+  return reference;
+}

@@ -1,0 +1,42 @@
+import { useMemo } from 'react';
+import { LdNotice } from '../../ui/strong/panels';
+import { type Remark, remarksOn, remarkText } from '../model/evidence/remarks';
+import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { isSound } from '../workbench/place';
+
+interface RemarksProps {
+  place: {
+    revision: DevelopmentRevision;
+    step: DevelopmentStep | null;
+    snapshot: LoadDevelopmentSnapshot;
+  };
+  pointIds: readonly string[];
+  /** What is being written of this run stands there already. */
+  exceptRunId?: string;
+}
+
+/** What was written of test points, and of weaker charges. */
+export function useRemarks({ place: { revision, step, snapshot }, pointIds, exceptRunId }: RemarksProps) {
+  const points = pointIds.join();
+  return useMemo(() => {
+    if (!step || points === '') return [];
+    const revisions = snapshot.revisions.filter(isSound);
+    const runs = snapshot.runs.filter(({ id }) => id !== exceptRunId);
+    return remarksOn(revision, step, points.split(','), { ...snapshot, revisions, runs });
+  }, [revision, step, snapshot, points, exceptRunId]);
+}
+
+/** What was written of these very charges stands out from what was written of weaker ones. */
+export const RemarkNotices = ({ remarks }: { remarks: readonly Remark[] }) =>
+  [false, true].map((isWeaker) => {
+    const told = remarks.filter((remark) => remark.isWeaker === isWeaker).map(remarkText);
+    return told.length > 0 ? (
+      <LdNotice key={String(isWeaker)} warning={!isWeaker}>
+        {told.join('\n')}
+      </LdNotice>
+    ) : null;
+  });
+
+/** Whoever is about to load these rounds again reads once more what they wrote of them. */
+export const Remarks = (props: RemarksProps) => <RemarkNotices remarks={useRemarks(props)} />;
