@@ -78,3 +78,20 @@ test('unsaved input keeps the user, whichever way they try to go', () => {
   nav.handleHardwareBack();
   expect(place()).toBe('solution/cabinet');
 });
+
+test('what somebody goes for is done once they arrive, however long they are kept before', () => {
+  const { nav, place } = navigation();
+  nav.goTo({ tab: 'records', recordTab: 'loads' });
+  let goOn = () => {};
+  const release = nav.guard((_from, _to, go) => {
+    goOn = go;
+    return false;
+  });
+  const arrive = vi.fn();
+  nav.goTo({ recordTab: 'rifles' }, arrive);
+  expect(arrive).not.toHaveBeenCalled();
+  release();
+  goOn();
+  expect(place()).toBe('records/rifles');
+  expect(arrive).toHaveBeenCalledTimes(1);
+});

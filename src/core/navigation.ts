@@ -29,8 +29,8 @@ export interface NavigationPorts {
   closeApp(): void;
 }
 
-/** Answers whether the user may go; one that says no tells the user why. */
-export type LeaveGuard = (from: Place, to: Place) => boolean;
+/** Answers whether the user may go; one that says no tells the user why, and goes on for them once that is settled. */
+export type LeaveGuard = (from: Place, to: Place, goOn: () => void) => boolean;
 
 const same = (a: Place, b: Place) => a.tab === b.tab && a.recordTab === b.recordTab;
 
@@ -47,7 +47,7 @@ export function createNavigation(ports: NavigationPorts) {
   const guards = new Set<LeaveGuard>();
   let lastBackPressAt = 0;
 
-  const mayGo = (to: Place) => [...guards].every((mayLeave) => mayLeave(here(), to));
+  const mayGo = (to: Place, goOn: () => void) => [...guards].every((mayLeave) => mayLeave(here(), to, goOn));
 
   const here = (): Place => {
     const { tab, recordTab } = store.getState();
@@ -64,15 +64,39 @@ export function createNavigation(ports: NavigationPorts) {
       : [...navigationHistory.slice(1 - MOST_VISITED), left];
   }
 
-  /** False: something there must be settled first, and the user stays. */
-  function goTo(change: Partial<Place>): boolean {
+  /** False: something there must be settled first, and the user stays. What they go for is done once they arrive. */
+  function goTo(change: Partial<Place>, arrive = () => {}): boolean {
     const left = here();
     const next = { ...left, ...change };
-    if (same(left, next)) return true;
-    if (!mayGo(next)) return false;
-    lastBackPressAt = 0;
-    store.setState({ ...next, navigationHistory: historyAfterLeaving(left, next) });
+    if (!same(left, next)) {
+      if (!mayGo(next, () => goTo(change, arrive))) return false;
+      lastBackPressAt = 0;
+      store.setState({ ...next, navigationHistory: historyAfterLeaving(left, next) });
+    }
+    arrive();
     return true;
+  }
+
+  function handleHardwareBack(): void {
+    const current = here();
+    if (current.tab === 'solution') {
+      const now = ports.nowMs();
+      if (now - lastBackPressAt <= CLOSING_PRESS_MS) {
+        lastBackPressAt = 0;
+        ports.closeApp();
+      } else {
+        lastBackPressAt = now;
+        ports.toast('Druk TERUG weer om TallowVane toe te maak / Press BACK again to close');
+      }
+      return;
+    }
+    const navigationHistory = [...store.getState().navigationHistory];
+    let target = navigationHistory.pop();
+    while (target && same(target, current)) target = navigationHistory.pop();
+    lastBackPressAt = 0;
+    if (mayGo(target ?? HOME, handleHardwareBack)) {
+      store.setState({ ...(target ?? HOME), navigationHistory });
+    }
   }
 
   return {
@@ -81,8 +105,9 @@ export function createNavigation(ports: NavigationPorts) {
 
     /** A tab chosen in the header or the menu. */
     navigateToTab(tab: Tab): void {
-      if (goTo({ tab }))
-        store.setState(({ tabChoices }) => ({ menuOpen: false, tabChoices: tabChoices + 1 }));
+      goTo({ tab }, () =>
+        store.setState(({ tabChoices }) => ({ menuOpen: false, tabChoices: tabChoices + 1 })),
+      );
     },
 
     /** Whoever holds unsaved input is asked before the user goes elsewhere, by whatever way. Gives its own end. */
@@ -95,25 +120,7 @@ export function createNavigation(ports: NavigationPorts) {
 
     setActiveSetupOpen: (activeSetupOpen: boolean) => store.setState({ activeSetupOpen }),
 
-    handleHardwareBack(): void {
-      const current = here();
-      if (current.tab === 'solution') {
-        const now = ports.nowMs();
-        if (now - lastBackPressAt <= CLOSING_PRESS_MS) {
-          lastBackPressAt = 0;
-          ports.closeApp();
-        } else {
-          lastBackPressAt = now;
-          ports.toast('Druk TERUG weer om TallowVane toe te maak / Press BACK again to close');
-        }
-        return;
-      }
-      const navigationHistory = [...store.getState().navigationHistory];
-      let target = navigationHistory.pop();
-      while (target && same(target, current)) target = navigationHistory.pop();
-      lastBackPressAt = 0;
-      if (mayGo(target ?? HOME)) store.setState({ ...(target ?? HOME), navigationHistory });
-    },
+    handleHardwareBack,
 
     /** A fresh start, as after signing in or out. */
     reset(): void {

@@ -34,14 +34,22 @@ export interface KeptFile {
   sha256: string;
 }
 
+/** To be asked before a picked file is read: a film would not fit into the phone's memory. */
+export async function requireSize(
+  files: Pick<Files, 'info'>,
+  uri: string,
+  { bytes, refusal }: SizeLimit,
+): Promise<void> {
+  if ((await files.info(uri)).size > bytes) throw new Error(refusal);
+}
+
 /** What a file that the user picked holds, for those who look at it before they keep it. */
 export async function readPickedFile(
   { files, sha256 }: PickedFilePorts,
   uri: string,
   limit?: SizeLimit,
 ): Promise<FileContent> {
-  // Before it is read: a film would not fit into the phone's memory.
-  if (limit && (await files.info(uri)).size > limit.bytes) throw new Error(limit.refusal);
+  if (limit) await requireSize(files, uri, limit);
   const bytes = await files.readBytes(uri);
   return { bytes, sha256: await sha256(bytes) };
 }
@@ -49,6 +57,16 @@ export async function readPickedFile(
 /** To be called once nobody needs the picker's own copy any more: a browser never clears its cache folder. */
 export async function dropPickedCopy({ files }: Pick<PickedFilePorts, 'files'>, uri: string): Promise<void> {
   if (uri.startsWith(files.cache)) await files.delete(uri).catch(() => {});
+}
+
+/** The text in a picked file that isn't kept. */
+export async function readPickedText(files: Files, uri: string, limit: SizeLimit): Promise<string> {
+  try {
+    await requireSize(files, uri, limit);
+    return await files.readText(uri);
+  } finally {
+    await dropPickedCopy({ files }, uri);
+  }
 }
 
 /** Keeps what was read of a file as the app's own. */

@@ -61,6 +61,7 @@ function sessionAfter(state: SessionState, event: SessionEvent): SessionState {
     }
     case 'entryLearned': {
       const { bootstrapRequired } = event;
+      if (bootstrapRequired === state.bootstrapRequired) return state;
       return { ...state, bootstrapRequired, signInMode: bootstrapRequired ? 'bootstrap' : 'login' };
     }
     case 'entryChosen':

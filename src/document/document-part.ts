@@ -1,6 +1,7 @@
 import type { Steps } from '../shared/in-turns';
 import type { Stored } from '../shared/stored-values';
 import type { Sides } from './join/sides';
+import type { UnreadableRecord } from './join/unreadable';
 import type { LocalData } from './local-data';
 
 /** What a part's repair may need to know beside the part itself. */
@@ -28,6 +29,10 @@ interface AnyPart<Value> {
   pieces?(stored: unknown, held: Value): Iterable<unknown>;
   /** Makes up for what `repair` has left for later; fails when the value is damaged. */
   proof?(value: Value): Steps<void>;
+  /** Only where `repair` or `proof` may fail: parts a damaged value into what passes both, and the records that don't. */
+  readable?(stored: unknown): Steps<{ value: unknown; unreadable: UnreadableRecord[] }>;
+  /** The records that are only ever added, by `idIn`: a copy that lacks one has lost it. */
+  recordIds?(value: Value): ReadonlySet<string>;
 }
 
 /** What somebody is about to shoot with, and in which conditions: no other phone changes that. */

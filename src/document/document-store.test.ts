@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { manualTimers } from '../testing/manual-timers';
 import { createDefaultData } from './defaults';
-import { createDocumentStore } from './document-store';
+import { createDocumentStore, type DocumentPorts } from './document-store';
 import type { LocalData } from './local-data';
 
 const blank: LocalData = { ...createDefaultData(), updatedAt: '' };
 
-function openStore() {
+function openStore({ writeAhead }: Pick<DocumentPorts, 'writeAhead'> = {}) {
   const clock = manualTimers();
   const write = vi.fn((_document: LocalData, key: string | null) => {
     if (key === null) throw new Error('No account is open.');
@@ -20,6 +20,7 @@ function openStore() {
       return document;
     },
     write,
+    writeAhead,
     nowMs: clock.nowMs,
     timers: clock.timers,
     alert,
@@ -65,6 +66,49 @@ test('while writing takes long, the screen is left to its user five times as lon
   expect(write).toHaveBeenCalledTimes(1);
   clock.pass(1);
   expect(write).toHaveBeenCalledTimes(2);
+});
+
+test('what takes long is written ahead, and saved only while its account is open', async () => {
+  let steps = 0;
+  const { store, clock, write, type } = openStore({
+    *writeAhead() {
+      for (; steps < 3; steps += 1) yield;
+    },
+  });
+  await vi.waitFor(() => expect(write).toHaveBeenCalledTimes(1));
+  steps = 0;
+  type('1');
+  clock.pass(350);
+  expect(write).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(write).toHaveBeenCalledTimes(2));
+
+  steps = 0;
+  type('2');
+  clock.pass(350);
+  store.open({ document: { ...blank }, recordKey: 'second', accountId: 'b' });
+  await vi.waitFor(() => expect(steps).toBe(3));
+  expect(write.mock.calls.map(([, key]) => key)).toEqual(['first', 'first', 'first']);
+});
+
+test('who goes on typing while a save is being prepared doesn’t cut it short', async () => {
+  const begun: string[] = [];
+  let mayEnd = false;
+  const { clock, write, type } = openStore({
+    *writeAhead({ activeRifleId }) {
+      begun.push(activeRifleId);
+      while (!mayEnd) yield;
+    },
+  });
+  clock.pass(350);
+  type('1');
+  clock.pass(10_000);
+  type('2');
+  clock.pass(10_000);
+  expect(begun).toHaveLength(1);
+  expect(write).not.toHaveBeenCalled();
+  mayEnd = true;
+  await vi.waitFor(() => expect(write).toHaveBeenCalledOnce());
+  expect(write.mock.calls[0]![0].activeRifleId).toBe('2');
 });
 
 test('what was opened is written by itself once it is proven, and before only if somebody asks', () => {

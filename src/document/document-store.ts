@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { errorText } from '../shared/error-text';
+import { inTurns, type Steps } from '../shared/in-turns';
 import type { Timers } from '../shared/timers';
 import { withReplacedMarks } from './join/lineage';
 import type { DocumentSettings, LocalData } from './local-data';
@@ -19,6 +20,8 @@ export interface DocumentPorts {
   normalize(value: LocalData, accountId: string | null): LocalData;
   /** Fails with a sentence when there is no open record or it is protected. */
   write(document: LocalData, recordKey: string | null): void;
+  /** Does beforehand, a little at a time, what would take `write` long. */
+  writeAhead?(document: LocalData, recordKey: string): Steps<void>;
   nowMs(): number;
   timers: Timers;
   alert(title: string, message: string): void;
@@ -48,6 +51,8 @@ export function createDocumentStore(ports: DocumentPorts) {
   let lastStampMs = 0;
   let saveTookMs = 0;
   let cancelSave = () => {};
+  /** The record whose next save is being prepared. */
+  let preparedKey: string | null = null;
 
   const latest = () => store.getState().document;
 
@@ -107,6 +112,24 @@ export function createDocumentStore(ports: DocumentPorts) {
     return true;
   }
 
+  /** The save that nobody waits for: the screen stays in motion, however much there is to write. */
+  function saveInTurns(): void {
+    const key = recordKey;
+    // What is being prepared already saves the newest changes, too.
+    if (key === null || key === preparedKey) return;
+    const ahead = ports.writeAhead?.(latest(), key);
+    if (!ahead || ahead.next().done) {
+      saveNow();
+      return;
+    }
+    preparedKey = key;
+    const save = () => {
+      if (preparedKey === key) preparedKey = null;
+      if (recordKey === key && store.getState().ready) saveNow();
+    };
+    void inTurns(ahead, ports.timers).then(save, save);
+  }
+
   function scheduleSave(state: DocumentState, before: DocumentState): void {
     const { document, ready } = state;
     if (document === before.document && ready === before.ready) return;
@@ -117,7 +140,7 @@ export function createDocumentStore(ports: DocumentPorts) {
     unsavedSince ??= now;
     const longest = Math.max(0, unsavedSince + LONGEST_UNSAVED_MS - now);
     const pause = Math.max(SAVE_DELAY_MS, REST_AFTER_SAVE * saveTookMs);
-    cancelSave = ports.timers.after(Math.min(pause, longest), saveNow);
+    cancelSave = ports.timers.after(Math.min(pause, longest), saveInTurns);
   }
 
   /** The ordinary change: it counts from this moment on and is saved a little later. */

@@ -3,6 +3,7 @@ import type { EnvironmentProvenance } from '../ballistics/environment/provenance
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
+import type { PairInUse } from '../records/active-pair';
 import type { ChronographSession } from '../records/chronograph-session';
 import type {
   ComponentRecord,
@@ -11,10 +12,12 @@ import type {
   LoadProfile,
   RifleProfile,
 } from '../records/record-types';
+import type { SeenClicks } from '../solution/seen-clicks';
 import type { TargetPhotoWorkspace } from '../targets/photos/workspace/workspace';
 import type { PersonalRecord } from './items/kinds';
 import type { PersonalItemDeletionTombstone } from './items/tombstones';
 import type { Lineage } from './join/lineage';
+import type { UnreadableRecord } from './join/unreadable';
 
 /** A record of a subject that keeps its form to itself: it travels through the document as it is. */
 export type StoredRecord = PersonalRecord & Record<string, unknown>;
@@ -50,6 +53,7 @@ export interface DocumentParts {
   loads: LoadProfile[];
   activeRifleId: string;
   activeLoadId: string;
+  lastPair: PairInUse | null;
   components: ComponentRecord[];
   reloadingEquipment: EquipmentRecord[];
   equipmentSettings: EquipmentSettingRecord[];
@@ -63,10 +67,12 @@ export interface DocumentParts {
   environment: Environment;
   environmentProvenance: EnvironmentProvenance;
   lastSolution: BallisticSolution | null;
+  seenClicks: SeenClicks[];
   calibration: CalibrationLedger;
   confirmedChanges: string[];
   targetPhotoWorkspace: TargetPhotoWorkspace;
   overruledEdits: string[];
+  unreadable: UnreadableRecord[];
 }
 
 /** Everything that a verified account keeps on the phone outside load development. Never changed in place. */

@@ -7,6 +7,7 @@ import {
   activeRifleId,
   components,
   equipmentSettings,
+  lastPair,
   loads,
   reloadingEquipment,
   rifles,
@@ -17,9 +18,11 @@ import {
   withWorksheets,
   worksheetSettings,
 } from '../reloading/document-parts';
+import { seenClicks } from '../solution/document-parts';
 import { targetPhotoWorkspace } from '../targets/document-parts';
 import type { DocumentPart } from './document-part';
 import { overruledEdits } from './join/overruled-edits';
+import { unreadable } from './join/unreadable';
 import type { DocumentParts, LocalData } from './local-data';
 import { settingsPart } from './settings';
 
@@ -33,6 +36,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   loads,
   activeRifleId,
   activeLoadId,
+  lastPair,
   components,
   reloadingEquipment,
   equipmentSettings,
@@ -46,10 +50,12 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   environment,
   environmentProvenance,
   lastSolution,
+  seenClicks,
   calibration,
   confirmedChanges,
   targetPhotoWorkspace,
   overruledEdits,
+  unreadable,
 };
 
 export type PartName = keyof DocumentParts;

@@ -1,7 +1,7 @@
 import { DEFAULT_SERVER } from '../shared/build-settings';
 import { preferStored } from '../shared/prefer-stored';
 import { isSameContent } from '../shared/same-content';
-import { membersOf, overDefaults } from '../shared/stored-values';
+import { isRecord, membersOf, overDefaults } from '../shared/stored-values';
 import type { AccountPart } from './document-part';
 import { markOf } from './join/lineage';
 import type { Side, Sides } from './join/sides';
@@ -36,6 +36,7 @@ function normalizeSettings(stored: unknown): DocumentSettings {
   return preferStored(stored, {
     ...repaired,
     earbudButtonAction: isHalfOfToggle || !button ? EITHER_BUTTON : button,
+    changedAt: isRecord(repaired.changedAt) ? repaired.changedAt : undefined,
   });
 }
 
@@ -43,6 +44,15 @@ type SettingName = keyof DocumentSettings;
 
 /** Where this phone sends its record, and when it last did, is its own affair. */
 const isOfPhone = (name: SettingName) => name === 'serverAddress' || name === 'lastSyncAt';
+
+const UNITS: readonly SettingName[] = [
+  'distanceUnit',
+  'velocityUnit',
+  'temperatureUnit',
+  'pressureUnit',
+  'windUnit',
+  'angularUnit',
+];
 
 /** The changed settings, each with the time of its last change: two phones' are joined one by one. */
 export function settingsChangedAt(
@@ -67,10 +77,13 @@ export type SettingJoins = {
   ) => DocumentSettings[Name];
 };
 
-/** Each setting goes by the side that has changed it: choosing a unit here undoes nothing that was chosen there. */
+/**
+ * Each setting goes by the side that has changed it: choosing a language here undoes nothing that was chosen there. Units
+ * stay as they are once the phone has some, or "700" in an open field would mean yards from one moment to the next.
+ */
 const joinSettings =
   (joins: SettingJoins) =>
-  ({ local, remote, changedBy }: Sides<DocumentSettings>): DocumentSettings => {
+  ({ local, remote, changedBy, isNewPhone }: Sides<DocumentSettings>): DocumentSettings => {
     const laterSide = (name: SettingName): Side => {
       const [own, other] = [timeOf(local, name), timeOf(remote, name)];
       if (own !== other) return other > own ? 'remote' : 'local';
@@ -80,7 +93,10 @@ const joinSettings =
     const joined: Record<string, unknown> = {};
     const changedAt: Record<string, string> = {};
     for (const name of Object.keys({ ...remote, ...local }) as SettingName[]) {
-      const changer = changedBy(markOf(name, timeOf(local, name)), markOf(name, timeOf(remote, name)));
+      const staysHere = !isNewPhone && UNITS.includes(name);
+      const changer = staysHere
+        ? 'local'
+        : changedBy(markOf(name, timeOf(local, name)), markOf(name, timeOf(remote, name)));
       const side = changer === 'local' || changer === 'remote' ? changer : laterSide(name);
       const [chosen, other] = side === 'local' ? [local, remote] : [remote, local];
       joined[name] = joins[name]?.(other, chosen) ?? chosen[name] ?? local[name];

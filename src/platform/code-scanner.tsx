@@ -21,8 +21,8 @@ export interface CodeScanner {
   requestPermission(): Promise<CameraPermission>;
   /** What the back camera sees; it fills its place. Null where codes are read from photos only. */
   Live: ComponentType<LiveScannerProps> | null;
-  /** The text of the code on one of the app's photos, as it stands there; null when none can be read. */
-  readPhoto(uri: string): Promise<string | null>;
+  /** The texts of the codes on one of the app's photos, as they stand there. Of many, some may be missing. */
+  readCodes(uri: string): Promise<string[]>;
 }
 
 const answer = ({ granted, canAskAgain }: PermissionResponse): CameraPermission => ({ granted, canAskAgain });
@@ -41,8 +41,8 @@ export const codeScanner: CodeScanner = {
       style={StyleSheet.absoluteFill}
     />
   ),
-  async readPhoto(uri) {
-    const [code] = await Camera.scanFromURLAsync(uri, QR_CODES.barcodeTypes);
-    return code?.data ?? null;
+  async readCodes(uri) {
+    const codes = await Camera.scanFromURLAsync(uri, QR_CODES.barcodeTypes);
+    return [...new Set(codes.map(({ data }) => data))];
   },
 };

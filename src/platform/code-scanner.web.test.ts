@@ -42,14 +42,14 @@ test('a small code on a large photo is found, and the screen moves while it is l
   vi.stubGlobal('createImageBitmap', async () => ({ width: 4000, height: 3000, close }));
   const squares = [...compactTemplateQrSvg(CODE).matchAll(/M(\d+) (\d+)h1v1h-1z/g)];
   vi.stubGlobal('OffscreenCanvas', canvasOf(squares.map(([, column, row]) => [Number(column), Number(row)])));
-  expect(await codeScanner.readPhoto('file:///photo.jpg')).toBe(CODE);
+  expect(await codeScanner.readCodes('file:///photo.jpg')).toEqual([CODE]);
 
   vi.stubGlobal('OffscreenCanvas', canvasOf([]));
   let hasMoved = false;
   setTimeout(() => {
     hasMoved = true;
   });
-  expect([await codeScanner.readPhoto('file:///photo.jpg'), hasMoved]).toEqual([null, true]);
+  expect([await codeScanner.readCodes('file:///photo.jpg'), hasMoved]).toEqual([[], true]);
   expect(close).toHaveBeenCalledTimes(2);
   vi.unstubAllGlobals();
 });

@@ -1,4 +1,4 @@
-import readCode from 'jsqr';
+import readCode, { type QRCode } from 'jsqr';
 import { inTurns, type Steps } from '../shared/in-turns';
 import { systemTimers } from '../shared/timers';
 import type { CodeScanner } from './code-scanner';
@@ -6,37 +6,75 @@ import { files } from './files';
 
 /** What the reader takes at once, and quickly. */
 const SIDE = 1600;
-/** A code that one piece cuts stands whole in the next. */
-const STEP = 1200;
+/** How far one piece is from the next, as a share of its side: a code that one cuts stands whole in the other. */
+const STEP = 0.75;
+/** How much of the photo's length a large piece takes. */
+const LARGE = 0.4;
 /** As codes are printed. To look for light ones, too, takes twice as long. */
 const DARK_ON_LIGHT = { inversionAttempts: 'dontInvert' } as const;
 
-/** Where pieces begin that together hold the whole length. */
-function pieces(length: number): number[] {
-  const count = Math.max(1, Math.ceil((length - SIDE) / STEP) + 1);
-  return Array.from({ length: count }, (_, i) => Math.max(0, Math.min(i * STEP, length - SIDE)));
+type View = readonly [x: number, y: number, side: number];
+
+/** The pieces of this size that together hold the whole photo. */
+function pieces({ width, height }: ImageBitmap, side: number): View[] {
+  const beginnings = (length: number) => {
+    const count = Math.max(1, Math.ceil((length - side) / (side * STEP)) + 1);
+    return Array.from({ length: count }, (_, i) => Math.max(0, Math.min(i * side * STEP, length - side)));
+  };
+  return beginnings(height).flatMap((y) => beginnings(width).map((x): View => [x, y, side]));
 }
 
-/** First the whole photo, made smaller; then piece by piece as it was taken, for a small code on a large sheet. */
-function* views({ width, height }: ImageBitmap): Generator<readonly [x: number, y: number, side: number]> {
-  yield [0, 0, Math.max(width, height)];
-  for (const y of pieces(height)) for (const x of pieces(width)) yield [x, y, SIDE];
+/**
+ * First the whole photo and its large pieces: of several codes in one view, the reader may find only one. Then piece by
+ * piece as it was taken, for a small code on a large sheet.
+ */
+function views(photo: ImageBitmap): View[][] {
+  const whole = Math.max(photo.width, photo.height);
+  const large = LARGE * whole;
+  return [[[0, 0, whole], ...pieces(photo, large)], large > SIDE ? pieces(photo, SIDE) : []];
 }
 
-function* search(photo: ImageBitmap): Steps<string | null> {
+/** Paints a code over, so that the next one is found. */
+function blot(pixels: Uint8ClampedArray, { location }: QRCode): void {
+  const corners = [
+    location.topLeftCorner,
+    location.topRightCorner,
+    location.bottomLeftCorner,
+    location.bottomRightCorner,
+  ];
+  const within = (at: number) => Math.min(Math.max(Math.round(at), 0), SIDE);
+  const [left, right] = [Math.min, Math.max].map((most) => within(most(...corners.map(({ x }) => x))));
+  const [top, bottom] = [Math.min, Math.max].map((most) => within(most(...corners.map(({ y }) => y))));
+  for (let y = top!; y < bottom!; y += 1) pixels.fill(255, (y * SIDE + left!) * 4, (y * SIDE + right!) * 4);
+}
+
+/** Where a code was found, nobody looks for smaller ones. */
+function* search(photo: ImageBitmap): Steps<string[]> {
   const pen = new OffscreenCanvas(SIDE, SIDE).getContext('2d', { willReadFrequently: true })!;
-  for (const [x, y, side] of views(photo)) {
-    pen.clearRect(0, 0, SIDE, SIDE);
-    pen.drawImage(photo, x, y, side, side, 0, 0, SIDE, SIDE);
-    const code = readCode(pen.getImageData(0, 0, SIDE, SIDE).data, SIDE, SIDE, DARK_ON_LIGHT);
-    // Noise can pass for a code that says nothing.
-    if (code?.data) return code.data;
-    yield;
+  const texts = new Set<string>();
+  for (const sameSize of views(photo)) {
+    for (const [x, y, side] of sameSize) {
+      pen.clearRect(0, 0, SIDE, SIDE);
+      pen.drawImage(photo, x, y, side, side, 0, 0, SIDE, SIDE);
+      const { data } = pen.getImageData(0, 0, SIDE, SIDE);
+      const seenHere = new Set<string>();
+      let code = readCode(data, SIDE, SIDE, DARK_ON_LIGHT);
+      yield;
+      // Noise can pass for a code that says nothing.
+      while (code?.data && !seenHere.has(code.data)) {
+        seenHere.add(code.data);
+        texts.add(code.data);
+        blot(data, code);
+        code = readCode(data, SIDE, SIDE, DARK_ON_LIGHT);
+        yield;
+      }
+    }
+    if (texts.size > 0) break;
   }
-  return null;
+  return [...texts];
 }
 
-async function readPhoto(uri: string): Promise<string | null> {
+async function readCodes(uri: string): Promise<string[]> {
   const content = new Blob([(await files.readBytes(uri)) as Uint8Array<ArrayBuffer>]);
   const photo = await createImageBitmap(content).catch((cause) => {
     throw new Error('This browser can’t open that photo. Choose a JPEG or PNG picture.', { cause });
@@ -49,5 +87,5 @@ export const codeScanner: CodeScanner = {
   permission: async () => ({ granted: true, canAskAgain: true }),
   requestPermission: async () => ({ granted: true, canAskAgain: true }),
   Live: null,
-  readPhoto,
+  readCodes,
 };

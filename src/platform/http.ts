@@ -1,4 +1,3 @@
-import { namingLostConnection } from './lost-connection';
 import { packingLongTexts } from './packed-requests';
 
 /** One request over the network, as the standard `fetch` makes it. */
@@ -31,6 +30,4 @@ const sendPacked: Http = (address, { method = 'GET', headers, body, signal } = {
     request.send(body as string);
   });
 
-const send = packingLongTexts((address, request) => fetch(address, request), sendPacked);
-
-export const http: Http = (address, request) => namingLostConnection(send(address, request), request?.signal);
+export const http: Http = packingLongTexts((address, request) => fetch(address, request), sendPacked);

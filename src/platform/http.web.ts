@@ -1,5 +1,4 @@
 import type { Http } from './http';
-import { namingLostConnection } from './lost-connection';
 import { packingLongTexts } from './packed-requests';
 
 /** The browser copies a text at once, and a record of 10 MB would hold up the screen for a tenth of a second. */
@@ -36,6 +35,4 @@ async function sendPacked(address: string, request?: RequestInit): Promise<Respo
   return fetch(address, { ...request, headers, body });
 }
 
-const send = packingLongTexts(sendPlain, sendPacked);
-
-export const http: Http = (address, request) => namingLostConnection(send(address, request), request?.signal);
+export const http: Http = packingLongTexts(sendPlain, sendPacked);

@@ -5,6 +5,14 @@ import { assessLoadRifleCompatibility } from './chambering';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { knownCaliber } from './repair/rifle';
 
+/** A rifle and load, and what they were called. */
+export interface PairInUse {
+  rifleId: string;
+  rifleName: string;
+  loadId: string;
+  loadName: string;
+}
+
 export function activeRifle({ rifles, activeRifleId }: LocalData): RifleProfile | undefined {
   const rifle = rifles.find(({ id }) => id === activeRifleId);
   return rifle && isPersonalItemVisible(rifle) ? rifle : undefined;

@@ -2,7 +2,9 @@ import type { PhonePart } from '../document/document-part';
 import { fieldwiseListPart } from '../document/items/item-part';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { textOf } from '../shared/stored-values';
+import { preferStored } from '../shared/prefer-stored';
+import { membersOf, textOf } from '../shared/stored-values';
+import type { PairInUse } from './active-pair';
 import { RECORD_FIELDS } from './record-fields';
 import { normalizeComponents } from './repair/component';
 import { normalizeEquipment, normalizeEquipmentSettings } from './repair/equipment';
@@ -23,6 +25,26 @@ export const activeRifleId = selection((document) => document.rifles);
 export const activeLoadId = selection(({ loads: all, activeRifleId: rifleId }) =>
   rifleId ? all.filter((load) => load.rifleId === rifleId) : [],
 );
+
+/** The rifle and load that were last in use together: still known once one of them is put away or deleted. */
+export const lastPair: PhonePart<PairInUse | null> = {
+  belongsTo: 'phone',
+  empty: () => null,
+  repair(stored, { rifles: allRifles, loads: allLoads, activeRifleId: rifleId, activeLoadId: loadId }) {
+    const nameIn = (records: readonly { id: string; name: string }[], wanted: string) =>
+      records.find(({ id }) => id === wanted)?.name ?? '';
+    const known = membersOf(stored);
+    const pair = loadId
+      ? { rifleId, rifleName: nameIn(allRifles, rifleId), loadId, loadName: nameIn(allLoads, loadId) }
+      : {
+          rifleId: textOf(known.rifleId),
+          rifleName: textOf(known.rifleName),
+          loadId: textOf(known.loadId),
+          loadName: textOf(known.loadName),
+        };
+    return pair.loadId ? preferStored(stored, pair) : null;
+  },
+};
 
 /** An archived or trashed record can't be the one in use. */
 function selection(choices: (document: LocalData) => readonly { id: string }[]): PhonePart<string> {

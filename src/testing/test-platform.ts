@@ -61,7 +61,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       permission: async () => ({ granted: false, canAskAgain: true }),
       requestPermission: async () => ({ granted: false, canAskAgain: true }),
       Live: null,
-      readPhoto: async () => null,
+      readCodes: async () => [],
     },
     databases,
     dialogs: { show: (request) => shown.push(request) },

@@ -37,6 +37,7 @@ export function NumberField({
   doubt,
   keyboardType = KEYBOARDS.decimal,
   error,
+  note,
   onFocus,
   onBlur,
   ...field
@@ -65,9 +66,9 @@ export function NumberField({
   return (
     <Field
       {...field}
-      error={unreadable ? notANumber(field.label) : (error ?? doubted)}
+      error={unreadable ? (readingNote(typed, read) ?? notANumber(field.label)) : (error ?? doubted)}
       keyboardType={keyboardType}
-      note={readingNote(typed ?? '', read)}
+      note={readingNote(typed ?? '', read) ?? note}
       onBlur={() => {
         afterPress(leave);
         onBlur?.();

@@ -339,6 +339,12 @@ function DarkWidgets() {
       <LdEmpty>{DARK_TEXTS.empty}</LdEmpty>
       <OutputButtons buttons={outputs} onPress={press} onStrong />
       <LdOutcome doing="Export PDF" hasFailed={false} text="" />
+      <LdOutcome
+        doing="Save results XLSX"
+        hasFailed={false}
+        progress={{ percent: 40, onCancel: press }}
+        text=""
+      />
       <LdOutcome doing={null} hasFailed text="Sharing is not available on this device." />
     </LdSection>
   );

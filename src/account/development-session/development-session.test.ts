@@ -73,6 +73,36 @@ test('without a connection the owner stays, and the service waits for the server
   expect([...owners]).toEqual([ownerUserId]);
 });
 
+test('goes on by itself once the way to the service is mended', async () => {
+  const { development, connection, isConnected, time } = await connected();
+  const { ownerUserId } = development.getState();
+  const inAnHour = new Date(Date.now() + 3_600_000).toISOString();
+  const session = { accessToken: 'token', expiresAt: inAnHour, ownerUserId, displayName: '', locale: '' };
+  const namedAt = (apiBaseUrl: string) => () => Response.json({ ...session, apiBaseUrl });
+  const BROKEN = 'https://broken.example.com';
+  connection.replies = {
+    [EXCHANGE]: namedAt(BROKEN),
+    '/diagnostics': () => Promise.reject(new TypeError('Network request failed')),
+  };
+  const before = development.getState().loadDevelopmentRequest;
+  time.pass(15 * 60_000);
+  await vi.waitUntil(() => ![before, null].includes(development.getState().loadDevelopmentRequest));
+
+  // The proxy is being worked on, and says now this, now that.
+  connection.replies[EXCHANGE] = namedAt('http://127.0.0.1:8080');
+  await vi.waitUntil(() => {
+    time.pass(10_000);
+    return !isConnected();
+  });
+  expect(development.getState().connectedDevelopmentReason).toContain('without https');
+
+  connection.replies = {};
+  await vi.waitUntil(() => {
+    time.pass(10_000);
+    return isConnected();
+  });
+});
+
 test('begins a new session where the server has forgotten it, but not without end', async () => {
   const { development, connection, exchanges, isConnected, time } = await connected();
   const PLANS = '/v1/load-development/sync/pull?cursor=0&limit=1';

@@ -9,7 +9,7 @@ import { storageTrace, storageTraceAsync, storageTraceId } from '../../shared/tr
 import { loadDevelopmentOwnerKey } from '../credentials';
 import { isSessionOver, SESSION_OVER } from '../record-sync/envelope';
 import { type CanonicalSession, EXPIRED } from './canonical-session';
-import { exchangeCanonicalLegalAccessSession } from './exchange';
+import { exchangeCanonicalLegalAccessSession, isTransientSessionExchangeFailure } from './exchange';
 import { createSessionLifecycle } from './lifecycle';
 import { resolveLoadDevelopmentOwnerId } from './owner-id';
 import { createLoadDevelopmentRequest, type LoadDevelopmentRequest } from './request';
@@ -61,6 +61,8 @@ const AFTER_EXPIRY_MS = 25;
 /** A service that refuses every new session, too, isn't asked for one after the other. */
 const REPLACED_AT_MOST_EVERY_MS = 5 * 60_000;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
+/** While the account's server answers and the service doesn't, a proxy may be mended at any moment. */
+const ASKED_ANEW_EVERY_MS = 60_000;
 
 /** The way to the load-development service: open while somebody is signed in and the server can be reached. */
 export function createDevelopmentSession(core: Core) {
@@ -72,6 +74,7 @@ export function createDevelopmentSession(core: Core) {
   let cancelExpiry = () => {};
   let retryNow = () => {};
   let replacedAtMs = Number.NEGATIVE_INFINITY;
+  let willAskAnew = false;
 
   async function checkService(): Promise<void> {
     const { isLatest } = statusChecks.begin();
@@ -89,10 +92,20 @@ export function createDevelopmentSession(core: Core) {
     try {
       return await http(address, init);
     } catch (error) {
-      if (account.getState().transportOnline) core.request('/me').catch(() => {});
+      if (account.getState().transportOnline) core.request('/me').then(askAnew, () => {});
       throw error;
     }
   };
+
+  /** The service may have another address by then. */
+  function askAnew(): void {
+    if (willAskAnew) return;
+    willAskAnew = true;
+    timers.after(ASKED_ANEW_EVERY_MS, () => {
+      willAskAnew = false;
+      retryNow();
+    });
+  }
 
   function drop(): void {
     cancelExpiry();
@@ -187,6 +200,8 @@ export function createDevelopmentSession(core: Core) {
         setState({
           connectedDevelopmentReason: `${unavailable(message)}${willRetry ? ' Retrying shortly.' : ''}`,
         });
+        if (!willRetry && isTransientSessionExchangeFailure(error))
+          lifecycle.refreshAfter(ASKED_ANEW_EVERY_MS);
       },
     });
     retryNow = lifecycle.retryNow;

@@ -72,7 +72,7 @@ test.each([
 
 test.each([
   [200, 'A web page answered in place of the server. This network may want you to sign in.'],
-  [403, 'Load Development service failed with status 403.'],
+  [403, 'A web page answered in place of the server, with status 403.'],
 ])('takes no web page for the service, be its status %i', async (status, message) => {
   const page = '\n<!doctype html><title>Hotel</title>';
   const request = createLoadDevelopmentRequest(SESSION, async () => new Response(page, { status }));

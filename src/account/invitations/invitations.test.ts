@@ -99,7 +99,10 @@ test('without the server the register stays, and the codes leave with the accoun
   await invite(FRIEND);
   connection.isLost = true;
   await reissueInvitation(first());
-  expect(shown.at(-1)).toMatchObject({ title: 'Reissue failed', message: 'Network request failed' });
+  expect(shown.at(-1)).toMatchObject({
+    title: 'Reissue failed',
+    message: 'The server could not be reached. Check your connection.',
+  });
   expect(first()).toMatchObject({ email: FRIEND, status: 'active' });
   connection.isLost = false;
   await account.signOut();

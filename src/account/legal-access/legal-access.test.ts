@@ -53,7 +53,10 @@ test('an account opens once its notice is accepted, and by itself from then on',
   const offline = await restart();
   expect(offline.session.getState().authPhase).toBe('legalGate');
   expect(offline.documents.recordKey()).toBeNull();
-  expect(gateOf(offline)).toEqual({ phase: 'error', message: 'Network request failed' });
+  expect(gateOf(offline)).toEqual({
+    phase: 'error',
+    message: 'The server could not be reached. Check your connection.',
+  });
 });
 
 test('a notice that changed while it was read is shown again', async () => {

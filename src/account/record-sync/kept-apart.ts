@@ -11,6 +11,7 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { repairWorksheetSettings } from '../../reloading/worksheet/settings';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf } from '../../shared/stored-values';
+import { unreadableNote } from './unreadable-note';
 
 const copiesIn = remembered((items: readonly PersonalRecord[]) => items.filter(({ copyOf }) => copyOf));
 /** The records of calibration that another phone's contradicted, as the shooter knows them. */
@@ -63,8 +64,12 @@ export function keptApart(document: LocalData): string[] {
   if (contradicted.length > 0) {
     const names = [...new Set(contradicted)].join(', ');
     sentences.push(
-      `Two phones recorded ${names} differently. What reached the server first counts; the rest is kept and changes no calculation. There is nothing to do.`,
+      `Two phones recorded ${names} differently. What reached the server first counts; the rest is kept and changes no calculation. Where it is the result of a shot, DOPE in MY WORKSPACE shows both, and the one that counts can be corrected.`,
     );
   }
   return sentences;
 }
+
+/** The same with what can't be read, for as long as that is so. */
+export const keptBeside = (document: LocalData): string[] =>
+  [...keptApart(document), unreadableNote(document.unreadable)].filter(Boolean);

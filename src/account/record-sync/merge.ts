@@ -9,6 +9,7 @@ import type { ChangedBy } from '../../document/join/sides';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { PART_NAMES, type PartName, partOf } from '../../document/parts';
+import { historyIds, stillUnreadable } from '../../document/put-aside';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf } from '../../shared/stored-values';
 import { lostCollection } from './retention';
@@ -26,10 +27,19 @@ export function applyRestoredCabinetState(
   context: StateAccountContext,
 ): LocalData {
   const isNewsToServer =
-    local.pendingSync || !goesOnFrom(server, local) || lostCollection(local, server, context);
+    local.pendingSync ||
+    !goesOnFrom(server, local) ||
+    lostCollection(local, server, context) ||
+    lacksHistory(server, local);
   if (isNewsToServer) return mergeConflictState(local, server, context);
   return normalizePersonalItemData({ ...joined(local, server, QUIET_PARTS), pendingSync: false }, context);
 }
+
+/** Whether the server's record has lost something that nobody can delete, or holds it in a damaged form. */
+const lacksHistory = (server: LocalData, local: LocalData): boolean => {
+  const held = historyIds(server);
+  return [...historyIds(local)].some((id) => !held.has(id));
+};
 
 /** Whether the server has all that the account's parts of the document say. */
 export function saysNothingNew(document: LocalData, server: LocalData): boolean {
@@ -53,7 +63,8 @@ export function mergeConflictState(
   const withoutDeleted = (side: LocalData) =>
     normalizePersonalItemData({ ...side, personalItemTombstones }, context);
   const merged = joined(withoutDeleted(local), withoutDeleted(remote), PART_NAMES);
-  const document = normalizePersonalItemData({ ...merged, pendingSync: true }, context);
+  const unreadable = stillUnreadable(merged);
+  const document = normalizePersonalItemData({ ...merged, unreadable, pendingSync: true }, context);
   assertStateAccount(document, context);
   return document;
 }
@@ -80,7 +91,7 @@ function joinedPart(name: PartName, local: LocalData, server: LocalData, changed
     const isNewPhone = !hasMetServer(local) && !local.pendingSync;
     return isNewPhone ? others : own;
   }
-  const united = part.join({ local: own, remote: others, changedBy });
+  const united = part.join({ local: own, remote: others, changedBy, isNewPhone: !hasMetServer(local) });
   return holdsTheSame(united, others) ? others : united;
 }
 

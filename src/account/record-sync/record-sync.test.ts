@@ -182,6 +182,14 @@ test('what a newer release has written is neither replaced nor fetched again', a
   const written = { revision: 3, updated_at: '2026-05-01T06:00:04.000Z', state: JSON.stringify(newer) };
   network.putBack(written);
   const before = network.requests.length;
+  const check = () => phone.app.sync.restoreStatus.getState();
+  phone.phone.weather = OFFLINE;
+  phone.app.comeToFront();
+  await world.pass(1000);
+  expect(check().phase).toBe('ready');
+  phone.phone.weather = FAIR;
+  await world.pass(MINUTE);
+  expect(check()).toMatchObject({ phase: 'error', detail: expect.stringContaining('Update the app') });
   phone.put('reloadBatch', 'batch', { rounds: 49 });
   await world.pass(HOUR);
   phone.restart();

@@ -1,14 +1,18 @@
+import { indexedEntities } from '../../document/items/indexed-items';
+import { COLLECTION_OF_KIND } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { proofOf } from '../../document/normalize';
+import { withUnreadableAside } from '../../document/put-aside';
 import { NewerDocument } from '../../document/schema';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { prepareLongJson, readLongJson, writeLongJson } from '../../shared/long-json';
 import type { RequestOptions, ServerRequest } from '../../shared/server-request';
-import { isRecord } from '../../shared/stored-values';
+import { isRecord, membersOf } from '../../shared/stored-values';
 import { nextTurn } from '../../shared/timers';
 import {
   type BetaStateEnvelope,
   buildConditionalStateWrite,
+  documentIn,
   isSessionOver,
   isUnchangedReply,
   parseBetaStateEnvelope,
@@ -61,11 +65,30 @@ export function openServerRecord(ports: ServerRecordPorts) {
     requireCurrent();
     const whole = sent ? withSentRecord(reply, sent) : reply;
     if (isRecord(whole)) await slowly(introduceRecords(whole.state, held()));
-    const envelope = readEnvelope(whole);
-    if (!envelope) return null;
-    await slowly(proofOf(envelope.state));
-    await slowly(prepareLongJson(envelope.state));
+    const envelope = await readSound(whole).catch((error) => readPartly(whole, error));
+    if (envelope) await slowly(prepareLongJson(envelope.state));
     return envelope;
+  }
+
+  async function readSound(reply: unknown): Promise<BetaStateEnvelope | null> {
+    const envelope = readEnvelope(reply);
+    if (!envelope) return null;
+    for (const collection of Object.values(COLLECTION_OF_KIND)) {
+      indexedEntities<unknown>(envelope.state[collection], `The server's list of ${collection}`);
+    }
+    await slowly(proofOf(envelope.state));
+    return envelope;
+  }
+
+  /** One entry that breaks a rule must not part the phones from all others. */
+  async function readPartly(reply: unknown, error: unknown): Promise<BetaStateEnvelope | null> {
+    const { accountId } = context();
+    const document = documentIn(reply);
+    if (error instanceof NewerDocument || !document || !accountId) throw error;
+    const state = await slowly(withUnreadableAside(document, accountId));
+    const envelope = await readSound({ ...membersOf(reply), state });
+    // The server is to hold it in this form too, which every phone can read.
+    return envelope && { ...envelope, mayLackEdits: true };
   }
 
   function readEnvelope(reply: unknown): BetaStateEnvelope | null {

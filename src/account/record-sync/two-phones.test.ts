@@ -6,6 +6,7 @@ import type { PersonalItemKind } from '../../document/items/kinds';
 import { loggedAt } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { Hand } from './testing/hand';
+import { photographTarget } from './testing/history-edits';
 import { HOUR, household, MINUTE, type Owned } from './testing/household';
 import { deleteForGood } from './testing/record-edits';
 import { FAIR, OFFLINE } from './testing/weather';
@@ -99,20 +100,25 @@ test('the shooter keeps wind and rifle while another phone of the account is use
   expect(range.document()).toMatchObject({ activeRifleId: 'r1', environment: { windSpeedKmh: 31 } });
 });
 
-test('a unit chosen on one phone outlasts what is entered on another, and then goes there too', async () => {
-  const { world, a, b } = await pair('dopeRecord', 'd', {});
-  a.edit(withSettings({ distanceUnit: 'yd' }), false);
+test('units stay with their phone; another preference outlasts what is entered elsewhere, and goes there too', async () => {
+  const { world, network, a, b } = await pair('dopeRecord', 'd', {});
+  a.edit(withSettings({ distanceUnit: 'yd', language: 'af' }), false);
   b.edit(withWind(7), false);
-  b.edit(withSettings({ windUnit: 'mph' }), false);
+  b.edit(withSettings({ windUnit: 'mph', audibleFeedback: false }), false);
   for (const one of [a, b, a]) {
     one.put('dopeRecord', 'd', { notes: String(world.nowMs()) });
     await world.pass(3000);
     await one.sync();
   }
   await b.sync();
-  for (const one of [a, b]) {
-    expect(one.document().settings).toMatchObject({ distanceUnit: 'yd', windUnit: 'mph' });
-  }
+  const shared = { language: 'af', audibleFeedback: false };
+  expect(a.document().settings).toMatchObject({ distanceUnit: 'yd', windUnit: 'kmh', ...shared });
+  expect(b.document().settings).toMatchObject({ distanceUnit: 'm', windUnit: 'mph', ...shared });
+
+  // Neither tells the server its own units for ever.
+  const before = network.requests.length;
+  await world.pass(HOUR);
+  expect(network.requests.slice(before).filter(({ method }) => method === 'PUT')).toEqual([]);
 });
 
 test.each([
@@ -449,4 +455,21 @@ test('an edit by a release that tells no fields apart counts for all of them', a
   expect(a.document().overruledEdits).toEqual([
     expect.stringContaining('“known” now stands in place of “of a”'),
   ]);
+});
+
+test('a photo’s review that one phone deleted comes back from no other one', async () => {
+  const { world, a, b, settle } = await pair('dopeRecord', 'd', {});
+  const drafts = () => [a, b].map((one) => one.document().targetPhotoWorkspace.drafts.length);
+  const now = new Date(world.nowMs()).toISOString();
+  a.edit((document) => photographTarget(document, { name: 'p', now } as Hand));
+  await settle();
+  expect(drafts()).toEqual([1, 1]);
+  b.phone.weather = OFFLINE;
+  b.put('dopeRecord', 'd', { notes: 'edited on b' });
+  a.edit((document) => ({
+    ...document,
+    targetPhotoWorkspace: { ...document.targetPhotoWorkspace, drafts: [] },
+  }));
+  await settle();
+  expect(drafts()).toEqual([0, 0]);
 });

@@ -4,18 +4,18 @@ import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createAccount } from '../account';
-import { keptApart } from '../record-sync/kept-apart';
+import { keptBeside } from '../record-sync/kept-apart';
 
-/** Why changes still wait for the server, and what two phones have entered differently. */
+/** Why changes still wait for the server, and what couldn't take its place in the record. */
 export function SyncNotes() {
   const isWaiting = useDocument(({ pendingSync }) => pendingSync);
-  const apart = useDocument((document) => keptApart(document).join('\n'));
+  const apart = useDocument((document) => keptBeside(document).join('\n'));
   return (
     <>
       {isWaiting && <Waiting />}
       {apart !== '' && (
         <View aria-live="polite" style={cardStyles.recordCard}>
-          <Text style={textStyles.cardTitle}>Changed on two phones</Text>
+          <Text style={textStyles.cardTitle}>Kept beside your record</Text>
           {apart.split('\n').map((text) => (
             <Text key={text} style={textStyles.cardBody}>
               {text}

@@ -93,6 +93,27 @@ export function normalizePersonalItemDeletionTombstones(value: unknown): Tombsto
   return normal;
 }
 
+/** What can stand in such a list under this account, and what can't. */
+export function readableTombstones(
+  value: unknown,
+  accountId: string,
+): { tombstones: Tombstones; unreadable: unknown[] } {
+  const deletions = new Map<string, PersonalItemDeletionTombstone>();
+  const unreadable: unknown[] = [];
+  for (const entry of Array.isArray(value) ? value : [value ?? []].flat()) {
+    try {
+      const tombstone = normalTombstone(entry, 'Permanent-delete tombstone');
+      assertDeletionTombstoneAccountScope([tombstone], accountId);
+      const deletion = `${identityKey(tombstone)}|${tombstone.revision}`;
+      // Told twice with two times, it is one deletion all the same.
+      if (!deletions.has(deletion)) deletions.set(deletion, tombstone);
+    } catch {
+      unreadable.push(entry);
+    }
+  }
+  return { tombstones: normalizePersonalItemDeletionTombstones([...deletions.values()]), unreadable };
+}
+
 function normalTombstone(entry: unknown, name: string): PersonalItemDeletionTombstone {
   if (!isRecord(entry)) throw new Error(`${name} is malformed.`);
   if (entry.schemaVersion !== 1) throw new Error(`${name} has an unsupported schema.`);

@@ -21,16 +21,18 @@ export function keepBoth<Item extends PersonalRecord>(sides: Sides<Item[]>): Sid
     if (!other || changedBy(contentMark(own), contentMark(other)) !== 'both') continue;
     const kept = joinRecordCopies(own, other, changedBy);
     later.set(id, kept);
-    copies.push(copyOf(contentMark(kept) === contentMark(own) ? other : own));
+    const replaced = contentMark(kept) === contentMark(own) ? other : own;
+    copies.push(copyOf(replaced, contentMark(replaced)));
   }
   const withLater = (items: Item[]) => items.map((item) => later.get(item.id) ?? item);
   const newCopies = copies.filter(({ id }) => !ours.has(id) && !theirs.has(id));
   return { local: [...withLater(local), ...newCopies], remote: withLater(remote), changedBy };
 }
 
-function copyOf<Item extends PersonalRecord>(item: Item): Item {
-  const id = `${item.id}-copy-${contentMark(item)}`;
-  return { ...(renamed(item, item.id, id) as Item), copyOf: item.id };
+/** The record under an id of its own, which the mark makes the same on every phone. */
+export function copyOf<Item extends PersonalRecord>(item: Item, mark: string): Item {
+  const id = `${item.id}-copy-${mark}`;
+  return { ...(renamed(item, item.id, id) as Item), id, copyOf: item.id };
 }
 
 /** The value with another id for the record, also where its own parts are named after it. */

@@ -11,4 +11,6 @@ export interface Sides<Part> {
   local: Part;
   remote: Part;
   changedBy: ChangedBy;
+  /** The phone has held none of the account's record before. */
+  isNewPhone?: boolean;
 }

@@ -1,5 +1,4 @@
 import { afterEach, expect, test } from 'vitest';
-import type { Databases } from '../../platform/database';
 import { sha256Text } from '../../shared/sha256';
 import { accountLocalDataKey, LEGACY_LOCAL_DATA_KEY } from './document-storage';
 import { createLegacyMigrationClaim, legacyMigrationClaimKey, legacyRecoveryCopyKey } from './legacy-claim';
@@ -115,56 +114,33 @@ test('an unreadable claim keeps the old record in quarantine', () => {
   expect(localDataForVerifiedAccount(records, ANNA).data.rifles).toEqual([]);
 });
 
-/** Databases whose nth statement fails; after a crash nothing works any more. */
-function failingAt(statement: number, crash: boolean): { databases: Databases; wasReached(): boolean } {
-  let count = 0;
-  const counted =
-    <Given extends unknown[], Result>(call: (...given: Given) => Result) =>
-    (...given: Given): Result => {
-      count += 1;
-      if (count === statement || (crash && count > statement)) throw new Error('disk I/O error');
-      return call(...given);
-    };
-  return {
-    wasReached: () => count >= statement,
-    databases: {
-      ...phone.databases,
-      open(name) {
-        const connection = phone.databases.open(name);
-        const { exec, run, first } = connection;
-        return { ...connection, exec: counted(exec), run: counted(run), first: counted(first) };
-      },
-    },
-  };
-}
+test.each([['crash'], ['failure']] as const)(
+  'a %s at any step loses nothing, and the next start goes on',
+  (kind) => {
+    let steps = 0;
+    for (let isDone = false; !isDone; steps += 1) {
+      phone.store({ [LEGACY_LOCAL_DATA_KEY]: annasOldRecord });
+      const failing = phone.failingAt(steps + 1, kind);
+      try {
+        const interrupted = phone.start(failing.databases);
+        const { key, data } = localDataForVerifiedAccount(interrupted, ANNA);
+        // What the app saves next must not take the place of the record that is still to come.
+        interrupted.writeLocalData(data, key);
+      } catch {
+        // The account didn't open, or its record is protected.
+      }
+      isDone = !failing.wasReached();
+      phone.stop();
 
-test.each([
-  ['crash', true],
-  ['failure', false],
-])('a %s at any step loses nothing, and the next start goes on', (_, crash) => {
-  let steps = 0;
-  for (let isDone = false; !isDone; steps += 1) {
-    phone.store({ [LEGACY_LOCAL_DATA_KEY]: annasOldRecord });
-    const failing = failingAt(steps + 1, crash);
-    try {
-      const interrupted = phone.start(failing.databases);
-      const { key, data } = localDataForVerifiedAccount(interrupted, ANNA);
-      // What the app saves next must not take the place of the record that is still to come.
-      interrupted.writeLocalData(data, key);
-    } catch {
-      // The account didn't open, or its record is protected.
+      const records = phone.start();
+      expect(localDataForVerifiedAccount(records, ANNA).data.rifles, `after step ${steps}`).toHaveLength(1);
+      expect(records.protectedLocalRecords.size).toBe(0);
+      expect(rowsOf(records)).toMatchObject({
+        [LEGACY_LOCAL_DATA_KEY]: annasOldRecord,
+        [legacyRecoveryCopyKey(annasDigest)]: annasOldRecord,
+      });
+      phone.erase();
     }
-    isDone = !failing.wasReached();
-    phone.stop();
-
-    const records = phone.start();
-    expect(localDataForVerifiedAccount(records, ANNA).data.rifles, `after step ${steps}`).toHaveLength(1);
-    expect(records.protectedLocalRecords.size).toBe(0);
-    expect(rowsOf(records)).toMatchObject({
-      [LEGACY_LOCAL_DATA_KEY]: annasOldRecord,
-      [legacyRecoveryCopyKey(annasDigest)]: annasOldRecord,
-    });
-    phone.erase();
-  }
-  expect(steps).toBeGreaterThan(15);
-});
+    expect(steps).toBeGreaterThan(15);
+  },
+);

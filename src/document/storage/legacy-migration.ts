@@ -1,4 +1,4 @@
-import type { DatabaseConnection } from '../../platform/database';
+import { inTransaction } from '../../platform/in-transaction';
 import { errorText } from '../../shared/error-text';
 import { preferStored } from '../../shared/prefer-stored';
 import { sha256Text } from '../../shared/sha256';
@@ -11,6 +11,7 @@ import {
   accountLocalDataKey,
   type DocumentStorage,
   decodeRawLocalData,
+  INSERT,
   LEGACY_LOCAL_DATA_KEY,
 } from './document-storage';
 import {
@@ -28,7 +29,6 @@ import {
   type RawRows,
 } from './recovery-copies';
 
-const INSERT = 'INSERT INTO kv_store (key, value, updated_at) VALUES (?, ?, ?)';
 const INSERT_IF_ABSENT = 'INSERT OR IGNORE INTO kv_store (key, value, updated_at) VALUES (?, ?, ?)';
 const FIND_COPY = 'SELECT key FROM kv_store WHERE key BETWEEN ? AND ? AND value = ?';
 
@@ -130,23 +130,6 @@ function takeOverLegacyRecord(
     return migrated ?? records.readStoredLocalData(key);
   } catch (error) {
     return protect(error, 'Legacy migration stopped safely.');
-  }
-}
-
-/** Takes the write lock before the first step, so that nothing read there can change until the end. */
-function inTransaction<Result>(database: DatabaseConnection, steps: () => Result): Result {
-  try {
-    database.exec('BEGIN IMMEDIATE;');
-    const result = steps();
-    database.exec('COMMIT;');
-    return result;
-  } catch (error) {
-    try {
-      database.exec('ROLLBACK;');
-    } catch {
-      // Nothing was begun, or SQLite has undone it already.
-    }
-    throw error;
   }
 }
 

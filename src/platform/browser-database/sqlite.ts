@@ -119,6 +119,7 @@ function installFileSystem({ capi, vfs, wasm }: Sqlite3Static, files: Files) {
 }
 
 const encoder = new TextEncoder();
+const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
 /** Writes a text straight into SQLite's memory, which takes half the time that its package needs for a record. */
 function placeText({ wasm }: Sqlite3Static, text: string): [address: number, length: number] {
@@ -135,6 +136,31 @@ function placeText({ wasm }: Sqlite3Static, text: string): [address: number, len
     room += Math.ceil(room / 2);
     address = wasm.realloc(address, room);
   }
+}
+
+/**
+ * Gives the function that reads the statement's present row. Its package would ask for the names of the columns again with
+ * each row, and look through every text for its end: in long tables that takes most of the time.
+ */
+function rowReader({ capi, wasm }: Sqlite3Static, statement: PreparedStatement): () => SqlRow {
+  const { sqlite3_column_text, sqlite3_column_bytes } = wasm.exports as Record<
+    string,
+    (statement: number, column: number) => number
+  >;
+  const address = statement.pointer as number;
+  const names = statement.columnCount > 0 ? statement.getColumnNames() : [];
+  function valueIn(column: number): SqlValue {
+    if (capi.sqlite3_column_type(address, column) !== capi.SQLITE_TEXT) {
+      return statement.get(column) as SqlValue;
+    }
+    const start = sqlite3_column_text!(address, column);
+    return decoder.decode(wasm.heap8u().subarray(start, start + sqlite3_column_bytes!(address, column)));
+  }
+  return () => {
+    const row: SqlRow = {};
+    for (let column = 0; column < names.length; column += 1) row[names[column]!] = valueIn(column);
+    return row;
+  };
 }
 
 function statementsOf(sqlite3: Sqlite3Static, database: Database): Statements & { close(): void } {
@@ -162,8 +188,9 @@ function statementsOf(sqlite3: Sqlite3Static, database: Database): Statements & 
   }
 
   function allRows(statement: PreparedStatement): SqlRow[] {
+    const readRow = rowReader(sqlite3, statement);
     const rows: SqlRow[] = [];
-    while (statement.step()) rows.push(statement.get({}) as SqlRow);
+    while (statement.step()) rows.push(readRow());
     return rows;
   }
 
@@ -175,7 +202,7 @@ function statementsOf(sqlite3: Sqlite3Static, database: Database): Statements & 
         return { changes: database.changes() };
       }),
     first: (sql, values = []) =>
-      query(sql, values, (statement) => (statement.step() ? (statement.get({}) as SqlRow) : null)),
+      query(sql, values, (statement) => (statement.step() ? rowReader(sqlite3, statement)() : null)),
     all: (sql, values = []) => query(sql, values, allRows),
     close: () => database.close(),
   };

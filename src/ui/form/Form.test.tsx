@@ -128,6 +128,11 @@ test('a value that looks like a slip counts once it is confirmed or changed, and
   save();
   expect(onSave).toHaveBeenLastCalledWith({ velocity: 835 });
 
+  type('Velocity', '2,650');
+  fireEvent.blur(input('Velocity'));
+  // Nobody keeps 2.65 for a number that reads like thousands.
+  press('Keep 2.65 as Velocity');
+
   type('Velocity', '840');
   fireEvent.blur(input('Velocity'));
   press('Change Velocity to 2520');

@@ -7,6 +7,7 @@ import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
 import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
+import { asItCounts } from './typed-number';
 import { useFormPlace } from './use-form-place';
 
 /** One field of the form around it, drawn as its table describes it. */
@@ -80,6 +81,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   if (options) {
     return (
       <ChoiceGroup
+        error={message ?? problem?.message}
         label={label}
         onChange={onEnter}
         onStrong={onStrong}
@@ -121,7 +123,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           onConfirm={onConfirm}
           onEnter={onEnter}
           onStrong={onStrong}
-          text={text.trim()}
+          text={asItCounts(text)}
         />
       )}
     </>

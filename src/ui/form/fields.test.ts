@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formProblems, formValues, mayBeBlank, numberField, textField } from './fields';
+import { formProblems, formValues, judgeField, mayBeBlank, numberField, textField } from './fields';
 import { readingNote, readTypedNumber } from './typed-number';
 
 test.each([
@@ -52,4 +52,11 @@ test('a form tells what is wrong with each field, from the top down', () => {
     'Rounds must be a whole number.',
     'COAL must be a valid number.',
   ]);
+});
+
+test('a comma between thousands is offered to be left out, where the value is plain without it', () => {
+  const doubt = (value: number) => (value < 850 ? { message: 'Too slow.', instead: '8' } : undefined);
+  const velocity = { ...numberField('velocity', 'Velocity'), doubt };
+  const offered = ['2,650', '2,65', '0,265'].map((typed) => judgeField(velocity, typed, {}, false)?.instead);
+  expect(offered).toEqual(['2650', '8', '8']);
 });

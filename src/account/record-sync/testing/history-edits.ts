@@ -2,6 +2,7 @@ import {
   appendCalibrationProfileVersion,
   normalizeCalibrationLedger,
 } from '../../../calibration/ledger/ledger';
+import { timeOfNextStep } from '../../../calibration/ledger/ledger-time';
 import type { CalibrationLedger } from '../../../calibration/ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../../../calibration/ledger/profile-versions';
 import { baselineCalibrationProfileVersion } from '../../../calibration/profiles/baseline-profile';
@@ -20,6 +21,7 @@ import {
   knownWorksheets,
   withCurrentWorksheet,
 } from '../../../reloading/worksheet/settings';
+import { nowAfter } from '../../../shared/times';
 import { createTargetPhotoReviewDraft } from '../../../targets/photos/review/draft';
 import { reduceTargetPhotoReview } from '../../../targets/photos/review/reduce';
 import { mm, photoOf } from '../../../targets/photos/testing/photographed-sheet';
@@ -34,36 +36,38 @@ export const calculate: Edit = (document, { world, now }) => {
   return { ...document, calibration: appendCalibrationProfileVersion(document.calibration, version) };
 };
 
-/** The app refuses steps that a wrong clock would put before those they follow. */
-function withLedger(document: LocalData, lists: Partial<CalibrationLedger>): LocalData {
-  try {
-    return { ...document, calibration: normalizeCalibrationLedger({ ...document.calibration, ...lists }) };
-  } catch {
-    return document;
-  }
-}
+/** Fails when the ledger refuses the step: nobody is kept from it by a clock that is or was wrong. */
+const withLedger = (document: LocalData, lists: Partial<CalibrationLedger>): LocalData => ({
+  ...document,
+  calibration: normalizeCalibrationLedger({ ...document.calibration, ...lists }),
+});
 
-export const fire: Edit = (document, { name }) =>
-  withLedger(document, { shotEvents: [...document.calibration.shotEvents, shot(`shot-${name}`, 100)] });
+export const fire: Edit = (document, { name, now }) => {
+  const { calibration } = document;
+  const fired = shot(`shot-${name}`, 100, { usedAt: timeOfNextStep(calibration, now) });
+  return withLedger(document, { shotEvents: [...calibration.shotEvents, fired] });
+};
 
 /** The first result of a shot that has none yet here: another phone may be recording the same. */
-export const observe: Edit = (document, { world, name }) => {
+export const observe: Edit = (document, { world, name, now }) => {
   const { shotEvents, dopeObservations } = document.calibration;
   const seen = new Set(dopeObservations.map(({ shotEventId }) => shotEventId));
   const fired = world.pick(shotEvents.filter(({ id }) => !seen.has(id)));
   if (!fired) return document;
+  const observedAt = timeOfNextStep(document.calibration, now);
   return withLedger(document, {
-    dopeObservations: [...dopeObservations, observation(`result-${name}`, fired)],
+    dopeObservations: [...dopeObservations, observation(`result-${name}`, fired, { observedAt })],
   });
 };
 
 /** Puts new values in force for the same rifle and load, whatever another phone does with them. */
 export const applyCalibration: Edit = (document, { name, now }) => {
   const { calibrationProposals, calibrationWorkflowEvents, profileVersions } = document.calibration;
-  const [proposed, reviewed] = [2, 1].map((ms) => new Date(Date.parse(now) - ms).toISOString());
+  const proposed = timeOfNextStep(document.calibration, now);
+  const reviewed = nowAfter(proposed, now);
   const first = profileVersion('base');
   const head = currentCalibrationProfileHead(document.calibration, first.rifleId, first.loadId);
-  const applied = appliedCalibration(name, [proposed!, reviewed!, now], head ?? first);
+  const applied = appliedCalibration(name, [proposed, reviewed, nowAfter(reviewed, now)], head ?? first);
   const newVersions = applied.profileVersions.filter(
     ({ id }) => !profileVersions.some((old) => old.id === id),
   );
@@ -83,7 +87,8 @@ export const goToTheRange: Edit = (document, { world, name, now }) => {
     return withLedger(document, { rangeDays: [...rangeDays, planned] });
   }
   const type = chosen.events.length === 0 ? 'started' : 'completed';
-  const step = { id: `${type}-${name}`, type, at: now, actorId: 'owner' } as const;
+  const at = timeOfNextStep(document.calibration, now);
+  const step = { id: `${type}-${name}`, type, at, actorId: 'owner' } as const;
   const further = { ...chosen, events: [...chosen.events, step] };
   return withLedger(document, { rangeDays: rangeDays.map((day) => (day === chosen ? further : day)) });
 };

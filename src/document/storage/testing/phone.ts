@@ -41,7 +41,36 @@ export function createPhone() {
     connections = [];
   }
 
+  /** Databases whose nth statement fails; after a crash nothing works any more, and a late failure is reported once it's done. */
+  function failingAt(
+    statement: number,
+    kind: 'crash' | 'failure' | 'late failure',
+  ): { databases: Databases; wasReached(): boolean } {
+    let count = 0;
+    const counted =
+      <Given extends unknown[], Result>(call: (...given: Given) => Result) =>
+      (...given: Given): Result => {
+        count += 1;
+        const fails = count === statement || (kind === 'crash' && count > statement);
+        if (!fails) return call(...given);
+        if (kind === 'late failure') call(...given);
+        throw new Error('disk I/O error');
+      };
+    return {
+      wasReached: () => count >= statement,
+      databases: {
+        ...databases,
+        open(name) {
+          const connection = databases.open(name);
+          const { exec, run, first } = connection;
+          return { ...connection, exec: counted(exec), run: counted(run), first: counted(first) };
+        },
+      },
+    };
+  }
+
   return {
+    failingAt,
     folder,
     databases,
     start,

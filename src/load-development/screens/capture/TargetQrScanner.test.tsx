@@ -60,22 +60,25 @@ test('the camera starts once it is allowed, and the first code counts', async ()
 const photo = { uri: 'file:///picked.jpg', width: 9, height: 9, fileName: null, mediaType: null };
 const photos = { pick: async () => photo, recover: async () => false, show: async () => null };
 
-test('without a live camera a photo is read, and one without a code says so', async () => {
-  const codes = [null, 'LD1|A'];
-  const { read } = openScanner({ readPhoto: async () => codes.shift()! }, { photos });
+test('without a live camera a photo is read, and one without a code, or with several, says so', async () => {
+  const codes = [[], ['LD1|A', 'LD1|B'], ['LD1|A']];
+  const { read } = openScanner({ readCodes: async () => codes.shift()! }, { photos });
   await press('CHOOSE A PHOTO');
   await screen.findByText(/^No QR code was found/);
+  await press('CHOOSE A PHOTO');
+  await screen.findByText(/^This photo shows the codes of several targets/);
+  expect(read).toEqual([]);
   await press('PHOTOGRAPH THE QR');
   await expect.poll(() => read).toEqual(['LD1|A']);
 });
 
 test('a code that is found after the scan was cancelled leads nowhere', async () => {
-  let find: ((code: string) => void) | undefined;
-  const readPhoto = () => new Promise<string>((resolve) => (find = resolve));
-  const { read, close } = openScanner({ readPhoto }, { photos });
+  let find: ((codes: string[]) => void) | undefined;
+  const readCodes = () => new Promise<string[]>((resolve) => (find = resolve));
+  const { read, close } = openScanner({ readCodes }, { photos });
   await press('CHOOSE A PHOTO');
   await expect.poll(() => find).toBeDefined();
   close();
-  await act(async () => find!('LD1|A'));
+  await act(async () => find!(['LD1|A']));
   expect(read).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCore } from '../../../core/core-context';
 import { dropPickedCopy } from '../../../core/picked-file';
+import { pickPhoto } from '../../../core/picked-photo';
 import { useOutcome } from '../../../core/use-outcome';
 import type { CameraPermission, CodeScanner } from '../../../platform/code-scanner';
 import type { PhotoSource } from '../../../platform/photos';
@@ -117,14 +118,20 @@ function CameraScan({ Live, onCode }: CameraScanProps) {
 
 function PhotoScan({ onCode }: Pick<CameraScanProps, 'onCode'>) {
   const { platform } = useCore();
-  const { codeScanner, photos } = platform;
+  const { codeScanner } = platform;
   const outcome = useOutcome('This photo could not be read. Take another one.');
 
   async function readFrom(source: PhotoSource): Promise<string> {
-    const photo = await photos.pick(source);
+    const photo = await pickPhoto(platform, source);
     if (!photo) return '';
-    const text = await codeScanner.readPhoto(photo.uri).finally(() => dropPickedCopy(platform, photo.uri));
-    if (text === null) {
+    const codes = await codeScanner.readCodes(photo.uri).finally(() => dropPickedCopy(platform, photo.uri));
+    const [text] = codes;
+    if (codes.length > 1) {
+      throw new Error(
+        'This photo shows the codes of several targets. Photograph only the code of the one that you mean.',
+      );
+    }
+    if (text === undefined) {
       throw new Error(
         'No QR code was found on this photo. Take it from closer, with the whole code in view.',
       );

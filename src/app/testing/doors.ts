@@ -1,0 +1,90 @@
+import type { World } from '../../account/record-sync/testing/world';
+import { WORDS } from './form-words';
+import type { FormKind } from './ledger';
+import type { Person } from './person';
+
+/** Where a way to a new record led. */
+export interface OpenedForm {
+  /** The rifle that a load is for. */
+  owner: string;
+  /** The form is that of a new record, and not still of one that was saved. */
+  isNew: boolean;
+}
+
+interface Door {
+  name: string;
+  isThere: boolean;
+  /** Null: the person stayed with what they were at. */
+  go(): Promise<OpenedForm | null>;
+}
+
+/** Every way to the form of a new record, as far as it is open now. */
+function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[] {
+  const { ledger, inUse, nameOf, follow, toPage, toWorkspace, tell } = person;
+  const phone = person.phone();
+  const { rifle, load } = ledger.pair();
+  const { page, another, editing } = WORDS[kind];
+  const own: OpenedForm = { owner: kind === 'load' ? rifle : '', isNew: true };
+
+  async function toChooser(): Promise<boolean> {
+    if (load && chance(0.5)) {
+      return follow('Go to Solution', /^Show active firing profile/, 'CHANGE FIRING PROFILE');
+    }
+    if (!(await toWorkspace())) return false;
+    if (!phone.sees(/^Select active rifle and load/)) await phone.press('Show or hide active setup');
+    return follow(/^Select active rifle and load/);
+  }
+
+  return [
+    {
+      name: 'the ribbon',
+      isThere: true,
+      async go() {
+        if (!(await toPage(page))) return null;
+        const waits = /^NEW LOAD FOR /;
+        if (phone.sees(waits) && !(await follow(waits))) return null;
+        return { ...own, isNew: !phone.reads(editing) };
+      },
+    },
+    {
+      name: 'the cabinet',
+      isThere: true,
+      async go() {
+        const isOpen =
+          (await toPage('cabinet')) && (await follow(`cabinet-kind-${kind}`, `cabinet-create-${kind}`));
+        return isOpen ? own : null;
+      },
+    },
+    {
+      name: 'the chooser',
+      isThere: (kind === 'rifle' || kind === 'load') && inUse('rifle').length > 0,
+      async go() {
+        if (!(await toChooser())) return null;
+        if (kind === 'rifle') return (await follow('+ CREATE RIFLE')) ? own : null;
+        const chosen = pick(inUse('rifle'))!;
+        tell(`for ${nameOf(chosen)}`);
+        const isOpen = await follow(new RegExp(`^${nameOf(chosen)}`), '+ CREATE LOAD FOR THIS RIFLE');
+        return isOpen ? { owner: chosen.id, isNew: true } : null;
+      },
+    },
+    {
+      name: 'SOLUTION',
+      isThere: (kind === 'rifle' && !rifle) || (kind === 'load' && rifle !== '' && !load),
+      async go() {
+        const create = kind === 'rifle' ? 'CREATE RIFLE PROFILE' : /^CREATE (LOAD PROFILE|ANOTHER LOAD)$/;
+        return (await follow('Go to Solution', create)) ? own : null;
+      },
+    },
+    {
+      name: 'the form that is still open',
+      isThere: person.isOn(kind) && phone.sees(another),
+      go: async () => ((await follow(another)) ? own : null),
+    },
+  ];
+}
+
+export async function openNew(kind: FormKind, person: Person, world: World): Promise<OpenedForm | null> {
+  const door = world.pick(doorsTo(kind, person, world).filter(({ isThere }) => isThere))!;
+  person.tell(`a new ${kind} by ${door.name}`);
+  return door.go();
+}

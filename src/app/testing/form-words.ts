@@ -1,0 +1,73 @@
+import type { FormKind } from './ledger';
+
+interface FormWords {
+  page: string;
+  save: RegExp;
+  another: string;
+  /** Says that the form holds a stored record. */
+  editing: string;
+}
+
+/** How each form is found on the screen. */
+export const WORDS: Readonly<Record<FormKind, FormWords>> = {
+  rifle: {
+    page: 'rifles',
+    save: /^(ADD RIFLE|SAVE CHANGES)$/,
+    another: 'CREATE ANOTHER RIFLE',
+    editing: 'EDIT RIFLE',
+  },
+  load: {
+    page: 'loads',
+    save: /^(ADD LOAD|SAVE CHANGES)$/,
+    another: 'CREATE ANOTHER LOAD',
+    editing: 'EDIT LOAD',
+  },
+  component: {
+    page: 'components',
+    save: /^(ADD CUSTOM COMPONENT|SAVE COMPONENT)$/,
+    another: 'CREATE ANOTHER PART',
+    editing: 'EDIT CUSTOM PART',
+  },
+  equipment: {
+    page: 'equipment',
+    save: /^(ADD|SAVE) EQUIPMENT$/,
+    another: 'REGISTER ANOTHER TOOL',
+    editing: 'Update a tool',
+  },
+  equipmentSetting: {
+    page: 'equipment',
+    save: /^SAVE STANDARD SETTING$/,
+    another: 'RECORD ANOTHER SETTING',
+    editing: 'Update an equipment setting',
+  },
+};
+
+/** What the catalogue has for a form, and the words that find it. */
+export const PUBLISHED: Readonly<Partial<Record<FormKind, { choose: RegExp; words: string; item: RegExp }>>> =
+  {
+    rifle: {
+      choose: /^(CHOOSE A|CHANGE) PUBLISHED RIFLE$/,
+      words: 'tarnwick creedmoor',
+      item: /^Tarnwick T20 Match 6.5 Creedmoor/,
+    },
+    load: { choose: /^SELECT PROJECTILE$/, words: '6.5 140', item: /^Corvane Longshore 6.5 mm 140 gr/ },
+  };
+
+/** Opens the fields of a rifle. */
+export const BY_HAND = /^(CREATE THIS RIFLE|CONTINUE EDITING) MANUALLY$/;
+/** The field that names the record. */
+export const NAME: Readonly<Record<FormKind, string>> = {
+  rifle: 'name',
+  load: 'name',
+  component: 'name',
+  equipment: 'name',
+  equipmentSetting: 'title',
+};
+/** Without these nobody would save such a record. */
+export const NEEDED: Readonly<Record<FormKind, readonly string[]>> = {
+  rifle: ['name', 'caliber'],
+  load: ['name', 'bullet', 'charge'],
+  component: ['name'],
+  equipment: ['name'],
+  equipmentSetting: ['title', 'value'],
+};

@@ -1,0 +1,219 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createLocalServer } from '../../../local-server/server';
+import { createWorld } from '../../account/record-sync/testing/world';
+import { openNew } from './doors';
+import { NAME, NEEDED, WORDS } from './form-words';
+import { FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
+import { createPerson, type Work } from './person';
+
+const STEPS = 30;
+
+/** What a person does with a record in the cabinet. */
+const ACTIONS = {
+  active: ['archive', 'trash', 'edit'],
+  archived: ['restore'],
+  trashed: ['restore', 'restore', 'permanent-delete'],
+} as const;
+
+/**
+ * An evening with the records, as one seed decides it: a person with two phones opens forms by every door, types, is
+ * interrupted, saves, puts away and brings back. Fails as soon as a record says anything but what they typed for it.
+ */
+export async function simulate(seed: number, steps = STEPS) {
+  const world = createWorld(seed);
+  const { pick, chance, between } = world;
+  const folder = mkdtempSync(join(tmpdir(), 'tallowvane-forms-'));
+  const server = createLocalServer({ dataFolder: ':memory:', passwordCost: 1 });
+  const person = createPerson(world, server, folder);
+  const { ledger, story, tell, phone, inUse, nameOf, follow, toPage, type, save } = person;
+  let count = 0;
+
+  /** The texts that a person thinks of for these fields. */
+  function invent(kind: FormKind, keys: Iterable<string>): Texts {
+    const measured: Texts = {
+      barrel: `${between(500, 700)}`,
+      caliber: '6.5 Creedmoor',
+      charge: `4${between(0, 2)}.${between(1, 9)}`,
+      velocity: `${between(2650, 2750)}`,
+      weight: '140',
+      zero: `${between(90, 110)}`,
+    };
+    const textOf = (key: string) => {
+      count += 1;
+      return measured[key] ?? `${kind} ${key} ${count}.`;
+    };
+    // Another bullet than the catalogue's has no weight until somebody says it.
+    const said = [...keys].flatMap((key) => (key === 'bullet' ? [key, 'weight'] : key));
+    return Object.fromEntries(said.map((key) => [key, textOf(key)]));
+  }
+
+  /** Nobody gives a rifle another caliber. */
+  const someFields = (kind: FormKind) =>
+    Object.keys(MEMBERS[kind]).filter((key) => key !== 'caliber' && chance(0.4));
+
+  const canBeMade = (kind: FormKind) => {
+    if (kind === 'load') return ledger.pair().rifle !== '';
+    return kind !== 'equipmentSetting' || inUse('equipment').length > 0;
+  };
+
+  async function add(): Promise<void> {
+    const kind = pick(FORM_KINDS.filter(canBeMade))!;
+    const opened = await openNew(kind, person, world);
+    if (!opened) return;
+    const { owner, isNew } = opened;
+    const isBegun = (work: Work) =>
+      work.kind === kind && work.id === null && !work.isGuarded && (kind !== 'load' || work.owner === owner);
+    const begun = isNew && phone().works.find(isBegun);
+    const work: Work = begun || {
+      kind,
+      id: null,
+      owner,
+      typed: {},
+      found: isNew ? {} : person.textsIn(kind),
+      isGuarded: !isNew,
+    };
+    // One that was put away since it was chosen can't be chosen any more.
+    if (kind === 'equipmentSetting' && !inUse('equipment').some(({ id }) => id === work.owner)) {
+      const tool = pick(inUse('equipment'))!;
+      await phone().press(`Equipment: ${nameOf(tool)}`);
+      work.owner = tool.id;
+    }
+    const published = chance(0.2) ? await person.choosePublished(kind) : {};
+    work.typed = { ...work.typed, ...published };
+    // Whoever opened a record and then says nothing but a name has renamed it.
+    const keys = [...NEEDED[kind], ...someFields(kind), ...(isNew ? [] : ['notes'])];
+    const unsaid = keys.filter((key) => key === NAME[kind] || !(key in published));
+    await type(work, invent(kind, new Set(unsaid)));
+    if (chance(0.7)) await save(work);
+    else if (isNew && chance(0.2)) await giveUp(work);
+  }
+
+  async function giveUp(work: Work): Promise<void> {
+    tell('gives it up');
+    await phone().press('CANCEL');
+    if (await person.answer()) person.drop(work);
+  }
+
+  /** Opens a record by the EDIT of its card, and changes a little of it, or makes another one out of it. */
+  async function correct(): Promise<void> {
+    const kind = pick(['rifle', 'load', 'component'] as const)!;
+    if (!(await toPage(WORDS[kind].page))) return;
+    const isShown = ({ state, owner }: { state: string; owner: string }) =>
+      state === 'active' && (kind !== 'load' || owner === ledger.pair().rifle);
+    const shown = recordsIn(await phone().stored()).filter(
+      (record) => record.kind === kind && isShown(record),
+    );
+    const chosen = pick(shown.filter(({ id }) => ledger.get(id)));
+    if (!chosen) return;
+    tell(`corrects ${nameOf(chosen)}`);
+    await phone().press('EDIT', shown.indexOf(chosen));
+    if (!(await person.answer())) return;
+    const { id, texts: found, owner } = ledger.get(chosen.id)!;
+    const keys = someFields(kind).slice(0, 2);
+    if (keys.length === 0) return;
+    const work: Work = { kind, id, owner, typed: {}, found, isGuarded: true };
+    await type(work, invent(kind, keys));
+    if (keys.includes(NAME[kind]) && chance(0.4)) {
+      work.id = null;
+      await save(work, 'SAVE AS A NEW RECORD');
+    } else if (chance(0.6)) await save(work);
+  }
+
+  /** Goes from the solution to what it misses: of the rifle first, then of the load. */
+  async function complete(): Promise<void> {
+    const missing = /^COMPLETE PROFILE/;
+    if (!(await follow('Go to Solution')) || !phone().sees(missing)) return;
+    tell('completes the profile');
+    if (!(await follow(missing))) return;
+    const kind = person.isOn('rifle') ? 'rifle' : 'load';
+    const { id, texts: found, owner } = ledger.get(ledger.pair()[kind])!;
+    const work: Work = { kind, id, owner, typed: {}, found, isGuarded: true };
+    await type(work, invent(kind, [kind === 'rifle' ? 'zero' : 'velocity', 'notes']));
+    if (chance(0.6)) await save(work);
+  }
+
+  /** Chooses what solutions are calculated for. */
+  async function choose(): Promise<void> {
+    const kind = pick(['rifle', 'load'] as const)!;
+    if (!(await toPage(WORDS[kind].page))) return;
+    const { rifle } = ledger.pair();
+    const shown = inUse(kind).filter(({ owner }) => kind === 'rifle' || owner === rifle);
+    const chosen = pick(shown);
+    if (!chosen) return;
+    tell(`uses ${nameOf(chosen)}`);
+    await phone().press(/^(USE RIFLE|USE LOAD|ACTIVE)$/, shown.indexOf(chosen));
+    await person.answer();
+    ledger.choose(kind === 'rifle' ? { rifle: chosen.id, load: '' } : { load: chosen.id });
+  }
+
+  /** Puts a record away, brings it back, or writes a note into it, all of it in the cabinet. */
+  async function tidyUp(): Promise<void> {
+    if (!(await toPage('cabinet'))) return;
+    const chosen = pick(ledger.entries());
+    if (!chosen) return;
+    const { kind, id, state: before } = chosen;
+    const name = nameOf(chosen);
+    const action = pick(ACTIONS[before])!;
+    tell(`${action} ${name}`);
+    await follow('cabinet-kind-all', `cabinet-state-${before}`);
+    await phone().type('cabinet-search', name);
+    const details = `Show details for ${name}`;
+    if (phone().sees(details)) await phone().press(details);
+    await follow(`cabinet-action-${kind}-${id}-${action}`);
+    if (action === 'edit') {
+      const { notes = '' } = invent(kind, ['notes']);
+      await phone().type('personal-editor-notes', notes);
+      await follow('Save item changes');
+      ledger.write({ ...chosen, texts: { ...chosen.texts, notes } });
+    } else if (action === 'permanent-delete') ledger.strike(id);
+    else {
+      const state = ({ archive: 'archived', trash: 'trashed', restore: 'active' } as const)[action];
+      ledger.write({ ...chosen, state });
+      const { rifle, load } = ledger.pair();
+      if (state !== 'active' && id === rifle) ledger.choose({ rifle: '', load: '' });
+      if (state !== 'active' && id === load) ledger.choose({ load: '' });
+    }
+    await phone().type('cabinet-search', '');
+    await follow('cabinet-state-active');
+  }
+
+  async function lookElsewhere(): Promise<void> {
+    const way = pick(['Go to Solution', 'back', 'SETTINGS'] as const)!;
+    tell(`looks elsewhere: ${way}`);
+    if (way === 'SETTINGS') await phone().press('Open app menu');
+    if (way === 'back') await phone().pressBack();
+    else await phone().press(way);
+    await person.answer();
+  }
+
+  const moves: [weight: number, move: () => Promise<void>][] = [
+    [10, add],
+    [6, correct],
+    [2, complete],
+    [2, choose],
+    [4, tidyUp],
+    [3, lookElsewhere],
+    [1, person.restart],
+    [1, person.takeOtherPhone],
+  ];
+  const bag = moves.flatMap(([weight, move]) => Array.from({ length: weight }, () => move));
+
+  try {
+    await person.begin();
+    for (let step = 0; step < steps; step += 1) {
+      await pick(bag)!();
+      await person.check();
+    }
+    return { story };
+  } catch (error) {
+    const { message } = error as Error;
+    const lines = [`Seed ${seed}: ${message}`, ...story, ...phone().news()];
+    throw new Error(lines.join('\n'), { cause: error });
+  } finally {
+    person.close();
+    await server.close();
+    rmSync(folder, { recursive: true });
+  }
+}

@@ -1,0 +1,115 @@
+import { COLLECTION_OF_KIND } from '../../document/items/kinds';
+import { lifecycleOf } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { activeLoad, activeRifle } from '../../records/active-pair';
+import { membersOf, textOf } from '../../shared/stored-values';
+
+/** The fields that the person fills in, and the member of the record in which each text is found again. */
+export const MEMBERS = {
+  rifle: {
+    name: 'name',
+    make: 'make',
+    caliber: 'caliber',
+    barrel: 'barrelLengthMm',
+    zero: 'zeroDistanceM',
+    notes: 'notes',
+  },
+  load: {
+    name: 'name',
+    bullet: 'bullet',
+    weight: 'bulletWeightGrains',
+    velocity: 'muzzleVelocityFps',
+    powder: 'powder',
+    charge: 'powderChargeGrains',
+    primer: 'primer',
+    notes: 'notes',
+  },
+  component: { name: 'name', manufacturer: 'manufacturer', partNumber: 'partNumber', notes: 'notes' },
+  equipment: { name: 'name', makeModel: 'makeModel', serialNumber: 'serialNumber', notes: 'notes' },
+  equipmentSetting: { title: 'title', value: 'value', unit: 'unit', notes: 'notes' },
+} as const satisfies Record<string, Record<string, string>>;
+
+export type FormKind = keyof typeof MEMBERS;
+export const FORM_KINDS = Object.keys(MEMBERS) as FormKind[];
+
+export type Texts = Record<string, string>;
+
+export interface Entry {
+  kind: FormKind;
+  id: string;
+  texts: Texts;
+  state: 'active' | 'archived' | 'trashed';
+  /** The record that this one belongs to: a load's rifle, a setting's tool. */
+  owner: string;
+}
+
+/** An empty measure counts as 0 until it is taken. */
+const plain = (text: unknown) => (textOf(text) === '0' ? '' : textOf(text).trim());
+
+const ownerOf = (record: Record<string, unknown>) => textOf(record.rifleId ?? record.equipmentId);
+
+export function recordsIn(document: LocalData): Entry[] {
+  return FORM_KINDS.flatMap((kind) =>
+    document[COLLECTION_OF_KIND[kind]].map((item) => {
+      const record = membersOf(item);
+      const texts = Object.entries(MEMBERS[kind]).map(([key, member]) => [key, plain(record[member])]);
+      return {
+        kind,
+        id: item.id,
+        texts: Object.fromEntries(texts),
+        state: lifecycleOf(item).state,
+        owner: kind === 'load' || kind === 'equipmentSetting' ? ownerOf(record) : '',
+      };
+    }),
+  );
+}
+
+export const pairIn = (document: LocalData) => ({
+  rifle: activeRifle(document)?.id ?? '',
+  load: activeLoad(document)?.id ?? '',
+});
+
+/** What a person typed for which record, and which rifle and load they chose. */
+export function createLedger() {
+  const entries = new Map<string, Entry>();
+  let pair = { rifle: '', load: '' };
+  const nameOf = (id: string) => entries.get(id)?.texts.name ?? (id || 'none');
+
+  function faultsOf(entry: Entry, found: Entry | undefined): string[] {
+    const name = `${entry.kind} ${entry.texts.name ?? entry.texts.title}`;
+    if (!found) return [`${name} is gone.`];
+    const faults = Object.entries(entry.texts)
+      .filter(([key, text]) => plain(text) !== found.texts[key])
+      .map(([key, text]) => `${name}: ${key} is “${found.texts[key]}”, not “${text}”.`);
+    if (found.state !== entry.state) faults.push(`${name} is ${found.state}, not ${entry.state}.`);
+    if (found.owner !== entry.owner) faults.push(`${name} belongs to ${nameOf(found.owner)}.`);
+    return faults;
+  }
+
+  return {
+    entries: () => [...entries.values()],
+    get: (id: string) => entries.get(id),
+    pair: () => pair,
+    strike: (id: string) => void entries.delete(id),
+    write: (entry: Entry) => void entries.set(entry.id, entry),
+    choose(chosen: Partial<typeof pair>) {
+      pair = { ...pair, ...chosen };
+    },
+
+    /** What the record says otherwise than the person meant it. */
+    faults(document: LocalData): string[] {
+      const records = recordsIn(document);
+      const byId = new Map(records.map((record) => [record.id, record]));
+      // Saving a rifle or load makes parts by itself.
+      const unknown = records.filter(({ kind, id }) => kind !== 'component' && !entries.has(id));
+      const now = pairIn(document);
+      return [
+        ...[...entries.values()].flatMap((entry) => faultsOf(entry, byId.get(entry.id))),
+        ...unknown.map(({ kind, texts }) => `Nobody made the ${kind} ${texts.name ?? texts.title}.`),
+        ...(['rifle', 'load'] as const)
+          .filter((kind) => now[kind] !== pair[kind])
+          .map((kind) => `The active ${kind} is ${nameOf(now[kind])}, not ${nameOf(pair[kind])}.`),
+      ];
+    },
+  };
+}

@@ -1,0 +1,257 @@
+import { join } from 'node:path';
+import type { LocalServer } from '../../../local-server/server';
+import type { World } from '../../account/record-sync/testing/world';
+import { BY_HAND, NAME, PUBLISHED, WORDS } from './form-words';
+import { createLedger, type Entry, type FormKind, MEMBERS, pairIn, recordsIn, type Texts } from './ledger';
+import { phoneInHand } from './phone-in-hand';
+
+/** What a value that looks like a slip is answered with. */
+const DOUBT = /^Keep .* as /;
+
+const OWNER = { 'Email address': 'owner@example.com', Password: 'a long enough phrase' };
+
+/** What a person is at in one form. */
+export interface Work {
+  kind: FormKind;
+  /** Null: a new record. */
+  id: string | null;
+  /** The rifle that a load is for, or the tool of a setting. */
+  owner: string;
+  typed: Texts;
+  /** What stood in the fields when they began. */
+  found: Texts;
+  /** The form belongs to a stored record, so leaving it is asked about. */
+  isGuarded: boolean;
+}
+
+/** What somebody with two phones can do at their screens, and how they answer what they are asked. */
+export function createPerson({ pick, chance }: World, server: LocalServer, folder: string) {
+  const ledger = createLedger();
+  const story: string[] = [];
+  const buyPhone = (name: string) => ({
+    ...phoneInHand(server, join(folder, name)),
+    name,
+    /** What was begun in its forms and not saved. */
+    works: [] as Work[],
+  });
+  const phones = [buyPhone('A')];
+  let phone = phones[0]!;
+  const tell = (what: string) => void story.push(`${phone.name}: ${what}`);
+
+  const isOn = (kind: FormKind) => phone.isOn(WORDS[kind].page);
+  const inUse = (kind: FormKind) =>
+    ledger.entries().filter((entry) => entry.kind === kind && entry.state === 'active');
+  const nameOf = ({ kind, texts }: Pick<Entry, 'kind' | 'texts'>) => texts[NAME[kind]] ?? '';
+  const drop = (...works: Work[]) => {
+    phone.works = phone.works.filter((other) => !works.includes(other));
+  };
+  const textsIn = (kind: FormKind): Texts =>
+    Object.fromEntries(Object.keys(MEMBERS[kind]).map((key) => [key, phone.textIn(`${kind}-${key}`) ?? '']));
+
+  /** Compares what the phone has stored with what the person typed. */
+  async function check(): Promise<void> {
+    const faults = ledger.faults(await phone.stored());
+    if (faults.length > 0) throw new Error(faults.join('\n'));
+  }
+
+  /** Writes down what was saved. On the way elsewhere nobody chooses a rifle or load. */
+  async function book(work: Work, isLeaving: boolean): Promise<void> {
+    const { kind, id, typed, found, owner } = work;
+    drop(work);
+    const records = recordsIn(await phone.stored());
+    const name = nameOf({ kind, texts: { ...found, ...typed } });
+    const isIt = (record: Entry) => record.kind === kind && !ledger.get(record.id) && nameOf(record) === name;
+    const saved = records.find((record) => (id === null ? isIt(record) : record.id === id));
+    if (!saved) {
+      await check();
+      throw new Error(`The ${kind} ${name} was not saved.`);
+    }
+    const before = ledger.get(saved.id);
+    const meant = Object.entries(saved.texts).map(([key, text]) => {
+      // What the other phone has changed meanwhile may stand there, or what the person saw.
+      const known = typed[key] ?? before?.texts[key] ?? found[key] ?? '';
+      // A new load takes another one's velocity along only with its charge.
+      if (id === null && key === 'velocity' && !(key in typed)) return [key, text];
+      return [key, key in typed || text !== found[key] ? known : text];
+    });
+    ledger.write({
+      ...saved,
+      texts: Object.fromEntries(meant),
+      state: 'active',
+      owner: before?.owner ?? owner,
+    });
+    if (isLeaving) return;
+    const { rifle, load } = ledger.pair();
+    if (kind === 'load') ledger.choose({ rifle: saved.owner, load: saved.id });
+    if (kind === 'rifle') ledger.choose({ rifle: saved.id, load: rifle === saved.id ? load : '' });
+  }
+
+  /** Answers what is asked. False: the person stays with what they were at. */
+  async function answer(work?: Work): Promise<boolean> {
+    for (let asked = phone.question(); asked; asked = phone.question()) {
+      const guarded = phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
+      if (asked.title === 'Change it, or add a new one?') {
+        await phone.answer(work?.id === null ? 'ADD A NEW ONE' : 'CHANGE IT');
+      } else if (asked.title === 'Save your changes?' || asked.title === 'Discard unsaved changes?') {
+        const label = pick(asked.buttons!)!.label;
+        tell(`${asked.title} ${label}`);
+        await phone.answer(label);
+        if (label === 'KEEP EDITING') return false;
+        if (!guarded) continue;
+        if (label === 'DISCARD CHANGES') drop(guarded);
+        else {
+          await answer(guarded);
+          if (phone.sees(DOUBT)) {
+            // The form is still there, and asks beneath a field.
+            await save(guarded);
+            return false;
+          }
+          await book(guarded, true);
+        }
+      } else {
+        const label = asked.buttons?.at(-1)?.label ?? '';
+        tell(`${asked.title} ${label}`);
+        await phone.answer(label);
+      }
+    }
+    return true;
+  }
+
+  /** Goes on only where the app lets the person go. */
+  async function follow(...names: (string | RegExp)[]): Promise<boolean> {
+    for (const name of names) {
+      await phone.press(name);
+      if (!(await answer())) return false;
+    }
+    return true;
+  }
+
+  const toWorkspace = async () =>
+    phone.sees('record-type-cabinet') || (await follow('Open app menu', 'MY WORKSPACE'));
+  const toPage = async (page: string) => (await toWorkspace()) && (await follow(`record-type-${page}`));
+
+  /** Fills in the fields, as far as they have no text of the person's own yet or they think of another one. */
+  async function type(work: Work, texts: Texts): Promise<void> {
+    const { kind, isGuarded } = work;
+    if (kind === 'rifle' && !phone.sees('rifle-name')) await phone.press(BY_HAND);
+    for (const [key, text] of Object.entries(texts)) await phone.type(`${kind}-${key}`, text);
+    work.typed = { ...work.typed, ...texts };
+    // One form holds one stored record: what was begun there before is part of this now, or gone.
+    drop(work, ...phone.works.filter((other) => isGuarded && other.isGuarded && other.kind === kind));
+    phone.works = [...phone.works, work];
+    tell(`types ${Object.values(texts).join(', ')}`);
+  }
+
+  async function save(work: Work, button: string | RegExp = WORDS[work.kind].save): Promise<void> {
+    tell(`saves the ${work.kind}`);
+    async function press(): Promise<void> {
+      await phone.press(button);
+      while (phone.sees(DOUBT)) {
+        await phone.press(DOUBT);
+        await phone.press(button);
+      }
+      await answer(work);
+    }
+    if (chance(0.1)) {
+      tell('while the storage is full');
+      phone.fillStorage(true);
+      await press();
+      phone.fillStorage(false);
+    }
+    await press();
+    if (chance(0.2) && phone.sees(WORDS[work.kind].save)) await phone.press(WORDS[work.kind].save);
+    await answer(work);
+    if (phone.reads(/ was deleted for good while /)) {
+      tell('of what was deleted meanwhile');
+      await phone.press('SAVE AS A NEW RECORD');
+      await answer(work);
+      work.id = null;
+    }
+    await book(work, false);
+  }
+
+  async function until(what: string, isSo: () => boolean | Promise<boolean>): Promise<void> {
+    for (let tries = 0; tries < 100; tries += 1) {
+      if (await isSo()) return;
+      await phone.pass(tries < 50 ? 10 : 1000);
+    }
+    throw new Error(`${what} never comes.`);
+  }
+
+  /** Takes what the catalogue has, and tells which fields that filled in. */
+  async function choosePublished(kind: FormKind): Promise<Texts> {
+    const published = PUBLISHED[kind];
+    if (!published) return {};
+    const { choose, words, item } = published;
+    const before = textsIn(kind);
+    await phone.press(choose);
+    await phone.type('Search catalog', words);
+    await until('The catalogue', () => phone.sees(item));
+    await phone.press(item);
+    await until('The published item', () => phone.sees('SAVE FOR OFFLINE USE'));
+    await phone.press('SAVE FOR OFFLINE USE');
+    await answer();
+    const filled = Object.entries(textsIn(kind)).filter(([key, text]) => text !== before[key]);
+    tell(`chooses ${filled.map(([, text]) => text).join(', ')}`);
+    return Object.fromEntries(filled);
+  }
+
+  async function signIn(submit: string): Promise<void> {
+    await until(submit, () => phone.sees(submit));
+    for (const [field, text] of Object.entries(OWNER)) await phone.type(field, text);
+    await phone.press(submit);
+    await until('The record', () => phone.sees('Open app menu'));
+  }
+
+  return {
+    ledger,
+    story,
+    tell,
+    phone: () => phone,
+    isOn,
+    inUse,
+    nameOf,
+    textsIn,
+    check,
+    answer,
+    follow,
+    toWorkspace,
+    toPage,
+    type,
+    choosePublished,
+    save,
+    drop,
+    begin: () => signIn('CREATE ACCOUNT'),
+
+    async restart(): Promise<void> {
+      tell('starts the app anew');
+      await phone.restart();
+      await until('The app', () => phone.sees('Open app menu'));
+    },
+
+    /** Both phones are in step before the person goes on with the other one. */
+    async takeOtherPhone(): Promise<void> {
+      await until('The upload', () => phone.sees(/no local edits queued/));
+      await phone.putAway();
+      const other = phones.find((each) => each !== phone);
+      phone = other ?? buyPhone('B');
+      tell('is taken');
+      if (other) await phone.take();
+      else {
+        phones.push(phone);
+        await signIn('SIGN IN');
+      }
+      await until('The other phone’s record', async () => {
+        const document = await phone.stored();
+        ledger.choose(pairIn(document));
+        return ledger.faults(document).length === 0;
+      });
+    },
+
+    close(): void {
+      for (const each of phones) each.close();
+    },
+  };
+}
+
+export type Person = ReturnType<typeof createPerson>;

@@ -1,0 +1,173 @@
+import { act, fireEvent, render } from '@testing-library/react';
+import type { LocalServer } from '../../../local-server/server';
+import type { LocalData } from '../../document/local-data';
+import {
+  ACCOUNT_LOCAL_DATA_PREFIX,
+  decodeRawLocalData,
+  LOCAL_DATABASE_NAME,
+} from '../../document/storage/document-storage';
+import type { DatabaseConnection, Databases } from '../../platform/database';
+import { nodeDatabases } from '../../platform/database.node';
+import type { DialogRequest } from '../../platform/dialogs';
+import { memorySecureStore, testPlatform } from '../../testing/test-platform';
+import { QuenlarkApp } from '../QuenlarkApp';
+
+const CONTROLS = 'button, [role="button"], [role="tab"], [role="radio"], [role="checkbox"], input, textarea';
+const STORED = 'SELECT value FROM kv_store WHERE key LIKE ?';
+/** After this time everything that was entered is stored. */
+const SAVED_MS = 400;
+
+const settle = () => new Promise((resolve) => setTimeout(resolve, 0));
+const isCalled = (text: string, name: string | RegExp) =>
+  typeof name === 'string' ? text === name : name.test(text);
+const namesOf = (control: Element) => [
+  control.getAttribute('aria-label') ?? control.textContent ?? '',
+  control.getAttribute('data-testid') ?? '',
+];
+
+/** The whole app on a phone that a person holds: they see what is on the screen, and nothing else. */
+export function phoneInHand(server: LocalServer, folder: string) {
+  const files = nodeDatabases(folder);
+  let isFull = false;
+  const databases: Databases = {
+    ...files,
+    open(fileName) {
+      const connection = files.open(fileName);
+      const run: DatabaseConnection['run'] = (sql, values) => {
+        if (isFull) throw new Error('The disk is full.');
+        return connection.run(sql, values);
+      };
+      return { ...connection, run };
+    },
+  };
+  const secureStore = memorySecureStore(
+    new Map([['quenlark.server.address', 'https://range.example/api/v1']]),
+  );
+  const reader = databases.open(LOCAL_DATABASE_NAME);
+
+  /** An app that was ended does nothing more: its time stands still, and nobody hears it. */
+  function startApp() {
+    let isRunning = true;
+    const device = testPlatform({
+      databases,
+      secureStore,
+      http: async (url, request) => {
+        if (!isRunning) throw new Error('The app was ended.');
+        return server.request(url, { ...request, signal: undefined });
+      },
+    });
+    const { container, unmount } = render(<QuenlarkApp platform={device.platform} />);
+    const end = () => {
+      isRunning = false;
+      unmount();
+    };
+    return { ...device, container, end };
+  }
+  let app = startApp();
+
+  async function pass(ms: number): Promise<void> {
+    await act(async () => {
+      app.time.pass(ms);
+      await settle();
+    });
+  }
+
+  const isOnShow = (control: Element) =>
+    !control.closest('[aria-hidden="true"]') && control.getAttribute('aria-disabled') !== 'true';
+
+  /** By what is read aloud of them, or by their identifier where that says more. */
+  const controls = (name: string | RegExp) =>
+    [...document.querySelectorAll<HTMLInputElement>(CONTROLS)].filter(
+      (control) => namesOf(control).some((own) => isCalled(own, name)) && isOnShow(control),
+    );
+
+  return {
+    pass,
+    sees: (name: string | RegExp) => controls(name).length > 0,
+    /** Whether this page of MY WORKSPACE is the one on show. */
+    isOn: (page: string) => controls(`record-type-${page}`)[0]?.getAttribute('aria-selected') === 'true',
+    reads: (text: string | RegExp) =>
+      [...document.querySelectorAll('[dir="auto"]')].some(
+        (part) => isCalled(part.textContent ?? '', text) && isOnShow(part),
+      ),
+
+    async press(name: string | RegExp, place = 0): Promise<void> {
+      const control = controls(name).at(place);
+      if (!control) throw new Error(`Nothing on the screen is called ${name}.`);
+      await act(async () => void fireEvent.click(control));
+      await pass(1);
+    },
+
+    /** What the app has just said. */
+    news: () =>
+      [...document.querySelectorAll('[aria-live], [role="alert"]')]
+        .filter(isOnShow)
+        .map(({ textContent }) => textContent)
+        .filter(Boolean),
+
+    textIn: (field: string) => controls(field)[0]?.value,
+    async type(field: string, text: string): Promise<void> {
+      const [input] = controls(field);
+      if (!input) throw new Error(`The field ${field} isn't on the screen.`);
+      // A finger touches the field first, which tells the page whose save button it needs.
+      await act(async () => {
+        fireEvent.mouseDown(input);
+        fireEvent.mouseUp(input);
+      });
+      await act(async () => void fireEvent.change(input, { target: { value: text } }));
+    },
+
+    /** The question that waits for an answer. */
+    question: (): DialogRequest | undefined => app.shown.at(-1),
+    async answer(label: string): Promise<void> {
+      const asked = app.shown.pop();
+      const button = asked?.buttons?.find((offered) => offered.label === label);
+      if (!button && asked?.buttons?.length) throw new Error(`“${asked.title}” has no answer ${label}.`);
+      await act(async () => button?.onPress?.());
+      await pass(1);
+    },
+
+    async pressBack(): Promise<void> {
+      await act(async () => void app.pressBack());
+      await pass(1);
+    },
+
+    /** What the phone's storage holds. */
+    async stored(): Promise<LocalData> {
+      await pass(SAVED_MS);
+      const value = reader.first(STORED, [`${ACCOUNT_LOCAL_DATA_PREFIX}%`])?.value;
+      const document = decodeRawLocalData(typeof value === 'string' ? value : null);
+      if (!document) throw new Error('The phone has no record of its account.');
+      return document;
+    },
+
+    fillStorage(full: boolean): void {
+      isFull = full;
+    },
+
+    async restart(): Promise<void> {
+      await pass(SAVED_MS);
+      app.end();
+      app = startApp();
+      await pass(1);
+    },
+
+    /** Only one phone is in hand. */
+    async take(): Promise<void> {
+      app.container.removeAttribute('aria-hidden');
+      await act(async () => app.setAppState('active'));
+      await pass(1);
+    },
+    async putAway(): Promise<void> {
+      await act(async () => app.setAppState('background'));
+      app.container.setAttribute('aria-hidden', 'true');
+    },
+
+    close(): void {
+      app.end();
+      reader.close();
+    },
+  };
+}
+
+export type PhoneInHand = ReturnType<typeof phoneInHand>;

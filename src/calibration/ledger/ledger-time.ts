@@ -1,0 +1,29 @@
+import { madeAt } from '../../shared/ids';
+import { remembered } from '../../shared/remembered';
+import { localDateOnly, nowAfter, nowIso } from '../../shared/times';
+import type { CalibrationLedger, UsedSolutionShotEvent } from './ledger-types';
+
+const lastTimeIn = remembered(
+  ({ rangeDays, shotEvents, dopeObservations, calibrationWorkflowEvents }: CalibrationLedger): string => {
+    const times = [
+      ...rangeDays.flatMap(({ events }) => events.map(({ at }) => at)),
+      ...shotEvents.map(({ usedAt }) => usedAt),
+      ...dopeObservations.map(({ observedAt }) => observedAt),
+      ...calibrationWorkflowEvents.map(({ at }) => at),
+    ];
+    return times.reduce((last, time) => (time > last ? time : last), '');
+  },
+);
+
+/**
+ * Now, or just after the last step: the history goes by its times, and the clock that gave the last one may have been
+ * ahead.
+ */
+export const timeOfNextStep = (ledger: CalibrationLedger, now = nowIso()): string =>
+  nowAfter(lastTimeIn(ledger), now);
+
+/** The day that a shooter remembers: its `usedAt` may only tell the order. */
+export const firedAt = ({ id, usedAt }: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): string =>
+  madeAt({ id, at: usedAt });
+
+export const isOfToday = (time: string): boolean => localDateOnly(new Date(time)) === localDateOnly();

@@ -1,0 +1,176 @@
+import { afterEach, expect, test } from 'vitest';
+import type { DatabaseConnection, Databases } from '../../platform/database';
+import { atOnce } from '../../shared/in-turns';
+import { createDefaultData } from '../defaults';
+import type { LocalData } from '../local-data';
+import { normalizePersonalItemData } from '../normalize';
+import { SCHEMA_VERSION } from '../schema';
+import { accountLocalDataKey, type DocumentStorage } from './document-storage';
+import { createPhone, rowsOf } from './testing/phone';
+
+const key = accountLocalDataKey('owner');
+const phone = createPhone();
+afterEach(phone.erase);
+
+const notes = 'Seated on a warm afternoon. '.repeat(40);
+const entries = (count: number) => Array.from({ length: count }, (_, i) => ({ id: `${i}`, notes }));
+
+/** As an older release has stored it: in one row. */
+const long = { ...createDefaultData(), dopeRecords: entries(300), later: { entries: entries(300) } };
+const longText = JSON.stringify(long);
+
+const withNote = (document: LocalData, place: number, note: string): LocalData => ({
+  ...document,
+  dopeRecords: document.dopeRecords.map((entry, i) => (i === place ? { ...entry, notes: note } : entry)),
+});
+
+const noteAt = (records: DocumentStorage, place: number) =>
+  records.readStoredLocalData(key)?.dopeRecords[place]?.notes;
+
+/** Databases that tell how many characters were written. */
+function counting(): { databases: Databases; written(): number } {
+  let written = 0;
+  const counted = (connection: DatabaseConnection): DatabaseConnection => ({
+    ...connection,
+    run(sql, values = []) {
+      for (const value of values) written += typeof value === 'string' ? value.length : 0;
+      return connection.run(sql, values);
+    },
+  });
+  return {
+    databases: { ...phone.databases, open: (name) => counted(phone.databases.open(name)) },
+    written() {
+      const count = written;
+      written = 0;
+      return count;
+    },
+  };
+}
+
+test('a save of a long record writes what has changed, and the next start finds it all', () => {
+  phone.store({ [key]: longText });
+  const { databases, written } = counting();
+  const records = phone.start(databases);
+  let document = records.readStoredLocalData(key)!;
+  atOnce(records.writeAhead(document, key));
+  expect(written()).toBeGreaterThan(600_000);
+  records.writeLocalData(document, key);
+  expect(written()).toBeLessThan(50_000);
+
+  const other = accountLocalDataKey('friend');
+  expect(records.readBesideOpen(other)).toBeNull();
+  document = withNote(document, 200, 'Cold barrel');
+  records.writeLocalData(document, key);
+  document = { ...document, dopeRecords: [...document.dopeRecords, { id: 'new', notes: 'One more' }] };
+  records.writeLocalData(document, key);
+  expect(written()).toBeLessThan(300_000);
+  phone.stop();
+  const { dopeRecords, ...rest } = phone.start().readStoredLocalData(key)!;
+  expect(dopeRecords).toEqual(document.dopeRecords);
+  expect(rest).toMatchObject({ later: long.later });
+});
+
+test('an older release takes a long record for a newer one’s, and a short one for its own', () => {
+  const records = phone.start();
+  const versionOfRow = () => JSON.parse(records.readRawLocalValue(key)!).schemaVersion;
+  records.writeLocalData(long as LocalData, key);
+  expect(versionOfRow()).toBeGreaterThan(SCHEMA_VERSION);
+  // The first releases open whatever passes this.
+  expect(() => normalizePersonalItemData(JSON.parse(records.readRawLocalValue(key)!))).toThrow(
+    'Permanent-delete',
+  );
+  const short = createDefaultData();
+  records.writeLocalData(short, key);
+  expect(rowsOf(records)).toEqual({ [key]: JSON.stringify(short) });
+});
+
+test.each([
+  ['missing', 'DELETE FROM kv_store WHERE key = ?', 'missing'],
+  ['cut off', "UPDATE kv_store SET value = '[{' WHERE key = ?", /JSON/],
+  ['another value', "UPDATE kv_store SET value = '{}' WHERE key = ?", 'damaged'],
+])('a record with a row that is %s is protected', (_, damage, reason) => {
+  const before = phone.start();
+  before.writeLocalData(long as LocalData, key);
+  const [row] = Object.keys(rowsOf(before)).filter((name) => name !== key);
+  before.database().run(damage, [row!]);
+  const found = rowsOf(before);
+  phone.stop();
+
+  const records = phone.start();
+  expect(records.readStoredLocalData(key)).toBeNull();
+  expect(records.protectedLocalRecords.get(key)).toMatch(reason);
+  expect(() => records.writeLocalData(createDefaultData(), key)).toThrow('protected');
+  atOnce(records.writeAhead(long as LocalData, key));
+  expect(rowsOf(records)).toEqual(found);
+});
+
+const FAILURES = [['crash'], ['failure'], ['late failure']] as const;
+
+test.each(FAILURES)('a %s at any step of an update or a save loses nothing that was saved', (kind) => {
+  let steps = 0;
+  for (let isDone = false; !isDone; steps += 1) {
+    phone.store({ [key]: longText });
+    const failing = phone.failingAt(steps + 1, kind);
+    const running = phone.start(failing.databases);
+    const saved: string[] = [notes];
+    let document: LocalData | null = null;
+    try {
+      document = running.readStoredLocalData(key)!;
+      const ahead = running.writeAhead(document, key);
+      ahead.next();
+      // Somebody saves before the update is through.
+      for (const note of ['first', 'second']) {
+        const changed = withNote(document, 200, note);
+        saved.push(note);
+        running.writeLocalData(changed, key);
+        saved.shift();
+        document = changed;
+        atOnce(ahead);
+      }
+    } catch {
+      // The last save wasn't confirmed. The change is taken back, and something else saved.
+      if (document && kind !== 'crash') {
+        running.writeLocalData({ ...document, chatMessages: ['Cold barrel'] }, key);
+        saved.pop();
+      }
+    }
+    isDone = !failing.wasReached();
+    phone.stop();
+
+    const records = phone.start();
+    expect(saved, `after step ${steps}`).toContain(noteAt(records, 200));
+    expect(records.readStoredLocalData(key)!.dopeRecords).toHaveLength(300);
+    // Nothing is left of what was begun.
+    records.writeLocalData(withNote(records.readStoredLocalData(key)!, 0, 'third'), key);
+    const named = records.readRawLocalValue(key)!;
+    for (const row of Object.keys(rowsOf(records))) if (row !== key) expect(named).toContain(row);
+    expect(noteAt(records, 0)).toBe('third');
+    phone.erase();
+  }
+  expect(steps).toBeGreaterThan(15);
+});
+
+test('updates that are killed again and again don’t fill the phone', () => {
+  phone.store({ [key]: longText });
+  const counts = [1, 2, 3].map(() => {
+    const records = phone.start();
+    atOnce(records.writeAhead(records.readStoredLocalData(key)!, key));
+    const count = Object.keys(rowsOf(records)).length;
+    phone.stop();
+    return count;
+  });
+  expect(counts).toEqual([counts[0], counts[0], counts[0]]);
+  expect(noteAt(phone.start(), 200)).toBe(notes);
+});
+
+test('whose record it is can be told of a short one and of one in rows', () => {
+  const settings = { ...long.settings, ownerUserId: 'anna@example.org' };
+  const records = phone.start(phone.databases);
+  for (const document of [
+    { ...createDefaultData(), settings },
+    { ...long, settings },
+  ]) {
+    records.writeLocalData(document, key);
+    expect(records.ownerOf(key).emails).toContain('anna@example.org');
+  }
+});
