@@ -5,6 +5,7 @@ import { createTargets } from '../targets/targets';
 import { createLedgerSteps } from './ledger/ledger-steps';
 import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger/ledger-types';
 import { createCandidateFit } from './proposals/candidate-fit';
+import { decisionQuestion } from './proposals/decision-questions';
 import { decideProposal, type ProposalAction } from './proposals/review';
 import { createRangeDayActions } from './range-day/actions';
 import { createSheetOutput } from './range-day/sheet-output';
@@ -47,7 +48,13 @@ export function createCalibration(core: Core) {
         if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at))) then?.();
       }),
 
-    decide: (action: ProposalAction, proposal: CalibrationProposal, note: string) =>
-      steps.takeTapByTap((ledger, actor) => decideProposal(ledger, action, { proposal, note, ...actor })),
+    decide(action: ProposalAction, proposal: CalibrationProposal, note: string): void {
+      if (steps.isSecondTap()) return;
+      const decide = () =>
+        void steps.take((ledger, actor) => decideProposal(ledger, action, { proposal, note, ...actor }));
+      const question = decisionQuestion(documents.latest(), action, proposal);
+      if (question) ask(dialogs, question, decide);
+      else decide();
+    },
   };
 }

@@ -13,6 +13,7 @@ import {
 } from './ledger/ledger';
 import { joinCalibrationLedgers } from './ledger/ledger-merge';
 import type { CalibrationLedger } from './ledger/ledger-types';
+import { ledgerRecordIds, readablePart } from './ledger/readable-part';
 
 /** DOPE of older releases, as it is stored; only what isn't a record at all goes. */
 const normalizeDopeRecords = personalListNormalizer((stored) => withId(stored, 'dope') as StoredRecord);
@@ -34,8 +35,10 @@ export const calibration: DocumentPart<CalibrationLedger> = {
       provenLater ? openedLedger : checkedLedger,
     ),
   proof: proveLedger,
+  readable: readablePart,
+  recordIds: ledgerRecordIds,
   join: ({ local, remote }) => joinCalibrationLedgers(local, remote),
 };
 
-/** What has changed in the records since a calibration, and the shooter calls right. */
+/** What the shooter was asked about before his clicks, and calls right: doubtful values, and changes since a calibration. */
 export const confirmedChanges = phoneTexts;

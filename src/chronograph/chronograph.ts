@@ -1,4 +1,4 @@
-import { type Actor, actorNow } from '../calibration/ledger/step';
+import { type Actor, calibrationActorId } from '../calibration/ledger/step';
 import { ask as askFirst } from '../core/asking';
 import { createBusy } from '../core/busy';
 import { dialogsInChosenUnits } from '../core/chosen-units';
@@ -7,6 +7,7 @@ import { perform } from '../core/long-action';
 import { type Attempt, type Step, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { createWaysOut } from '../paper/ways-out';
+import { nowIso } from '../shared/times';
 import { applyQuestion } from './import/apply-question';
 import { createChronographImport } from './import/import-file';
 import { type SaveMode, saveImport } from './import/save-import';
@@ -46,7 +47,7 @@ export function createChronograph(core: Core) {
   /** True once the phone's storage holds what the action left. */
   const take = (attempt: (document: LocalData, actor: Actor) => SessionAttempt): boolean =>
     takeStep({ documents, dialogs }, (latest): Attempt<Step> => {
-      const taken = attempt(latest, actorNow(latest));
+      const taken = attempt(latest, { actorId: calibrationActorId(latest), at: nowIso() });
       return taken.refusal ? taken : { document: withSessionStep(latest, taken), notice: taken.notice };
     }) !== null;
 

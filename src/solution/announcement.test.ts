@@ -3,31 +3,42 @@ import { buildSolutionAnnouncement } from './announcement';
 
 test.each([
   [
-    12,
-    'UP',
-    3,
-    'LEFT',
-    'Elevation adjustment: 12 clicks up. Wind adjustment: 3 clicks left.',
-    'Hoogteverstelling: 12 klikke op. Windverstelling: 3 klikke links.',
+    { distanceM: 600, elevationClicks: 12, elevationDirection: 'UP', windClicks: 3, windDirection: 'LEFT' },
+    '600 metres. Elevation adjustment: 12 clicks up. Wind adjustment: 3 clicks left.',
+    '600 meter. Hoogteverstelling: 12 klikke op. Windverstelling: 3 klikke links.',
   ],
   [
-    1,
-    'DOWN',
-    1,
-    'RIGHT',
-    'Elevation adjustment: 1 click down. Wind adjustment: 1 click right.',
-    'Hoogteverstelling: 1 klik af. Windverstelling: 1 klik regs.',
+    { distanceM: 80, elevationClicks: 1, elevationDirection: 'DOWN', windClicks: 1, windDirection: 'RIGHT' },
+    '80 metres. Elevation adjustment: 1 click down. Wind adjustment: 1 click right.',
+    '80 meter. Hoogteverstelling: 1 klik af. Windverstelling: 1 klik regs.',
   ],
   [
-    0,
-    'UP',
-    0,
-    'CENTER',
-    'Elevation adjustment: 0 clicks up. Wind adjustment: zero clicks. Hold centre.',
-    'Hoogteverstelling: 0 klikke op. Windverstelling: nul klikke. Hou middel.',
+    { distanceM: 100, elevationClicks: 0, elevationDirection: 'UP', windClicks: 0, windDirection: 'CENTER' },
+    '100 metres. Elevation adjustment: 0 clicks up. Wind adjustment: zero clicks. Hold centre.',
+    '100 meter. Hoogteverstelling: 0 klikke op. Windverstelling: nul klikke. Hou middel.',
   ],
-] as const)('%i %s and %i %s', (elevationClicks, elevationDirection, windClicks, windDirection, en, af) => {
-  const solution = { elevationClicks, elevationDirection, windClicks, windDirection };
-  expect(buildSolutionAnnouncement(solution, 'en')).toBe(en);
-  expect(buildSolutionAnnouncement(solution, 'af')).toBe(af);
+] as const)('%j', (solution, en, af) => {
+  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' })).toBe(en);
+  expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'm' })).toBe(af);
+});
+
+test('the distance is said as it was set, and what has changed beneath the clicks before them', () => {
+  // 700 yards, as solutions hold them.
+  const solution = {
+    distanceM: 640.1,
+    elevationClicks: 74,
+    elevationDirection: 'UP',
+    windClicks: 0,
+    windDirection: 'CENTER',
+  } as const;
+  const changes = [
+    { input: 'load', was: '168 match', now: '175 match', isOfOther: false },
+    { input: 'zero distance', was: '200 m', now: '100 m', isOfOther: false },
+  ] as const;
+  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'yd' }, changes)).toMatch(
+    /^700 yards\. Changed since your last clicks: load is now 175 match; zero distance is now 100 m\. Elevation/,
+  );
+  expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'yd' }, changes)).toMatch(
+    /^700 jaart\. Verander sedert jou vorige klikke: lading is nou 175 match; nulafstand is nou 100 m\. Hoogte/,
+  );
 });

@@ -22,7 +22,7 @@ function range(change: Partial<LocalData> = {}) {
     documents: { latest: () => document, update },
     dialogs: { show: vi.fn() },
     report: vi.fn(),
-    speakText: vi.fn(async (_text: string) => {}),
+    speakText: vi.fn(async (_text: string) => ({ status: 'completed' as const })),
   };
   return { ...ports, ports, update, latest: () => document };
 }
@@ -33,11 +33,14 @@ test('a solution is saved with its conditions before it is read out, and asks fo
   const { ports, latest, update, speakText } = range();
   speakText.mockImplementation(async () => {
     expect(latest().lastSolution?.distanceM).toBe(450);
+    return { status: 'completed' };
   });
   const solution = await calculateSolution(ports, { environment: at(450) });
   expect(latest()).toMatchObject({ lastSolution: solution, environment: { targetDistanceM: 450 } });
   expect(update).toHaveBeenCalledWith(expect.anything(), false);
-  expect(speakText).toHaveBeenCalledWith(expect.stringMatching(/^Elevation adjustment: \d+ clicks up\./));
+  expect(speakText).toHaveBeenCalledWith(
+    expect.stringMatching(/^450 metres\. Elevation adjustment: \d+ clicks up\./),
+  );
 });
 
 test('after a reverted calibration the clicks are those of the scope that is mounted now', async () => {

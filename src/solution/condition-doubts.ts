@@ -1,9 +1,10 @@
-import type { Environment } from '../ballistics/environment/environment';
+import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/environment/provenance';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../ballistics/firing-solution-inputs';
 import type { Question } from '../core/asking';
 import type { DocumentSettings } from '../document/local-data';
 import { doubtOf, type Measure } from '../records/plausible';
-import { numberOr } from '../shared/stored-values';
+import { numberOr, numberOrNull } from '../shared/stored-values';
+import { dayText } from '../shared/times';
 import { distanceText, pressureText, temperatureText, windText } from '../shared/units';
 
 type Units = Pick<DocumentSettings, 'distanceUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit'>;
@@ -20,20 +21,46 @@ const MEASURES: {
 };
 
 /** Why a condition looks mistyped, in the unit that it was typed in. */
-export function conditionDoubt(condition: Condition, value: unknown, units: Units): string | undefined {
+export function conditionDoubt(
+  condition: Condition,
+  value: unknown,
+  units: Units,
+  provenance: EnvironmentProvenance,
+): string | undefined {
   const [measure, say] = MEASURES[condition] ?? [];
   if (!measure || !say) return undefined;
   const [shown, stored] = [units, STORED_UNITS].map((chosen) => say(numberOr(value, 0), chosen));
-  return doubtOf(measure, value, shown === stored ? undefined : shown)?.message;
+  const doubt = doubtOf(measure, value, shown === stored ? undefined : shown)?.message;
+  return (
+    doubt ?? (condition === 'pressureHpa' ? seaLevelDoubt(numberOr(value, 0), units, provenance) : undefined)
+  );
+}
+
+/** More than the weather changes at one place, and less than 300 m of height do. */
+const WEATHER_HPA = 30;
+
+/** The weather report tells the pressure at sea level. What was fetched at a range tells how high it lies. */
+function seaLevelDoubt(
+  pressureHpa: number,
+  units: Units,
+  { fields: { pressureHpa: field } }: EnvironmentProvenance,
+): string | undefined {
+  const fetched = numberOrNull(field.suggestionValue);
+  if (!fetched || !field.suggestionAt || pressureHpa - fetched <= WEATHER_HPA) return undefined;
+  const [typed, measured] = [pressureHpa, fetched].map((hpa) => pressureText(hpa, units));
+  return `${typed} may be the value for sea level: the air at your range weighed ${measured} on ${dayText(field.suggestionAt)}. Is it right?`;
 }
 
 const CONDITIONS = Object.keys(CONDITION_LIMITS) as Condition[];
 
 /** Asked before clicks are calculated with conditions that nobody shoots in. What is refused anyway is no question. */
-export function conditionsQuestion(environment: Environment, units: Units): Question | null {
+export function conditionsQuestion(
+  { environment, provenance }: TracedEnvironment,
+  units: Units,
+): Question | null {
   if (CONDITIONS.some((condition) => isRefused(condition, environment[condition]))) return null;
   const doubts = CONDITIONS.flatMap(
-    (condition) => conditionDoubt(condition, environment[condition], units) ?? [],
+    (condition) => conditionDoubt(condition, environment[condition], units, provenance) ?? [],
   );
   if (doubts.length === 0) return null;
   return {

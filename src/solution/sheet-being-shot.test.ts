@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { shot } from '../calibration/testing/ledger-fixture';
 import type { LocalData } from '../document/local-data';
+import { nowIso } from '../shared/times';
 import { createPrintableTarget } from '../targets/calibration/printable-target';
 import { likelySheet, sheetsFor } from './sheet-being-shot';
 
@@ -11,29 +12,35 @@ const planned = sheet('B');
 const free = sheet('C');
 const at300 = sheet('D');
 const at600 = sheet('E');
+const longAgo = sheet('F');
 
 const document = {
   calibration: {
     rangeDays: [
       {
+        events: [],
         rows: [
           { targetId: done.targetId, distanceM: 600 },
           { targetId: planned.targetId, distanceM: 500 },
         ],
       },
     ],
+    dopeObservations: [],
+    calibrationWorkflowEvents: [],
     shotEvents: [
+      shot('0', 300, { targetId: longAgo.targetId }),
       shot('1', 600, { targetId: done.targetId }),
-      shot('2', 300, { targetId: at300.targetId }),
+      shot('2', 300, { targetId: at300.targetId, usedAt: nowIso() }),
       shot('3', 600, { targetId: at600.targetId }),
     ],
   },
-  targetPhotoWorkspace: { printedTargets: [done, planned, free, at300, at600] },
+  targetPhotoWorkspace: { printedTargets: [longAgo, done, planned, free, at300, at600] },
 } as unknown as LocalData;
 
-test('a shot may go at the sheets that hang where it goes, or that nobody has shot at', () => {
+test('a shot may go at the sheets that hang where it goes, that are carried on, or that nobody has shot at', () => {
   expect(sheetsFor(document, 600)).toEqual([
     { sheet: at600, distanceM: 600, wasShot: true },
+    { sheet: at300, distanceM: 300, wasShot: true },
     { sheet: free, distanceM: undefined, wasShot: false },
     { sheet: planned, distanceM: 500, wasShot: false },
   ]);
@@ -45,7 +52,7 @@ test.each([
   ['one that hangs elsewhere', 600, at300, at600],
   ['one that is planned for another distance', 400, planned, null],
   ['one whose planned shot was fired', 400, done, null],
-  ['one that wasn’t printed', 400, sheet('F'), sheet('F')],
+  ['one that wasn’t printed', 400, sheet('G'), sheet('G')],
 ])('with %s in use, the likely sheet at %i m', (_, distanceM, inUse, likely) => {
   expect(likelySheet(document, distanceM, inUse)).toEqual(likely);
 });

@@ -1,5 +1,7 @@
 import { isSameDistance } from '../calibration/ledger/distances';
 import { lastShotAtSheet } from '../calibration/ledger/ledger-lookup';
+import { firedAt, isOfToday } from '../calibration/ledger/ledger-time';
+import type { RangeDayRow } from '../calibration/ledger/ledger-types';
 import { plannedShot } from '../calibration/shots/fire';
 import type { LocalData } from '../document/local-data';
 import { remembered } from '../shared/remembered';
@@ -15,26 +17,30 @@ export interface HungSheet {
   wasShot: boolean;
 }
 
-/** The sheet that the Range Day's plan has for the saved solution; null where the shooter knows it. */
-export function plannedSheetId(document: LocalData): string | null {
+/** The row of the Range Day's plan that a shot with the saved solution fills; null where there is none. */
+export function plannedRow(document: LocalData): RangeDayRow | null {
   const { lastSolution: solution, calibration } = document;
   const { calibratedLoad: load } = firingContext(document);
   if (!solution || !load) return null;
   const { row, changed } = plannedShot(calibration, solution, load);
-  return row && changed.length === 0 ? row.targetId : null;
+  return row && changed.length === 0 ? row : null;
 }
 
 type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
 
 const atHand = remembered(sheetsAtHand);
 
-/** The sheets that a shot at this distance may go at. One that was shot stays where it hangs; a planned one is done. */
+/**
+ * The sheets that a shot at this distance may go at. One that was shot stays where it hangs, unless somebody carries it
+ * on the same day; a planned one is done.
+ */
 export function sheetsFor({ calibration, targetPhotoWorkspace }: Sheets, distanceM: number): HungSheet[] {
   const rows = calibration.rangeDays.flatMap((day) => day.rows);
   return atHand(targetPhotoWorkspace.printedTargets).flatMap((sheet) => {
     const row = rows.find(({ targetId }) => targetId === sheet.targetId);
     const shot = lastShotAtSheet(calibration, sheet.targetId);
-    if (shot && (row || !isSameDistance(shot.target.distanceM, distanceM))) return [];
+    const mayHangHere = !shot || isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot));
+    if ((shot && row) || !mayHangHere) return [];
     return { sheet, distanceM: shot?.target.distanceM ?? row?.distanceM, wasShot: !!shot };
   });
 }

@@ -7,18 +7,21 @@ import {
 } from '../ballistics/environment/provenance';
 import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { createCalibration } from '../calibration/calibration';
 import { createResultRequests } from '../calibration/shots/result-requests';
 import { isConfirmed, type Question } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
-import { createTargets, newSheet } from '../targets/targets';
-import { buildSolutionAnnouncement } from './announcement';
+import { createTargets } from '../targets/targets';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { conditionsQuestion } from './condition-doubts';
+import { profileQuestion } from './profile-doubts';
+import { readOut } from './read-out';
 import { type DialTexts, recommendedDial, recordUsedSolution } from './record-used-solution';
+import { clicksWereSeen } from './seen-clicks';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
 import { createUnreadableConditions } from './unreadable-conditions';
@@ -41,8 +44,9 @@ export function createSolution({ documents, session, platform, navigation, subje
   const { speech, timers } = platform;
   const dialogs = dialogsInChosenUnits({ documents, platform });
   const { report } = session;
-  const { inUse } = subject(createTargets);
+  const { inUse, isUntouched } = subject(createTargets);
   const { enterResult } = subject(createResultRequests);
+  const { endRangeDayEarly: endRangeDay } = subject(createCalibration);
   const speaker = createSpeaker({
     speech,
     timers,
@@ -51,6 +55,8 @@ export function createSolution({ documents, session, platform, navigation, subje
   });
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
+  /** No printed sheet hangs on the frame, shot after shot, until another one than this is taken. */
+  let sheetPutAway: PrintableTarget | null = null;
   const unreadable = subject(createUnreadableConditions);
   /** What was asked about the conditions that the shooter said are right. */
   let confirmedDoubts = '';
@@ -75,14 +81,16 @@ export function createSolution({ documents, session, platform, navigation, subje
   function sheetNow(document: LocalData): PrintableTarget | null {
     const sheet = inUse.getState();
     const { lastSolution } = document;
+    // Who has printed nothing shoots at no sheet. The one in use may still be printed, for other shots.
+    if (sheet === sheetPutAway || isUntouched()) return null;
     const isKnown = cardNow(document).isSheetNamed || !lastSolution;
     return isKnown ? sheet : likelySheet(document, lastSolution.distanceM, sheet);
   }
 
   function openDoubts(): Question | null {
     if (unreadable.faults().length > 0) return null;
-    const { environment, settings } = documents.latest();
-    const question = conditionsQuestion(environment, settings);
+    const { environment, environmentProvenance: provenance, settings } = documents.latest();
+    const question = conditionsQuestion({ environment, provenance }, settings);
     return question?.message === confirmedDoubts ? null : question;
   }
 
@@ -105,17 +113,26 @@ export function createSolution({ documents, session, platform, navigation, subje
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
 
     sheetNow,
-    nameSheet(sheet: PrintableTarget = newSheet()): void {
-      inUse.setState(sheet, true);
+    /** Null: no printed sheet hangs on the frame. */
+    nameSheet(sheet: PrintableTarget | null): void {
+      if (sheet) inUse.setState(sheet, true);
+      sheetPutAway = sheet ? null : inUse.getState();
       changeCard(() => ({ isSheetNamed: true }));
     },
 
     recordUsedSolution(): void {
-      const targetInUse = () => sheetNow(documents.latest()) ?? newSheet();
-      recordUsedSolution({ documents, dialogs, targetInUse, enterResult }, dialNow());
+      const targetInUse = () => sheetNow(documents.latest());
+      const enterAir = () => changeCard(() => ({ conditions: true }));
+      recordUsedSolution({ documents, dialogs, targetInUse, enterResult, enterAir, endRangeDay }, dialNow());
     },
 
     async calculate(): Promise<void> {
+      const doubt = profileQuestion(documents.latest());
+      if (doubt) {
+        if (!(await isConfirmed(dialogs, doubt))) return;
+        const confirmed = (now: LocalData) => [...now.confirmedChanges, doubt.message];
+        documents.update((now) => ({ ...now, confirmedChanges: confirmed(now) }), false);
+      }
       // The conditions may change while the question stands there.
       for (let question = openDoubts(); question; question = openDoubts()) {
         if (!(await isConfirmed(dialogs, question))) return;
@@ -127,8 +144,8 @@ export function createSolution({ documents, session, platform, navigation, subje
 
     checkCalibration: () => checkCalibration({ documents, platform, navigation }),
 
-    announce: (solution: BallisticSolution) =>
-      speaker.speakText(buildSolutionAnnouncement(solution, documents.latest().settings.language)),
+    announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),
+    wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),
 
     editConditions: (patch: Partial<Environment>) =>
       changeConditions(({ environment, provenance }) =>
@@ -146,8 +163,15 @@ export function createSolution({ documents, session, platform, navigation, subje
       );
     },
 
-    selectRifle: (activeRifleId: string, markPending = true) =>
-      documents.update((current) => ({ ...current, activeRifleId, activeLoadId: '' }), markPending),
+    selectRifle: (activeRifleId: string) =>
+      documents.update((current) => ({ ...current, activeRifleId, activeLoadId: '' })),
+
+    /** The pair that was last in use, as far as it is there. */
+    selectLastPair: () =>
+      documents.update((current) => {
+        const { rifleId = '', loadId = '' } = current.lastPair ?? {};
+        return { ...current, activeRifleId: rifleId, activeLoadId: loadId };
+      }),
 
     selectLoad: (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId })),
   };

@@ -7,13 +7,15 @@ import type { Dialogs } from '../platform/dialogs';
 import { makeId } from '../shared/ids';
 import type { Run } from '../shared/latest-run';
 import { nowIso } from '../shared/times';
-import { buildSolutionAnnouncement } from '../solution/announcement';
 import { calculateSolution } from '../solution/calculate';
 import { firingContext } from '../solution/firing-context';
+import { profileQuestion } from '../solution/profile-doubts';
+import { type ReadOutPorts, readOut } from '../solution/read-out';
 import type { UnreadableConditions } from '../solution/unreadable-conditions';
 import {
   hasUsableDistance,
   keepsDistance,
+  saidInVain,
   VOICE_COMMAND_SCHEMA_VERSION,
   VOICE_FIELDS,
   type VoiceAction,
@@ -24,6 +26,7 @@ import {
 } from './intent/draft';
 import { mergeConnectedVoiceIntent } from './intent/merge-intent';
 import { parseLocalVoiceIntent } from './intent/parse-intent';
+import { type OtherPair, otherPairNamed } from './other-pair';
 import {
   buildPersistentProposalReadback,
   buildUnclearReadback,
@@ -35,7 +38,7 @@ import type { VoiceStore } from './voice-state';
 
 /** The app's voice. A text that another one or `stop` has cut short counts as spoken. */
 export interface Speaker {
-  speakText(text: string): Promise<unknown>;
+  speakText: ReadOutPorts['speakText'];
   stop(): Promise<void>;
 }
 
@@ -127,9 +130,13 @@ export async function handleVoiceTranscript(
     const [issue = 'A clear shooting distance was not heard.'] = draft.blockingIssues;
     return refuse(buildVoiceError([issue], language), { prefix: note });
   }
+  const other = otherPairNamed(transcript, documents.latest());
   const proposal = PROPOSALS[draft.action];
   if (proposal) {
-    if (!propose(documents, proposal, transcript, draft)) {
+    if (other && !other.load) {
+      return refuse(buildVoiceError([`Say which load of ${other.name} you mean.`], language));
+    }
+    if (!propose(documents, proposal, transcript, draft, other)) {
       return refuse('The proposal could not be added to your record.');
     }
     run.used?.();
@@ -145,6 +152,12 @@ export async function handleVoiceTranscript(
     ports.dialogs.show({ title: texts.chooseSetupTitle, message: texts.chooseSetup });
     return refuse(texts.chooseSetup, { prefix: note, isSpoken: false });
   }
+  if (other) {
+    const isInUse = `You named ${other.name}, but ${activeRifle.name} / ${activeLoad.name} is in use.`;
+    return refuse(buildVoiceError([`${isInUse} Choose it on the SOLUTION tab first.`], language), {
+      isSpoken: true,
+    });
+  }
   if (!hasUsableDistance(draft) && !keepsDistance(draft)) {
     // "Wind twelve": it was the wind that wasn't understood.
     const [issue = ''] = draft.blockingIssues;
@@ -154,6 +167,9 @@ export async function handleVoiceTranscript(
       isSpoken: true,
     });
   }
+  const doubt = profileQuestion(documents.latest());
+  const unsafe = doubt ? `${doubt.message} Press CALCULATE and answer.` : saidInVain(draft);
+  if (unsafe) return refuse(buildVoiceError([unsafe], language), { isSpoken: true });
   if (run.isOutdated?.()) {
     run.used?.();
     state.show('idle');
@@ -164,25 +180,25 @@ export async function handleVoiceTranscript(
   const { solution, refusal } = await solve(ports, draft);
   if (!solution) return refuse(refusal);
   run.used?.(solution.calculatedAt);
-  const unclear = buildUnclearReadback(draft, documents.latest().environment, language, settings);
+  const unclear = buildUnclearReadback(draft, documents.latest());
   const readback = [buildVoiceReadback(draft, language, settings), unclear].filter(Boolean).join(' ');
   const steps = [
     {
       voicePhase: 'readingBack',
       message: `${note}${unclear && `${unclear} `}Applied the heard values and calculated the solution. Reading the values back now; press VOICE or your earbud button to record again.`,
-      spoken: readback,
+      speak: () => speaker.speakText(readback),
     },
     {
       voicePhase: 'announcing',
       message:
         'Values read back. Announcing the calculated clicks; press VOICE or your earbud button to record again.',
-      spoken: buildSolutionAnnouncement(solution, language),
+      speak: () => readOut({ documents, speakText: speaker.speakText }, solution),
     },
   ] as const;
-  for (const { voicePhase, message, spoken } of steps) {
+  for (const { voicePhase, message, speak } of steps) {
     state.set({ voicePhase });
     state.show(voicePhase, message);
-    await speaker.speakText(spoken);
+    await speak();
     // A newer command cuts the readback short; this one's values stay in use.
     if (!run.isLatest()) return handledVoiceTranscript();
   }
@@ -224,15 +240,17 @@ function propose(
   proposal: Pick<ProposalRecord, 'kind' | 'title'>,
   transcript: string,
   draft: VoiceCommandDraft,
+  other: OtherPair | undefined,
 ): boolean {
   const { activeRifle, activeLoad } = firingContext(documents.latest());
+  const [rifle, load] = other?.load ? [other.rifle, other.load] : [activeRifle, activeLoad];
   const record: ProposalRecord = {
     id: makeId('proposal'),
     ...proposal,
     summary: transcript,
     payload: {
-      ...(activeRifle && { rifleId: activeRifle.id }),
-      ...(activeLoad && { loadId: activeLoad.id }),
+      ...(rifle && { rifleId: rifle.id }),
+      ...(load && { loadId: load.id }),
       notes: transcript,
       voiceDraft: draft,
     },
@@ -245,7 +263,7 @@ function propose(
 }
 
 /** Calculates as the button does. The heard values enter the document together with their solution, or not at all. */
-async function solve({ documents, session, unreadable }: CommandPorts, draft: VoiceCommandDraft) {
+async function solve({ documents, session, speaker, unreadable }: CommandPorts, draft: VoiceCommandDraft) {
   const heard = voiceDraftEnvironmentPatch(draft);
   let refusal = 'The G7 solver could not calculate this voice command.';
   const solution: BallisticSolution | undefined = await calculateSolution(
@@ -267,7 +285,7 @@ async function solve({ documents, session, unreadable }: CommandPorts, draft: Vo
       },
       // The panel tells the refusal; what an earlier one left behind goes.
       report: () => session.report(''),
-      speakText: async () => {},
+      speakText: speaker.speakText,
     },
     {
       environment: voiceDraftEnvironment(documents.latest().environment, draft),

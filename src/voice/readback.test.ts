@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { createDefaultEnvironment } from '../ballistics/environment/environment';
+import { applyManualEnvironmentEdit } from '../ballistics/environment/provenance';
+import { createDefaultData } from '../document/defaults';
 import { createDefaultSettings } from '../document/settings';
 import {
   emptyVoiceField,
@@ -62,12 +63,22 @@ test('says the shooter’s own units beside the ones that are stored', () => {
 });
 
 test('says what was not understood, and what is calculated with instead', () => {
-  const environment = { ...createDefaultEnvironment(), windSpeedKmh: 14 };
-  const draft = parseLocalVoiceIntent('650 metres, wind twelve from nine');
-  expect(buildUnclearReadback(draft, environment, 'en')).toBe(
+  const { settings, ...blank } = createDefaultData();
+  const measured = { temperatureC: 15, pressureHpa: 870, windSpeedKmh: 14 };
+  const { environment, provenance } = applyManualEnvironmentEdit(
+    blank.environment,
+    blank.environmentProvenance,
+    { ...measured, windFromClock: 12 },
+  );
+  const document = { settings, environment, environmentProvenance: provenance };
+  const draft = parseLocalVoiceIntent('650 metres, light wind from nine');
+  expect(buildUnclearReadback(draft, document)).toBe(
     'Wind speed needs an explicit unit such as km/h. Still in use: wind 14 kilometres per hour.',
   );
-  expect(buildUnclearReadback(parseLocalVoiceIntent('650 metres'), environment, 'en')).toBe('');
+  expect(buildUnclearReadback(parseLocalVoiceIntent('650 metres'), document)).toBe('');
+  expect(buildUnclearReadback(parseLocalVoiceIntent('temperature 60 celsius'), document)).toMatch(
+    /^60.°C is hotter than anybody shoots in\. .* Still in use: target 600 metres\.$/,
+  );
 });
 
 test('refuses and confirms in the language of the app', () => {

@@ -1,9 +1,11 @@
-import type { Environment } from '../ballistics/environment/environment';
-import type { DocumentSettings } from '../document/local-data';
+import { outdatedEntries, unmeasured } from '../ballistics/environment/provenance';
+import type { DocumentSettings, LocalData } from '../document/local-data';
 import { roundTo } from '../shared/numbers';
 import { displayDistance, displayPressure, displayTemperature, displayWind } from '../shared/units';
+import { conditionDoubt } from '../solution/condition-doubts';
 import {
   keepsDistance,
+  VOICE_FIELD_NAMES,
   VOICE_FIELDS,
   type VoiceAction,
   type VoiceCommandDraft,
@@ -94,20 +96,40 @@ export function buildVoiceReadback(
   return textsIn(language).heard(phrasesFor((field) => draft[field].value, language, settings));
 }
 
-/** What was said but not understood, and the values that are calculated with instead. Empty when all was clear. */
+/**
+ * What was said but not understood or can hardly be so, and what is calculated with though it wasn't said now: instead of
+ * that, or for longer than anybody remembers. Empty when all was clear.
+ */
 export function buildUnclearReadback(
   draft: VoiceCommandDraft,
-  environment: Environment,
-  language: string,
-  settings?: DocumentSettings,
+  {
+    environment,
+    environmentProvenance: provenance,
+    settings,
+  }: Pick<LocalData, 'environment' | 'environmentProvenance' | 'settings'>,
 ): string {
+  const { language } = settings;
+  const traced = { environment, provenance };
+  const { examples, outdated } = unmeasured(traced);
+  const old: readonly string[] = [
+    ...examples,
+    ...outdated,
+    ...outdatedEntries(traced).map(({ field }) => field),
+  ];
+  function isKept(field: VoiceFieldName): boolean {
+    if (draft[field].value !== null) return false;
+    if (field === 'targetDistanceM' && keepsDistance(draft)) return true;
+    if (field === 'shotAngleDegrees' && environment.shotAngleDeg) return true;
+    return draft[field].reason !== null || old.includes(VOICE_FIELDS[field].environmentField);
+  }
   const keptValue = (field: VoiceFieldName) =>
-    (draft[field].value === null && draft[field].reason !== null) ||
-    (field === 'targetDistanceM' && keepsDistance(draft))
-      ? Number(environment[VOICE_FIELDS[field].environmentField])
-      : null;
+    isKept(field) ? Number(environment[VOICE_FIELDS[field].environmentField]) : null;
   const kept = phrasesFor(keptValue, language, settings);
-  return [...draft.blockingIssues, ...(kept ? [textsIn(language).kept(kept)] : [])].join(' ');
+  const doubts = VOICE_FIELD_NAMES.flatMap((field) => {
+    const { environmentField } = VOICE_FIELDS[field];
+    return conditionDoubt(environmentField, draft[field].value, settings, provenance) ?? [];
+  });
+  return [...draft.blockingIssues, ...doubts, ...(kept ? [textsIn(language).kept(kept)] : [])].join(' ');
 }
 
 export const buildVoiceError = ([issue = '']: readonly string[], language: string): string =>

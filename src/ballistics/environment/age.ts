@@ -25,6 +25,7 @@ export function freshnessStatus(
 }
 
 export function ageText(ageMs: number): string {
+  if (ageMs < -CLOCK_DIFFERENCE_MS) return 'before the clock was set back';
   const seconds = Math.floor(ageMs / 1000);
   if (seconds < 5) return 'just now';
   if (seconds < 60) return `${seconds} s ago`;

@@ -9,6 +9,7 @@ import {
   normalizeEnvironmentProvenance,
   outdatedEntries,
   type TracedEnvironment,
+  unmeasured,
 } from './provenance';
 import type { EnvironmentSuggestion } from './suggestion';
 
@@ -119,6 +120,36 @@ test('a suggested value that is no number changes nothing, but stays on record',
   expect(suggested.environment.humidityPct).toBe(environment.humidityPct);
   expect(suggested.provenance.fields.humidityPct).toBe(provenance.fields.humidityPct);
   expect(suggested.provenance.lastSuggestion?.values).toHaveProperty('humidityPct');
+});
+
+test.each<[what: string, typed: Partial<Environment>, at: string, examples: string[], outdated: string[]]>([
+  ['nothing', {}, EDITED, ['temperatureC', 'pressureHpa'], []],
+  ['today, all of it', { ...weather }, EDITED, [], []],
+  [
+    'weeks ago',
+    { ...weather },
+    WEEKS_AGO,
+    [],
+    ['temperatureC', 'pressureHpa', 'windSpeedKmh', 'windFromClock'],
+  ],
+  [
+    'when the clock was a year ahead',
+    { temperatureC: 17 },
+    '2027-05-01T07:00:00.000Z',
+    ['pressureHpa'],
+    ['temperatureC'],
+  ],
+  [
+    'of the wind, only its clock',
+    { windFromClock: 3 },
+    EDITED,
+    ['temperatureC', 'pressureHpa', 'windSpeedKmh'],
+    [],
+  ],
+  ['weeks ago, that there was no wind', { windSpeedKmh: 0 }, WEEKS_AGO, ['temperatureC', 'pressureHpa'], []],
+])('what moves the clicks and was not found today, having typed %s', (_, typed, at, examples, outdated) => {
+  const traced = applyManualEnvironmentEdit(environment, provenance, typed, at);
+  expect(unmeasured(traced, SUGGESTED)).toEqual({ examples, outdated });
 });
 
 test.each([null, 5, [provenance]])('repairs %j to the default', (stored) => {

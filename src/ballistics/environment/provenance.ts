@@ -133,6 +133,10 @@ const ANOTHER_DAY_MS = 12 * 60 * 60_000;
 const isOfAnotherDay = (enteredAt: string, fetchedAt: string) =>
   Date.parse(fetchedAt) - Date.parse(enteredAt) > ANOTHER_DAY_MS;
 
+/** What a clock that was ahead has dated after today is no news either. */
+const isNotOfToday = (enteredAt: string, now: string) =>
+  isOfAnotherDay(enteredAt, now) || isOfAnotherDay(now, enteredAt);
+
 /**
  * The weather tells the wind's bearing, and the azimuth makes a clock hour of it. One never entered counts as north,
  * one of another day was for another line of fire, and one entered later has turned it since: each may be a full
@@ -173,16 +177,52 @@ export function outdatedEntries({ environment, provenance: { fields } }: TracedE
 const AIR = ['temperatureC', 'pressureHpa'] as const satisfies readonly SuggestionField[];
 
 /** The air that nobody has found here today: the examples of a new phone, and what was entered or fetched on another day. */
-export function unmeasuredAir({ fields }: EnvironmentProvenance, now = nowIso()) {
+export const unmeasuredAir = ({ fields }: EnvironmentProvenance, now = nowIso()): Unmeasured =>
+  unmeasuredAmong(AIR, fields, now);
+
+export interface Unmeasured {
+  examples: SuggestionField[];
+  outdated: SuggestionField[];
+}
+
+function unmeasuredAmong(
+  among: readonly SuggestionField[],
+  fields: EnvironmentProvenance['fields'],
+  now: string,
+): Unmeasured {
   const isExample = (field: SuggestionField) => fields[field].source === 'default';
   // Beside an entry that the weather has been compared with, the two are told.
   const isOutdated = (field: SuggestionField) =>
-    [fields[field].updatedAt, fields[field].suggestionAt].every((at) => !at || isOfAnotherDay(at, now));
+    [fields[field].updatedAt, fields[field].suggestionAt].every((at) => !at || isNotOfToday(at, now));
   return {
-    examples: AIR.filter(isExample),
-    outdated: AIR.filter((field) => !isExample(field) && isOutdated(field)),
+    examples: among.filter(isExample),
+    outdated: among.filter((field) => !isExample(field) && isOutdated(field)),
   };
 }
+
+const WIND = ['windSpeedKmh', 'windFromClock'] as const satisfies readonly SuggestionField[];
+
+/** The same for the wind, where there is one. The untouched example blows from the target and moves no click. */
+function unmeasuredWind({ environment, provenance: { fields } }: TracedEnvironment, now: string): Unmeasured {
+  const wind = unmeasuredAmong(WIND, fields, now);
+  const isNone = !numberOrNull(environment.windSpeedKmh) || wind.examples.length === WIND.length;
+  return isNone ? { examples: [], outdated: [] } : wind;
+}
+
+/** Of the air and the wind, all that nobody has found here today. */
+export function unmeasured(traced: TracedEnvironment, now = nowIso()): Unmeasured {
+  const parts = [unmeasuredAir(traced.provenance, now), unmeasuredWind(traced, now)];
+  return {
+    examples: parts.flatMap(({ examples }) => examples),
+    outdated: parts.flatMap(({ outdated }) => outdated),
+  };
+}
+
+/** A shot angle of another day is another target's. */
+export const isAngleOutdated = (
+  { environment, provenance: { fields } }: TracedEnvironment,
+  now = nowIso(),
+): boolean => !!numberOrNull(environment.shotAngleDeg) && isNotOfToday(fields.shotAngleDeg.updatedAt, now);
 
 /**
  * The part of the wind that a refresh has fetched beside the shooter's own, older entry for the other one.

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { ServerUnreachableError } from '../../shared/server-reply';
 import { manualTimers } from '../../testing/manual-timers';
 import {
   describeEnvironmentSuggestionError,
@@ -105,7 +106,7 @@ test.each<[failure: unknown, sentence: string]>([
   ],
   [Object.assign(new Error('Sign in again.'), { code: { toString: 1 } }), 'Sign in again.'],
   [Object.assign(new Error('Sign in again.'), { code: 'constructor' }), 'Sign in again.'],
-  [new TypeError('Failed to fetch'), GENERAL],
+  [new ServerUnreachableError('No reception.'), GENERAL],
   [undefined, GENERAL],
 ])('%o is told as "%s"', (failure, sentence) => {
   expect(describeEnvironmentSuggestionError(failure)).toBe(sentence);

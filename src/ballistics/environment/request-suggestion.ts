@@ -1,5 +1,6 @@
 import type { Position } from '../../platform/position';
 import { errorText } from '../../shared/error-text';
+import { isUnreachable } from '../../shared/server-reply';
 import { textOf } from '../../shared/stored-values';
 import type { Timers } from '../../shared/timers';
 import {
@@ -128,7 +129,6 @@ const SERVER_REFUSALS: Readonly<Record<string, string>> = {
 export function describeEnvironmentSuggestionError(error: unknown): string {
   const code = textOf((error as { code?: unknown } | null)?.code).trim();
   if (Object.hasOwn(SERVER_REFUSALS, code)) return SERVER_REFUSALS[code] as string;
-  // Without a network the engine throws a TypeError, whose message is no sentence for a shooter.
-  const told = error instanceof TypeError ? '' : errorText(error, '');
+  const told = isUnreachable(error) ? '' : errorText(error, '');
   return told || 'The environment suggestion could not be loaded. Your manual values are unchanged.';
 }

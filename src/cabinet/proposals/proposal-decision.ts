@@ -1,8 +1,10 @@
+import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
+import { knownCharge, moreThanKnown } from '../../records/known-charge';
 import { makeId } from '../../shared/ids';
 import type { ServerRequest } from '../../shared/server-request';
 import { numberOrNull, textOf } from '../../shared/stored-values';
-import { nowIso } from '../../shared/times';
+import { localDateOnly, nowIso } from '../../shared/times';
 import type { ProposalKind, ProposalRecord } from './proposal-types';
 import { numbersIn, PROPOSED_CONDITIONS, PROPOSED_VALUES, setsValues } from './proposal-values';
 
@@ -32,19 +34,20 @@ function reloadBatch(
   };
 }
 
-function dopeRecord({ payload, summary }: ProposalRecord, document: LocalData): StoredRecord {
+function dopeRecord(proposal: ProposalRecord, document: LocalData): StoredRecord {
+  const { payload, summary, createdAt } = proposal;
   const { activeRifleId, activeLoadId, environment } = document;
   const now = nowIso();
+  // What stands on the solution tab by now says nothing of a shot of another day.
+  const isOfToday = localDateOnly(new Date(createdAt)) === localDateOnly();
   return {
     id: makeId('dope'),
     rifleId: firstGiven(payload.rifleId, activeRifleId),
     loadId: firstGiven(payload.loadId, activeLoadId),
-    observedAt: firstGiven(payload.observedAt, payload.date, now.slice(0, 10)),
+    observedAt: firstGiven(payload.observedAt, payload.date, createdAt.slice(0, 10)),
     ...numbersIn(payload, PROPOSED_VALUES.dope, () => 0),
-    ...numbersIn(
-      payload,
-      PROPOSED_CONDITIONS,
-      (member) => environment[member === 'distanceM' ? 'targetDistanceM' : member],
+    ...numbersIn(payload, PROPOSED_CONDITIONS, (member) =>
+      isOfToday ? environment[member === 'distanceM' ? 'targetDistanceM' : member] : null,
     ),
     confirmed: Boolean(payload.confirmed),
     notes: firstGiven(payload.notes, summary),
@@ -56,6 +59,13 @@ function dopeRecord({ payload, summary }: ProposalRecord, document: LocalData): 
 /** The load that the proposal names, else the active one. */
 const proposedLoad = ({ payload }: ProposalRecord, { loads, activeLoadId }: LocalData) =>
   loads.find(({ id }) => id === firstGiven(payload.loadId, activeLoadId));
+
+/** "Range rifle / Match load": whose record the proposal is about. */
+export function proposedPair(proposal: ProposalRecord, document: LocalData): string | undefined {
+  const load = proposedLoad(proposal, document);
+  const rifle = document.rifles.find(({ id }) => id === load?.rifleId);
+  return load && [rifle?.name, load.name].filter(Boolean).join(' / ');
+}
 
 function changedLoads(proposal: ProposalRecord, document: LocalData): LocalData['loads'] {
   const { payload } = proposal;
@@ -89,6 +99,24 @@ export const approvalProblem = (proposal: ProposalRecord, document: LocalData): 
   proposal.kind === 'profile' && setsValues(proposal) && !proposedLoad(proposal, document)
     ? 'The load that this proposal would change isn’t there. Bring it back or activate one, or reject the proposal.'
     : null;
+
+/** Why the powder charge that a proposal sets looks like a slip: it may have been misheard, or read off a sheet. */
+export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Question | null {
+  const { kind, payload } = proposal;
+  if (kind !== 'reload' && kind !== 'profile') return null;
+  const { powderChargeGrains: grains } = numbersIn(payload, PROPOSED_VALUES[kind], () => null);
+  const known = knownCharge(proposedLoad(proposal, document), document.loads);
+  const doubt = grains ? moreThanKnown(grains, known) : undefined;
+  return doubt
+    ? {
+        title: `Approve ${grains} gr of powder?`,
+        message: doubt.message,
+        confirm: `${grains} GR IS RIGHT`,
+        cancel: 'NOT YET',
+        isDestructive: true,
+      }
+    : null;
+}
 
 /** The document after the user's decision. One that was decided already, maybe on another device, stays decided. */
 export function withDecision(document: LocalData, proposal: ProposalRecord, approve: boolean): LocalData {

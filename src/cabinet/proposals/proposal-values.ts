@@ -70,6 +70,11 @@ export const numbersIn = <Member extends string, Otherwise>(
 export const setsValues = ({ kind, payload }: Pick<ProposalRecord, 'kind' | 'payload'>): boolean =>
   PROPOSED_VALUES[kind].some((proposed) => numberIn(payload, proposed));
 
+/** The distance that a proposal speaks of. */
+export const proposedDistanceM = ({ payload }: Pick<ProposalRecord, 'payload'>): number | null =>
+  numberIn(payload, PROPOSED_CONDITIONS[0]) ??
+  numberOrNull(membersOf(membersOf(payload.voiceDraft).targetDistanceM).value);
+
 /** What was understood, a line for each thing. */
 export function proposalLines(
   { kind, payload }: Pick<ProposalRecord, 'kind' | 'payload'>,

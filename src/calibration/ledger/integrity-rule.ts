@@ -1,5 +1,6 @@
 import { isoTimeOrNull, recordFingerprint } from '../../shared/record-integrity';
 import { isSameContent } from '../../shared/same-content';
+import { textOf } from '../../shared/stored-values';
 import type { LedgerLinks, Unchecked } from './ledger-links';
 import type { CalibrationProfileVersion } from './ledger-types';
 import { isSameProfileVersion } from './profile-versions';
@@ -28,7 +29,25 @@ export function check<Subject, Links>(
   for (const [message, isBroken] of rules) {
     const fault = isBroken(subject, links);
     if (!fault) continue;
-    throw new Error(message.replace(/<(id|part)>/g, (_, name) => (name === 'id' ? id : String(fault))));
+    // A damaged id can be anything, also what can't be made a text.
+    throw new Error(message.replace(/<(id|part)>/g, (_, name) => textOf(name === 'id' ? id : fault)));
+  }
+}
+
+/** Hears which records break a rule. */
+export type Blame = (records: readonly object[], error: unknown) => void;
+
+/** Without anybody to hear of it, the first broken rule ends the test. */
+export const refuse: Blame = (_, error) => {
+  throw error;
+};
+
+/** Blames the records if the test fails. */
+export function testFor(records: readonly object[], blame: Blame, test: () => void): void {
+  try {
+    test();
+  } catch (error) {
+    blame(records, error);
   }
 }
 

@@ -5,6 +5,7 @@ import { isRecord } from '../../shared/stored-values';
 import { isSameDistance } from './distances';
 import { instantOf, inTimeOrder } from './event-order';
 import {
+  type Blame,
   check,
   idRules,
   isRegistered,
@@ -12,6 +13,8 @@ import {
   isTime,
   profileRules,
   type Rule,
+  refuse,
+  testFor,
   withoutSeals,
 } from './integrity-rule';
 import {
@@ -167,6 +170,7 @@ const RANGE_DAY_RULES: readonly Rule<StoredRangeDay>[] = [
   ...idRules<StoredRangeDay>('Range Day <id> targets', (day) =>
     itemsOf(day.rows).map((row) => row?.targetId),
   ),
+  ['Range Day <id> events must be a list.', (day) => !Array.isArray(day.events)],
   ...idRules<StoredRangeDay>('Range Day <id> events', (day) => idsOf(day.events)),
   [
     'Range Day <id> event <part> time must be an ISO date/time.',
@@ -282,10 +286,14 @@ const WORKFLOW_EVENT_RULES: readonly Rule<StoredWorkflowEvent>[] = [
 ];
 
 /**
- * Tests the ledger, a record at a time; fails with the message of the first rule that it breaks. Without the seals of its
- * history that is quick after years, too: then only what the calculator rests on is compared with its fingerprints.
+ * Tests the ledger, a record at a time; fails with the message of the first rule that it breaks, unless `blame` hears of
+ * them all. Without the seals of its history that is quick after years, too: then only what the calculator rests on is
+ * compared with its fingerprints.
  */
-export function* testLedger(ledger: CalibrationLedger, { withSeals = true } = {}): Steps<void> {
+export function* testLedger(
+  ledger: CalibrationLedger,
+  { withSeals = true, blame = refuse }: { withSeals?: boolean; blame?: Blame } = {},
+): Steps<void> {
   for (const [list, name] of LIST_NAMES) {
     check('', ledger[list], idRules<readonly { id: string }[]>(name, idsOf), undefined);
   }
@@ -293,7 +301,7 @@ export function* testLedger(ledger: CalibrationLedger, { withSeals = true } = {}
   const links = linkLedger(stored);
   function* checkEach<Item extends { id: string }>(items: readonly Item[], rules: readonly Rule<Item>[]) {
     for (const item of items) {
-      check(item.id, item, rules, links);
+      testFor([item], blame, () => check(item.id, item, rules, links));
       yield;
     }
   }
@@ -308,8 +316,8 @@ export function* testLedger(ledger: CalibrationLedger, { withSeals = true } = {}
   yield* checkEach(stored.calibrationProposals, PROPOSAL_RULES);
   yield* checkEach(stored.rangeDays, FREEZE_RULES);
   yield* checkEach(stored.calibrationWorkflowEvents, WORKFLOW_EVENT_RULES);
-  for (const proposal of stored.calibrationProposals) checkWorkflow(proposal, links);
-  checkProfileHeads(ledger);
+  for (const proposal of stored.calibrationProposals) checkWorkflow(proposal, links, blame);
+  checkProfileHeads(ledger, blame);
 }
 
 function idsOf(

@@ -2,7 +2,7 @@ import { type Attempt, type StepPorts, takeStep } from '../../core/steps';
 import type { LocalData } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
 import type { CalibrationLedger } from './ledger-types';
-import { type Actor, actorNow, type LedgerStep } from './step';
+import { type Actor, type LedgerStep, nextActor } from './step';
 
 const DOUBLE_TAP_MS = 400;
 
@@ -14,21 +14,22 @@ export function createLedgerSteps({ clock, ...ports }: StepPorts & { clock: Cloc
     alsoChange: (document: LocalData, step: Taken) => LocalData = (document) => document,
   ): Taken | null =>
     takeStep(ports, (latest): Attempt<Taken & { document: LocalData }> => {
-      const taken = step(latest.calibration, actorNow(latest));
+      const taken = step(latest.calibration, nextActor(latest));
       if (taken.refusal) return taken;
       return { ...taken, document: alsoChange({ ...latest, calibration: taken.ledger }, taken) };
     });
 
   let lastTapMs = Number.NEGATIVE_INFINITY;
-  /** The same for buttons that take one another's place: a double tap must not press two of them. */
-  const takeTapByTap: typeof take = (...step) => {
+  /** For buttons that take one another's place: a double tap must not press two of them. */
+  const isSecondTap = (): boolean => {
     const nowMs = clock.monotonicMs();
-    if (nowMs - lastTapMs < DOUBLE_TAP_MS) return null;
+    if (nowMs - lastTapMs < DOUBLE_TAP_MS) return true;
     lastTapMs = nowMs;
-    return take(...step);
+    return false;
   };
+  const takeTapByTap: typeof take = (...step) => (isSecondTap() ? null : take(...step));
 
-  return { take, takeTapByTap };
+  return { take, takeTapByTap, isSecondTap };
 }
 
 export type LedgerSteps = ReturnType<typeof createLedgerSteps>;

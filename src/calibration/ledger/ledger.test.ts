@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { atOnce } from '../../shared/in-turns';
 import { sha256Text } from '../../shared/sha256';
+import { listOf, membersOf } from '../../shared/stored-values';
 import { at, profileVersion, rangeDay, storedLedger } from '../testing/ledger-fixture';
 import { ledgerOfYears } from '../testing/ledger-of-years';
 import {
@@ -15,6 +16,7 @@ import {
   replaceCalibrationRangeDay,
 } from './ledger';
 import type { CalibrationLedger } from './ledger-types';
+import { readablePart } from './readable-part';
 
 vi.mock('../../shared/sha256', async (importOriginal) => {
   const original = await importOriginal<typeof import('../../shared/sha256')>();
@@ -58,11 +60,17 @@ describe('reading a stored ledger', () => {
           read = normalizeCalibrationLedger(ledger);
         } catch (error) {
           expect(error).not.toBeInstanceOf(TypeError);
+          const kept = JSON.stringify(atOnce(readablePart(ledger)));
+          for (const id of idsIn(ledger)) expect(kept).toContain(JSON.stringify(id));
+          expect(normalizeCalibrationLedger(JSON.parse(kept).value)).toBeDefined();
           return;
         }
         expect(normalizeCalibrationLedger(stored(read))).toEqual(read);
       }),
-      { numRuns: 500 },
+      {
+        numRuns: 500,
+        examples: [[['calibrationWorkflowEvents', '1', 'evaluation', 'id'], { toString: '' }]],
+      },
     );
   });
 });
@@ -77,6 +85,10 @@ function placesIn(value: unknown): string[][] {
     ...placesIn(part).map((place) => [member, ...place]),
   ]);
 }
+
+/** Of the records as far as they still have one. */
+const idsIn = (ledger: CalibrationLedger): unknown[] =>
+  Object.values(ledger).flatMap((list) => listOf(list).flatMap((record) => membersOf(record).id ?? []));
 
 describe('reading a ledger again', () => {
   const dopeRecords = [{ id: 'dope-1' }, { id: 'dope-2' }];

@@ -106,7 +106,8 @@ export function legacyEvidenceFitEligible(_record: LegacyEvidenceRecord): false 
 /** Whether the entry was made from a record that stands in the document, and so is written as a mention of it. */
 export const followsSource = (entry: object): boolean => 'toJSON' in entry;
 
-const isMention = (entry: object): entry is Mention => !('snapshot' in entry || 'sourceFingerprint' in entry);
+export const isMention = (entry: object): entry is Mention =>
+  !('snapshot' in entry || 'sourceFingerprint' in entry);
 
 function keyOfStoredEntry(entry: unknown): string | null {
   if (!isRecord(entry)) return null;

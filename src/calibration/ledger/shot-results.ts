@@ -1,6 +1,7 @@
 import { remembered } from '../../shared/remembered';
 import { findShot, observationsOf } from './ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from './ledger-types';
+import { isContradicted } from './legacy-evidence';
 
 /** The observations that no other one corrects: a sound chain of corrections leaves exactly one. */
 export function uncorrected<
@@ -22,12 +23,30 @@ export function effectiveObservationForShot(
   throw new Error(`Shot event ${shotEventId} has an ambiguous observation correction chain.`);
 }
 
-/** The shots that still wait for a result: the nearest first, then in the order they were fired. */
+const contradictedResults = remembered((legacyEvidence: CalibrationLedger['legacyEvidence']) =>
+  legacyEvidence
+    .filter((entry) => isContradicted(entry) && isResult(entry.snapshot))
+    .map(({ snapshot }) => snapshot as unknown as DopeObservation),
+);
+
+const isResult = (snapshot: object): boolean => 'shotEventId' in snapshot && 'rawEvidence' in snapshot;
+
+/** What another phone says of a shot whose result counts as it was entered first; null once somebody has corrected it. */
+export function otherResultOf(
+  { legacyEvidence }: CalibrationLedger,
+  { shotEventId, supersedesObservationId }: DopeObservation,
+): DopeObservation | null {
+  if (supersedesObservationId) return null;
+  return contradictedResults(legacyEvidence).findLast((other) => other.shotEventId === shotEventId) ?? null;
+}
+
+/** The shots that still wait for a result, the latest first. */
 export const listPendingObservationShots = remembered(
   (ledger: CalibrationLedger): readonly UsedSolutionShotEvent[] =>
     ledger.shotEvents
       .filter(({ id }) => !effectiveObservationForShot(ledger, id))
-      .sort((a, b) => a.target.distanceM - b.target.distanceM || compareTimes(a.usedAt, b.usedAt)),
+      .reverse()
+      .sort((a, b) => compareTimes(b.usedAt, a.usedAt)),
 );
 
 function compareTimes(a: string, b: string): number {
@@ -50,16 +69,17 @@ export function effectiveResult(
   return shot && observation?.id === observationId ? { shot, observation } : null;
 }
 
+/** The results that a candidate was fitted or judged by. */
+const settledResults = remembered(
+  ({ calibrationProposals, calibrationWorkflowEvents }: CalibrationLedger): ReadonlySet<string> => {
+    const fitted = calibrationProposals.flatMap(({ evidence }) => evidence.map((link) => link.observationId));
+    const judgedBy = calibrationWorkflowEvents.flatMap((event) =>
+      event.type === 'holdout_evaluated' ? event.evaluation.observationIds : [],
+    );
+    return new Set([...fitted, ...judgedBy]);
+  },
+);
+
 /** Whether a slip in the result can still be mended: what a candidate was fitted or judged by stays as it was. */
-export function isCorrectable(
-  { calibrationProposals, calibrationWorkflowEvents }: CalibrationLedger,
-  observationId: string,
-): boolean {
-  const isFitted = calibrationProposals.some(({ evidence }) =>
-    evidence.some((link) => link.observationId === observationId),
-  );
-  const isJudgedBy = calibrationWorkflowEvents.some(
-    (event) => event.type === 'holdout_evaluated' && event.evaluation.observationIds.includes(observationId),
-  );
-  return !isFitted && !isJudgedBy;
-}
+export const isCorrectable = (ledger: CalibrationLedger, observationId: string): boolean =>
+  !settledResults(ledger).has(observationId);

@@ -1,6 +1,15 @@
 import { recordFingerprint } from '../../shared/record-integrity';
 import { compareEvents, inTimeOrder } from './event-order';
-import { check, isRegistered, isSealed, isTime, profileRules, type Rule } from './integrity-rule';
+import {
+  type Blame,
+  check,
+  isRegistered,
+  isSealed,
+  isTime,
+  profileRules,
+  type Rule,
+  testFor,
+} from './integrity-rule';
 import { itemsOf, type LedgerLinks, type StoredProposal, type StoredWorkflowEvent } from './ledger-links';
 import type { CalibrationLedger, CalibrationProfileVersion, CalibrationWorkflowEvent } from './ledger-types';
 import { continuesHead, isProfileEvent, type ProfileEvent } from './profile-versions';
@@ -133,12 +142,16 @@ const STEP_RULES: ReadonlyMap<unknown, readonly Rule<Step>[]> = new Map([
 ]);
 
 /** Each proposal was proposed, reviewed and decided once, in this order, and every step names what it decided. */
-export function checkWorkflow(proposal: StoredProposal, links: LedgerLinks): void {
+export function checkWorkflow(proposal: StoredProposal, links: LedgerLinks, blame: Blame): void {
   const events = inTimeOrder(links.eventsOfProposal.get(proposal.id) ?? []);
-  check(proposal.id, { proposal, events }, WORKFLOW_RULES, links);
+  const later = events.filter((event) => event.type !== 'proposed');
+  // The proposal itself may stand, though its steps contradict each other.
+  testFor(later.length > 0 ? later : [proposal], blame, () =>
+    check(proposal.id, { proposal, events }, WORKFLOW_RULES, links),
+  );
   for (const event of events) {
     const id = event.type === 'holdout_evaluated' ? event.evaluation?.id || '(missing)' : event.id;
-    check(id, { proposal, event }, STEP_RULES.get(event.type) ?? [], links);
+    testFor([event], blame, () => check(id, { proposal, event }, STEP_RULES.get(event.type) ?? [], links));
   }
 }
 
@@ -164,13 +177,15 @@ const HEAD_RULES: readonly Rule<Advance, undefined>[] = [
 ];
 
 /** The profile versions of a rifle and load form a single line: each step continues the one before it. */
-export function checkProfileHeads(ledger: CalibrationLedger): void {
+export function checkProfileHeads(ledger: CalibrationLedger, blame: Blame): void {
   const baseOfProposal = new Map(ledger.calibrationProposals.map(({ id, baseProfile }) => [id, baseProfile]));
   const heads = new Map<string, CalibrationProfileVersion>();
   for (const event of ledger.calibrationWorkflowEvents.filter(isProfileEvent).sort(compareEvents)) {
-    const pair = JSON.stringify([event.profileVersion.rifleId, event.profileVersion.loadId]);
-    const base = baseOfProposal.get(event.proposalId)!;
-    check(event.id, { event, base, head: heads.get(pair) }, HEAD_RULES, undefined);
-    heads.set(pair, event.profileVersion);
+    testFor([event], blame, () => {
+      const pair = JSON.stringify([event.profileVersion.rifleId, event.profileVersion.loadId]);
+      const base = baseOfProposal.get(event.proposalId)!;
+      check(event.id, { event, base, head: heads.get(pair) }, HEAD_RULES, undefined);
+      heads.set(pair, event.profileVersion);
+    });
   }
 }

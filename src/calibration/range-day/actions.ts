@@ -54,10 +54,11 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
   const complete = (dayId: string) => takeTapByTap((ledger, actor) => completeRangeDay(ledger, dayId, actor));
 
   /** Asks until the answer is about what is open by then: a candidate may be frozen beneath the question. */
-  function endEarly(dayId: string, read?: Question): void {
+  function endEarly(dayId: string, then?: () => void, read?: Question): void {
     const question = rangeDayView(documents.latest().calibration)?.endEarly;
-    if (!question || question.message === read?.message) complete(dayId);
-    else ask(dialogs, question, () => endEarly(dayId, question));
+    if (question && question.message !== read?.message) {
+      ask(dialogs, question, () => endEarly(dayId, then, question));
+    } else if (complete(dayId)) then?.();
   }
 
   return {
@@ -112,7 +113,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
 
     completeRangeDay: complete,
 
-    /** For a day that can't be completed: asks first, telling what stays open. */
-    endRangeDayEarly: (dayId: string) => endEarly(dayId),
+    /** For a day that can't be completed: asks first, telling what stays open. `then` follows once it has ended. */
+    endRangeDayEarly: (dayId: string, then?: () => void) => endEarly(dayId, then),
   };
 }

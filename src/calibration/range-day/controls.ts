@@ -5,9 +5,9 @@ import { remembered } from '../../shared/remembered';
 import { inWords, listed } from '../../shared/words';
 import { countDistances } from '../ledger/distances';
 import { replaceCalibrationRangeDay } from '../ledger/ledger';
-import { findRangeDay } from '../ledger/ledger-lookup';
+import { findRangeDay, observationsOf } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, CalibrationRangeDay } from '../ledger/ledger-types';
-import { isCorrectable } from '../ledger/shot-results';
+import { isCorrectable, otherResultOf } from '../ledger/shot-results';
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
 import {
   calibrationRangeDayStatus,
@@ -22,6 +22,8 @@ export interface PlannedRowView extends RangeDayResultRow {
   detail: string;
   /** What can be done about the result of its shot. */
   entry: 'ENTER RESULT' | 'CORRECT RESULT' | null;
+  /** Two phones entered different results, and only one of them counts. */
+  isDisputed: boolean;
 }
 
 /** The Range Day in use, as it is shown and driven. */
@@ -55,6 +57,7 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
       ...result,
       ...rowTexts(result),
       entry: entryOf(ledger, result),
+      isDisputed: isDisputed(ledger, result),
     })),
     propose: isFrozen ? null : { isEnabled: countFitDistances(rows) >= 2 },
     blindNote: isFrozen
@@ -82,6 +85,11 @@ function entryOf(
 ): PlannedRowView['entry'] {
   if (state === 'pending_observation') return 'ENTER RESULT';
   return observationId && isCorrectable(ledger, observationId) ? 'CORRECT RESULT' : null;
+}
+
+function isDisputed(ledger: CalibrationLedger, { shotEventId, observationId }: RangeDayResultRow): boolean {
+  const results = shotEventId ? observationsOf(ledger, shotEventId) : [];
+  return results.some((result) => result.id === observationId && otherResultOf(ledger, result) !== null);
 }
 
 const rowTitle = ({ distanceM, evidenceRole }: RangeDayResultRow['row']) =>

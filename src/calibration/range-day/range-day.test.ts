@@ -32,7 +32,7 @@ const openDay = () => {
 test('a range day from the plan to the calibration, and back', () => {
   const { shooter, view, shootNext, started } = openDay();
   expect(started.notice?.message).toBe(
-    'The exact user-defined plan is frozen: 3 distance(s), 2 calibration-fit row(s), 1 blind row(s). Calculate 300 m, then use I USED / SHOT THIS SOLUTION.',
+    'The exact user-defined plan is frozen: 3 distance(s), 2 calibration-fit row(s), 1 blind row(s). Calculate 300 m, then use I USED / SHOT THIS SOLUTION.\n\nIt is for Range rifle / Match load.',
   );
   expect(view().heading).toMatch(/^300 m \/ 400 m \/ 500 m · \d{4}-\d\d-\d\d · ACTIVE$/);
 

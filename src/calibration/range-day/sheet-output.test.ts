@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { DocumentChange } from '../../document/document-store';
 import { nextTurn, systemTimers } from '../../shared/timers';
 import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
 import type { PrintableTargetOutput } from '../../targets/calibration/target-output';
+import { storedLedger } from '../testing/ledger-fixture';
 import { createSheetOutput } from './sheet-output';
 
 /** A printer that finishes, or fails, when the test says so. */
@@ -19,19 +21,20 @@ function openOutput() {
     });
   const shown: string[] = [];
   let document = createDefaultData();
+  const change = (next: DocumentChange) => {
+    document = next(document);
+  };
   const sheet = createSheetOutput({
     targets: { inUse, sheets: { printPrintableTarget } as unknown as PrintableTargetOutput },
     documents: {
       latest: () => document,
-      update: (change: DocumentChange) => {
-        document = change(document);
-      },
+      update: change,
     },
     timers: systemTimers,
     dialogs: { show: ({ title, message }) => shown.push(`${title}: ${message}`) },
   });
   const printedIds = () => document.targetPhotoWorkspace.printedTargets.map(({ targetId }) => targetId);
-  return { sheet, inUse, asked, shown, printedIds, first };
+  return { sheet, inUse, asked, shown, change, printedIds, first };
 }
 
 test('the sheet that was printed is known to photos, though another one is in use by then', async () => {
@@ -64,4 +67,42 @@ test('a failure is told and leaves nothing, and one of an account that was left 
     targetStatusText: expect.stringMatching(/^Ready\./),
   });
   expect(printedIds()).toEqual([]);
+});
+
+test('a sheet names what is shot when it is printed; one that was shot at, that shot', async () => {
+  const { sheet, inUse, asked, change, first } = openOutput();
+  const printed = async () => {
+    const printing = sheet.runTargetAction('print');
+    await nextTurn(systemTimers);
+    asked.at(-1)?.end();
+    await printing;
+    return inUse.getState().context;
+  };
+  change((document) => ({
+    ...document,
+    rifles: [exampleRifle],
+    loads: [exampleLoad, { ...exampleLoad, id: 'other', name: 'Other' }],
+    activeRifleId: exampleRifle.id,
+    activeLoadId: exampleLoad.id,
+    environment: { ...document.environment, targetDistanceM: 100 },
+  }));
+  sheet.newPrintableTarget();
+  change((document) => ({
+    ...document,
+    activeLoadId: 'other',
+    environment: { ...document.environment, targetDistanceM: 300 },
+  }));
+  expect(await printed()).toMatchObject({ loadLabel: 'Other', distanceLabel: '300 m' });
+
+  const { shotEvents } = storedLedger();
+  const { snapshot, ...fired } = shotEvents[0]!;
+  const shot = {
+    ...fired,
+    targetId: first.targetId,
+    snapshot: { ...snapshot, load: { ...exampleLoad, name: 'As shot' } },
+  };
+  inUse.setState(first, true);
+  change((document) => ({ ...document, calibration: { ...document.calibration, shotEvents: [shot] } }));
+  const distanceLabel = `${shot.target.distanceM} m`;
+  expect(await printed()).toMatchObject({ loadLabel: 'As shot', distanceLabel });
 });

@@ -5,14 +5,12 @@ import { type LongAction, perform } from '../../core/long-action';
 import type { DocumentStore } from '../../document/document-store';
 import { exportPdfButton, type OutputButton, sharePdfButton } from '../../paper/output-button';
 import type { Dialogs } from '../../platform/dialogs';
-import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { Timers } from '../../shared/timers';
-import { distanceBeside } from '../../shared/units';
 import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { Targets } from '../../targets/targets';
-import { targetLabels } from './target-labels';
+import { labelsOfSheet } from './target-labels';
 
 interface SheetState {
   /** One sheet leaves the app at a time. */
@@ -42,6 +40,10 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
   const state = createStore<SheetState>(() => READY);
   const busy = createBusy();
   busy.subscribe((doing) => state.setState({ targetActionBusy: doing !== null }));
+
+  /** Rifle, load and distance may have changed since the sheet was made. */
+  const labelled = (target: PrintableTarget): PrintableTarget =>
+    createPrintableTarget({ ...target, context: labelsOfSheet(documents.latest(), target.targetId) });
 
   function use(target: PrintableTarget, targetStatusText: string): void {
     inUse.setState(target, true);
@@ -88,16 +90,13 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     /** A new sheet for the active rifle and load at the distance set now; the kind and paper stay unless given. */
     newPrintableTarget(change: Partial<Pick<PrintableTarget, 'mode' | 'paperSize'>> = {}): void {
       const { mode, paperSize } = inUse.getState();
-      const document = documents.latest();
-      const { targetDistanceM } = document.environment;
-      const distance = `${Math.round(targetDistanceM)} m${distanceBeside(targetDistanceM, document.settings)}`;
-      const context = targetLabels(activeRifle(document), activeLoad(document), distance);
-      const target = createPrintableTarget({ mode, paperSize, ...change, context });
+      const target = labelled(createPrintableTarget({ mode, paperSize, ...change }));
       use(target, `New target ${target.targetId} ready.`);
     },
 
     runTargetAction(kind: OutputKind): Promise<void> {
-      const target = inUse.getState();
+      const target = labelled(inUse.getState());
+      inUse.setState(target, true);
       const { doing, send } = outputs[kind];
       const failure = {
         title: 'Printable target failed',

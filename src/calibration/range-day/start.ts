@@ -88,7 +88,7 @@ export function startPlannedRangeDay(
       targetStatusText: `Range Day target ${currentTarget.targetId} at ${targetDistanceM} m is current.`,
       notice: {
         title: 'Range Day started',
-        message: `The exact user-defined plan is frozen: ${day.rows.length} distance(s), ${count('calibration_fit')} calibration-fit row(s), ${count('blind_holdout')} blind row(s). Calculate ${targetDistanceM} m, then use I USED / SHOT THIS SOLUTION.`,
+        message: `The exact user-defined plan is frozen: ${day.rows.length} distance(s), ${count('calibration_fit')} calibration-fit row(s), ${count('blind_holdout')} blind row(s). Calculate ${targetDistanceM} m, then use I USED / SHOT THIS SOLUTION.\n\nIt is for ${rifle.name} / ${load.name}.`,
       },
     };
   });

@@ -1,4 +1,5 @@
-import type { DocumentSettings } from '../../document/local-data';
+import type { DocumentSettings, LocalData } from '../../document/local-data';
+import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { distanceBeside } from '../../shared/units';
 import {
@@ -6,6 +7,7 @@ import {
   LONGEST_LABEL,
   type PrintableTargetContext,
 } from '../../targets/calibration/printable-target';
+import { lastShotAtSheet } from '../ledger/ledger-lookup';
 
 export const plannedDistanceLabel = (
   distanceM: number,
@@ -22,6 +24,22 @@ export function targetLabels(
     loadLabel: load?.name,
     distanceLabel,
   });
+}
+
+/** What a sheet says of itself: whose shot it holds, else what it is planned for, else what is shot now. */
+export function labelsOfSheet(document: LocalData, targetId: string): PrintableTargetContext {
+  const { calibration, environment, settings } = document;
+  const shot = lastShotAtSheet(calibration, targetId);
+  if (shot) {
+    const { rifle, load } = shot.snapshot;
+    return targetLabels(rifle, load, plannedDistanceLabel(shot.target.distanceM, settings.distanceUnit));
+  }
+  const rows = calibration.rangeDays.flatMap((day) => day.rows);
+  const planned = rows.find((row) => row.targetId === targetId)?.printableTarget?.context;
+  if (planned) return planned;
+  const distanceM = Math.round(environment.targetDistanceM);
+  const distance = `${distanceM} m${distanceBeside(environment.targetDistanceM, settings)}`;
+  return targetLabels(activeRifle(document), activeLoad(document), distance);
 }
 
 /** The labels as far as they fit on the sheet: a long name must not keep a day from starting. */

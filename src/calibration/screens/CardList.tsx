@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
@@ -12,16 +13,22 @@ interface CardListProps<Item> {
   items: readonly Item[];
   /** The same function at every drawing. */
   cardOf: (item: Item, settings: DocumentSettings) => ListCard;
+  /** What can be done with an item. */
+  children?: (item: Item) => ReactNode;
 }
 
-export function CardList<Item extends object>({ items, cardOf }: CardListProps<Item>) {
+export function CardList<Item extends object>({ items, cardOf, children }: CardListProps<Item>) {
   const settings = useDocument((document) => document.settings);
   return (
     <View style={recordStyles.stack}>
       <FewAtFirst items={items}>
         {(item) => {
           const card = cardOf(item, settings);
-          return <TextCard key={card.id} {...card} />;
+          return (
+            <TextCard key={card.id} {...card}>
+              {children?.(item)}
+            </TextCard>
+          );
         }}
       </FewAtFirst>
     </View>
@@ -30,9 +37,17 @@ export function CardList<Item extends object>({ items, cardOf }: CardListProps<I
 
 interface TextCardProps extends ListCard {
   style?: StyleProp<ViewStyle>;
+  children?: ReactNode;
 }
 
-export function TextCard({ title, lines, quiet, style = cardStyles.recordCard }: TextCardProps) {
+export function TextCard({
+  title,
+  lines,
+  warning,
+  quiet,
+  style = cardStyles.recordCard,
+  children,
+}: TextCardProps) {
   return (
     <View style={style}>
       <Text style={textStyles.cardTitle}>{title}</Text>
@@ -41,7 +56,9 @@ export function TextCard({ title, lines, quiet, style = cardStyles.recordCard }:
           {line}
         </Text>
       ))}
+      {warning && <Text style={recordStyles.warning}>{warning}</Text>}
       {quiet && <QuietLine texts={quiet} />}
+      {children}
     </View>
   );
 }

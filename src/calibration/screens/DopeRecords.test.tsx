@@ -1,21 +1,26 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { createCore } from '../../core/core';
 import { CoreContext } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
 import { accountLocalDataKey } from '../../document/storage/document-storage';
 import type { LoadProfile } from '../../records/record-types';
-import { nowIso } from '../../shared/times';
 import { scratchDatabases } from '../../testing/scratch-databases';
 import { testPlatform } from '../../testing/test-platform';
+import { timeOfNextStep } from '../ledger/ledger-time';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
+
+afterEach(() => vi.useRealTimers());
 
 /** The page of a shooter whose bullets fly as G7 0.26 does, while the load says 0.3. */
 function openPage() {
   const device = testPlatform({ databases: scratchDatabases(), http: async () => new Response('') });
   const core = createCore(device.platform);
-  const shooter = createShooter({ trueBcG7: 0.26, now: nowIso });
+  const shooter: ReturnType<typeof createShooter> = createShooter({
+    trueBcG7: 0.26,
+    now: () => timeOfNextStep(shooter.ledger),
+  });
   const { rifle, load } = shooter;
   const pair = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
   core.session.happened({ type: 'signedIn', accountId: 'anna', news: '' });
@@ -30,7 +35,15 @@ function openPage() {
   return {
     core,
     time: device.time,
+    comeToFront: () => act(() => device.setAppState('active')),
     lastDialog: () => device.shown.at(-1),
+    answer: (label: string) =>
+      act(() =>
+        device.shown
+          .at(-1)
+          ?.buttons?.find((choice) => choice.label === label)
+          ?.onPress?.(),
+      ),
     /** What happens outside this page: the newest ledger goes to the shooter and comes back. */
     elsewhere<Result>(happens: (outside: typeof shooter) => Result): Result {
       shooter.ledger = documents.latest().calibration;
@@ -84,7 +97,9 @@ test('a result is entered only as numbers, and makes room for the next shot', as
   type('Impact vertical', '-2,5');
   choose('Confidence: HIGH');
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
-  expect(lastDialog()?.message).toBe('300 m was linked to its exact used solution.');
+  expect(lastDialog()?.message).toMatch(
+    /^300 m was linked to its exact used solution\.\n\nRange rifle \/ Match load, .* fired with 19 \/ 0 clicks: 20\.1 \/ 0 would have centred it\./,
+  );
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 300, impactVerticalCm: -2.5 }]);
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');
   expect(screen.getByRole('radio', { name: 'Confidence: HIGH' }).getAttribute('aria-checked')).toBe('true');
@@ -112,14 +127,33 @@ test('a slip in a result is corrected, while what was begun for another shot wai
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
 });
 
+test('a slip is corrected in the history, too, where a single shot stands', () => {
+  const { core, elsewhere } = openPage();
+  elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '250' }));
+  press('Show Observed evidence and exact used solution. 1 · latest 400 m · MEASURED IMPACT');
+  fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 400 m, / }));
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('250');
+  type('Impact vertical', '25');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 25 }]);
+  expect(screen.getAllByRole('button', { name: /^CORRECT RESULT, / })).toHaveLength(1);
+});
+
+test('clicks to the centre are saved only with their direction', () => {
+  const { core, elsewhere, lastDialog } = openPage();
+  elsewhere(({ fire }) => fire(300));
+  choose('DOPE method: DIALLED TO CENTRE');
+  type('Elevation change', '3');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  screen.getByText('Choose UP or DOWN.');
+  expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
+  choose('Elevation change direction: UP');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  expect(lastDialog()?.message).toContain('fired with 19 / 0 clicks: 22 / 0 would have centred it.');
+});
+
 test('a result that nobody entered is no hit, and a shot recorded by mistake waits for none', () => {
-  const { core, elsewhere, lastDialog, time } = openPage();
-  const answer = (label: string) =>
-    act(() =>
-      lastDialog()
-        ?.buttons?.find((choice) => choice.label === label)
-        ?.onPress?.(),
-    );
+  const { core, elsewhere, lastDialog, answer, time } = openPage();
   const results = () => core.documents.latest().calibration.dopeObservations;
   elsewhere(({ fire }) => {
     for (const distanceM of [300, 400, 500]) fire(distanceM);
@@ -142,7 +176,57 @@ test('a result that nobody entered is no hit, and a shot recorded by mistake wai
     rawEvidence: { method: 'not_inspected' },
     notes: 'recorded by mistake',
   });
+  screen.getByText('300 m · Range rifle / Match load');
+});
+
+test('only the latest shot of today is taken for the one that was measured', () => {
+  const { core, elsewhere, comeToFront, time } = openPage();
+  const fire = (distanceM: number) => elsewhere((shooter) => shooter.fire(distanceM));
+  const save = (impactCm: string) => {
+    time.pass(1000);
+    type('Impact vertical', impactCm);
+    press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  };
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 24 * 3_600_000 });
+  fire(400);
+  vi.useRealTimers();
+  comeToFront();
+  screen.getByText(/^No shot of today waits/);
+  expect(screen.queryByLabelText('Impact vertical')).toBeNull();
+
+  fire(300);
+  screen.getByText('300 m · Range rifle / Match load');
+  // Whoever looks at one shot must not enter its result for another one.
+  fire(500);
+  screen.getByText('300 m · Range rifle / Match load');
+  save('3');
   screen.getByText('500 m · Range rifle / Match load');
+  save('5');
+  press('Used solution: Select');
+  fireEvent.click(screen.getByText(/^400 m · Range rifle \/ Match load · /));
+  save('4');
+  expect(core.documents.latest().dopeRecords.map((record) => record.distanceM)).toEqual([400, 500, 300]);
+});
+
+test('whoever measures distances in yards is asked whether an impact was in inches, until they say that it wasn’t', () => {
+  const { core, elsewhere, time } = openPage();
+  act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
+  const save = () => press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  elsewhere(({ fire }) => [300, 400, 500].forEach((distance) => void fire(distance)));
+  function enter(impact: string) {
+    time.pass(1000);
+    type('Impact vertical', impact);
+    save();
+  }
+  enter('-1');
+  press('Change Impact vertical to -2.54');
+  save();
+  enter('-4');
+  press('Keep -4 as Impact vertical');
+  save();
+  enter('6');
+  const impacts = core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm);
+  expect(impacts).toEqual([6, -4, -2.54]);
 });
 
 test('a dial as the turret reads it is asked about before it stays in the history', () => {
@@ -202,33 +286,49 @@ test('what was typed for one shot never ends at another, which a sync has put in
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 400, impactVerticalCm: 7 }]);
 });
 
-test('two results become a candidate, the blind one judges it, and the profile can be taken back', async () => {
-  const { lastDialog, elsewhere, time } = openPage();
-  elsewhere(({ startDay, fire, enterResult }) => {
-    startDay();
-    for (const distanceM of [300, 400]) enterResult(fire(distanceM));
-  });
-  press('PROPOSE + FREEZE CANDIDATE');
-  await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
-  elsewhere(({ fire, enterResult }) => enterResult(fire(500)));
-  press('COMPLETE RANGE DAY');
-  // The second tap of a double tap, as below.
-  press('EVALUATE RECORDED BLIND RESULT');
-  expect(lastDialog()?.title).not.toMatch(/^Blind/);
-  time.pass(1000);
-  press('EVALUATE RECORDED BLIND RESULT');
-  expect(lastDialog()?.title).toBe('Blind validation passed');
-  time.pass(1000);
-  press('REVIEW EVIDENCE + CHANGES');
-  press('REJECT');
-  screen.getByText('UNDER REVIEW');
-  time.pass(1000);
-  press('APPLY');
-  screen.getByText('APPLIED');
-  time.pass(1000);
-  press('REVERT TO PREVIOUS PROFILE');
-  screen.getByText('REVERTED');
-});
+test.each([
+  ['as late as this one', 0],
+  ['two minutes ahead', 120_000],
+  ['a year ahead', 365 * 86_400_000],
+])(
+  'a day that began on a phone whose clock is %s ends with a profile that can be taken back',
+  async (_, aheadMs) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const { lastDialog, answer, elsewhere, time } = openPage();
+    const startedMs = Date.now();
+    vi.setSystemTime(startedMs + aheadMs);
+    elsewhere(({ startDay, fire, enterResult }) => {
+      startDay();
+      for (const distanceM of [300, 400]) enterResult(fire(distanceM));
+    });
+    vi.setSystemTime(startedMs);
+    press('PROPOSE + FREEZE CANDIDATE');
+    await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
+    elsewhere(({ fire, enterResult }) => enterResult(fire(500)));
+    press('COMPLETE RANGE DAY');
+    // The second tap of a double tap, as below.
+    press('EVALUATE RECORDED BLIND RESULT');
+    expect(lastDialog()?.title).not.toMatch(/^Blind/);
+    time.pass(1000);
+    press('EVALUATE RECORDED BLIND RESULT');
+    expect(lastDialog()?.title).toBe('Blind validation passed');
+    time.pass(1000);
+    press('REVIEW EVIDENCE + CHANGES');
+    press('REJECT');
+    screen.getByText('UNDER REVIEW');
+    time.pass(1000);
+    press('APPLY');
+    screen.getByText('APPLIED');
+    time.pass(1000);
+    press('REVERT TO PREVIOUS PROFILE');
+    expect(lastDialog()?.message).toMatch(
+      /^Range rifle \/ Match load: G7 BC 0\.26\d* goes, 0\.3 comes back\./,
+    );
+    screen.getByText('APPLIED');
+    answer('REVERT');
+    screen.getByText('REVERTED');
+  },
+);
 
 test('a day whose shots would no longer count says why, and can be ended', () => {
   const { core, lastDialog, elsewhere } = openPage();

@@ -9,6 +9,7 @@ import { activeLoad, activeRifle } from '../../records/active-pair';
 import { recordStyles } from '../../records/screens/styles';
 import { TargetPhotoWorkflow } from '../../targets/photos/screens/TargetPhotoWorkflow';
 import { createTargets } from '../../targets/targets';
+import { Button } from '../../ui/Button';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { Empty } from '../../ui/Empty';
 import { useFormPage } from '../../ui/form/FormPage';
@@ -19,12 +20,12 @@ import { useFold } from '../../ui/use-fold';
 import { proposalCards } from '../proposals/card';
 import { rangeDayView } from '../range-day/controls';
 import type { Outing } from '../range-day/start';
-import { appendDopeObservation } from '../shots/observation';
+import { appendMeasuredObservation } from '../shots/observation';
 import { createResultRequests } from '../shots/result-requests';
-import { dopeHistory, dopeRecordCard, resultCard } from '../shots/shot-texts';
+import { dopeHistory, dopeRecordCard, firedAtText, resultCard } from '../shots/shot-texts';
 import { CardList } from './CardList';
 import { LinkedTarget } from './LinkedTarget';
-import { NoPendingResults, ResultEntry } from './PendingResults';
+import { EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
 import { ProposalReview } from './ProposalReview';
 import { RangeDayPlan } from './RangeDayPlan';
 import { RunningRangeDay } from './RunningRangeDay';
@@ -46,7 +47,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     () => (outing ? proposalCards(calibration, outing.rifle.id, outing.load.id) : []),
     [calibration, outing],
   );
-  const result = useResultForm(calibration);
+  const result = useResultForm(calibration, shown);
   const page = useFormPage();
   const top = useRef<View>(null);
   const results = useRef<View>(null);
@@ -67,7 +68,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
 
   const photos = (
     <TargetPhotos
-      appendDopeObservation={appendDopeObservation}
+      appendDopeObservation={appendMeasuredObservation}
       document={document}
       selectedShot={result.correctedId ? undefined : result.shot}
     />
@@ -95,7 +96,8 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       {isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />}
       {cards.length > 0 && proposals}
       {photos}
-      {!isResultDue && <NoPendingResults />}
+      {!isResultDue && result.shots.length > 0 && <EarlierShots onChoose={enterResult} result={result} />}
+      {!isResultDue && result.shots.length === 0 && <NoPendingResults />}
       {!day && (
         <RangeDayPlan
           document={document}
@@ -106,7 +108,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       )}
       {cards.length === 0 && proposals}
       <LinkedTarget isDue={false} />
-      <History document={document} outing={outing} />
+      <History document={document} onCorrect={enterResult} outing={outing} />
     </View>
   );
 }
@@ -114,10 +116,18 @@ export function DopeRecords({ shown }: { shown: boolean }) {
 // Every key typed into a result draws the page again; the other sections needn't be.
 const TargetPhotos = memo(TargetPhotoWorkflow);
 
-const History = memo(function History({ document, outing }: { document: LocalData; outing: Outing }) {
+interface HistoryProps {
+  document: LocalData;
+  outing: Outing;
+  /** Leads to the form for the result of a shot. */
+  onCorrect: (shotEventId: string) => void;
+}
+
+const History = memo(function History({ document, outing, onCorrect }: HistoryProps) {
   const [isOpen, toggle] = useFold(false);
   const [rifleId, loadId] = [outing.rifle.id, outing.load.id];
   const results = dopeHistory(document.calibration, rifleId, loadId);
+  const disputed = results.some(({ other }) => other) ? 'two phones differ · ' : '';
   const confirmed = document.dopeRecords.filter(
     (record) => record.rifleId === rifleId && record.loadId === loadId && isPersonalItemVisible(record),
   );
@@ -129,13 +139,24 @@ const History = memo(function History({ document, outing }: { document: LocalDat
         onToggle={toggle}
         summary={
           results[0]
-            ? `${results.length} · latest ${resultCard(results[0], document.settings).title}`
+            ? `${results.length} · ${disputed}latest ${resultCard(results[0], document.settings).title}`
             : 'None for this load yet'
         }
         title="Observed evidence and exact used solution"
       >
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
-        <CardList cardOf={resultCard} items={results} />
+        <CardList cardOf={resultCard} items={results}>
+          {({ shot, canCorrect }) =>
+            canCorrect && (
+              <Button
+                accessibilityLabel={`CORRECT RESULT, ${shot.target.distanceM} m, ${firedAtText(shot)}`}
+                label="CORRECT RESULT"
+                onPress={() => onCorrect(shot.id)}
+                variant="ghost"
+              />
+            )
+          }
+        </CardList>
       </DisclosureSection>
       {confirmed.length > 0 && <ConfirmedRecords records={confirmed} />}
     </>

@@ -13,10 +13,12 @@ import { fieldsIn } from '../../ui/form/fields';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import {
   deadCentreQuestion,
   type EntryBlock,
   entryBlocks,
+  keepsCentimetres,
   type ResultEntries,
 } from '../shots/result-entries';
 import { shotCard, shotLabel } from '../shots/shot-texts';
@@ -40,11 +42,45 @@ export const NoPendingResults = () => (
   </ResultSection>
 );
 
+interface EarlierShotsProps {
+  result: ResultForm;
+  onChoose: (shotEventId: string) => void;
+}
+
+/** Shots of other days: none of them may pass for the one that was measured just now. */
+export function EarlierShots({ result: { shots }, onChoose }: EarlierShotsProps) {
+  return (
+    <ResultSection>
+      <Text style={textStyles.cardBody}>
+        No shot of today waits for its result. To enter that of an earlier one, choose it here.
+      </Text>
+      <UsedSolutionChoice chosen={undefined} onChoose={onChoose} shots={shots} />
+    </ResultSection>
+  );
+}
+
+interface UsedSolutionChoiceProps {
+  shots: readonly UsedSolutionShotEvent[];
+  chosen: UsedSolutionShotEvent | undefined;
+  onChoose: (shotEventId: string) => void;
+}
+
+function UsedSolutionChoice({ shots, chosen, onChoose }: UsedSolutionChoiceProps) {
+  const settings = useDocument((document) => document.settings);
+  const choices = useMemo(
+    () => shots.map((shot) => ({ value: shot.id, label: shotLabel(shot, settings) })),
+    [shots, settings],
+  );
+  return (
+    <DropdownField choices={choices} label="Used solution" onChange={onChoose} value={chosen?.id ?? ''} />
+  );
+}
+
 interface ResultEntryProps {
   /** Where the section begins, for whoever leads there. */
   place: Ref<View>;
   result: ResultForm;
-  /** The last result that was waiting is stored. */
+  /** The last result that today's shots were waiting for is stored. */
   onDone: () => void;
 }
 
@@ -54,11 +90,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const settings = useDocument((document) => document.settings);
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
   const { shots, shot, entries, isOrphaned, correctedId } = result;
-  const choices = useMemo(
-    () => shots.map((other) => ({ value: other.id, label: shotLabel(other, settings) })),
-    [shots, settings],
-  );
-  const blocks = entryBlocks(entries);
+  const blocks = entryBlocks(entries, settings.distanceUnit);
   const form = useForm({
     name: 'shot-result',
     lines: blocks.flatMap(({ lines }) => lines),
@@ -66,16 +98,17 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     onEnter: (key, text) => result.enter({ [key]: text }),
   });
 
-  function goOn() {
-    result.next();
-    if (shots.length > 1) form.guide.goTo(FORM_TOP);
+  function goOn(isInCentimetres = false) {
+    if (result.next(isInCentimetres)) form.guide.goTo(FORM_TOP);
     else onDone();
   }
 
   function save() {
     if (!shot || !form.check()) return;
     const saveAs = (answered: ResultEntries) => {
-      if (savePendingObservation(shot.id, answered, correctedId)) goOn();
+      if (savePendingObservation(shot.id, answered, correctedId)) {
+        goOn(keepsCentimetres(answered, settings.distanceUnit));
+      }
     };
     const question = deadCentreQuestion(entries);
     if (!question) saveAs(entries);
@@ -93,7 +126,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     save: { label: 'SAVE AGAINST THIS HISTORICAL SOLUTION', disabled: !shot, onPress: save },
     cancel:
       isOrphaned || correctedId
-        ? { label: correctedId ? 'CANCEL' : 'DISCARD', onPress: result.next }
+        ? { label: correctedId ? 'CANCEL' : 'DISCARD', onPress: () => void result.next() }
         : undefined,
   };
   return (
@@ -110,13 +143,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
             This takes the place of the result that was saved for this shot. Both stay in the history.
           </Text>
         )}
-        {(choices.length > 1 || !shot) && (
-          <DropdownField
-            choices={choices}
-            label="Used solution"
-            onChange={result.choose}
-            value={shot?.id ?? ''}
-          />
+        {(shots.length > 1 || !shot) && (
+          <UsedSolutionChoice chosen={shot} onChoose={result.choose} shots={shots} />
         )}
         {shot && <TextCard {...shotCard(shot, settings)} style={recordStyles.partSummary} />}
         {blocks.map((block) => (

@@ -15,6 +15,7 @@ import { createCalibration } from '../calibration';
 import { nextPlannedDistance, type PlannedRowView, type RangeDayView } from '../range-day/controls';
 import { pairWarning } from '../range-day/pair-warning';
 import type { Outing } from '../range-day/start';
+import { isLeftOpen } from '../shots/before-it-counts';
 import { RANGE_DAY_POLICY } from './RangeDayPlan';
 import { calibrationStyles as own } from './styles';
 
@@ -44,6 +45,11 @@ export const RunningRangeDay = memo(function RunningRangeDay({
       <Text accessibilityRole="header" style={cardStyles.accepted}>
         {withChosenUnits(heading, document.settings)}
       </Text>
+      {isLeftOpen(document.calibration, day) && (
+        <Text style={recordStyles.warning}>
+          Nothing was shot on this Range Day today. If it is over, end it: then today’s can be planned.
+        </Text>
+      )}
       {warning && <Text style={recordStyles.warning}>{warning}</Text>}
       {rows.some(({ state }) => state === 'awaiting_solution') && (
         <Button
@@ -92,7 +98,7 @@ interface PlannedRowProps extends PlannedRowView, Pick<RunningRangeDayProps, 'on
 }
 
 function PlannedRow(props: PlannedRowProps) {
-  const { row, entry, shotEventId, title, detail, isPrintingDue, onPrint, onEnterResult } = props;
+  const { row, entry, shotEventId, title, detail, isDisputed, isPrintingDue, onPrint, onEnterResult } = props;
   const { targetActionBusy } = useStore(useSubject(createCalibration).sheet);
   const isPrinting = useStore(useSubject(createTargets).inUse).targetId === row.targetId && targetActionBusy;
   const distanceUnit = useDocument(({ settings }) => settings.distanceUnit);
@@ -124,6 +130,11 @@ function PlannedRow(props: PlannedRowProps) {
           />
         )}
       </View>
+      {isDisputed && (
+        <Text style={recordStyles.warning}>
+          Two phones entered different results of this shot. Compare them under IMMUTABLE DOPE HISTORY.
+        </Text>
+      )}
       {isOpen && (
         <Button
           accessibilityLabel={`MAKE CURRENT + PRINT EXACT TARGET, ${row.distanceM} m`}

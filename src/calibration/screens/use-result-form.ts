@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
 import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
+import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import { draftOf, keptDraft } from '../../records/forms/record-form';
 import { findShot } from '../ledger/ledger-lookup';
+import { firedAt, isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
 import { entriesOf } from '../shots/correction';
@@ -18,8 +20,12 @@ interface Correction {
   entries: ResultEntries;
 }
 
-/** Which fired shot gets its result next, and what was entered for it so far: it outlives the app's end. */
-export function useResultForm(ledger: CalibrationLedger) {
+/**
+ * Which fired shot gets its result next, and what was entered for it so far: it outlives the app's end. By itself it is
+ * only the latest of today, never one of another day.
+ */
+export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
+  useDrawnInFront();
   const unsavedForms = useSubject(createUnsavedForms);
   const [{ form: entries, recordId: chosenId }, setDraft] = useState(
     () => keptDraft(unsavedForms.read(FORM), FIRST_ENTRIES) ?? draftOf(FIRST_ENTRIES),
@@ -27,16 +33,27 @@ export function useResultForm(ledger: CalibrationLedger) {
   const [correction, setCorrection] = useState<Correction | null>(null);
   const change = (form: ResultEntries, shotId = '') => setDraft(draftOf(form, shotId));
   useEffect(() => {
-    unsavedForms.keep(FORM, isBegun(entries) ? { form: entries, recordId: chosenId } : null);
+    const isKept = isBegun(entries) || entries.isInCentimetres;
+    unsavedForms.keep(FORM, isKept ? { form: entries, recordId: chosenId } : null);
   }, [unsavedForms, entries, chosenId]);
 
+  // A choice that nothing was entered for ends with the visit: another shot may be fired until the next one.
+  useEffect(() => {
+    if (!shown) setDraft((draft) => (isBegun(draft.form) ? draft : draftOf(draft.form)));
+  }, [shown]);
+
   const pending = listPendingObservationShots(ledger);
+  const latestOfToday = (shots: readonly UsedSolutionShotEvent[]) =>
+    shots.find((shot) => isOfToday(firedAt(shot)));
   const chosen = pending.find(({ id }) => id === chosenId);
   // What was typed for one shot must never end at another one, which a sync has put in its place.
   const isOrphaned = chosenId !== '' && !chosen && isBegun(entries);
-  const shot = isOrphaned ? undefined : (chosen ?? pending[0]);
-  /** For whoever typed a result and then saw that it belongs to another shot. */
-  const choose = (shotId: string) => change(entries, shotId);
+  // Whoever looks at one shot must not enter its result for another, which a friend has fired meanwhile.
+  const [seenId, see] = useState('');
+  const proposed = latestOfToday(pending.filter(({ id }) => id === seenId)) ?? latestOfToday(pending);
+  const proposedId = shown ? proposed?.id : '';
+  useEffect(() => see(proposedId ?? ''), [proposedId]);
+  const shot = isOrphaned ? undefined : (chosen ?? proposed);
 
   /** Goes on with what was begun for a shot; false when nothing was. */
   function resume(shotId: string): boolean {
@@ -47,6 +64,11 @@ export function useResultForm(ledger: CalibrationLedger) {
     return true;
   }
 
+  /** Whoever typed a result and then saw that it belongs to another shot takes it there. */
+  function choose(shotId: string): void {
+    if (isBegun(entries) || !resume(shotId)) change(entries, shotId);
+  }
+
   /** A shot that has its result gets it corrected. What was begun for another one waits. */
   function open(shotId: string): void {
     const fired = findShot(ledger, shotId);
@@ -54,7 +76,7 @@ export function useResultForm(ledger: CalibrationLedger) {
     setCorrection(fired && saved ? { shot: fired, correctedId: saved.id, entries: entriesOf(saved) } : null);
     if (saved || shotId === shot?.id) return;
     if (isOrphaned) {
-      choose(shotId);
+      change(entries, shotId);
       return;
     }
     if (shot && isBegun(entries)) unsavedForms.keep(formOf(shot.id), { form: entries });
@@ -70,7 +92,10 @@ export function useResultForm(ledger: CalibrationLedger) {
       choose,
       enter: (entered: Partial<ResultEntries>) =>
         setCorrection({ ...correction, entries: { ...correction.entries, ...entered } }),
-      next: () => setCorrection(null),
+      next() {
+        setCorrection(null);
+        return false;
+      },
     };
   }
   return {
@@ -84,10 +109,14 @@ export function useResultForm(ledger: CalibrationLedger) {
     open,
     choose,
     enter: (entered: Partial<ResultEntries>) => change({ ...entries, ...entered }, shot?.id ?? chosenId),
-    /** The result is stored, or given up: the next shot follows. */
-    next() {
-      const following = pending.find(({ id }) => id !== shot?.id);
-      if (!following || !resume(following.id)) change(entriesForNextShot(entries));
+    /** The result is stored, or given up. True when another shot of today follows. */
+    next(isInCentimetres = false): boolean {
+      const following = latestOfToday(pending.filter(({ id }) => id !== shot?.id));
+      if (!following || !resume(following.id)) {
+        const next = entriesForNextShot(entries);
+        change({ ...next, isInCentimetres: isInCentimetres || next.isInCentimetres });
+      }
+      return following !== undefined;
     },
   };
 }

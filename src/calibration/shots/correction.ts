@@ -23,7 +23,9 @@ export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObserva
       };
     }
     case 'measured_impact': {
-      const { inspectionState, canonicalImpact: impact } = rawEvidence;
+      const { inspectionState, canonicalImpact: impact, vertical } = rawEvidence;
+      const impactUnit = vertical?.unit ?? FIRST_ENTRIES.impactUnit;
+      const inUnit = (mm: number) => (impactUnit === 'mm' ? photoText(mm) : text(mm / 10));
       const { centre } = group;
       const isCentreOfItsOwn =
         centre?.verticalMm !== impact.verticalMm || centre.horizontalMm !== impact.horizontalMm;
@@ -31,8 +33,9 @@ export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObserva
         ...entries,
         ...groupEntries({ ...group, centre: isCentreOfItsOwn ? centre : null }),
         inspectionState,
-        impactVertical: text(impact.verticalMm / 10),
-        impactHorizontal: text(impact.horizontalMm / 10),
+        impactUnit,
+        impactVertical: inUnit(impact.verticalMm),
+        impactHorizontal: inUnit(impact.horizontalMm),
       };
     }
   }
@@ -40,13 +43,19 @@ export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObserva
 
 const text = (value: number | null | undefined): string => (value == null ? '' : String(roundTo(value, 6)));
 
+/** A photo is measured in hundredths of a millimetre. */
+const photoText = (mm: number | null | undefined): string => (mm == null ? '' : text(roundTo(mm, 2)));
+
 const finalDial = ({ finalClicks, finalWasEntered }: DialledAxis<unknown>): string =>
   finalWasEntered ? text(finalClicks) : '';
 
-const groupEntries = ({ shotCount, centre, size }: ObservedGroup) => ({
-  shotCount: text(shotCount),
-  centreVertical: text(centre?.verticalMm),
-  centreHorizontal: text(centre?.horizontalMm),
-  extremeSpread: text(size?.extremeSpreadMm),
-  meanRadius: text(size?.meanRadiusMm),
-});
+function groupEntries({ shotCount, centre, size }: ObservedGroup) {
+  const sizeText = size?.source === 'photo_confirmed' ? photoText : text;
+  return {
+    shotCount: text(shotCount),
+    centreVertical: text(centre?.verticalMm),
+    centreHorizontal: text(centre?.horizontalMm),
+    extremeSpread: sizeText(size?.extremeSpreadMm),
+    meanRadius: sizeText(size?.meanRadiusMm),
+  };
+}

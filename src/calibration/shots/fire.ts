@@ -4,7 +4,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { recordFingerprint } from '../../shared/record-integrity';
 import { numberOr } from '../../shared/stored-values';
-import { listed } from '../../shared/words';
+import { inWords, listed } from '../../shared/words';
 import { isSameDistance } from '../ledger/distances';
 import { shotOfRow } from '../ledger/ledger-lookup';
 import type {
@@ -31,6 +31,8 @@ export interface FiredSolution {
   /** As typed. */
   elevationDial: string;
   windDial: string;
+  /** The shooter said that it is no shot of the Range Day in use. */
+  isBesidePlan?: boolean;
   /** The sheet in use, for a shot that no plan has a sheet for. */
   currentTargetId: string;
   usedAt: string;
@@ -55,7 +57,8 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
   }
   const dial = parseActualDialClicks(fired.elevationDial, fired.windDial);
   if (!dial) return refused('Actual dial required', 'Enter finite signed initial elevation and wind clicks.');
-  const { day, row: plannedRow, changed } = plannedShot(ledger, solution, load);
+  const planned = fired.isBesidePlan ? NO_PLAN : plannedShot(ledger, solution, load);
+  const { day, row: plannedRow, changed } = planned;
   if (
     plannedRow?.evidenceRole === 'blind_holdout' &&
     day?.loadId === load.id &&
@@ -73,8 +76,8 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
   };
   return attempt(failure, () => {
     const baseline = baselineCalibrationProfileVersion(ledger, rifle, load, solution.calculatedAt);
-    const planned = row && ledger.profileVersions.find(({ id }) => id === day?.profileVersionId);
-    const ballisticProfileVersion = planned ?? baseline;
+    const lockedVersion = row && ledger.profileVersions.find(({ id }) => id === day?.profileVersionId);
+    const ballisticProfileVersion = lockedVersion ?? baseline;
     const rangeSessionId = day?.id ?? `range-session-${fired.usedAt.slice(0, 10)}`;
     const calculation = recordFingerprint(solution).slice(-8);
     const next = appendUsedSolutionShot(ledger, {
@@ -97,18 +100,29 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
       isOnCurrentTarget: !row,
       notice: {
         title: 'Solution used — pending result saved',
-        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under Records → DOPE.${outsidePlanNote(changed)}`,
+        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under Records → DOPE.${planNote(planned)}`,
       },
     };
   });
 }
+
+/** What the Range Day in use has to do with a shot. */
+interface PlannedShot {
+  day: CalibrationRangeDay | null;
+  /** The open row for it. */
+  row: RangeDayRow | null | undefined;
+  /** What differs from the plan: then the row stays open. */
+  changed: readonly string[];
+}
+
+const NO_PLAN: PlannedShot = { day: null, row: null, changed: [] };
 
 /** The row of the Range Day in use that a solution is for, and what differs from its plan: then the row stays open. */
 export function plannedShot(
   ledger: CalibrationLedger,
   { distanceM, inputs }: Pick<BallisticSolution, 'distanceM' | 'inputs'>,
   load: LoadProfile,
-) {
+): PlannedShot {
   const day = rangeDayInUse(ledger);
   const row = day && rowFor(ledger, day, distanceM);
   if (row && day.loadId !== load.id) return { day, row, changed: ['load'] };
@@ -119,9 +133,13 @@ export function plannedShot(
 
 const refused = (title: string, message: string) => ({ refusal: { title, message } });
 
-function outsidePlanNote(changed: readonly string[]): string {
-  if (changed.length === 0) return '';
-  return `\n\nIt doesn't count for the Range Day, whose plan was frozen with another ${listed(changed)}. Go back to what was planned and shoot this row again, or end the day and plan a new one.`;
+/** What the shot counts for: a plan may have lain open for weeks, or its row have its shot already. */
+function planNote({ day, row, changed }: PlannedShot): string {
+  if (!day) return '';
+  if (!row) return `\n\nIt fills no open row of the Range Day ${day.name}, so it counts as RECORD ONLY.`;
+  return changed.length > 0
+    ? `\n\nIt doesn't count for the Range Day ${day.name}, whose plan was frozen with another ${listed(changed)}. Go back to what was planned and shoot this row again, or end the day and plan a new one.`
+    : `\n\nIt is the ${inWords(row.evidenceRole)} shot of the Range Day ${day.name}.`;
 }
 
 function rowFor(

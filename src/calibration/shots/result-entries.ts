@@ -1,5 +1,7 @@
 import type { Question } from '../../core/asking';
+import type { DocumentSettings } from '../../document/local-data';
 import { plausible } from '../../records/plausible';
+import { roundTo } from '../../shared/numbers';
 import {
   type Doubt,
   type FormField,
@@ -9,7 +11,9 @@ import {
   mayBeBlank,
   numberField,
   textField,
+  typedIn,
 } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import type { ObservedEvidence } from './observed-evidence';
@@ -20,11 +24,14 @@ export interface ResultEntries {
   method: 'measured' | 'dialled';
   impactVertical: string;
   impactHorizontal: string;
+  /** A photo tells millimetres; who corrects what it told goes on in them. */
+  impactUnit: 'cm' | 'mm';
   elevationChange: string;
-  elevationDirection: 'UP' | 'DOWN';
+  /** Empty until the shooter says which way the turret went: a wrong one would count twice. */
+  elevationDirection: 'UP' | 'DOWN' | '';
   finalElevationDial: string;
   windChange: string;
-  windDirection: 'RIGHT' | 'LEFT';
+  windDirection: 'RIGHT' | 'LEFT' | '';
   finalWindDial: string;
   centreVertical: string;
   centreHorizontal: string;
@@ -33,6 +40,8 @@ export interface ResultEntries {
   shotCount: string;
   confidence: DopeObservation['confidence']['level'];
   notes: string;
+  /** Said once by whoever chose yards and measures targets in centimetres all the same. */
+  isInCentimetres: boolean;
 }
 
 /** What belongs to one shot only. The rest is likely to be the same for the next one. */
@@ -40,9 +49,12 @@ const OF_ONE_SHOT = {
   inspectionState: 'observed',
   impactVertical: '0',
   impactHorizontal: '0',
+  impactUnit: 'cm',
   elevationChange: '',
+  elevationDirection: '',
   finalElevationDial: '',
   windChange: '',
+  windDirection: '',
   finalWindDial: '',
   centreVertical: '',
   centreHorizontal: '',
@@ -54,10 +66,9 @@ const OF_ONE_SHOT = {
 export const FIRST_ENTRIES: ResultEntries = {
   ...OF_ONE_SHOT,
   method: 'measured',
-  elevationDirection: 'DOWN',
-  windDirection: 'LEFT',
   shotCount: '3',
   confidence: 'medium',
+  isInCentimetres: false,
 };
 
 export function entriesForNextShot(saved: ResultEntries): ResultEntries {
@@ -90,6 +101,24 @@ const doubtPartOfClick = (clicks: number): Doubt | undefined =>
 const clicks = <Key extends keyof ResultEntries>(key: Key, label: string, suffix = 'clicks') =>
   mayBeBlank({ ...numberField(key, label, { suffix }), doubt: doubtPartOfClick }, null);
 
+/** Clicks without their direction say nothing. */
+const direction = <Key extends 'elevationDirection' | 'windDirection'>(
+  key: Key,
+  label: string,
+  changeKey: keyof ResultEntries,
+  values: readonly Exclude<ResultEntries[Key], ''>[],
+) => ({
+  ...choice(
+    key,
+    label,
+    values.map((value) => ({ value, label: value })),
+  ),
+  problem: (chosen: ResultEntries[Key], texts: unknown) =>
+    !chosen && readTypedNumber(typedIn(texts as ResultEntries, changeKey))
+      ? `Choose ${values.join(' or ')}.`
+      : undefined,
+});
+
 const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string, direction = '') =>
   mayBeBlank(
     numberField(key, label, {
@@ -100,28 +129,52 @@ const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string, d
     null,
   );
 
-const IMPACT = [
-  {
-    ...numberField('impactVertical', 'Impact vertical', { suffix: 'cm (+HIGH / −LOW)' }),
-    ...plausible('impactCm'),
-  },
-  {
-    ...numberField('impactHorizontal', 'Impact horizontal', { suffix: 'cm (+RIGHT / −LEFT)' }),
-    ...plausible('impactCm'),
-  },
-] as const satisfies readonly FormLine[];
+const impactFields = (unit: ResultEntries['impactUnit'], measure: 'impactCm' | 'impactMm') =>
+  [
+    {
+      ...numberField('impactVertical', 'Impact vertical', { suffix: `${unit} (+HIGH / −LOW)` }),
+      ...plausible(measure),
+    },
+    {
+      ...numberField('impactHorizontal', 'Impact horizontal', { suffix: `${unit} (+RIGHT / −LEFT)` }),
+      ...plausible(measure),
+    },
+  ] as const satisfies readonly FormLine[];
+
+const IMPACT = impactFields('cm', 'impactCm');
+const IMPACT_ON_PHOTO = impactFields('mm', 'impactMm');
+
+const CM_PER_INCH = 2.54;
+
+/**
+ * Whoever has chosen yards thinks of a target in inches, and in whole or half ones. With two decimals, what those are in
+ * centimetres can't be taken for inches in turn: an inch isn't 2.5.
+ */
+function inchesDoubt(cm: number): Doubt | undefined {
+  if (cm === 0 || !Number.isInteger(cm * 2)) return undefined;
+  return { message: `${cm} cm, or ${cm} inches?`, instead: String(roundTo(cm * CM_PER_INCH, 2)) };
+}
+
+/** Whoever saves such an impact beside yards was asked, and has kept it. */
+export function keepsCentimetres(
+  { inspectionState, method, impactUnit, impactVertical, impactHorizontal }: ResultEntries,
+  distanceUnit: DocumentSettings['distanceUnit'],
+): boolean {
+  const isMeasured = inspectionState === 'observed' && method === 'measured';
+  const isAsked = isMeasured && impactUnit !== 'mm' && distanceUnit === 'yd';
+  return isAsked && [impactVertical, impactHorizontal].some((cm) => inchesDoubt(readTypedNumber(cm) ?? 0));
+}
+
+const IMPACT_BESIDE_YARDS = IMPACT.map((field) => ({
+  ...field,
+  doubt: (cm: number) => field.doubt(cm) ?? inchesDoubt(cm),
+}));
 
 const DIALLED = [
-  choice('elevationDirection', 'Elevation change direction', [
-    { value: 'UP', label: 'UP' },
-    { value: 'DOWN', label: 'DOWN' },
-  ]),
+  direction('elevationDirection', 'Elevation change direction', 'elevationChange', ['UP', 'DOWN']),
   clicks('elevationChange', 'Elevation change'),
   clicks('finalElevationDial', 'Final elevation dial', 'absolute clicks'),
-  choice('windDirection', 'Wind change direction', [
-    { value: 'RIGHT', label: 'RIGHT' },
-    { value: 'LEFT', label: 'LEFT' },
-  ]),
+  direction('windDirection', 'Wind change direction', 'windChange', ['RIGHT', 'LEFT']),
   clicks('windChange', 'Wind change'),
   clicks('finalWindDial', 'Final wind dial', 'absolute clicks'),
 ] as const satisfies readonly FormLine[];
@@ -165,7 +218,6 @@ const BLOCKS = {
       ]),
     ],
   },
-  measured: { lines: IMPACT },
   dialled: {
     note: 'Initial absolute dials are locked from I USED THIS SOLUTION. Enter a positive magnitude with an explicit direction and/or the final absolute dial.',
     lines: DIALLED,
@@ -189,11 +241,21 @@ const BLOCKS = {
 } as const satisfies Readonly<Record<string, EntryBlock>>;
 
 /** What is asked about a shot, after what was answered so far. */
-export function entryBlocks({ inspectionState, method }: ResultEntries): readonly EntryBlock[] {
+export function entryBlocks(
+  { inspectionState, method, impactUnit, isInCentimetres }: ResultEntries,
+  distanceUnit: DocumentSettings['distanceUnit'],
+): readonly EntryBlock[] {
   const { state, group, geometry, notes } = BLOCKS;
   if (inspectionState === 'not_inspected') return [state, notes];
   if (inspectionState === 'dead_centre') return [state, group, geometry, notes];
-  return [state, BLOCKS.method, BLOCKS[method], group, geometry, notes];
+  const isAsked = distanceUnit === 'yd' && !isInCentimetres;
+  const found = method === 'measured' ? { lines: impactLines(impactUnit, isAsked) } : BLOCKS.dialled;
+  return [state, BLOCKS.method, found, group, geometry, notes];
+}
+
+function impactLines(unit: ResultEntries['impactUnit'], mayBeInches: boolean) {
+  if (unit === 'mm') return IMPACT_ON_PHOTO;
+  return mayBeInches ? IMPACT_BESIDE_YARDS : IMPACT;
 }
 
 /** Asked when a result says that the group was dead centre, though perhaps nobody has entered its impact yet. */
@@ -230,17 +292,18 @@ function readImpact(entries: ResultEntries): ObservedEvidence {
   return {
     method: 'measured_impact',
     inspectionState: 'observed',
-    vertical: offset(impactVertical, 'HIGH', 'LOW'),
-    horizontal: offset(impactHorizontal, 'RIGHT', 'LEFT'),
+    vertical: offset(impactVertical, entries.impactUnit, 'HIGH', 'LOW'),
+    horizontal: offset(impactHorizontal, entries.impactUnit, 'RIGHT', 'LEFT'),
   };
 }
 
-function offset<Positive, Negative>(offsetCm: number, positive: Positive, negative: Negative) {
-  return {
-    magnitude: Math.abs(offsetCm),
-    unit: 'cm' as const,
-    direction: offsetCm < 0 ? negative : positive,
-  };
+function offset<Positive, Negative>(
+  signed: number,
+  unit: ResultEntries['impactUnit'],
+  positive: Positive,
+  negative: Negative,
+) {
+  return { magnitude: Math.abs(signed), unit, direction: signed < 0 ? negative : positive };
 }
 
 function readDials(
@@ -252,19 +315,23 @@ function readDials(
     method: 'dialled_to_centre',
     elevation: {
       initialClicks: elevationClicks,
-      change: change(typed.elevationChange, typed.elevationDirection),
+      change: directed(typed.elevationChange, typed.elevationDirection, 'UP'),
       finalClicks: typed.finalElevationDial,
     },
     wind: {
       initialClicks: windClicks,
-      change: change(typed.windChange, typed.windDirection),
+      change: directed(typed.windChange, typed.windDirection, 'RIGHT'),
       finalClicks: typed.finalWindDial,
     },
   };
 }
 
-function change<Direction>(changeClicks: number | null, direction: Direction) {
-  return changeClicks === null ? null : { magnitude: Math.abs(changeClicks), direction };
+/** No change at all has no direction, and is kept as one to the positive side. */
+function directed<Direction>(changeClicks: number | null, chosen: Direction | '', positive: Direction) {
+  if (changeClicks === null) return null;
+  const direction = chosen || (changeClicks === 0 && positive);
+  if (!direction) throw new Error('Choose the direction in which the turret was changed.');
+  return { magnitude: Math.abs(changeClicks), direction };
 }
 
 function readGroup(entries: ResultEntries): ObservedGroupInput {

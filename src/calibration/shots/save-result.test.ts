@@ -41,6 +41,7 @@ describe('entering a result', () => {
     [{ impactVertical: 'two' }, 'Impact vertical must be a valid number.'],
     [{ impactHorizontal: ' ' }, 'Impact horizontal must be a valid number.'],
     [{ method: 'dialled', finalWindDial: '3L' }, 'Final wind dial must be a valid number.'],
+    [{ method: 'dialled', windChange: '3' }, 'Choose the direction in which the turret was changed.'],
     [{ shotCount: '' }, 'Shot count must be a valid number.'],
     [{ centreVertical: '3' }, 'Enter both group-centre axes in mm, or leave both blank.'],
   ])('%j: %s', (entries, message) => {
@@ -54,6 +55,7 @@ describe('entering a result', () => {
 
   test.each<Partial<ResultEntries>>([
     { impactVertical: '-2.3', impactHorizontal: '0.7', confidence: 'low', notes: 'Gusty' },
+    { impactVertical: '-35.97', impactHorizontal: '-30.63', impactUnit: 'mm' },
     { centreVertical: '-4', centreHorizontal: '1.5', extremeSpread: '31', shotCount: '5' },
     { method: 'dialled', elevationChange: '2', elevationDirection: 'UP', finalWindDial: '-3' },
     { inspectionState: 'dead_centre', meanRadius: '0' },

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
-import { createShooter } from '../testing/outing';
+import { joinCalibrationLedgers } from '../ledger/ledger-merge';
+import { createShooter, taken } from '../testing/outing';
+import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
+import { saveShotResult } from './save-result';
 import { dopeHistory, dopeRecordCard, resultCard } from './shot-texts';
 
 const { settings } = createDefaultData();
@@ -26,6 +29,29 @@ test('the history tells the results of one pair, the newest first', () => {
   expect(unseen?.lines[0]).toBe('RECORD ONLY · HIGH confidence · no shots');
   expect(unseen?.lines.at(-1)).toBe('Too dark');
   expect(dopeHistory(shooter.ledger, rifle.id, 'another load')).toEqual([]);
+});
+
+test('a result that another phone finished differently says so, until somebody corrects it', () => {
+  const shooter = createShooter();
+  const { rifle, load } = shooter;
+  const shot = shooter.fire(300);
+  const finish = (
+    entries: Partial<ResultEntries>,
+    correctedId: string | null = null,
+    ledger = shooter.ledger,
+  ) =>
+    taken(saveShotResult(ledger, shot.id, { ...FIRST_ENTRIES, ...entries }, shooter.now(), correctedId))
+      .ledger;
+  const half = finish({ impactVertical: '-2', shotCount: '2' });
+  const whole = finish({ impactVertical: '-3', shotCount: '5' });
+  const joined = joinCalibrationLedgers(whole, half);
+  const cards = (ledger: typeof joined) =>
+    dopeHistory(ledger, rifle.id, load.id).map((entry) => resultCard(entry, settings));
+  expect(cards(joined)).toMatchObject([
+    { warning: expect.stringMatching(/The other one says 5 shots, V -30\.0 mm .* press CORRECT RESULT/) },
+  ]);
+  const corrected = finish({ impactVertical: '-3' }, joined.dopeObservations[0]!.id, joined);
+  expect(cards(corrected).map(({ warning }) => warning)).toEqual([undefined, undefined]);
 });
 
 test('a record of an older release shows what it has', () => {

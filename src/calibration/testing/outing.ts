@@ -112,7 +112,7 @@ export function createShooter({
     },
 
     /** Dials what the calculator says, and fires. */
-    fire(distanceM: number): UsedSolutionShotEvent {
+    fire(distanceM: number, currentTargetId = 'QNT-000000000000'): UsedSolutionShotEvent {
       const { solution, ...pair } = shooter.calculate(distanceM);
       const { elevationClicks, elevationDirection } = solution;
       shooter.take(
@@ -122,7 +122,7 @@ export function createShooter({
           staleReasons: [],
           elevationDial: `${elevationDirection === 'DOWN' ? '-' : ''}${elevationClicks}`,
           windDial: '0',
-          currentTargetId: 'QNT-000000000000',
+          currentTargetId,
           usedAt: now(),
         }),
       );

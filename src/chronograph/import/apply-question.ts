@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
+import { type Measured, withTies } from '../session/apply-doubts';
 import { visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
 import type { SaveMode } from './save-import';
@@ -8,23 +9,36 @@ import type { SaveMode } from './save-import';
 /** What is asked before a pending import changes its load; null when there is nothing to apply, or no load. */
 export function applyQuestion(
   document: LocalData,
-  { targetLoadId, analysis, apparentG7Fit }: ChronographImportDraft,
+  draft: ChronographImportDraft,
   mode: Exclude<SaveMode, 'record_only'>,
 ): Question | null {
+  const { targetLoadId, analysis, apparentG7Fit } = draft;
   const load = visibleSetups(document).loads.find(({ id }) => id === targetLoadId);
   if (!load) return null;
   const { name, muzzleVelocityFps, bcG7 } = load;
   if (mode === 'apply_mean_velocity') {
-    return {
+    const question = {
       title: 'Apply reviewed mean V0?',
       message: `Change only ${name} from ${muzzleVelocityFps} fps to ${analysis.meanFps} fps? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
       confirm: 'APPLY',
     };
+    return withTies(question, { facts: draft.facts }, load, document.rifles);
   }
   if (!isQualifiedApparentG7Fit(apparentG7Fit)) return null;
-  return {
+  const question = {
     title: 'Apply private apparent G7?',
     message: `Change only ${name} from G7 ${bcG7.toFixed(4)} to ${apparentG7Fit?.fittedBcG7?.toFixed(4)}? The fit evidence and previous value will be saved. Any existing solution stays visible and is marked as previous until recalculated.`,
     confirm: 'APPLY',
   };
+  return withTies(question, measuredIn(draft), load, document.rifles);
 }
+
+/** What a pending import is tied to, with the air of its fit. */
+export const measuredIn = ({
+  facts,
+  apparentG7Atmosphere: air,
+  airOrigin: origin,
+}: ChronographImportDraft): Measured => ({
+  facts,
+  air: air && origin && { ...air, origin },
+});

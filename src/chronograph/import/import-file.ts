@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
-import { dropPickedCopy } from '../../core/picked-file';
+import { dropPickedCopy, requireSize } from '../../core/picked-file';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import type { DocumentPicker, PickedDocument } from '../../platform/document-picker';
@@ -10,10 +10,16 @@ import { errorText } from '../../shared/error-text';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
 import { nowIso } from '../../shared/times';
-import { type ApparentG7Atmosphere, atmosphereOf, labradarApparentG7Steps } from '../labradar/g7-evidence';
+import {
+  type AirOrigin,
+  type ApparentG7Atmosphere,
+  airOfSolutionTab,
+  atmosphereOf,
+  labradarApparentG7Steps,
+} from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
-import { type ReadExport, readExport, unpackExport } from './read-export';
+import { type ReadExport, readExport, sizeLimitOf, unpackExport } from './read-export';
 
 /** A file that was read and waits for the user's review; nothing of it is stored yet. */
 export interface ChronographImportDraft extends ReadExport {
@@ -24,6 +30,7 @@ export interface ChronographImportDraft extends ReadExport {
   targetLoadId: string | null;
   apparentG7Fit: ApparentG7FitResult | null;
   apparentG7Atmosphere?: ApparentG7Atmosphere;
+  airOrigin?: AirOrigin;
 }
 
 export interface ImportState {
@@ -49,11 +56,15 @@ export function createChronographImport(ports: ImportPorts) {
 
   async function readFile({ uri, name, mediaType }: PickedDocument, source: ChronographSource) {
     const isArchive = /\.zip$/i.test(name) || /zip/i.test(mediaType ?? '');
-    const contents = isArchive
-      ? unpackExport(await files.readBytes(uri))
-      : [{ fileName: name, text: await files.readText(uri) }];
-    await dropPickedCopy({ files }, uri);
-    return readExport(source, contents, isArchive);
+    try {
+      await requireSize(files, uri, sizeLimitOf(isArchive));
+      const contents = isArchive
+        ? unpackExport(await files.readBytes(uri))
+        : [{ fileName: name, text: await files.readText(uri) }];
+      return readExport(source, contents, isArchive);
+    } finally {
+      await dropPickedCopy({ files }, uri);
+    }
   }
 
   /** Null when the import was cancelled meanwhile. A fit that fails is told among the report's lines. */
@@ -80,11 +91,13 @@ export function createChronographImport(ports: ImportPorts) {
     const { labradarImport } = read;
     let fitted: Partial<ChronographImportDraft> = {};
     if (labradarImport) {
-      const apparentG7Atmosphere = atmosphereOf(documents.latest().environment);
+      const { environment, environmentProvenance } = documents.latest();
+      const apparentG7Atmosphere = atmosphereOf(environment);
+      const airOrigin = airOfSolutionTab(environmentProvenance, read.facts.firedOn);
       const answer = await fitDrag(labradarImport, apparentG7Atmosphere, goesOn);
       if (!answer) return null;
       if (answer.problem) read.analysis.report.push(answer.problem);
-      fitted = { apparentG7Fit: answer.fit, apparentG7Atmosphere };
+      fitted = { apparentG7Fit: answer.fit, apparentG7Atmosphere, airOrigin };
     }
     const destinations = chronographImportDestinations(documents.latest());
     return {
@@ -121,6 +134,28 @@ export function createChronographImport(ports: ImportPorts) {
           title: 'Import failed',
           message: errorText(error, 'The shot file could not be read.'),
         });
+      }
+    },
+
+    /** Fits the pending import anew, in the air that its rounds flew in. */
+    async fitInAir(apparentG7Atmosphere: ApparentG7Atmosphere): Promise<void> {
+      const { draft } = store.getState();
+      if (!draft?.labradarImport) return;
+      const { source, fileName, labradarImport } = draft;
+      const { isLatest } = runs.begin();
+      const answer = await fitDrag(labradarImport, apparentG7Atmosphere, (done) => {
+        if (isLatest()) store.setState({ reading: { source, fileName, done } });
+        return isLatest();
+      });
+      if (!answer || !isLatest()) return;
+      store.setState(({ draft: now }) => ({
+        reading: null,
+        draft: now?.labradarImport === labradarImport ? { ...now, ...fittedInAir(answer.fit) } : now,
+      }));
+      if (answer.problem) dialogs.show({ title: 'No apparent G7', message: answer.problem });
+
+      function fittedInAir(apparentG7Fit: ApparentG7FitResult | null) {
+        return { apparentG7Fit, apparentG7Atmosphere, airOrigin: { isOfRounds: true, foundAt: nowIso() } };
       }
     },
 

@@ -17,7 +17,8 @@ test('a LabRadar import shows what was read, left out and fitted', async () => {
   const { review, chooseLoad } = await reviewed('labradar-series.zip');
   const shown = review();
   expect(shown).toMatchObject({
-    destination: { tone: 'success', text: 'REVIEWED DESTINATION: Range rifle · Match load' },
+    destination: [{ tone: 'success', text: 'REVIEWED DESTINATION: Range rifle · Match load' }],
+    airToEnter: null,
     canSave: true,
     offersG7: true,
     garmin: null,
@@ -33,7 +34,7 @@ test('a LabRadar import shows what was read, left out and fitted', async () => {
   chooseLoad('gone');
   expect(review()).toMatchObject({
     canSave: false,
-    destination: { tone: 'error' },
+    destination: [{ tone: 'error' }],
     report: { loadName: null },
   });
 });
@@ -47,9 +48,9 @@ test('a fit in the wind shows why it is locked', async () => {
       'APPARENT G7 IS EVIDENCE ONLY — APPLY IS LOCKED',
       'Residual RMS unavailable fps · confidence UNAVAILABLE',
       'Apply is locked because apparent G7 requires still-air conditions at or below 5 km/h wind.',
-      expect.stringContaining('conditions of the SOLUTION tab'),
     ]),
   );
+  expect(shown.airToEnter).toMatchObject({ windSpeedKmh: 14 });
 });
 
 test('a Garmin import shows every round', async () => {

@@ -1,10 +1,11 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
 import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
-import type { LoadProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
+import { localDateOnly } from '../../shared/times';
 import { measuredVelocityBeside } from '../../shared/units';
-import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
+import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import {
   createLabradarReportModel,
@@ -12,6 +13,7 @@ import {
   type LabradarReportModel,
   rememberedReport,
 } from '../report/report-model';
+import { bulletDoubt, tiesText } from '../session/apply-doubts';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
   type GarminRoundLines,
@@ -20,6 +22,7 @@ import {
   garminSourceLines,
 } from '../shotview/shotview-lines';
 import { body, failure, muted, type StatusLine, success, warning } from '../status-line';
+import { measuredIn } from './apply-question';
 import { chronographImportDestinations, visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
 import { bcDifferencePct } from './save-import';
@@ -27,7 +30,7 @@ import { bcDifferencePct } from './save-import';
 /** What the user sees of a pending import before deciding what becomes of it. */
 export interface ImportReview {
   destinations: { value: string; label: string }[];
-  destination: StatusLine;
+  destination: StatusLine[];
   /** A load is chosen: only then may the import be saved or applied. */
   canSave: boolean;
   /** The fit qualifies: only then is applying it offered at all. */
@@ -38,6 +41,8 @@ export interface ImportReview {
   velocities: StatusLine[];
   garmin: { rounds: GarminRoundLines[]; parser: StatusLine } | null;
   apparentG7: StatusLine[];
+  /** What the fit took, where the rounds may have flown in something else. */
+  airToEnter: ApparentG7Atmosphere | null;
   /** For the evidence panel. */
   report: LabradarReportModel | null;
 }
@@ -60,8 +65,8 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
       label,
     })),
     destination: load
-      ? success(`REVIEWED DESTINATION: ${rifle?.name ?? 'RIFLE UNAVAILABLE'} · ${load.name}`)
-      : failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED'),
+      ? destinationLines(draft, load, rifle)
+      : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     canSave: load !== undefined,
     offersG7: isQualifiedApparentG7Fit(fit),
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
@@ -74,9 +79,27 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
         }
       : null,
     apparentG7: fit ? apparentG7Lines(fit, draft, load) : [],
+    airToEnter: isAirDoubtful(draft) ? (draft.apparentG7Atmosphere ?? null) : null,
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
 }
+
+function destinationLines(
+  draft: ChronographImportDraft,
+  load: LoadProfile,
+  rifle: RifleProfile | undefined,
+): StatusLine[] {
+  const doubt = bulletDoubt(measuredIn(draft), load);
+  return [
+    success(`REVIEWED DESTINATION: ${rifle?.name ?? 'RIFLE UNAVAILABLE'} · ${load.name}`),
+    ...(doubt ? [failure(doubt)] : []),
+  ];
+}
+
+/** The air isn't that of the rounds, or such that no fit is possible in it. */
+const isAirDoubtful = ({ airOrigin, apparentG7Fit }: ChronographImportDraft): boolean =>
+  airOrigin?.isOfRounds === false ||
+  (apparentG7Fit?.blockers.some(({ code }) => code === 'invalid_atmosphere') ?? false);
 
 const tracksLine = ({ reportShotCount, joinedTrackCount, trackFileCount }: LabradarImport): StatusLine =>
   success(
@@ -84,7 +107,7 @@ const tracksLine = ({ reportShotCount, joinedTrackCount, trackFileCount }: Labra
   );
 
 function figuresOf(
-  { analysis, garminShotViewImport: garmin, apparentG7Fit: fit }: ChronographImportDraft,
+  { analysis, garminShotViewImport: garmin, apparentG7Fit: fit, airOrigin }: ChronographImportDraft,
   settings: DocumentSettings,
 ) {
   const labels = garmin
@@ -92,7 +115,7 @@ function figuresOf(
     : ['CLEAN MEAN', 'SD', 'ES'];
   const values = [analysis.meanFps, analysis.standardDeviationFps, analysis.extremeSpreadFps];
   const fitted = Number.isFinite(fit?.fittedBcG7)
-    ? `${fit!.fittedBcG7!.toFixed(4)} · ${fit!.status.toUpperCase()}`
+    ? `${fit!.fittedBcG7!.toFixed(4)} · ${airOrigin?.isOfRounds === false ? 'IN OTHER AIR' : fit!.status.toUpperCase()}`
     : fit
       ? 'Not qualified'
       : 'Not fitted';
@@ -122,15 +145,12 @@ function velocityLines({ analysis, garminShotViewImport: garmin }: ChronographIm
   ];
 }
 
-const WAY_TO_OTHER_CONDITIONS = body(
-  'The fit takes the conditions of the SOLUTION tab. Enter there what the rounds were fired in, then import the file again.',
-);
-
 function apparentG7Lines(
   fit: ApparentG7FitResult,
-  { apparentG7Atmosphere: air }: ChronographImportDraft,
+  draft: ChronographImportDraft,
   load: LoadProfile | undefined,
 ): StatusLine[] {
+  const { apparentG7Atmosphere: air, airOrigin } = draft;
   const { confidence, reference, residualRmsFps, fittedBcG7 } = fit;
   const { lower95BcG7: lower, upper95BcG7: upper } = confidence;
   const interval =
@@ -138,8 +158,11 @@ function apparentG7Lines(
   const difference = fittedBcG7 && load ? bcDifferencePct(fittedBcG7, load.publishedBcG7) : null;
   return [
     isQualifiedApparentG7Fit(fit)
-      ? success('QUALIFIED PRIVATE APPARENT-G7 PROPOSAL')
+      ? airOrigin?.isOfRounds === false
+        ? warning('THIS MAY NOT BE THE AIR OF THE ROUNDS: ENTER IT BEFORE YOU APPLY THE G7')
+        : success('QUALIFIED PRIVATE APPARENT-G7 PROPOSAL')
       : warning('APPARENT G7 IS EVIDENCE ONLY — APPLY IS LOCKED'),
+    body(tiesText(measuredIn(draft))),
     body(
       `${fit.acceptedShotCount} accepted round(s) · ${fit.acceptedPointCount} downrange gate(s) · ${(fit.rangeSpanM ?? 0).toFixed(1)} m span`,
     ),
@@ -157,7 +180,6 @@ function apparentG7Lines(
       ? [muted(`Reference: ${reference.referenceDataId} · SHA-256 ${reference.sha256.slice(0, 12)}…`)]
       : []),
     ...fit.blockers.map(({ message }) => failure(message)),
-    ...(fit.blockers.some(({ code }) => code === 'invalid_atmosphere') ? [WAY_TO_OTHER_CONDITIONS] : []),
     muted(
       'This proposal belongs only to this private import. It never changes a load, another user, or global solver data until you explicitly apply it.',
     ),
@@ -173,12 +195,13 @@ function pendingReport(
 ): LabradarReportModel {
   const { importedAt, fileName, analysis, apparentG7Fit } = draft;
   const key = importData.parserManifest?.parsedModelSha256.slice(0, 16) || importedAt;
-  return rememberedReport(importData, context, () =>
+  // Another fit of the same rounds makes another report.
+  return rememberedReport(apparentG7Fit ?? importData, context, () =>
     createLabradarReportModel({
       id: `pending-labradar-${key}`,
       sessionId: `pending-${key}`,
       sourceFileName: fileName,
-      capturedAt: importedAt.slice(0, 10),
+      capturedAt: localDateOnly(new Date(importedAt)),
       createdAt: importedAt,
       importData,
       ...analysis,

@@ -1,6 +1,8 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
+import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import { createDefaultData } from '../../document/defaults';
 import { importTab } from '../testing/import-tab';
 import { reportFile } from '../testing/labradar-exports';
 
@@ -52,6 +54,16 @@ test.each([
     archive({ 'a.csv': shotView, 'b.txt': shotView }),
     'application/zip',
     /multiple sessions/,
+  ],
+  ['labradar', 'rounds.csv', reportFile(Array(2001).fill([2700])).text, null, /measures in a day/],
+  ['csv', 'film.mp4', 'o'.repeat(1_000_001), null, /too long for one session/],
+  ['garmin', 'long.zip', archive({ 'a.csv': 'o'.repeat(1_000_001) }), null, /too long for one session/],
+  [
+    'labradar',
+    'many.zip',
+    archive(Object.fromEntries(Array.from({ length: 6 }, (_, i) => [`${i}.csv`, 'o'.repeat(950_000)]))),
+    null,
+    /too long for one session/,
   ],
   ['csv', 'a.zip', archive({ 'a.csv': shotView }), null, /only for verified LabRadar or Garmin files/],
 ] as const)('refuses %s %s', async (source, name, content, mediaType, message) => {
@@ -147,6 +159,48 @@ test('an apply asks first, changes one value and leaves its trace', async () => 
       sourceEvidence: { fitEvidenceId: session!.apparentG7FitEvidence!.id },
     },
   ]);
+});
+
+test('rounds of last May are fitted in their own air, not in that of today', async () => {
+  const { environment, environmentProvenance } = createDefaultData();
+  const winter = { temperatureC: -5, pressureHpa: 1030, windSpeedKmh: 0 };
+  const today = applyManualEnvironmentEdit(environment, environmentProvenance, winter);
+  const tab = importTab({ environment: today.environment, environmentProvenance: today.provenance });
+  await tab.choose('labradar-series.zip');
+  await tab.importChronograph('labradar');
+  const inWinter = tab.draft()!.apparentG7Fit!.fittedBcG7!;
+  tab.confirmApply('apply_apparent_g7');
+  expect(tab.shown.at(-1)).toMatchObject({
+    title: 'Was this the air of the rounds?',
+    message: expect.stringContaining('fired on 01-05-2026; the fit took -5 °C and 1030 hPa, the air of'),
+  });
+  tab.press('CANCEL');
+  tab.saveChronographImport('record_only');
+  tab.confirmApplySavedChronographCalibration(tab.sessions()[0]!.id, 'apparent_g7');
+  expect(tab.lastTitle()).toBe('Was this the air of the rounds?');
+
+  await tab.importChronograph('labradar');
+  await tab.fitInAir({ ...tab.draft()!.apparentG7Atmosphere!, temperatureC: 24, pressureHpa: 900 });
+  expect(tab.draft()!.apparentG7Fit!.fittedBcG7).toBeCloseTo(0.255, 2);
+  expect(Math.abs(inWinter - 0.255)).toBeGreaterThan(0.02);
+  tab.confirmApply('apply_apparent_g7');
+  tab.press('APPLY');
+  expect(tab.lastTitle()).toBe('Apparent G7 applied');
+  expect(tab.documents.latest().environment).toEqual(today.environment);
+});
+
+test('the velocity of other bullets than the load’s goes into it only when the owner says so', async () => {
+  const tab = importTab({ loads: [{ ...exampleLoad, bulletWeightGrains: 155 }] });
+  await tab.choose('shotview-session.csv');
+  await tab.importChronograph('garmin');
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.shown.at(-1)).toMatchObject({
+    title: 'Are these the bullets of this load?',
+    message: expect.stringMatching(/^The file is of 140 gr bullets, and Match load has 155 gr\./),
+  });
+  expect(tab.load().muzzleVelocityFps).toBe(2700);
+  tab.press('APPLY ANYWAY');
+  expect(tab.load().muzzleVelocityFps).toBeCloseTo(2721, 0);
 });
 
 test('a session that the phone could not store stays pending', async () => {

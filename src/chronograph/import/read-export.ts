@@ -1,14 +1,17 @@
+import type { SizeLimit } from '../../core/picked-file';
 import type { ChronographSource } from '../../records/chronograph-session';
 import { openArchive } from '../../shared/archive';
 import type { InputFile } from '../export-table';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { holdsSeveralSeries, parseLabradarEntries } from '../labradar/parse-labradar';
 import { type ChronographAnalysis, garminShotViewAnalysis, labradarAnalysis } from '../session-analysis';
+import { type SessionFacts, sessionFacts } from '../session-facts';
 import { parseGarminShotViewCsv, parseGarminShotViewEntries } from '../shotview/parse-shotview';
 import type { GarminShotViewImport } from '../shotview/shotview-types';
 import { analyseChronographCsv } from '../velocity-csv';
 
 export interface ReadExport {
+  facts: SessionFacts;
   analysis: ChronographAnalysis;
   labradarImport?: LabradarImport;
   garminShotViewImport?: GarminShotViewImport;
@@ -17,12 +20,28 @@ export interface ReadExport {
 /** Whole seasons of a device's card fit; what is larger was not made by a chronograph. */
 const LIMITS = { entries: 20_000, unpackedBytes: 100_000_000 };
 
+/** Thousands of shots. What is longer would keep the phone busy for minutes, and is no session. */
+export const LONGEST_TABLE = 1_000_000;
+/** Each shot of one session may have a table of its own. */
+const LONGEST_TABLES = 5 * LONGEST_TABLE;
+const TOO_LONG = 'This is too long for one session of a chronograph, so it was not read.';
+
+/** Of what the user picks. */
+export const sizeLimitOf = (isArchive: boolean): SizeLimit => ({
+  bytes: isArchive ? 25_000_000 : LONGEST_TABLE,
+  refusal: TOO_LONG,
+});
+
 /** The tables among an archive's files. */
 export function unpackExport(archive: Uint8Array): InputFile[] {
   const tables = openArchive(archive, LIMITS).filter(
     ({ isFolder, name }) => !isFolder && /\.(?:csv|txt)$/i.test(name),
   );
   if (tables.length === 0) throw new Error('The archive does not contain a CSV shot record.');
+  const together = tables.reduce((sum, { byteLength }) => sum + byteLength, 0);
+  if (together > LONGEST_TABLES || tables.some(({ byteLength }) => byteLength > LONGEST_TABLE)) {
+    throw new Error(TOO_LONG);
+  }
   return tables.map((entry) => ({ fileName: entry.name, text: entry.text() }));
 }
 
@@ -32,13 +51,23 @@ export function readExport(
   files: readonly InputFile[],
   isArchive: boolean,
 ): ReadExport {
+  return { ...readSession(source, files, isArchive), facts: sessionFacts(files) };
+}
+
+type ReadSession = Omit<ReadExport, 'facts'>;
+
+function readSession(
+  source: ChronographSource,
+  files: readonly InputFile[],
+  isArchive: boolean,
+): ReadSession {
   if (source === 'labradar') return readLabradar(files);
   if (source === 'garmin') return readGarmin(files, isArchive);
   if (isArchive) throw new Error('ZIP import is supported only for verified LabRadar or Garmin files.');
   return { analysis: analyseChronographCsv(files[0]?.text ?? '') };
 }
 
-function readLabradar(files: readonly InputFile[]): ReadExport {
+function readLabradar(files: readonly InputFile[]): ReadSession {
   const labradarImport = parseLabradarEntries(files);
   if (!labradarImport.reportShotCount) {
     throw new Error('UNSUPPORTED LABRADAR FORMAT — LABRADAR LX IS NOT YET SUPPORTED');
@@ -51,7 +80,7 @@ function readLabradar(files: readonly InputFile[]): ReadExport {
   return { labradarImport, analysis: labradarAnalysis(labradarImport) };
 }
 
-function readGarmin(files: readonly InputFile[], isArchive: boolean): ReadExport {
+function readGarmin(files: readonly InputFile[], isArchive: boolean): ReadSession {
   const sessions = isArchive ? parseGarminShotViewEntries(files) : files.map(parseGarminShotViewCsv);
   const [garminShotViewImport, ...others] = sessions;
   if (!garminShotViewImport || others.length > 0) {

@@ -7,6 +7,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
+import { localDateOnly } from '../../shared/times';
 import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { withoutTraceRows } from '../labradar/trace-rows';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
@@ -118,7 +119,7 @@ function sessionOf(
   evidenceScope: ChronographEvidenceScope,
   at: string,
 ): EvidenceSession {
-  const { analysis, source, fileName, apparentG7Fit, apparentG7Atmosphere } = draft;
+  const { analysis, facts, source, fileName, apparentG7Fit, apparentG7Atmosphere, airOrigin } = draft;
   const fittedBcG7 = apparentG7Fit?.fittedBcG7;
   const estimatedBcG7 = Number.isFinite(fittedBcG7) ? fittedBcG7! : null;
   return {
@@ -126,8 +127,9 @@ function sessionOf(
     loadId,
     source,
     fileName,
-    capturedAt: at.slice(0, 10),
+    capturedAt: localDateOnly(new Date(at)),
     ...analysis,
+    facts,
     estimatedBcG7,
     bcDifferencePct: bcDifferencePct(estimatedBcG7, publishedBcG7),
     ...(draft.labradarImport && { labradarImport: withoutTraceRows(draft.labradarImport) }),
@@ -140,6 +142,7 @@ function sessionOf(
             sourceFileName: fileName,
             fittedAt: at,
             atmosphere: apparentG7Atmosphere,
+            airOrigin,
             result: apparentG7Fit,
           })
         : null,

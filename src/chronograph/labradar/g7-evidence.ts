@@ -1,4 +1,5 @@
 import type { Environment } from '../../ballistics/environment/environment';
+import type { EnvironmentProvenance } from '../../ballistics/environment/provenance';
 import { apparentG7FitSteps, blockedFit } from '../../ballistics/solver/apparent-g7';
 import type {
   ApparentG7Blocker,
@@ -6,6 +7,7 @@ import type {
   ApparentG7Shot,
 } from '../../ballistics/solver/apparent-g7-types';
 import { standardG7VelocityPredictor } from '../../ballistics/solver/velocity-predictor';
+import { isOfDay } from '../session-facts';
 import type { LabradarImport } from './labradar-types';
 
 /** The conditions that the rounds are taken to have flown in. */
@@ -17,6 +19,23 @@ export type ApparentG7Atmosphere = Pick<
 export function atmosphereOf(environment: Environment): ApparentG7Atmosphere {
   const { temperatureC, pressureHpa, humidityPct, shotAngleDeg, windSpeedKmh } = environment;
   return { temperatureC, pressureHpa, humidityPct, shotAngleDeg, windSpeedKmh };
+}
+
+/** Where the air of a fit came from: a coefficient that was fitted in the air of another day is none. */
+export interface AirOrigin {
+  /** The rounds flew in it: it was found on their day, or the owner says so. */
+  isOfRounds: boolean;
+  /** Null for the example of a new phone. */
+  foundAt: string | null;
+}
+
+/** The air of the SOLUTION tab, for rounds that were fired on this day. */
+export function airOfSolutionTab({ fields }: EnvironmentProvenance, firedOn: string): AirOrigin {
+  const found = [fields.temperatureC, fields.pressureHpa];
+  if (found.some(({ source }) => source === 'default')) return { isOfRounds: false, foundAt: null };
+  const times = found.map(({ updatedAt }) => updatedAt);
+  const other = times.find((time) => !isOfDay(firedOn, time));
+  return { isOfRounds: other === undefined, foundAt: other ?? times[0]! };
 }
 
 /** A fit as a saved session keeps it, blocked ones included. */
@@ -33,6 +52,8 @@ export interface ApparentG7FitEvidence {
     shotAngleDeg: number;
     windSpeedKmh: number;
   };
+  /** Fits of older releases took the air of the SOLUTION tab, and didn't say of which day. */
+  airOrigin?: AirOrigin;
   result: ApparentG7FitResult;
 }
 

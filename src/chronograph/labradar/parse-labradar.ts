@@ -14,6 +14,19 @@ import type {
 } from './labradar-types';
 import { traceRows } from './trace-rows';
 
+/** More than anybody fires in a day; what is worked out of each takes its time. */
+const MOST_ROUNDS = 2000;
+/** Measurements of one bullet on its way. */
+const USUAL_TRACK = 50;
+
+/** Before anything is worked out of the files, their fingerprints too. */
+function requireDay(contents: readonly (ReportFile | TrackFile | null)[]): void {
+  const rowsOf = (role: LabradarSourceFile['role']) =>
+    contents.reduce((sum, content) => sum + (content?.role === role ? content.rows.length : 0), 0);
+  if (rowsOf('report') <= MOST_ROUNDS && rowsOf('track') <= MOST_ROUNDS * USUAL_TRACK) return;
+  throw new Error('These files hold more than a chronograph measures in a day, so they were not read.');
+}
+
 interface Source<Content> {
   content: Content;
   file: LabradarSourceFile;
@@ -27,8 +40,10 @@ export function parseLabradarEntries(files: readonly InputFile[]): CompleteLabra
   const reports: Source<ReportFile>[] = [];
   const tracks: Source<TrackFile>[] = [];
   const warnings: string[] = [];
+  const contents = files.map(({ text }) => readLabradarFile(text));
+  requireDay(contents);
   files.forEach((input, sourceIndex) => {
-    const content = readLabradarFile(input.text);
+    const content = contents[sourceIndex];
     if (!content) {
       warnings.push(`${input.fileName} is neither a LabRadar Report nor a Track; it was not read.`);
       return;

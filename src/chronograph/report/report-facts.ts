@@ -1,3 +1,4 @@
+import { paperTime } from '../../shared/times';
 import type { LabradarDistanceVelocity, LabradarRawTraceRow, LabradarShot } from '../labradar/labradar-types';
 import type { LabradarReportModel } from './report-model';
 
@@ -30,6 +31,10 @@ export function velocityEntry(
     upperTraceDistanceM: null,
   };
 }
+
+/** When the rounds were fired, as the device wrote it; else the day on which they were imported. */
+export const capturedText = ({ importData, capturedAt }: LabradarReportModel): string =>
+  [...new Set(importData.shots.flatMap(({ date }) => date || []))].join(', ') || paperTime(capturedAt);
 
 /** Every measured point of every round; `unknownSha256` stands for the digest that an older import lacks. */
 export function rawTraceRows(

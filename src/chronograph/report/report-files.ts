@@ -1,5 +1,6 @@
 import type { DocumentSettings } from '../../document/local-data';
 import { A4_LANDSCAPE_POINTS } from '../../paper/a4-landscape';
+import { escapeHtml } from '../../paper/markup';
 import type { WaysOut } from '../../paper/ways-out';
 import { XLSX_MIME } from '../../paper/workbook/workbook';
 import { fileNamePart } from '../../shared/file-name';
@@ -19,12 +20,16 @@ export function labradarReportFilename(
   return `tallowvane-labradar-${name || 'labradar-session'}.${extension}`;
 }
 
+/** What the owner has named: "Match 600 m" stays so in yards. */
+const namesIn = ({ sourceFileName, rifleName, loadName, cartridgeName }: LabradarReportModel): string[] =>
+  [sourceFileName, rifleName, loadName, cartridgeName].map((name) => escapeHtml(name ?? ''));
+
 /** How a report leaves the app. What was written stays among the app's documents, also when it can't be shared. */
 export function createReportFiles(waysOut: WaysOut, settings: () => DocumentSettings) {
   const createLabradarReportPdf = (model: LabradarReportModel) =>
     waysOut.keepPages({
       ...A4_LANDSCAPE_POINTS,
-      html: withChosenUnits(createLabradarReportHtml(model), settings()),
+      html: withChosenUnits(createLabradarReportHtml(model), settings(), namesIn(model)),
       fileName: labradarReportFilename(model, 'pdf'),
     });
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { seriesReport } from '../testing/report-fixture';
 import { createLabradarResidualSvg, createLabradarVelocitySvg } from './report-charts';
-import { formatReportNumber, formatReportTime } from './report-format';
+import { formatReportNumber } from './report-format';
 
 test.each([
   [0.25, 1, '0.3'],
@@ -13,15 +13,6 @@ test.each([
   [Number.NaN, 1, '-'],
 ])('prints %s with at most %i decimals as %j', (value, decimals, text) => {
   expect(formatReportNumber(value, decimals)).toBe(text);
-});
-
-test.each([
-  ['2026-05-01T10:20:30.123Z', '2026-05-01 10:20'],
-  ['2026-05-01', '2026-05-01'],
-  ['yesterday', 'yesterday'],
-  ['', '-'],
-])('prints the time %j as %j', (time, text) => {
-  expect(formatReportTime(time)).toBe(text);
 });
 
 test('draws every round from the muzzle to its last gate, and the mean', () => {

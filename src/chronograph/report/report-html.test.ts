@@ -53,9 +53,10 @@ test.each([
   expect(await press.cutOff(html)).toEqual([]);
   const count = (text: string) => html.split(text).length - 1;
   const { shots, rawTraceRows } = model.completeImport!;
-  for (const { trackSourceSha256 } of shots) {
-    const points = rawTraceRows.filter((row) => row.trackSourceSha256 === trackSourceSha256).length;
-    expect(count(trackSourceSha256!)).toBe(points + 1); // and once among the source files
+  for (const { trackSourceSha256 } of shots) expect(count(trackSourceSha256!)).toBe(1);
+  for (const { tracePointIndex, timeSeconds, distanceM } of rawTraceRows) {
+    const cells = [tracePointIndex, Number(timeSeconds.toFixed(6)), Number(distanceM!.toFixed(3))];
+    expect(html).toContain(cells.map((cell) => `<td>${cell}</td>`).join(''));
   }
   for (const { residualFps, measuredVelocityFps } of model.fitEvidence!.result.residuals) {
     expect(html).toContain(`<td>${Number(residualFps.toFixed(3))}</td>`);
@@ -75,7 +76,6 @@ test('divides long tables among pages and counts them', () => {
     'PER-ROUND VELOCITY TABLE / V80-V90',
     'VELOCITY VS DISTANCE',
     'PER-DISTANCE STATISTICS',
-    ...[1, 2, 3, 4].map((page) => `RAW TRACK TRACE ${page} / 4`),
     'FIT RESIDUAL GRAPH',
     'FIT EVIDENCE',
     'SOURCE MANIFEST 1 / 2',
@@ -83,6 +83,8 @@ test('divides long tables among pages and counts them', () => {
     'RANGE DAY SHOT / DOPE / PHOTO LINKS',
     'CALIBRATION APPLY / REVERT AUDIT',
     'PARSER NOTES AND WARNINGS',
+    'RAW TRACK TRACE 1 / 2',
+    'RAW TRACK TRACE 2 / 2',
   ]);
 });
 

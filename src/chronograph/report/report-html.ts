@@ -17,6 +17,7 @@ import {
   SOURCE_COLUMNS,
   STATISTIC_COLUMNS,
   TRACE_COLUMNS,
+  traceLines,
 } from './report-tables';
 
 interface ReportPage {
@@ -114,14 +115,6 @@ function reportPages(model: LabradarReportModel): ReportPage[] {
       rows: completeImport?.distanceStatistics ?? [],
       none: 'Legacy record: re-import originals to generate audited distance statistics.',
     }),
-    ...tablePages({
-      title: 'RAW TRACK TRACE',
-      columns: TRACE_COLUMNS,
-      rows: rawTraceRows(model, ''),
-      none: 'No raw trace rows.',
-      mostRows: 24,
-      isCounted: true,
-    }),
     {
       title: 'FIT RESIDUAL GRAPH',
       body:
@@ -146,6 +139,14 @@ function reportPages(model: LabradarReportModel): ReportPage[] {
       none: 'No Apply/Revert event. Record-only evidence has not changed the load.',
     }),
     ...notePages(model),
+    // Nobody reads it for the results, and it is the longest.
+    ...tablePages({
+      title: 'RAW TRACK TRACE',
+      columns: TRACE_COLUMNS,
+      rows: traceLines(rawTraceRows(model, '')),
+      none: 'No raw trace rows.',
+      isCounted: true,
+    }),
   ];
 }
 

@@ -1,5 +1,6 @@
 import { element, escapeHtml } from '../../paper/markup';
-import { formatReportNumber, formatReportTime } from './report-format';
+import { capturedText } from './report-facts';
+import { formatReportNumber } from './report-format';
 import type { LabradarReportModel } from './report-model';
 
 type Fact = [label: string, value: string | number | null | undefined, look?: 'code'];
@@ -35,7 +36,7 @@ export function summary(model: LabradarReportModel): string {
     { class: 'cards' },
     card('Session', [
       ['Source', model.sourceFileName],
-      ['Captured', formatReportTime(model.capturedAt)],
+      ['Captured', capturedText(model)],
       ['Rifle', model.rifleName],
       ['Load', model.loadName],
       ['Cartridge', model.cartridgeName],

@@ -1,5 +1,6 @@
 import type { ApparentG7Residual, ApparentG7RoundFit } from '../../ballistics/solver/apparent-g7-types';
 import type { PrintedCell, PrintedColumn } from '../../paper/printed-table';
+import { paperTime } from '../../shared/times';
 import type {
   LabradarDistanceStatistic,
   LabradarRawTraceRow,
@@ -12,7 +13,7 @@ import type {
   ChronographEvidenceLinkEvent,
 } from '../session/evidence-session';
 import { roundLabel, velocityEntry } from './report-facts';
-import { formatReportNumber, formatReportTime } from './report-format';
+import { formatReportNumber } from './report-format';
 import type { LabradarReportModel } from './report-model';
 
 // The columns of every printed table: what stands in them, and how wide they are next to one another.
@@ -60,19 +61,45 @@ export const STATISTIC_COLUMNS: PrintedColumn<LabradarDistanceStatistic>[] = [
   { header: 'Max', share: 1, cell: ({ maximumFps }) => formatReportNumber(maximumFps, 1) },
 ];
 
-export const TRACE_COLUMNS: PrintedColumn<LabradarRawTraceRow>[] = [
-  { header: 'Round', share: 22, cell: ({ physicalRoundId }) => physicalRoundId },
-  { header: 'Point', share: 10, cell: ({ tracePointIndex }) => tracePointIndex },
-  { header: 'Time (s)', share: 17, cell: ({ timeSeconds }) => formatReportNumber(timeSeconds, 6) },
-  { header: 'Distance (m)', share: 20, cell: ({ distanceM }) => formatReportNumber(distanceM, 3) },
-  { header: 'Velocity (fps)', share: 21, cell: ({ velocityFps }) => formatReportNumber(velocityFps, 3) },
-  { header: 'SNR', share: 12, cell: ({ signalToNoiseRatio }) => formatReportNumber(signalToNoiseRatio, 2) },
-  { header: 'Track file', share: 60, cell: ({ trackFileName }) => trackFileName ?? '' },
-  {
-    header: 'Track SHA-256',
-    share: 95,
-    cell: ({ trackSourceSha256 }) => code(trackSourceSha256 || 'Unavailable'),
-  },
+/** Points of one round, side by side: a series has hundreds of them. Their files stand in the source manifest. */
+type TraceLine = readonly LabradarRawTraceRow[];
+
+const POINTS_A_LINE = 4;
+
+export function traceLines(rows: readonly LabradarRawTraceRow[]): TraceLine[] {
+  const lines: LabradarRawTraceRow[][] = [];
+  for (const row of rows) {
+    const line = lines.at(-1);
+    const goesOn = line?.[0]?.physicalRoundId === row.physicalRoundId && line.length < POINTS_A_LINE;
+    if (goesOn) line.push(row);
+    else lines.push([row]);
+  }
+  return lines;
+}
+
+const POINT_COLUMNS: [
+  header: string,
+  share: number,
+  text: (point: LabradarRawTraceRow) => string | number,
+][] = [
+  ['Point', 5, ({ tracePointIndex }) => tracePointIndex],
+  ['s', 8, ({ timeSeconds }) => formatReportNumber(timeSeconds, 6)],
+  ['m', 7, ({ distanceM }) => formatReportNumber(distanceM, 3)],
+  ['fps', 8, ({ velocityFps }) => formatReportNumber(velocityFps, 3)],
+  ['SNR', 6, ({ signalToNoiseRatio }) => formatReportNumber(signalToNoiseRatio, 2)],
+];
+
+export const TRACE_COLUMNS: PrintedColumn<TraceLine>[] = [
+  { header: 'Round', share: 20, cell: ([first]) => first!.physicalRoundId },
+  ...Array.from({ length: POINTS_A_LINE }, (_, place) =>
+    POINT_COLUMNS.map(
+      ([header, share, text]): PrintedColumn<TraceLine> => ({
+        header,
+        share,
+        cell: ({ [place]: point }) => (point ? text(point) : ''),
+      }),
+    ),
+  ).flat(),
 ];
 
 export const ROUND_FIT_COLUMNS: PrintedColumn<ApparentG7RoundFit>[] = [
@@ -163,7 +190,7 @@ export const linkColumns = ({
     header: 'At / reason / event fingerprint',
     share: 22,
     cell: ({ at, reason, recordFingerprint }) => ({
-      text: lines(formatReportTime(at), reason),
+      text: lines(paperTime(at), reason),
       note: recordFingerprint || 'legacy',
     }),
   },
@@ -178,7 +205,7 @@ export const CALIBRATION_COLUMNS: PrintedColumn<ChronographCalibrationEvent>[] =
   { header: 'Metric', share: 10, cell: ({ to }) => to.metric },
   { header: 'From profile/value', share: 20, cell: ({ from }) => sideText(from) },
   { header: 'To profile/value', share: 20, cell: ({ to }) => sideText(to) },
-  { header: 'At / actor', share: 18, cell: ({ at, actorId }) => lines(formatReportTime(at), actorId) },
+  { header: 'At / actor', share: 18, cell: ({ at, actorId }) => lines(paperTime(at), actorId) },
   { header: 'Reason', share: 25, cell: ({ reason }) => reason },
   {
     header: 'Reverts / fingerprint',

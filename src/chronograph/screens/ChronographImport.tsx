@@ -6,6 +6,7 @@ import { personalItemLabel } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { Empty } from '../../ui/Empty';
+import { FewAtFirst } from '../../ui/FewAtFirst';
 import { PageIntro } from '../../ui/PageIntro';
 import { RecordBoundary } from '../../ui/RecordBoundary';
 import { Section } from '../../ui/Section';
@@ -32,11 +33,13 @@ export function ChronographImport({ shown }: { shown: boolean }) {
       <ImportSources />
       {draft && <ImportReview document={document} draft={draft} key={draft.importedAt} />}
       <Section accent="blue" eyebrow="SESSION HISTORY" title="Chronograph records">
-        {sessions.map((session) => (
-          <RecordBoundary key={session.id} name={personalItemLabel('chronographSession', session)}>
-            <SavedSession document={document} session={session} />
-          </RecordBoundary>
-        ))}
+        <FewAtFirst items={sessions}>
+          {(session) => (
+            <RecordBoundary key={session.id} name={personalItemLabel('chronographSession', session)}>
+              <SavedSession document={document} session={session} />
+            </RecordBoundary>
+          )}
+        </FewAtFirst>
         {sessions.length === 0 && <Empty text="No chronograph sessions have been accepted yet." />}
       </Section>
     </View>

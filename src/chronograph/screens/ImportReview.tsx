@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
@@ -13,6 +13,7 @@ import type { ChronographImportDraft } from '../import/import-file';
 import { importReview, type ImportReview as Review } from '../import/import-review';
 import { body } from '../status-line';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
+import { RoundAir } from './RoundAir';
 import { StatusLines } from './StatusLines';
 import { importStyles as styles } from './styles';
 
@@ -31,6 +32,12 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
   useEffect(() => {
     if (section.current) page?.scrollTo(section.current);
   }, [page]);
+  const g7 = useRef<View>(null);
+  const [firstFit] = useState(draft.apparentG7Fit);
+  // The fields for the air are gone once it is fitted, and the page has moved up beneath the finger.
+  useEffect(() => {
+    if (draft.apparentG7Fit !== firstFit && g7.current) page?.scrollTo(g7.current);
+  }, [page, draft.apparentG7Fit, firstFit]);
   return (
     <Section accent="orange" anchorRef={section} eyebrow="SOURCE + INTEGRITY REVIEW" title={draft.fileName}>
       <DropdownField
@@ -46,7 +53,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
         imported evidence.
       </Text>
-      <StatusLines lines={[review.destination, ...review.source]} />
+      <StatusLines lines={[...review.destination, ...review.source]} />
       <Stats>
         {review.figures.map((figure) => (
           <Stat key={figure.label} {...figure} />
@@ -55,8 +62,9 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
       <StatusLines lines={review.velocities} />
       <StatusLines lines={draft.analysis.report.map(body)} />
       {review.apparentG7.length > 0 && (
-        <View style={styles.card}>
+        <View ref={g7} style={styles.card}>
           <StatusLines lines={review.apparentG7} />
+          {review.airToEnter && <RoundAir air={review.airToEnter} />}
         </View>
       )}
       <Decision {...review} />

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { Text, View } from 'react-native';
+import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import { distanceBeside } from '../../shared/units';
 import { Button } from '../../ui/Button';
@@ -112,7 +113,7 @@ function RangeDayLinks({ activeLinks, linkCandidates, linkNote, onLink, onUnlink
       {open.map((shot) => (
         <Button
           key={shot.shotEventId}
-          label={`LINK SELECTED ${shot.distanceM} M SHOT${distanceBeside(shot.distanceM, settings)}`}
+          label={`LINK SELECTED ${shot.distanceM} M SHOT${distanceBeside(shot.distanceM, settings)} · ${firedAtText({ ...shot, id: shot.shotEventId })}`}
           onPress={() => onLink(shot)}
           variant="secondary"
         />

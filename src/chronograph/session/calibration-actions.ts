@@ -3,6 +3,9 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
+import { roundTo } from '../../shared/numbers';
+import { isOfDay } from '../session-facts';
+import { type Measured, withTies } from './apply-doubts';
 import {
   applyChronographCalibration,
   applyEligibility,
@@ -10,7 +13,7 @@ import {
   METRICS,
   revertChronographCalibration,
 } from './calibration-events';
-import type { CalibrationMetric, ChronographCalibrationEvent } from './evidence-session';
+import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
 import {
   attempted,
   findSession,
@@ -21,10 +24,11 @@ import {
 
 export function revertAction(sessionId: string, applied: ChronographCalibrationEvent): SessionAction {
   const { value, unit, versionId } = applied.from;
+  const [goes, comes] = [applied.to, applied.from].map((side) => `${roundTo(side.value, 4)} ${unit}`);
   return {
     question: {
       title: 'Revert this chronograph calibration?',
-      message: `Restore ${value} ${unit} from profile version ${versionId}? Revert is blocked if this load has changed since Apply, and the original Apply remains in the audit.`,
+      message: `Restore ${value} ${unit} from profile version ${versionId}? Revert is blocked if this load has changed since Apply, and the original Apply remains in the audit.\n\n${goes} goes, ${comes} comes back.`,
       confirm: 'REVERT',
       isDestructive: true,
     },
@@ -77,12 +81,13 @@ export function applyAction(
     metric === 'mean_v0'
       ? `${session.meanFps} fps`
       : `G7 ${session.apparentG7FitEvidence?.result.fittedBcG7?.toFixed(4)}`;
+  const question = {
+    title: metric === 'mean_v0' ? 'Apply saved reviewed mean V0?' : 'Apply saved private apparent G7?',
+    message: `Apply ${valueText} only to ${load.name}? The current value, exact source checksum and before/after profile version IDs will be preserved.`,
+    confirm: 'APPLY',
+  };
   return {
-    question: {
-      title: metric === 'mean_v0' ? 'Apply saved reviewed mean V0?' : 'Apply saved private apparent G7?',
-      message: `Apply ${valueText} only to ${load.name}? The current value, exact source checksum and before/after profile version IDs will be preserved.`,
-      confirm: 'APPLY',
-    },
+    question: withTies(question, measuredBy(session, metric), load, document.rifles),
     attempt: attempted(
       'Apply blocked',
       'The calibration could not be applied.',
@@ -115,6 +120,19 @@ export function applyAction(
       },
     ),
   };
+}
+
+/** Fits of older releases took the air that stood on the SOLUTION tab when they were made. */
+function measuredBy(
+  { facts, labradarImport, apparentG7FitEvidence: fit }: EvidenceSession,
+  metric: CalibrationMetric,
+): Measured {
+  const firedOn = facts?.firedOn ?? labradarImport?.shots[0]?.date ?? '';
+  const measured = { facts: { bulletWeightGrains: null, ...facts, firedOn } };
+  if (metric === 'mean_v0' || !fit) return measured;
+  const { temperatureC, stationPressureHpa: pressureHpa } = fit.atmosphere;
+  const origin = fit.airOrigin ?? { isOfRounds: isOfDay(firedOn, fit.fittedAt), foundAt: fit.fittedAt };
+  return { ...measured, air: { temperatureC, pressureHpa, origin } };
 }
 
 function currentVersionId({ rifles, calibration }: LocalData, load: LoadProfile): string {

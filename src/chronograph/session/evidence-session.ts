@@ -1,6 +1,7 @@
 import type { ChronographSession } from '../../records/chronograph-session';
 import type { ApparentG7FitEvidence } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
+import type { SessionFacts } from '../session-facts';
 import type { GarminShotViewImport } from '../shotview/shotview-types';
 import type { ChronographEvent } from './event-log';
 
@@ -61,6 +62,8 @@ export interface EvidenceSession extends ChronographSession {
   labradarImport?: LabradarImport;
   garminShotViewImport?: GarminShotViewImport;
   apparentG7FitEvidence?: ApparentG7FitEvidence | null;
+  /** Sessions of older releases lack them. */
+  facts?: SessionFacts;
   /** Applied values of releases that kept no events. */
   appliedVelocity?: { previousFps: number; appliedFps: number } | null;
   appliedG7?: { previousG7: number; appliedG7: number; fitEvidenceId: string } | null;

@@ -2,7 +2,8 @@ import { baselineCalibrationProfileVersion } from '../../calibration/profiles/ba
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { makeId } from '../../shared/ids';
+import { madeAt, makeId } from '../../shared/ids';
+import { localTimeText } from '../../shared/times';
 import {
   type ChronographEvidenceLinkCandidate,
   linkChronographEvidence,
@@ -55,12 +56,12 @@ export function laterShotsNote(session: EvidenceSession, document: LocalData): s
 
 export function linkAction(
   sessionId: string,
-  { shotEventId, distanceM }: ChronographEvidenceLinkCandidate,
+  { shotEventId, distanceM, usedAt }: ChronographEvidenceLinkCandidate,
 ): SessionAction {
   return {
     question: {
       title: 'Link selected Range Day shot?',
-      message: `Link this chronograph session to the specifically selected ${distanceM} m historical shot ${shotEventId}? Its exact used solution, current DOPE observation and all linked target-photo evidence IDs will be snapshotted. No rows are paired automatically.`,
+      message: `Link this chronograph session to the specifically selected ${distanceM} m historical shot ${shotEventId}? Its exact used solution, current DOPE observation and all linked target-photo evidence IDs will be snapshotted. No rows are paired automatically.\n\nThe shot was fired on ${localTimeText(madeAt({ id: shotEventId, at: usedAt }))}.`,
       confirm: 'LINK SELECTED SHOT',
     },
     attempt: attempted(

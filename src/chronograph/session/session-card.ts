@@ -140,7 +140,9 @@ function appliedLines(session: EvidenceSession): StatusLine[] {
   const fit = session.apparentG7FitEvidence?.result;
   if (fit && !applied.some(({ metric }) => metric === 'apparent_g7')) {
     const fitted = fit.fittedBcG7 === null ? '' : ` · ${fit.fittedBcG7.toFixed(4)}`;
-    lines.push(muted(`Apparent G7 evidence retained · ${fit.status.toUpperCase()}${fitted}`));
+    const isOtherAir = session.apparentG7FitEvidence?.airOrigin?.isOfRounds === false;
+    const status = isOtherAir ? 'FITTED IN OTHER AIR' : fit.status.toUpperCase();
+    lines.push(muted(`Apparent G7 evidence retained · ${status}${fitted}`));
   }
   return lines;
 }

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../core/core';
 import { createSession } from '../../core/session';
@@ -15,12 +16,21 @@ import type { EvidenceSession } from '../session/evidence-session';
 
 const SAMPLES = join(__dirname, '../../../samples');
 
-/** The IMPORT tab of a shooter with one rifle and one load, on a still day. */
+/** The IMPORT tab of a shooter with one rifle and one load, who measured the air on the still day of the samples. */
 export function importTab(changes: Partial<LocalData> = {}) {
+  const { environment, environmentProvenance } = createDefaultData();
+  const air = { temperatureC: 24, pressureHpa: 900, windSpeedKmh: 2 };
+  const measured = applyManualEnvironmentEdit(
+    environment,
+    environmentProvenance,
+    air,
+    '2026-05-01T08:00:00.000Z',
+  );
   const documents = memoryDocuments({
     rifles: [exampleRifle],
     loads: [exampleLoad],
-    environment: { ...createDefaultData().environment, windSpeedKmh: 2 },
+    environment: measured.environment,
+    environmentProvenance: measured.provenance,
     ...changes,
   });
   const printer = printingPhone();

@@ -5,6 +5,7 @@ import { fitLabradarApparentG7 } from '../labradar/g7-evidence';
 import { parseLabradarEntries } from '../labradar/parse-labradar';
 import type { EvidenceSession } from '../session/evidence-session';
 import { labradarAnalysis } from '../session-analysis';
+import { sessionFacts } from '../session-facts';
 import { reportFile, trackFile } from './labradar-exports';
 
 export const SERIES_ATMOSPHERE = {
@@ -40,6 +41,7 @@ export function tracedSessions(document: LocalData, loadIds: readonly string[]):
     fileName,
     importedAt: at,
     labradarImport,
+    facts: sessionFacts(tracedSeries()),
     analysis: labradarAnalysis(labradarImport),
     apparentG7Fit: fitLabradarApparentG7({ importData: labradarImport, atmosphere: SERIES_ATMOSPHERE }),
     apparentG7Atmosphere: SERIES_ATMOSPHERE,

@@ -1,6 +1,7 @@
 import type { Ref } from 'react';
 import { View } from 'react-native';
 import type { Environment } from '../../ballistics/environment/environment';
+import type { EnvironmentProvenance } from '../../ballistics/environment/provenance';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/firing-solution-inputs';
 import type { DocumentSettings } from '../../document/local-data';
 import { numberOrNull } from '../../shared/stored-values';
@@ -32,6 +33,8 @@ interface ConditionLine {
     store: (shown: number, unit: string) => number;
   };
   suffix?: string;
+  /** Which of the values that people know by this name is meant. */
+  note?: string;
   read?: (typed: string) => number | null;
 }
 
@@ -51,6 +54,7 @@ export const RANGE_CONDITIONS: readonly ConditionLine[] = [
   {
     field: 'pressureHpa',
     label: 'Pressure',
+    note: 'At the range, not sea level',
     unit: { setting: 'pressureUnit', display: displayPressure, store: storePressure },
   },
   { field: 'humidityPct', label: 'Humidity', suffix: '%' },
@@ -70,6 +74,7 @@ export const TRAJECTORY_REFINEMENTS: readonly ConditionLine[] = [
 
 export interface ConditionsProps {
   environment: Environment;
+  provenance: EnvironmentProvenance;
   settings: DocumentSettings;
   onEdit: (patch: Partial<Environment>) => void;
   /** The keyboard's own key was pressed. */
@@ -96,9 +101,10 @@ export function ConditionFields({ conditions, firstField, ...props }: ConditionF
 }
 
 function ConditionField({
-  condition: { field, label, unit, suffix, read },
+  condition: { field, label, unit, suffix, note, read },
   control,
   environment,
+  provenance,
   settings,
   onEdit,
   onCalculate,
@@ -122,7 +128,8 @@ function ConditionField({
   function fault(value: number): string | undefined {
     const { min, max } = CONDITION_LIMITS[field];
     const limits = `${label} must be from ${display(min)} to ${display(max)} ${measuredIn}.`;
-    return conditionDoubt(field, value, settings) ?? (isRefused(field, value) ? limits : undefined);
+    const doubt = conditionDoubt(field, value, settings, provenance);
+    return doubt ?? (isRefused(field, value) ? limits : undefined);
   }
 
   return (
@@ -130,6 +137,7 @@ function ConditionField({
       display={display}
       doubt={fault}
       label={label}
+      note={note}
       onChangeValue={enter}
       onSubmit={onCalculate}
       // An empty field counts as the 0 that it shows.

@@ -42,6 +42,13 @@ export function ProfileChooser({
   const rifle = byId(chosenId) ?? byId(activeRifleId) ?? rifles[0];
   const choices = useRef<View>(null);
 
+  /** Whoever taps a rifle and closes has changed nothing, and must not believe that he has. */
+  function markOf(id: string): string | undefined {
+    if (id === activeRifleId) return rifle?.id === id ? 'SELECTED RIFLE' : 'STILL IN USE';
+    if (id !== rifle?.id) return undefined;
+    return `NOW CHOOSE ITS LOAD BELOW${byId(activeRifleId) ? `. CLOSE KEEPS ${byId(activeRifleId)?.name.toUpperCase()}` : ''}`;
+  }
+
   function chooseLoad(rifleId: string, loadId: string) {
     if (rifleId !== activeRifleId) onSelectRifle(rifleId);
     onSelectLoad(loadId);
@@ -69,7 +76,8 @@ export function ProfileChooser({
               <Choice
                 detail={joined(caliber, `${make} ${model}`)}
                 key={id}
-                mark={id === rifle?.id ? 'SELECTED RIFLE' : undefined}
+                isChosen={id === rifle?.id}
+                mark={markOf(id)}
                 name={name}
                 onPress={() => setChosenId(id)}
               />
@@ -126,6 +134,7 @@ function LoadChoices({ rifle, loads, activeLoadId, below, onChoose, onCreate }: 
         <Choice
           detail={joined(cartridge, `${bulletWeightGrains} gr ${bullet}`)}
           key={id}
+          isChosen={id === activeLoadId}
           mark={id === activeLoadId ? 'ACTIVE PAIR' : undefined}
           name={name}
           onPress={() => onChoose(id)}
@@ -146,21 +155,22 @@ const joined = (...parts: string[]) =>
 interface ChoiceProps {
   name: string;
   detail: string;
-  /** What the choice is at present; undefined while it isn't the chosen one. */
+  isChosen: boolean;
+  /** What the choice is at present. */
   mark?: string;
   onPress: () => void;
 }
 
-function Choice({ name, detail, mark, onPress }: ChoiceProps) {
+function Choice({ name, detail, isChosen, mark, onPress }: ChoiceProps) {
   return (
     <Pressable
       accessibilityRole="button"
-      aria-selected={mark !== undefined}
+      aria-selected={isChosen}
       onPress={onPress}
       style={({ pressed }) => [
         cardStyles.recordCard,
         styles.chooserChoice,
-        mark !== undefined && cardStyles.recordCardActive,
+        isChosen && cardStyles.recordCardActive,
         pressed && fieldStyles.dropdownPressed,
       ]}
     >

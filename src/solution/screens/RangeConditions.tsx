@@ -10,6 +10,7 @@ import {
   RANGE_CONDITIONS,
   TRAJECTORY_REFINEMENTS,
 } from './ConditionFields';
+import { shotAngleText } from './condition-texts';
 import { MixedConditions } from './MixedConditions';
 import { solutionTabStyles as styles } from './styles';
 
@@ -47,7 +48,10 @@ function summaryOf({ environment, settings, unreadable }: ConditionsProps): stri
     distanceText(environment.targetDistanceM, settings),
     temperatureText(environment.temperatureC, settings),
     `${windText(environment.windSpeedKmh, settings)} from ${environment.windFromClock} o'clock`,
-  ].join(' · ');
+    environment.shotAngleDeg ? shotAngleText(environment.shotAngleDeg) : [],
+  ]
+    .flat()
+    .join(' · ');
 }
 
 /** What matters at long range. */

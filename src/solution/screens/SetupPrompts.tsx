@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { misfitOfRifle } from '../../records/active-pair';
 import type { RifleProfile } from '../../records/record-types';
@@ -7,20 +8,39 @@ import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import type { FiringContext } from '../firing-context';
+import type { PutAway } from '../put-away';
 import { solutionTabStyles as styles } from './styles';
 
+interface LostRecordProps extends Pick<PutAway, 'text' | 'restore'> {
+  onRestore?: () => void;
+}
+
+/** Why there is nothing to calculate with any more. */
+export function LostRecord({ text, restore, onRestore }: LostRecordProps) {
+  return (
+    <>
+      <Text aria-live="polite" style={recordStyles.warning}>
+        {text}
+      </Text>
+      {restore && onRestore && <Button label={restore} onPress={onRestore} />}
+    </>
+  );
+}
+
 interface ChooseRiflePromptProps {
+  notice?: ReactNode;
   rifles: readonly RifleProfile[];
   onSelectRifle: (rifleId: string) => void;
   onCreateRifle: () => void;
 }
 
 /** No rifle is active: there is none yet, or the active one was put away. */
-export function ChooseRiflePrompt({ rifles, onSelectRifle, onCreateRifle }: ChooseRiflePromptProps) {
+export function ChooseRiflePrompt({ notice, rifles, onSelectRifle, onCreateRifle }: ChooseRiflePromptProps) {
   return (
     <>
       <Hero text="No active rifle is selected." title="Create or restore a rifle" />
       <Section accent="orange" eyebrow="GET STARTED" title="Build your first setup">
+        {notice}
         <Text style={textStyles.cardBody}>
           Create a rifle manually or select a published rifle from the connected server. Your completed setup
           remains available offline.
@@ -28,13 +48,18 @@ export function ChooseRiflePrompt({ rifles, onSelectRifle, onCreateRifle }: Choo
         {rifles.length > 0 && (
           <ChoiceRow choices={rifles.map(choiceOf)} label="Rifle" onChange={onSelectRifle} value="" />
         )}
-        <Button label="CREATE RIFLE PROFILE" onPress={onCreateRifle} />
+        <Button
+          label="CREATE RIFLE PROFILE"
+          onPress={onCreateRifle}
+          variant={notice ? 'secondary' : 'primary'}
+        />
       </Section>
     </>
   );
 }
 
 interface ChooseLoadPromptProps {
+  notice?: ReactNode;
   rifle: RifleProfile;
   context: FiringContext;
   onSelectRifle: (rifleId: string) => void;
@@ -44,6 +69,7 @@ interface ChooseLoadPromptProps {
 
 /** The active rifle has no load chosen yet. */
 export function ChooseLoadPrompt({
+  notice,
   rifle,
   context,
   onSelectRifle,
@@ -63,6 +89,7 @@ export function ChooseLoadPrompt({
         eyebrow="ACTIVE PAIR"
         title={hasLoads ? 'Select a load profile' : 'Add a load profile'}
       >
+        {notice}
         <ChoiceRow
           choices={context.visibleRifles.map(choiceOf)}
           label="Rifle"
@@ -78,7 +105,11 @@ export function ChooseLoadPrompt({
             projectile, working G7 BC and measured muzzle velocity are traceable to this setup.
           </Text>
         )}
-        <Button label={hasLoads ? 'CREATE ANOTHER LOAD' : 'CREATE LOAD PROFILE'} onPress={onCreateLoad} />
+        <Button
+          label={hasLoads ? 'CREATE ANOTHER LOAD' : 'CREATE LOAD PROFILE'}
+          onPress={onCreateLoad}
+          variant={notice ? 'secondary' : 'primary'}
+        />
       </Section>
     </>
   );

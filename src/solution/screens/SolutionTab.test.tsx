@@ -13,7 +13,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import { createTargetPhotos } from '../../targets/photos/target-photos';
-import { createTargets } from '../../targets/targets';
+import { createTargets, newSheet } from '../../targets/targets';
 import { scratchDatabases } from '../../testing/scratch-databases';
 import { testPlatform } from '../../testing/test-platform';
 import { createSolution } from '../solution';
@@ -110,6 +110,55 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   expect(said[1]).toBe(said[0]);
 });
 
+test('clicks name what has changed beneath them until others were looked at or heard', async () => {
+  const settings = { ...createDefaultData().settings, audibleFeedback: false };
+  const { core, said, time, tab } = openTab({ ...PAIR, settings });
+  const look = () => act(() => time.pass(3000));
+  const zeroAt = (zeroDistanceM: number) =>
+    act(() =>
+      core.documents.update((now) => ({
+        ...now,
+        rifles: now.rifles.map((rifle) => ({ ...rifle, zeroDistanceM })),
+      })),
+    );
+  const notice = () => screen.queryByText(/^Since your last clicks/)?.textContent?.replaceAll('\u00a0', ' ');
+  await press('CALCULATE + ANNOUNCE');
+  look();
+  expect(notice()).toBeUndefined();
+
+  zeroAt(200);
+  // The second tap of a double one hides nothing.
+  for (const _ of [1, 2]) await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toBe('Since your last clicks: zero distance 100 m → 200 m.');
+  look();
+  expect(notice()).toContain('zero distance 100 m → 200 m');
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toBeUndefined();
+
+  zeroAt(300);
+  await press('CALCULATE + ANNOUNCE');
+  await press('ANNOUNCE CLICKS AGAIN');
+  expect(said[0]).toMatch(/^600 metres\. Changed since your last clicks: zero distance is now 300.m\. /);
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toBeUndefined();
+  tab.unmount();
+});
+
+test('a tapped rifle is not in use before its load is chosen, and the chooser says so', async () => {
+  const { core } = openTab();
+  await press(/profile details/);
+  await press('CHANGE FIRING PROFILE');
+  await press(/^Old rifle/);
+  screen.getByText(`NOW CHOOSE ITS LOAD BELOW. CLOSE KEEPS ${exampleRifle.name.toUpperCase()}`);
+  await press('CLOSE');
+  expect(core.documents.latest()).toMatchObject({ activeRifleId: 'rifle-1', activeLoadId: 'load-1' });
+
+  // Nor does a load that is only begun take the place of the one in use.
+  await press('CHANGE FIRING PROFILE');
+  await press('+ CREATE LOAD FOR THIS RIFLE');
+  expect(core.documents.latest()).toMatchObject({ activeRifleId: 'rifle-1', activeLoadId: 'load-1' });
+});
+
 test('a load that only lacks its cartridge isn’t passed over in silence', () => {
   openTab({ ...PAIR, loads: [{ ...exampleLoad, cartridge: '' }] });
   screen.getByText(/^Match load has no cartridge yet\. /);
@@ -142,6 +191,37 @@ test('clicks for conditions that nobody shoots in are asked about, once', async 
   );
   await press(/Range conditions/);
   screen.getByText('167 °F is hotter than anybody shoots in. Is it right?');
+});
+
+test('a G1 coefficient that came past the forms gives no clicks before the shooter has called it right', async () => {
+  const loads = [{ ...exampleLoad, bcG7: 0.62, bulletWeightGrains: 140, bulletDiameterInches: undefined }];
+  const { core, shown } = openTab({ ...PAIR, loads });
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([
+    { message: expect.stringMatching(/^Match load: 0\.62 is more .* Is it a G1 value\?$/) },
+  ]);
+  expect(core.documents.latest().lastSolution).toBeNull();
+  await act(async () => shown[0]?.buttons?.at(-1)?.onPress?.());
+  expect(core.documents.latest().lastSolution).not.toBeNull();
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toHaveLength(1);
+});
+
+test('the pressure of a weather report is asked about where the range is known to lie higher', async () => {
+  const { shown } = openTab();
+  await press('Request location and environment suggestion');
+  for (const [typed, isAsked] of [
+    ['868', false],
+    ['1021', true],
+  ] as const) {
+    await press(/Range conditions/);
+    type('Pressure', typed);
+    await press('CALCULATE + ANNOUNCE');
+    expect([typed, shown.length > 0]).toEqual([typed, isAsked]);
+  }
+  expect(shown[0]?.message).toMatch(
+    /^1021.hPa may be the value for sea level: the air at your range weighed 861.hPa on /,
+  );
 });
 
 test('what nothing can be calculated with is refused before anything is asked, and marked', async () => {
@@ -234,6 +314,7 @@ test('a fired solution is kept once, with the dial that was really set, unless t
         ?.buttons?.find((choice) => choice.label === label)
         ?.onPress?.(),
     );
+  core.subject(createTargets).inUse.setState(newSheet(), true);
   await press(/Range conditions/);
   type('Target distance', '600');
   type('Wind speed', '0');
@@ -303,6 +384,16 @@ test('a dial is never recorded for a solution that came after the question about
   expect(shown.at(-1)).toMatchObject({ title: 'Another solution was calculated meanwhile' });
 });
 
+test('without a printed sheet, none is made up for a shot, nor taken for one that is printed later', async () => {
+  const { core } = openTab();
+  await press('CALCULATE + ANNOUNCE');
+  await press('I USED / SHOT THIS SOLUTION');
+  const { calibration, targetPhotoWorkspace } = core.documents.latest();
+  expect(targetPhotoWorkspace.printedTargets).toEqual([]);
+  expect(calibration.shotEvents).toHaveLength(1);
+  expect(calibration.shotEvents[0]!.targetId).not.toBe(core.subject(createTargets).inUse.getState().targetId);
+});
+
 test('a shot goes at the sheet that hangs on the frame, not always at the one printed last', async () => {
   const { core } = openTab();
   const targets = core.subject(createTargets);
@@ -323,8 +414,25 @@ test('a shot goes at the sheet that hangs on the frame, not always at the one pr
   await press(new RegExp(`^Sheet being shot: 600.m · ${first!.targetId}`));
   await press('No TallowVane sheet');
   await press('I USED / SHOT THIS SOLUTION');
-  const { targetId } = core.documents.latest().calibration.shotEvents.at(-1)!;
-  expect([first!.targetId, last!.targetId]).not.toContain(targetId);
+  await press('CALCULATE + ANNOUNCE');
+  await press('I USED / SHOT THIS SOLUTION');
+  const printed = () => core.documents.latest().targetPhotoWorkspace.printedTargets;
+  for (const { targetId } of core.documents.latest().calibration.shotEvents.slice(-2)) {
+    expect([first!.targetId, last!.targetId]).not.toContain(targetId);
+  }
+  expect(printed()).toHaveLength(2);
+
+  await press(/Range conditions/);
+  type('Target distance', '300');
+  await press('CALCULATE + ANNOUNCE');
+  await press(/^Sheet being shot: No TallowVane sheet/);
+  await press(new RegExp(`^600.m · ${first!.targetId}`));
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(core.documents.latest().calibration.shotEvents.at(-1)).toMatchObject({
+    targetId: first!.targetId,
+    target: { distanceM: 300 },
+  });
+  expect(printed()).toHaveLength(2);
 });
 
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {
@@ -384,14 +492,17 @@ test('clicks for air that nobody has found here today say so', async () => {
 
 test('weather that has become yesterday’s while the app lay open is said to be so', () => {
   const { environment, environmentProvenance } = createDefaultData();
-  const measured = { temperatureC: 18, pressureHpa: 868 };
+  const wind = { windSpeedKmh: 10, windFromClock: 3 };
+  const measured = { temperatureC: 18, pressureHpa: 868, shotAngleDeg: -25, ...wind };
   const { provenance, ...typed } = applyManualEnvironmentEdit(environment, environmentProvenance, measured);
   const { setAppState } = openTab({ ...PAIR, ...typed, environmentProvenance: provenance });
   expect(screen.queryByText(/Still the weather of/)).toBeNull();
   vi.setSystemTime(Date.now() + 20 * 60 * 60_000);
   onTestFinished(() => void vi.useRealTimers());
   act(() => setAppState('active'));
-  screen.getByText(/Still the weather of .*: 18.°C and 868.hPa\./);
+  screen.getByText(
+    /Still the weather of .*: 18.°C, 868.hPa and wind 10.km\/h from 3 o'clock\..* Still the shot angle of .*: 25°.down\.$/,
+  );
 });
 
 test('a weather reply that comes after the tab was left changes nothing', async () => {

@@ -15,7 +15,11 @@ import type { FiringContext } from '../firing-context';
 import { assessSolutionFreshness } from '../freshness';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
+import { ChangedInputs } from './ChangedInputs';
 import { solutionCardStyles as styles } from './card-styles';
+import { shotAngleText } from './condition-texts';
+import { MixedConditions } from './MixedConditions';
+import { ProfileUsed } from './ProfileUsed';
 import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { UsedSolution } from './UsedSolution';
@@ -107,8 +111,11 @@ function SavedSolution({
           {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
         </Text>
         <Text style={textStyles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
-        <Text style={textStyles.smallMutedOnDark}>{weatherUsed(solution, settings)}</Text>
+        <Text style={textStyles.smallMutedOnDark}>{conditionsUsed(solution, settings)}</Text>
+        <ProfileUsed solution={solution} />
       </View>
+      <ChangedInputs isCurrent={isCurrent} solution={solution} />
+      {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       <View ref={clicks} style={styles.clickGrid}>
         <View style={[styles.clickCardPrimary, !isCurrent && styles.previousClicks]}>
           <Text style={styles.clickLabel}>ELEVATION CLICKS</Text>
@@ -168,10 +175,26 @@ function SavedSolution({
 }
 
 /** What was heard wrongly, or is of another range, shows beside the clicks. */
-function weatherUsed({ inputs }: BallisticSolution, settings: DocumentSettings): string {
-  const { temperatureC, pressureHpa, windSpeedKmh, windFromClock } = inputs.environment;
-  const air = `${temperatureText(temperatureC, settings)} · ${pressureText(pressureHpa, settings)}`;
-  return `${air} · Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`;
+function conditionsUsed({ inputs }: BallisticSolution, settings: DocumentSettings): string {
+  const {
+    temperatureC,
+    pressureHpa,
+    windSpeedKmh,
+    windFromClock,
+    shotAngleDeg,
+    azimuthDeg,
+    coriolisEnabled,
+  } = inputs.environment;
+  return [
+    temperatureText(temperatureC, settings),
+    pressureText(pressureHpa, settings),
+    `Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`,
+    shotAngleDeg ? shotAngleText(shotAngleDeg) : [],
+    // East and west are up to three clicks apart at 1000 m.
+    coriolisEnabled ? `Coriolis at azimuth ${azimuthDeg}°` : [],
+  ]
+    .flat()
+    .join(' · ');
 }
 
 /** The turret that the clicks were counted for. */

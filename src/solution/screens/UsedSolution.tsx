@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { createCalibration } from '../../calibration/calibration';
+import { isSameDistance } from '../../calibration/ledger/distances';
 import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-types';
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
 import { shotOfSolution } from '../../calibration/shots/mistake';
@@ -19,7 +20,7 @@ import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { recommendedDial } from '../record-used-solution';
-import { type HungSheet, plannedSheetId, sheetsFor } from '../sheet-being-shot';
+import { type HungSheet, plannedRow, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
 
@@ -86,19 +87,22 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
   useStore(useSubject(createTargets).inUse);
   useCard();
   const sheetId = useDocument((document) => sheetNow(document)?.targetId);
-  const plannedId = useDocument(plannedSheetId);
+  const planned = useDocument(plannedRow);
   const calibration = useDocument((document) => document.calibration);
   const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);
   const settings = useDocument((document) => document.settings);
-  if (plannedId) {
+  if (planned) {
+    const { targetId, evidenceRole } = planned;
     return (
       <Text style={textStyles.smallMutedOnDark}>
-        Sheet being shot: {plannedId}, as planned for this distance.
+        Sheet being shot: {targetId}, as planned for this distance. The shot counts as {inWords(evidenceRole)}
+        .
       </Text>
     );
   }
   const sheets = sheetsFor({ calibration, targetPhotoWorkspace }, distanceM);
-  if (sheets.every(({ wasShot }) => wasShot)) return null;
+  const isLeftHere = (hung: HungSheet) => hung.wasShot && isSameDistance(hung.distanceM!, distanceM);
+  if (sheets.every(isLeftHere)) return null;
   const find = (id = '') => sheets.find(({ sheet }) => sheet.targetId === id)?.sheet;
   return (
     <DropdownField
@@ -107,7 +111,7 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
         ...sheets.map((hung) => ({ value: hung.sheet.targetId, label: sheetText(hung, settings) })),
       ]}
       label="Sheet being shot"
-      onChange={(chosen) => nameSheet(find(chosen))}
+      onChange={(chosen) => nameSheet(find(chosen) ?? null)}
       onStrong
       value={find(sheetId)?.targetId ?? NO_SHEET}
     />

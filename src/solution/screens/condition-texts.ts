@@ -1,12 +1,19 @@
+import type { Environment } from '../../ballistics/environment/environment';
 import {
   type EnvironmentField,
+  halfFetchedWind,
+  isAngleOutdated,
+  mayWindClockMislead,
   type OutdatedEntry,
+  outdatedEntries,
   type SuggestionField,
   type TracedEnvironment,
-  unmeasuredAir,
+  type Unmeasured,
+  unmeasured,
 } from '../../ballistics/environment/provenance';
 import type { DocumentSettings } from '../../document/local-data';
-import { numberOr } from '../../shared/stored-values';
+import { numberOr, numberOrNull } from '../../shared/stored-values';
+import { dayText } from '../../shared/times';
 import { pressureText, temperatureText, windText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { RANGE_CONDITIONS, TRAJECTORY_REFINEMENTS } from './ConditionFields';
@@ -25,8 +32,66 @@ const TEXTS: Readonly<Record<SuggestionField, (value: number, units: DocumentSet
   latitudeDeg: (value) => `${value.toFixed(1)}°`,
 };
 
+/** Something about the conditions that the shooter must know. */
+export interface ConditionNotice {
+  text: string;
+  /** What can be done about it. */
+  advice?: string;
+  /** The same in a few words, for beside the clicks: the others leave room for them. */
+  short: string;
+}
+
+/** Tells of a wind that nobody has measured, and of weather that isn't that of this day. */
+export function conditionNotices(traced: TracedEnvironment, units: DocumentSettings): ConditionNotice[] {
+  const { examples, outdated } = unmeasured(traced);
+  const overtaken = outdatedEntries(traced).filter(({ field }) => !outdated.includes(field));
+  return [
+    ...windNotices(traced),
+    ...unmeasuredNotices(traced, { examples, outdated }, units),
+    ...overtakenNotices(overtaken, units),
+  ];
+}
+
+const HALF_FETCHED = {
+  speed: 'The wind speed was fetched, but its clock is the one you typed before.',
+  clock: 'The wind clock was fetched, but its speed is the one you typed before.',
+};
+
+function windNotices({ environment, provenance }: TracedEnvironment): ConditionNotice[] {
+  // Where none blows, it comes from nowhere.
+  if (!numberOrNull(environment.windSpeedKmh)) return [];
+  const notices: ConditionNotice[] = [];
+  const fetched = halfFetchedWind(provenance);
+  if (fetched) {
+    notices.push({
+      text: HALF_FETCHED[fetched],
+      advice: 'Nobody measured this wind: enter both as they are.',
+      short: 'Nobody measured this wind.',
+    });
+  }
+  if (mayWindClockMislead(provenance)) {
+    notices.push({
+      text: 'The suggested wind clock may not fit your line of fire.',
+      advice: 'Set the azimuth below, then refresh.',
+      short: fetched ? '' : 'The wind clock may not fit your line of fire.',
+    });
+  }
+  return notices;
+}
+
+/** What the shooter has typed on another day, beside what the weather said since. */
+function overtakenNotices(entries: readonly OutdatedEntry[], units: DocumentSettings): ConditionNotice[] {
+  const [first] = entries;
+  const both = ({ field, value, fetchedValue }: OutdatedEntry) =>
+    `${TEXTS[field](value, units)} (weather: ${TEXTS[field](fetchedValue, units)})`;
+  return entries.map((entry) => ({
+    text: outdatedEntryText(entry, units),
+    short: entry === first ? `Still yours of another day: ${listed(entries.map(both))}.` : '',
+  }));
+}
+
 /** "Pressure is still your 1013 hPa of 10 December; the weather says 861 hPa." */
-export function outdatedEntryText(
+function outdatedEntryText(
   { field, value, enteredAt, fetchedValue }: OutdatedEntry,
   units: DocumentSettings,
 ): string {
@@ -34,21 +99,49 @@ export function outdatedEntryText(
   return `${labelOf(field)} is still your ${entered} of ${dayText(enteredAt)}; the weather says ${fetched}.`;
 }
 
-const dayText = (time: string) =>
-  new Date(time).toLocaleDateString('en-GB', { day: 'numeric', month: 'long' });
-
-/** "Not measured yet: 24 °C and 900 hPa. Enter yours, or get the weather." */
-export function unmeasuredAirTexts(
-  { environment, provenance }: TracedEnvironment,
+/** "Not measured yet: 24 °C and 900 hPa.", "Still the weather of 10 December: 15 °C and wind 10 km/h from 3 o'clock." */
+function unmeasuredNotices(
+  traced: TracedEnvironment,
+  { examples, outdated }: Unmeasured,
   units: DocumentSettings,
-): string[] {
-  const { examples, outdated } = unmeasuredAir(provenance);
-  const told = (fields: readonly SuggestionField[]) =>
-    listed(fields.map((field) => TEXTS[field](numberOr(environment[field], 0), units)));
-  const [first] = outdated;
-  const day = first && dayText(provenance.fields[first].updatedAt);
-  return [
-    examples.length > 0 ? `Not measured yet: ${told(examples)}. Enter yours, or get the weather.` : [],
-    day ? `Still the weather of ${day}: ${told(outdated)}. Refresh it, or enter today’s.` : [],
-  ].flat();
+): ConditionNotice[] {
+  const { environment, provenance } = traced;
+  const dayOf = (field: EnvironmentField) => dayText(provenance.fields[field].updatedAt);
+  const told = (fields: readonly SuggestionField[]) => conditionsText(fields, environment, units);
+  const notices = [
+    ...(examples.length > 0
+      ? [{ text: `Not measured yet: ${told(examples)}.`, advice: 'Enter yours, or get the weather.' }]
+      : []),
+    ...[...new Set(outdated.map(dayOf))].map((day) => ({
+      text: `Still the weather of ${day}: ${told(outdated.filter((field) => dayOf(field) === day))}.`,
+      advice: 'Refresh it, or enter today’s.',
+    })),
+    ...(isAngleOutdated(traced)
+      ? [
+          {
+            text: `Still the shot angle of ${dayOf('shotAngleDeg')}: ${shotAngleText(environment.shotAngleDeg)}.`,
+          },
+        ]
+      : []),
+  ];
+  return notices.map((notice) => ({ ...notice, short: notice.text }));
 }
+
+/** "15 °C, 861 hPa and wind 10 km/h from 3 o'clock" */
+function conditionsText(
+  fields: readonly SuggestionField[],
+  environment: Environment,
+  units: DocumentSettings,
+): string {
+  const textIn = (field: SuggestionField) => TEXTS[field](numberOr(environment[field], 0), units);
+  const wind = [
+    fields.includes('windSpeedKmh') ? textIn('windSpeedKmh') : [],
+    fields.includes('windFromClock') ? `from ${textIn('windFromClock')}` : [],
+  ].flat();
+  const air = fields.filter((field) => field !== 'windSpeedKmh' && field !== 'windFromClock').map(textIn);
+  return listed(wind.length > 0 ? [...air, `wind ${wind.join(' ')}`] : air);
+}
+
+/** "25° up" */
+export const shotAngleText = (degrees: number): string =>
+  `${Math.abs(degrees)}°\u00a0${degrees < 0 ? 'down' : 'up'}`;

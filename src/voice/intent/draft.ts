@@ -1,4 +1,5 @@
 import type { Environment } from '../../ballistics/environment/environment';
+import type { Condition } from '../../ballistics/firing-solution-inputs';
 
 export const VOICE_COMMAND_SCHEMA_VERSION = 1;
 
@@ -38,7 +39,7 @@ interface FieldDescription {
   unit: string;
   /** The values that make sense, bounds included. */
   range: readonly [least: number, most: number];
-  environmentField: keyof Environment;
+  environmentField: Condition;
   /** What is told when it was spoken of, but in no unit that is understood. */
   unitNeeded: string;
 }
@@ -133,6 +134,18 @@ export const keepsDistance = (draft: VoiceCommandDraft): boolean =>
   draft.targetDistanceM.value === null &&
   draft.targetDistanceM.sourceText === null &&
   VOICE_FIELD_NAMES.some((field) => draft[field].value !== null);
+
+/**
+ * Why something that was said gives no clicks: "wind twelve" has no unit, and "from the left" no hour. Those for the wind
+ * before would pass for those of this one, and it may have come from the other side.
+ */
+export function saidInVain(draft: VoiceCommandDraft): string | undefined {
+  const inVain = VOICE_FIELD_NAMES.find((name) => {
+    const { value, reason, sourceText } = draft[name];
+    return value === null && reason !== null && (name === 'windFromClock' || /\d/.test(sourceText ?? ''));
+  });
+  return inVain && (draft[inVain].reason ?? undefined);
+}
 
 /** The draft with what speaks against a calculation added to its issues. */
 export function validateVoiceCommand(draft: VoiceCommandDraft): VoiceCommandDraft {

@@ -77,40 +77,77 @@ export function parseLocalVoiceIntent(
   const said = (transcript ?? '').trim();
   const read = readTranscript(said);
   const mentions = readMentions(read);
-  const field = (name: keyof typeof RULES) => readField(name, read, mentions);
-  const fields = {
+  const named: Readings = {
     targetDistanceM: readDistance(read, mentions, distanceUnit),
-    windSpeedKmh: field('windSpeedKmh'),
-    windFromClock: field('windFromClock'),
-    temperatureC: field('temperatureC'),
-    pressureHpa: field('pressureHpa'),
-    humidityPercent: field('humidityPercent'),
-    shotAngleDegrees: field('shotAngleDegrees'),
+    windSpeedKmh: readField('windSpeedKmh', read, mentions),
+    windFromClock: readField('windFromClock', read, mentions),
+    temperatureC: readField('temperatureC', read, mentions),
+    pressureHpa: readField('pressureHpa', read, mentions),
+    humidityPercent: readField('humidityPercent', read, mentions),
+    shotAngleDegrees: readField('shotAngleDegrees', read, mentions),
   };
-  const isConditionSaid = VOICE_FIELD_NAMES.some((name) => fields[name].sourceText !== null);
+  const readings = withUnnamedDistance(named, read, mentions);
+  const issues = VOICE_FIELD_NAMES.flatMap((name) => readings[name].field.reason ?? []);
+  const unused = unusedMentions(readings, read, mentions).filter((mention) => isValue(read.tokens, mention));
+  const isConditionSaid = VOICE_FIELD_NAMES.some((name) => readings[name].field.sourceText !== null);
   return {
     schemaVersion: VOICE_COMMAND_SCHEMA_VERSION,
     transcript: said,
     language: languageOf(said, appLanguage),
     action: actionOf(said, isConditionSaid),
-    ...fields,
-    blockingIssues: [
-      ...VOICE_FIELD_NAMES.flatMap((name) => fields[name].reason ?? []),
-      ...unusedValues(read, mentions, Object.values(fields)).map((words) => `"${words}" was not used.`),
-    ],
+    ...(Object.fromEntries(VOICE_FIELD_NAMES.map((name) => [name, readings[name].field])) as Record<
+      VoiceFieldName,
+      VoiceField
+    >),
+    blockingIssues: [...issues, ...unused.map((mention) => `"${sourceOf(read, mention)}" was not used.`)],
   };
 }
 
-/** Values with a unit that belong to no condition, as a springbok's speed. Lengths are holds, heights and the like. */
-function unusedValues(read: Transcript, mentions: Mention[], fields: VoiceField[]): string[] {
-  const taken = fields.map(({ sourceText }) => ` ${sourceText} `);
-  return mentions
-    .filter(({ quantity }) => quantity && quantity !== 'length')
-    .map((mention) => sourceOf(read, mention))
-    .filter((said) => !taken.some((source) => source.includes(` ${said} `)));
+/** What was heard of a condition, and the tokens that said it. */
+interface Reading extends Partial<Pick<Mention, 'from' | 'to'>> {
+  field: VoiceField;
 }
 
-function readField(name: keyof typeof RULES, read: Transcript, mentions: Mention[]): VoiceField {
+type Readings = Record<VoiceFieldName, Reading>;
+
+/** What belongs to no condition, as a springbok's speed. "Wind 10 to 15 km/h" is asked about as a whole. */
+function unusedMentions(readings: Readings, read: Transcript, mentions: Mention[]): Mention[] {
+  const all = Object.values(readings);
+  const inVain = VOICE_FIELD_NAMES.filter((name) => readings[name].field.reason !== null);
+  const isUsed = (mention: Mention) => {
+    const { quantity, subject, from, to } = mention;
+    if (quantity)
+      return all.some(({ field }) => ` ${field.sourceText} `.includes(` ${sourceOf(read, mention)} `));
+    return (
+      all.some((reading) => from >= (reading.from ?? to) && to <= (reading.to ?? from)) ||
+      inVain.some((name) => name !== 'targetDistanceM' && RULES[name].subject === subject)
+    );
+  };
+  return mentions.filter((mention) => !isUsed(mention));
+}
+
+/**
+ * "He's at 387, wind 10 km/h from 3": where no distance is named, any number that may be one is asked about. The clicks
+ * for the distance before would pass for those of this one.
+ */
+function withUnnamedDistance(readings: Readings, read: Transcript, mentions: Mention[]): Readings {
+  if (readings.targetDistanceM.field.sourceText !== null) return readings;
+  const unnamed = unusedMentions(readings, read, mentions).find(mayBeDistance);
+  return unnamed
+    ? { ...readings, targetDistanceM: notUnderstood('targetDistanceM', read, unnamed) }
+    : readings;
+}
+
+const mayBeDistance = (mention: Mention): boolean =>
+  !mention.quantity && isFar(mention) && !NO_DISTANCE.includes(mention.subject);
+
+/** Lengths are holds, heights and the like, and "5 shots" are no condition. */
+const isValue = (tokens: Token[], mention: Mention): boolean =>
+  mention.quantity
+    ? mention.quantity !== 'length'
+    : mayBeDistance(mention) && standsAlone(tokens, mention.to);
+
+function readField(name: keyof typeof RULES, read: Transcript, mentions: Mention[]): Reading {
   const { subject, named, anywhere, none, worded } = RULES[name];
   const ofSubject = mentions.filter((mention) => mention.subject === subject);
   const ofItsName = ofSubject.filter(({ quantity }) => quantity && named.includes(quantity));
@@ -128,7 +165,7 @@ function readField(name: keyof typeof RULES, read: Transcript, mentions: Mention
   const place = withoutUnit
     ? { from: withoutUnit.nameAt ?? withoutUnit.from, to: withoutUnit.to }
     : worded && findPhrase(read.tokens, worded);
-  return place ? notUnderstood(name, read, place) : emptyVoiceField(VOICE_FIELDS[name].unit);
+  return place ? notUnderstood(name, read, place) : { field: emptyVoiceField(VOICE_FIELDS[name].unit) };
 }
 
 const ARTICLES = words('the die a');
@@ -150,14 +187,14 @@ function findPhrase(tokens: Token[], phrases: readonly Phrase[]): Pick<Mention, 
  * The distance is what stands with the words for the target, else the only plausible length: holds, heights and the
  * rifle's zero are none. Where that leaves more than one value, the shooter is asked.
  */
-function readDistance(read: Transcript, mentions: Mention[], ownUnit?: 'm' | 'yd'): VoiceField {
+function readDistance(read: Transcript, mentions: Mention[], ownUnit?: 'm' | 'yd'): Reading {
   const lengths = mentions.filter(
     (mention) => isLength(mention) || isDistanceWithoutUnit(read.tokens, mention),
   );
   const plausible = lengths.some(isFar) ? lengths.filter(isFar) : lengths.filter(isOfTarget);
   const candidates = plausible.some(isOfTarget) ? plausible.filter(isOfTarget) : plausible;
   const [first] = candidates;
-  if (!first) return emptyVoiceField(VOICE_FIELDS.targetDistanceM.unit);
+  if (!first) return { field: emptyVoiceField(VOICE_FIELDS.targetDistanceM.unit) };
   const isOnlyNumber = lengths.length === 1 && !first.quantity && standsAlone(read.tokens, first.to);
   if (ownUnit && isOnlyNumber && first.value !== null) {
     return heardField('targetDistanceM', read, { ...first, value: storeDistance(first.value, ownUnit) });
@@ -201,15 +238,12 @@ function heardField(
   name: VoiceFieldName,
   read: Transcript,
   mention: Pick<Mention, 'value' | 'from' | 'to'>,
-): VoiceField {
+): Reading {
   if (mention.value === null) return notUnderstood(name, read, mention, notOneValue(name));
-  return {
-    value: mention.value,
-    canonicalUnit: VOICE_FIELDS[name].unit,
-    sourceText: sourceOf(read, mention),
-    confidence: HEARD,
-    reason: null,
-  };
+  const { value, from, to } = mention;
+  const sourceText = sourceOf(read, mention);
+  const canonicalUnit = VOICE_FIELDS[name].unit;
+  return { field: { value, canonicalUnit, sourceText, confidence: HEARD, reason: null }, from, to };
 }
 
 function notUnderstood(
@@ -217,6 +251,7 @@ function notUnderstood(
   read: Transcript,
   place: Pick<Mention, 'from' | 'to'>,
   reason: string = VOICE_FIELDS[name].unitNeeded,
-): VoiceField {
-  return { ...emptyVoiceField(null, reason), sourceText: sourceOf(read, place), confidence: NOT_UNDERSTOOD };
+): Reading {
+  const sourceText = sourceOf(read, place);
+  return { field: { ...emptyVoiceField(null, reason), sourceText, confidence: NOT_UNDERSTOOD }, ...place };
 }

@@ -1,3 +1,4 @@
+import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createCore } from '../../core/core';
 import { createDefaultData } from '../../document/defaults';
@@ -6,6 +7,7 @@ import { nodeDatabases } from '../../platform/database.node';
 import type { Http } from '../../platform/http';
 import type { Recorder } from '../../platform/recorder';
 import { createSolution } from '../../solution/solution';
+import type { SpeechResult } from '../../solution/speech-playback';
 import { memoryFiles } from '../../testing/memory-files';
 import { testPlatform } from '../../testing/test-platform';
 import { createVoice } from '../voice';
@@ -70,6 +72,7 @@ export function atTheRange({ document = {}, phone = newPhone() }: Range = {}) {
 
   const spoken: string[] = [];
   let finishSpeaking = () => {};
+  let cutShort = () => {};
   const speech = {
     /** Keeps speaking until it is stopped or `finish` is called. */
     isSlow: false,
@@ -78,17 +81,30 @@ export function atTheRange({ document = {}, phone = newPhone() }: Range = {}) {
   const speaker = {
     async speakText(text: string) {
       spoken.push(text);
-      if (!speech.isSlow) return;
+      let status: SpeechResult['status'] = 'completed';
+      if (!speech.isSlow) return { status };
       await new Promise<void>((finished) => {
         finishSpeaking = finished;
+        cutShort = () => {
+          status = 'stopped';
+          finished();
+        };
       });
+      return { status };
     },
-    stop: async () => finishSpeaking(),
+    stop: async () => cutShort(),
   };
 
+  const { environment, environmentProvenance } = createDefaultData();
+  const { temperatureC, pressureHpa } = environment;
+  const measured = applyManualEnvironmentEdit(environment, environmentProvenance, {
+    temperatureC,
+    pressureHpa,
+  });
   core.documents.open({
     document: {
       ...createDefaultData(),
+      environmentProvenance: measured.provenance,
       rifles: [exampleRifle],
       loads: [exampleLoad],
       activeRifleId: exampleRifle.id,

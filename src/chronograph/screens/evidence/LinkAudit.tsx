@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { firedAtText } from '../../../calibration/shots/shot-texts';
 import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
@@ -53,7 +54,9 @@ export function LinkAudit({ model, linkCandidates = [], linkNote, ...actions }: 
           <View key={shotEventId} style={styles.card}>
             <StatusLines
               lines={[
-                body(`${decimals(distanceM, 0)} m · ${spaced(evidenceRole)}`),
+                body(
+                  `${decimals(distanceM, 0)} m · ${spaced(evidenceRole)} · ${firedAtText({ ...candidate, id: candidate.shotEventId })}`,
+                ),
                 muted(`Shot ${shotEventId} · row ${rangeDayRowId}`),
                 muted(
                   `DOPE ${dopeObservationId ?? 'none'} · photos ${candidate.targetPhotoRecordIds.length}`,

@@ -1,0 +1,69 @@
+import type { Question } from '../../core/asking';
+import type { LocalData } from '../../document/local-data';
+import { roundTo } from '../../shared/numbers';
+import { listed } from '../../shared/words';
+import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
+import { CALCULATOR_NAMES, type CalculatorKey, calculatorValuesOf } from '../profiles/calculator-values';
+import { calibratedPair } from '../profiles/calibrated-values';
+import type { ProposalAction } from './review';
+
+type Records = Pick<LocalData, 'calibration' | 'rifles' | 'loads'>;
+
+/** What is asked before a decision that nobody can take back; null for all others. */
+export function decisionQuestion(
+  document: Records,
+  action: ProposalAction,
+  proposal: CalibrationProposal,
+): Question | null {
+  switch (action) {
+    case 'revert':
+      return {
+        title: 'Go back to the earlier profile?',
+        message: `${changesOfRevert(document, proposal)}\n\nThe calibration stays in the history, but can’t be applied again.`,
+        confirm: 'REVERT',
+        cancel: 'KEEP IT',
+        isDestructive: true,
+      };
+    case 'reject':
+      return {
+        title: 'Reject this candidate?',
+        message:
+          'It can’t be applied later, and its blind result can’t judge another one: a new calibration takes a new Range Day.',
+        confirm: 'REJECT',
+        isDestructive: true,
+      };
+    default:
+      return null;
+  }
+}
+
+/** As solutions will feel it: a record that has changed since may have ended the calibration already. */
+function changesOfRevert({ calibration, rifles, loads }: Records, proposal: CalibrationProposal): string {
+  const { rifleId, loadId } = proposal.baseProfile;
+  const rifle = rifles.find(({ id }) => id === rifleId);
+  const load = loads.find(({ id }) => id === loadId);
+  if (!rifle || !load) return 'Its rifle or load is no longer there.';
+  const valuesIn = (ledger: CalibrationLedger) => {
+    const pair = calibratedPair(ledger, rifle, load);
+    return calculatorValuesOf(pair.rifle, pair.load);
+  };
+  const others = calibration.calibrationWorkflowEvents.filter(({ proposalId }) => proposalId !== proposal.id);
+  const reverted = { ...calibration, calibrationWorkflowEvents: others };
+  const [now, then] = [valuesIn(calibration), valuesIn(reverted)];
+  const changes = (Object.keys(now) as CalculatorKey[])
+    .filter((key) => now[key] !== then[key])
+    .map((key) => `${CALCULATOR_NAMES[key]} ${text(key, now[key])} goes, ${text(key, then[key])} comes back`);
+  const pair = `${rifle.name} / ${load.name}`;
+  return changes.length > 0
+    ? `${pair}: ${listed(changes)}.`
+    : `Solutions for ${pair} stay as they are: they use the record’s own values already.`;
+}
+
+const UNITS: Partial<Record<CalculatorKey, string>> = {
+  muzzleVelocityFps: ' fps',
+  zeroDistanceM: ' m',
+  sightHeightMm: ' mm',
+};
+
+const text = (key: CalculatorKey, value: unknown) =>
+  `${typeof value === 'number' ? roundTo(value, 4) : value}${UNITS[key] ?? ''}`;

@@ -1,0 +1,55 @@
+import type { Environment } from '../../ballistics/environment/environment';
+import {
+  isAngleOutdated,
+  type TracedEnvironment,
+  unmeasuredAir,
+} from '../../ballistics/environment/provenance';
+import type { Notice, Question } from '../../core/asking';
+import { madeAt } from '../../shared/ids';
+import { inWords } from '../../shared/words';
+import { shotOfRow } from '../ledger/ledger-lookup';
+import { firedAt, isOfToday } from '../ledger/ledger-time';
+import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
+import { conditionsText } from './shot-texts';
+
+/** Whether nothing has happened on a Range Day today: it may have been forgotten, and catches what is shot now. */
+export const isLeftOpen = (ledger: CalibrationLedger, { events, rows }: CalibrationRangeDay): boolean =>
+  ![
+    ...events.map(madeAt),
+    ...rows.flatMap(({ id }) => {
+      const shot = shotOfRow(ledger, id);
+      return shot ? firedAt(shot) : [];
+    }),
+  ].some(isOfToday);
+
+/** Asked before a shot fills a row of such a day. */
+export const leftOpenNotice = (
+  { name }: CalibrationRangeDay,
+  { distanceM, evidenceRole }: RangeDayRow,
+): Notice => ({
+  title: 'Is this a shot of that Range Day?',
+  message: `The Range Day ${name} is still open, and this would be its ${inWords(evidenceRole)} shot at ${distanceM} m.`,
+});
+
+/**
+ * Asked where nobody has measured today what a fitted shot was calculated for: the calibration would make up for the
+ * difference, and the blind shot has the same one and agrees.
+ */
+export function airQuestion(
+  traced: TracedEnvironment,
+  { evidenceRole }: RangeDayRow,
+): (Question & { air: Partial<Environment> }) | null {
+  const { environment, provenance } = traced;
+  const { examples, outdated } = unmeasuredAir(provenance);
+  if (examples.length + outdated.length === 0 && !isAngleOutdated(traced)) return null;
+  const { temperatureC, pressureHpa, shotAngleDeg } = environment;
+  const origin =
+    examples.length > 0 ? 'These are the example values of a new phone' : 'That is of another day';
+  return {
+    title: 'Was it like this at the range?',
+    message: `${conditionsText(environment)}. ${origin}, and the shot counts as ${inWords(evidenceRole)}: if it was different, the calibration would spoil the load.\n\nIf you have fired already: enter what is right, calculate again, and enter the dial that was set.`,
+    confirm: 'IT WAS',
+    cancel: 'CHANGE IT',
+    air: { temperatureC, pressureHpa, shotAngleDeg },
+  };
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { isOfDay, sessionFacts } from './session-facts';
+
+test.each([
+  ['Shot ID;V0;Proj. Weight;Date;Time\n0001;2705;147;14-05-2026;09:40:12', '14-05-2026', 147],
+  [
+    '#,Speed (FPS)\n1,2700\nPROJECTILE WEIGHT (GRAINS),140.0\nDATE,"May 01, 2026 10:12"',
+    'May 01, 2026 10:12',
+    140,
+  ],
+  ['#,Speed (MPS)\n1,830\nPROJECTILE WEIGHT (GRAMS),10', '', 154.3],
+  ['Shot;Speed\n1;2700', '', null],
+])('%j says when the rounds were fired, and with which bullets', (text, firedOn, weight) => {
+  const facts = sessionFacts([{ fileName: 'session.csv', text }]);
+  expect(facts.firedOn).toBe(firedOn);
+  if (weight === null) expect(facts.bulletWeightGrains).toBeNull();
+  else expect(facts.bulletWeightGrains).toBeCloseTo(weight, 1);
+});
+
+test.each([
+  ['14-05-2026', true],
+  ['05/14/26', true],
+  ['2026-05-14', true],
+  ['15-05-2026', false],
+  ['', false],
+])('%j is the 14th of May: %s', (firedOn, isThatDay) => {
+  expect(isOfDay(firedOn, new Date(2026, 4, 14, 12).toISOString())).toBe(isThatDay);
+});

@@ -1,0 +1,57 @@
+import { delimitedCells, filledLines } from '../shared/delimited-text';
+import { readNumber } from '../shared/numbers';
+import { inGrains } from '../shared/units';
+import type { InputFile } from './export-table';
+
+/** What a file says of its rounds beside their velocities. */
+export interface SessionFacts {
+  /** As the device writes it: "01-05-2026" may be the first of May. Empty when it says nothing. */
+  firedOn: string;
+  bulletWeightGrains: number | null;
+}
+
+export function sessionFacts(files: readonly InputFile[]): SessionFacts {
+  const weight = stated(files, WEIGHT, (cell) => readNumber(cell) !== null);
+  const unit = /\bg(?:rams?)?\b/i.test(weight?.name ?? '') ? 'g' : 'gr';
+  return {
+    firedOn: stated(files, DATE, (cell) => /\d/.test(cell))?.value ?? '',
+    bulletWeightGrains: weight && inGrains(readNumber(weight.value)!, unit),
+  };
+}
+
+const WEIGHT = /^(?:projectile|proj\.?|bullet) weight/i;
+const DATE = /^date$/i;
+/** The files of a round's way downrange are long, and say neither. */
+const MAY_SAY = /weight|date/i;
+
+/** Each chronograph tells it in another place: beside its name, or beneath it as a column. */
+function stated(files: readonly InputFile[], name: RegExp, isValue: (cell: string) => boolean) {
+  for (const { text } of files.filter((file) => MAY_SAY.test(file.text))) {
+    const lines = filledLines(text);
+    for (const delimiter of [';', ',', '\t']) {
+      const cellsOf = (line = '') => delimitedCells(line, delimiter);
+      for (const [i, line] of lines.entries()) {
+        const cells = cellsOf(line);
+        const column = cells.findIndex((cell) => name.test(cell));
+        if (column < 0) continue;
+        const value = [cells[column + 1], cellsOf(lines[i + 1])[column]].find(
+          (cell) => cell && isValue(cell),
+        );
+        if (value) return { name: cells[column]!, value };
+      }
+    }
+  }
+  return null;
+}
+
+/** Whether a date in numbers is the day of this time, in whichever order the device writes day and month. */
+export function isOfDay(firedOn: string, time: string): boolean {
+  const date = new Date(time);
+  const year = date.getFullYear();
+  const said = ordered((firedOn.match(/\d+/g) ?? []).slice(0, 3).map(Number));
+  return [year, year % 100].some(
+    (written) => said === ordered([written, date.getMonth() + 1, date.getDate()]),
+  );
+}
+
+const ordered = (numbers: readonly number[]) => [...numbers].sort((a, b) => a - b).join();

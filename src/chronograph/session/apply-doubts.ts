@@ -1,0 +1,66 @@
+import type { Question } from '../../core/asking';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { numberOrNull } from '../../shared/stored-values';
+import { dayText } from '../../shared/times';
+import type { AirOrigin } from '../labradar/g7-evidence';
+import type { SessionFacts } from '../session-facts';
+
+/** What a measured value is tied to. */
+export interface Measured {
+  facts: SessionFacts | undefined;
+  /** Of a fitted coefficient: the air that the fit took. */
+  air?: { temperatureC: number; pressureHpa: number; origin: AirOrigin };
+}
+
+/** Two scales, or a maker's rounding. */
+const SAME_WEIGHT_GRAINS = 0.5;
+
+/** Why a measured value may not be this load's; null when nothing speaks against it. */
+export function bulletDoubt({ facts }: Measured, load: LoadProfile): string | null {
+  const fired = facts?.bulletWeightGrains;
+  const loaded = numberOrNull(load.bulletWeightGrains);
+  if (!fired || !loaded || Math.abs(fired - loaded) <= SAME_WEIGHT_GRAINS) return null;
+  return `The file is of ${fired} gr bullets, and ${load.name} has ${loaded} gr.`;
+}
+
+/** "The rounds were fired on 01-05-2026; the fit took 24 °C and 900 hPa, the air of 25 December." */
+export function tiesText({ facts, air }: Measured): string {
+  const fired = facts?.firedOn
+    ? `The rounds were fired on ${facts.firedOn}`
+    : 'The file doesn’t say when the rounds were fired';
+  if (!air) return facts?.firedOn ? `${fired}.` : '';
+  const { temperatureC, pressureHpa, origin } = air;
+  return `${fired}; the fit took ${temperatureC} °C and ${pressureHpa} hPa, ${originText(origin)}.`;
+}
+
+function originText({ isOfRounds, foundAt }: AirOrigin): string {
+  if (isOfRounds) return 'their own air';
+  return foundAt === null ? 'the example values of a new phone' : `the air of ${dayText(foundAt)}`;
+}
+
+/** The question before a value changes its load, with what it is tied to, and another title where that looks wrong. */
+export function withTies(
+  question: Question,
+  measured: Measured,
+  load: LoadProfile,
+  rifles: readonly RifleProfile[],
+): Question {
+  // The same cartridges may be a load of two rifles, under one name.
+  const rifle = rifles.find(({ id }) => id === load.rifleId);
+  const wrongBullet = bulletDoubt(measured, load);
+  const isOtherAir = measured.air?.origin.isOfRounds === false;
+  const pair = rifle && `For ${rifle.name} / ${load.name}.`;
+  const facts = [wrongBullet, tiesText(measured), question.message, pair].filter(Boolean);
+  const title = wrongBullet
+    ? 'Are these the bullets of this load?'
+    : isOtherAir
+      ? 'Was this the air of the rounds?'
+      : question.title;
+  const isDoubtful = wrongBullet !== null || isOtherAir;
+  return {
+    title,
+    message: facts.join('\n\n'),
+    confirm: isDoubtful ? 'APPLY ANYWAY' : question.confirm,
+    isDestructive: isDoubtful,
+  };
+}

@@ -1,0 +1,32 @@
+import { workingBcG7 } from '../ballistics/firing-solution-inputs';
+import type { Question } from '../core/asking';
+import type { LocalData } from '../document/local-data';
+import { doubtOf } from '../records/plausible';
+import { g7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible-load';
+import { firingContext } from './firing-context';
+
+/**
+ * Asked before clicks are calculated with a rifle or load that can hardly be so. Its form asks, too, but files, other phones
+ * and older releases bring what no form has asked about. Null once the shooter has called it right.
+ */
+export function profileQuestion(document: LocalData): Question | null {
+  const { activeRifle, activeLoad } = firingContext(document);
+  if (!activeRifle || !activeLoad) return null;
+  const values = valuesOfLoad({ ...activeLoad });
+  const doubts = [
+    [activeLoad.name, g7Doubt(workingBcG7(activeLoad), values)],
+    [activeLoad.name, velocityDoubt(activeLoad.muzzleVelocityFps, values)],
+    [activeRifle.name, doubtOf('sightHeightMm', activeRifle.sightHeightMm)],
+    [activeRifle.name, doubtOf('zeroDistanceM', activeRifle.zeroDistanceM)],
+    [activeRifle.name, doubtOf('clickValue', activeRifle.clickValue)],
+  ] as const;
+  const message = doubts.flatMap(([name, doubt]) => (doubt ? `${name}: ${doubt.message}` : [])).join('\n\n');
+  if (!message || document.confirmedChanges.includes(message)) return null;
+  return {
+    title: 'Are rifle and load right?',
+    message,
+    confirm: 'CALCULATE WITH THEM',
+    cancel: 'CHANGE THEM',
+    isDestructive: true,
+  };
+}

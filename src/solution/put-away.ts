@@ -1,0 +1,40 @@
+import { getPersonalItem, personalItemLabel } from '../document/items/kinds';
+import { isPersonalItemVisible, lifecycleOf } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import { activeRifle } from '../records/active-pair';
+import { dayText } from '../shared/times';
+
+/** The rifle or load in use, where somebody has put it away: on this phone or on another. */
+export interface PutAway {
+  kind: 'rifle' | 'load';
+  id: string;
+  /** What became of it. */
+  text: string;
+  /** What it takes to have it back; undefined once it is deleted for good. */
+  restore?: string;
+}
+
+export function putAwayFromUse(document: LocalData): PutAway | undefined {
+  const { lastPair, activeLoadId } = document;
+  if (!lastPair) return undefined;
+  const rifle = activeRifle(document);
+  if (rifle && (activeLoadId || rifle.id !== lastPair.rifleId)) return undefined;
+  const kind = rifle ? 'load' : 'rifle';
+  const id = lastPair[`${kind}Id`];
+  const item = getPersonalItem(document, { kind, id });
+  if (item && isPersonalItemVisible(item)) return undefined;
+  const wasInUse = `, the ${kind} in use,`;
+  if (!item) {
+    return { kind, id, text: `${lastPair[`${kind}Name`] || `The ${kind}`}${wasInUse} was deleted for good.` };
+  }
+  const name = personalItemLabel(kind, { ...item });
+  const { state, changedAt } = lifecycleOf(item);
+  const what = state === 'archived' ? 'archived' : 'put in Trash';
+  const day = Date.parse(changedAt) > 0 ? ` on ${dayText(changedAt)}` : '';
+  return {
+    kind,
+    id,
+    text: `${name}${wasInUse} was ${what}${day}.`,
+    restore: `RESTORE ${name.toUpperCase()}`,
+  };
+}

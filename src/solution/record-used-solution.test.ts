@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultEnvironment } from '../ballistics/environment/environment';
+import { applyManualEnvironmentEdit, unmeasuredAir } from '../ballistics/environment/provenance';
+import { calculateBallistics } from '../ballistics/firing-solution';
+import { createShooter } from '../calibration/testing/outing';
+import type { StepPorts } from '../core/steps';
+import { createDefaultData } from '../document/defaults';
+import type { LocalData } from '../document/local-data';
+import type { DialogRequest } from '../platform/dialogs';
+import { nowIso } from '../shared/times';
+import { newSheet } from '../targets/targets';
+import { firingContext } from './firing-context';
+import { recommendedDial, recordUsedSolution } from './record-used-solution';
+
+const DAY_MS = 24 * 3_600_000;
+const AIR = { temperatureC: 24, pressureHpa: 900 };
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-02T10:00:00.000Z') }));
+afterEach(() => void vi.useRealTimers());
+
+/** A shooter on the firing line, with a Range Day that began some days ago. */
+function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0 } = {}) {
+  const shooter = createShooter({ now: nowIso });
+  vi.setSystemTime(Date.now() - daysAgo * DAY_MS);
+  shooter.startDay();
+  vi.setSystemTime(Date.now() + daysAgo * DAY_MS);
+  const { rifle, load } = shooter;
+  const blank = createDefaultData();
+  let document: LocalData = {
+    ...blank,
+    ...{ rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id },
+    calibration: shooter.ledger,
+  };
+  if (isAirMeasured) {
+    const { environment, environmentProvenance } = document;
+    const { provenance } = applyManualEnvironmentEdit(environment, environmentProvenance, AIR);
+    document = { ...document, environmentProvenance: provenance };
+  }
+  if (shotAngleDeg) {
+    const { environment, environmentProvenance } = document;
+    const yesterday = new Date(Date.now() - DAY_MS).toISOString();
+    const angle = { shotAngleDeg };
+    const { provenance } = applyManualEnvironmentEdit(environment, environmentProvenance, angle, yesterday);
+    document = { ...document, environmentProvenance: provenance };
+  }
+  const shown: DialogRequest[] = [];
+  const documents: StepPorts['documents'] = {
+    latest: () => document,
+    commit(change) {
+      document = change(document);
+      return true;
+    },
+  };
+  const enterAir = vi.fn();
+  const endRangeDay = vi.fn((_: string, then: () => void) => then());
+  return {
+    enterAir,
+    latest: documents.latest,
+    titles: () => shown.map(({ title }) => title),
+    fire(distanceM: number) {
+      vi.setSystemTime(Date.now() + 60_000);
+      const environment = { ...createDefaultEnvironment(), shotAngleDeg, targetDistanceM: distanceM };
+      const { baselineProfileVersionId: profileVersionId } = firingContext(document);
+      const solution = calculateBallistics(rifle, load, environment, { profileVersionId });
+      document = { ...document, environment, lastSolution: solution };
+      shown.length = 0;
+      const ports = { documents, dialogs: { show: (request: DialogRequest) => shown.push(request) } };
+      recordUsedSolution(
+        { ...ports, enterAir, endRangeDay, enterResult: () => {}, targetInUse: () => newSheet() },
+        recommendedDial(solution),
+      );
+    },
+    answer: (label: string) =>
+      shown
+        .at(-1)
+        ?.buttons?.find((button) => button.label === label)
+        ?.onPress?.(),
+    message: () => shown.at(-1)?.message,
+    roles: () => document.calibration.shotEvents.map(({ evidenceRole }) => evidenceRole),
+  };
+}
+
+const SAVED = 'Solution used — pending result saved';
+
+test('nobody is asked who has measured the air of today’s Range Day', () => {
+  const range = atTheRange();
+  range.fire(300);
+  expect(range.titles()).toEqual([SAVED]);
+  expect(range.message()).toContain('It is the CALIBRATION FIT shot of the Range Day 300 m / 400 m / 500 m');
+});
+
+test('a Range Day that was left open gets a shot only when the shooter says so, and asks once', () => {
+  const range = atTheRange({ daysAgo: 1 });
+  range.fire(300);
+  expect(range.titles()).toEqual(['Is this a shot of that Range Day?']);
+  expect(range.roles()).toEqual([]);
+  range.answer('NO, RECORD ONLY');
+  expect(range.message()).not.toContain('Range Day');
+  // Also at the distance of its sealed blind row.
+  range.fire(500);
+  range.answer('THAT DAY IS OVER');
+  range.fire(300);
+  range.answer('YES, IT COUNTS');
+  range.fire(400);
+  expect(range.titles()).toEqual([SAVED]);
+  expect(range.roles()).toEqual(['record_only', 'record_only', 'calibration_fit', 'calibration_fit']);
+});
+
+test('a shot is fitted only in air that was measured, or that the shooter knows to be right', () => {
+  const range = atTheRange({ isAirMeasured: false });
+  range.fire(300);
+  expect(range.message()).toMatch(/^24 °C · 900 hPa\. These are the example values of a new phone/);
+  range.answer('CHANGE IT');
+  expect(range.enterAir).toHaveBeenCalled();
+  expect(range.roles()).toEqual([]);
+  range.fire(300);
+  range.answer('IT WAS');
+  expect(unmeasuredAir(range.latest().environmentProvenance)).toEqual({ examples: [], outdated: [] });
+  range.fire(400);
+  expect(range.titles()).toEqual([SAVED]);
+  expect(range.roles()).toEqual(['calibration_fit', 'calibration_fit']);
+});
+
+test('a forgotten angle of yesterday is asked about, too', () => {
+  const range = atTheRange({ shotAngleDeg: 25 });
+  range.fire(300);
+  expect(range.message()).toMatch(/^24 °C · 900 hPa · 25° up\. That is of another day/);
+  range.answer('IT WAS');
+  range.fire(400);
+  expect(range.titles()).toEqual([SAVED]);
+});
