@@ -18,6 +18,7 @@ const editor = createPlanEditor(
     async saveDraft(draft) {
       canonicalDevelopmentJson(parseDevelopmentPlanEditorDraft(draft));
     },
+    ask: async () => true,
     commit: () => Promise.reject(new Error('Nothing is committed here.')),
     acknowledge: () => Promise.reject(new Error('Nothing is accepted here.')),
   },

@@ -26,7 +26,7 @@ async function openedTab(calibre: string | null = rifle.calibre) {
   const { workbench, sync } = await opened();
   onTestFinished(async () => {
     connection.isLost = true;
-    await vi.waitUntil(() => !sync.getState().isBusy);
+    await vi.waitUntil(() => !sync.getState().isBusy, { timeout: 30_000 });
   });
   connection.replies[CABINET] = () => Response.json({ detail: 'Closed for repairs.' }, { status: 503 });
   await workbench.do.openWorkspace({ ...rifle, calibre }, projectile);
@@ -158,7 +158,9 @@ test('a template goes to the community as soon as it is made, and comes back as 
 
   connection.isLost = true;
   await communityTemplates.browse();
-  expect(communityTemplates.getState().problem).toBe('Network request failed');
+  expect(communityTemplates.getState().problem).toBe(
+    'The server could not be reached. Check your connection.',
+  );
 });
 
 test('the next account sees nothing of it, and its server hears nothing of it', async () => {

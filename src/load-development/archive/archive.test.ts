@@ -19,6 +19,7 @@ import type { PortableZipArchive } from './portable-archive';
 import { parseDevelopmentPortableZipArchive } from './read-archive';
 import { createDevelopmentPortableRestorePlan } from './restore-plan';
 import { developmentPortableBinaryReferences, safeArchiveName } from './retained-files';
+import { normalizeDevelopmentArchiveSnapshot } from './workspace-records';
 import { createDevelopmentPortableZipArchive, type RetainedFilesError } from './write-archive';
 
 const file = (uri: string) => new TextEncoder().encode(`The bytes at ${uri}`);
@@ -193,4 +194,10 @@ test('the older form carries the records alone', () => {
   expect(parseDevelopmentPortableArchive(text, ACCOUNT).payload).toEqual(workspace);
   const changed = text.replace('Find the charge', 'Find another');
   expect(() => parseDevelopmentPortableArchive(changed, ACCOUNT)).toThrow('integrity check failed');
+});
+
+test('an archive from before a kind of record has an empty list of it', () => {
+  const { audits, ...before } = workspace;
+  const older = normalizeDevelopmentArchiveSnapshot(before as LoadDevelopmentSnapshot);
+  expect(older).toEqual({ ...workspace, audits: [] });
 });

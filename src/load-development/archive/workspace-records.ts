@@ -1,3 +1,4 @@
+import { COLLECTIONS } from '../kinds/kinds';
 import { isWhole } from '../kinds/record-members';
 import { normalizeDevelopmentRunEvidenceCollections } from '../model/evidence/run-collections';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -7,19 +8,14 @@ import { validateDevelopmentArchiveSnapshot } from './archive-check';
 const completeRun = (run: DevelopmentRun): DevelopmentRun =>
   isWhole('runs', run) ? normalizeDevelopmentRunEvidenceCollections(run) : run;
 
-/** The records of an older archive, with the lists that came later. */
+/** The records of an older archive, with the lists that it doesn't know yet. */
 export function normalizeDevelopmentArchiveSnapshot(
   snapshot: LoadDevelopmentSnapshot,
 ): LoadDevelopmentSnapshot {
-  const { runs, developmentBatches, batchAllocations, evidenceProjections, acceptedLoads } = snapshot;
-  return {
-    ...snapshot,
-    runs: Array.isArray(runs) ? runs.map(completeRun) : [],
-    developmentBatches: developmentBatches ?? [],
-    batchAllocations: batchAllocations ?? [],
-    evidenceProjections: evidenceProjections ?? [],
-    acceptedLoads: acceptedLoads ?? [],
-  };
+  const none = Object.fromEntries(COLLECTIONS.map((name) => [name, []]));
+  const given = Object.fromEntries(Object.entries(snapshot).filter(([, list]) => (list ?? null) !== null));
+  const whole = { ...none, ...given } as unknown as LoadDevelopmentSnapshot;
+  return { ...whole, runs: Array.isArray(whole.runs) ? whole.runs.map(completeRun) : [] };
 }
 
 const NOT_WHOLE =

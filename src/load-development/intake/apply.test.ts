@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { createDevelopmentTargetPack } from '../documents/targets/pack';
+import { standingCaptures } from '../model/analysis/captures';
 import { withAllObservations } from '../model/evidence/run-versions';
+import { runWithout } from '../model/evidence/taken-back';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
 import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
+import { withMovedShots } from '../run-editor/moved-shots';
 import { applyReviewedDevelopmentIntake } from './apply';
 import {
   type ControlledIntake,
@@ -12,7 +15,12 @@ import {
   type ProposedRow,
   quarantineItem,
 } from './controlled-intake';
-import { appendManualDevelopmentIntakeRow, reviewDevelopmentIntakeRow, seemsKnown } from './review';
+import {
+  appendManualDevelopmentIntakeRow,
+  moveIntakeRow,
+  reviewDevelopmentIntakeRow,
+  seemsKnown,
+} from './review';
 
 const plan = createReadyPlan();
 const run = createRun(plan);
@@ -88,6 +96,34 @@ test('approved rows enter the run beside what it holds, and none of them twice',
     intake,
   );
   expect(applyReviewedDevelopmentIntake(applied, corrected)).toBe(applied);
+});
+
+test('rows whose shots were all taken back can enter the run at the right test point', () => {
+  const intake = reviewed(intakeOf(velocities('2700 2710')));
+  const applied = applyReviewedDevelopmentIntake(run, intake);
+  const takenBack = new Set(applied.results.flatMap(({ shots }) => shots.map(({ id }) => id)));
+  const [row] = intake.rows;
+  const right = reviewed(moveIntakeRow(intake, row!.id, 'point-2'));
+  expect(applyReviewedDevelopmentIntake(applied, right)).toBe(applied);
+  const anew = applyReviewedDevelopmentIntake(applied, right, { takenBack });
+  const standing = runWithout(anew, takenBack);
+  const shots = standing.results.map((result) => result.shots.map(({ velocityFps }) => velocityFps));
+  expect(shots.slice(0, 2)).toEqual([[], [2700, 2710]]);
+  expect(applyReviewedDevelopmentIntake(anew, right, { takenBack })).toBe(anew);
+});
+
+test('the group of a row goes with all of its shots, and stays where only some of them leave', () => {
+  const row = { ...velocities('2700 2710'), groupSizeMm: '9' };
+  const applied = applyReviewedDevelopmentIntake(run, reviewed(intakeOf(row)));
+  const { shots } = applied.results[0]!;
+  const groups = (moved: typeof run) => moved.results.slice(0, 2).map(({ groupSizeMm }) => groupSizeMm);
+  expect(groups(withMovedShots(applied, shots.slice(1), 'point-2', new Set()))).toEqual([9, null]);
+  const moved = withMovedShots(applied, shots, 'point-2', new Set());
+  expect(groups(moved)).toEqual([null, 9]);
+  expect(
+    moved.results.slice(0, 2).map((point) => standingCaptures(point.captures, point).at(-1)),
+  ).toMatchObject([{ groupSizeMm: null }, { groupSizeMm: 9 }]);
+  expect(groups(withMovedShots(applied, shots, null, new Set()))).toEqual([null, null]);
 });
 
 test('what was not accepted stays out', () => {

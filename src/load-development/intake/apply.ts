@@ -1,5 +1,6 @@
 import { type DevelopmentTargetPack, resolveDevelopmentTargetPayload } from '../documents/targets/pack';
 import { appendDevelopmentShotObservations, holdsObservation } from '../model/evidence/run-collections';
+import { NONE_TAKEN_BACK, openReference, runWithout, type TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentRun, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
 import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../model/runs/runs';
 import { importedShot } from '../model/runs/shot-with-velocity';
@@ -12,6 +13,7 @@ import { captureReference, isAccepted, isInRun, rowProblem } from './review';
 export interface ApplicationOptions {
   /** All that were printed for the run. */
   targetPacks?: readonly DevelopmentTargetPack[];
+  takenBack?: TakenBack;
   randomSource?: RandomSource;
   appliedAt?: Instant;
 }
@@ -29,8 +31,9 @@ export function applyReviewedDevelopmentIntake(
     intake.revisionId === run.revisionId;
   if (!isOfRun) throw new Error('Controlled intake does not belong to this frozen run.');
   assertTargets(run, intake, options.targetPacks ?? []);
+  const standing = runWithout(run, options.takenBack ?? NONE_TAKEN_BACK);
   return intake.rows
-    .filter((row) => isAccepted(row) && !isInRun(run, intake, row))
+    .filter((row) => isAccepted(row) && !isInRun(standing, intake, row))
     .reduce((applied, row) => withRow(applied, intake, row, options), run);
 }
 
@@ -81,34 +84,33 @@ function withRow(
   if (!point) throw new Error('Approved intake row no longer maps to a frozen test point.');
   const problem = rowProblem(row);
   if (problem) throw new Error(`${point.testPointLabel}: ${problem} Correct this row or reject it.`);
-  const { shots } = appendDevelopmentShotObservations(point, shotsOf(intake, row, point.shots));
+  const { shots } = appendDevelopmentShotObservations(point, shotsOf(run, intake, row, point.shots));
   return updateDevelopmentPointResult(run, testPointId, {
     groupSizeMm: proposed.groupSizeMm ?? point.groupSizeMm,
     groupSizeMoa: proposed.groupSizeMoa ?? point.groupSizeMoa,
-    actualShotsFired: shotsFired({ ...point, shots }, 0),
+    actualShotsFired: shotsFired({ ...point, shots }, 0, options.takenBack),
     shots,
     captures: [...point.captures, captureOf(intake, row, options)],
     // What the shooter wrote stays where it is.
-    notes: [point.notes, proposed.notes].filter(Boolean).join('\n'),
+    notes: point.notes.includes(proposed.notes)
+      ? point.notes
+      : [point.notes, proposed.notes].filter(Boolean).join('\n'),
   });
 }
 
 function shotsOf(
+  run: DevelopmentRun,
   { id: intakeId, source }: ControlledIntake,
   row: IntakeRow,
   held: readonly DevelopmentShot[],
 ): DevelopmentShot[] {
   const { raw, proposed } = row;
   const list = raw.velocitiesFps ? row.id : typedList(intakeId, row, held);
-  return proposed.velocitiesFps.map((velocityFps, i) =>
-    importedShot({
-      shotNumber: i + 1,
-      velocityFps,
-      source,
-      sourceReference: intakeId,
-      sourceObservationId: `${list}:${i + 1}`,
-    }),
-  );
+  return proposed.velocitiesFps.map((velocityFps, i) => {
+    const sourceObservationId = `${list}:${i + 1}`;
+    const sourceReference = openReference(run, intakeId, sourceObservationId);
+    return importedShot({ shotNumber: i + 1, velocityFps, source, sourceReference, sourceObservationId });
+  });
 }
 
 /**

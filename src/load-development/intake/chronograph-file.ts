@@ -1,5 +1,5 @@
 import { hasColumns, type InputFile, readExportTable } from '../../chronograph/export-table';
-import { unpackExport } from '../../chronograph/import/read-export';
+import { LONGEST_TABLE, unpackExport } from '../../chronograph/import/read-export';
 import { readLabradarFile } from '../../chronograph/labradar/labradar-files';
 import { holdsSeveralSeries, parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
 import {
@@ -70,7 +70,7 @@ export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
       warning: 'No velocity column was found.',
     });
   }
-  const { proposedRows, quarantine } = readVelocityTable(file.run, table, dialect, file.randomSource);
+  const { proposedRows, quarantine } = readVelocityTable(file, table, dialect);
   if (proposedRows.length === 0 && quarantine.length === 0) {
     return wholeAside(file, 'chronograph_file', format(dialect), {
       raw: input.text,
@@ -111,8 +111,6 @@ interface Session {
   warnings: readonly string[];
 }
 
-/** Thousands of shots. What is longer would keep the phone busy for minutes, and is no session. */
-const LONGEST_SESSION = 1_000_000;
 const TOO_LONG = 'The file is too long for one session of this chronograph; none of its values were read.';
 
 /** One session belongs to one test point: with several, only the owner knows to which. */
@@ -126,7 +124,7 @@ function vendorIntake(
   const whole = isArchive ? fileLine(file.source) : excerpt(inputs[0]!.text);
   const refused = (reason: string, raw = whole) =>
     wholeAside(file, 'chronograph_file', format(dialect), { raw, reason });
-  if (!isArchive && inputs[0]!.text.length > LONGEST_SESSION) return refused(TOO_LONG);
+  if (!isArchive && inputs[0]!.text.length > LONGEST_TABLE) return refused(TOO_LONG);
   let session: Session;
   try {
     session = SESSIONS[dialect](inputs, isArchive);

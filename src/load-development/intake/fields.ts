@@ -1,11 +1,14 @@
+import type { VelocityUnit } from '../../chronograph/export-units';
 import { doubtOf } from '../../records/plausible';
 import { stringDoubt } from '../../records/plausible-string';
+import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
+import { METRES_PER_FOOT } from '../../shared/units';
 import type { RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
-import { parseVelocityList, velocityListTrouble } from '../run-editor/velocities';
+import { listTypedIn, typedVelocities, velocityListTrouble } from '../run-editor/velocities';
 import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
-import { reviewDevelopmentIntakeRow, strangeVelocities } from './review';
+import { reviewDevelopmentIntakeRow } from './review';
 import { unitDoubt } from './velocity-column';
 
 /** A value that a row proposes. Whoever types there corrects the row. */
@@ -19,11 +22,16 @@ function readSize(typed: string): number | null {
   return size;
 }
 
-function readVelocities(typed: string): readonly number[] {
-  const trouble = velocityListTrouble(typed) ?? strangeVelocities(parseVelocityList(typed));
+function readVelocities(typed: string, unit: VelocityUnit): readonly number[] {
+  const list = listTypedIn(typed, unit);
+  const trouble = velocityListTrouble(list);
   if (trouble) throw new Error(trouble);
-  return parseVelocityList(typed);
+  return typedVelocities(list);
 }
+
+/** As they stand in a field for this unit. */
+const listIn = (velocitiesFps: readonly number[], unit: VelocityUnit): string =>
+  velocitiesFps.map((fps) => (unit === 'fps' ? fps : roundTo(fps * METRES_PER_FOOT, 2))).join(', ');
 
 type Fields = {
   readonly [Name in keyof IntakeValues]: Omit<IntakeField, 'key' | 'fullName' | 'load' | 'enter'>;
@@ -31,42 +39,50 @@ type Fields = {
 
 const size = (label: string) => ({ label, keyboard: 'decimal', read: readSize, note: readingNote }) as const;
 
-const FIELDS: Fields = {
+const fieldsIn = (unit: VelocityUnit): Fields => ({
   groupSizeMm: size('Group size mm'),
   groupSizeMoa: size('Group size MOA'),
-  velocitiesFps: { label: 'Velocities fps', multiline: true, read: readVelocities },
+  velocitiesFps: {
+    label: `Velocities ${unit === 'fps' ? 'fps' : 'm/s'}`,
+    multiline: true,
+    read: (typed) => readVelocities(typed, unit),
+  },
   notes: { label: 'Notes', read: (typed) => typed },
-};
+});
+
+const FIELDS: Readonly<Record<VelocityUnit, Fields>> = { fps: fieldsIn('fps'), mps: fieldsIn('mps') };
 
 /** What a text that can't be read leaves of the value: it must not stand there unseen. */
 const BLANK: IntakeValues = { groupSizeMm: null, groupSizeMoa: null, velocitiesFps: [], notes: '' };
 
-const readOrBlank = (member: keyof IntakeValues, typed: string): unknown => {
+function readOrBlank(member: keyof IntakeValues, typed: string, unit: VelocityUnit): unknown {
   try {
-    return FIELDS[member].read(typed);
+    return FIELDS[unit][member].read(typed);
   } catch {
     return BLANK[member];
   }
-};
+}
 
 export const intakeFieldKey = ({ id }: IntakeRow, member: keyof IntakeValues): string => `${id}.${member}`;
 
-/** `place` counts from 1: the fields of many rows must not sound alike. */
-export const intakeFields = (row: IntakeRow, place: number): IntakeField[] =>
-  (Object.keys(FIELDS) as (keyof IntakeValues)[]).map((member) => ({
-    ...FIELDS[member],
+/** `place` counts from 1: the fields of many rows must not sound alike. Velocities are typed in the chosen unit. */
+export const intakeFields = (row: IntakeRow, place: number, unit: VelocityUnit = 'fps'): IntakeField[] =>
+  (Object.keys(FIELDS[unit]) as (keyof IntakeValues)[]).map((member) => ({
+    ...FIELDS[unit][member],
     key: intakeFieldKey(row, member),
     doubt(value) {
       if (member === 'groupSizeMm') return doubtOf('groupSizeMm', value);
       if (member !== 'velocitiesFps') return undefined;
       const velocities = value as IntakeValues['velocitiesFps'];
-      return unitDoubt(velocities, row.warnings) ?? stringDoubt(velocities);
+      return (
+        unitDoubt(velocities, row.warnings, (converted) => listIn(converted, unit)) ?? stringDoubt(velocities)
+      );
     },
-    fullName: `Row ${place}, ${FIELDS[member].label}`,
+    fullName: `Row ${place}, ${FIELDS[unit][member].label}`,
     load({ rows }) {
       const value = rows.find(({ id }) => id === row.id)?.proposed[member];
-      return Array.isArray(value) ? value.join(', ') : textOf(value);
+      return Array.isArray(value) ? listIn(value, unit) : textOf(value);
     },
     enter: (intake, typed) =>
-      reviewDevelopmentIntakeRow(intake, row.id, 'corrected', { [member]: readOrBlank(member, typed) }),
+      reviewDevelopmentIntakeRow(intake, row.id, 'corrected', { [member]: readOrBlank(member, typed, unit) }),
   }));

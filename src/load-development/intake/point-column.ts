@@ -1,4 +1,6 @@
+import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { firedPlaces } from '../run-editor/firing-order';
 import { normalizedPointKey, pointMatchers } from './point-matching';
 import { normalizedHeader } from './velocity-column';
 
@@ -12,13 +14,26 @@ const POINT_HEADERS = [
   'charge',
   'charge weight',
 ];
+/** These count the points as the printed form does. */
+const PLACE_HEADERS = ['point', 'point no', 'point number'];
 /** These only tell one string of shots from the next. */
 const SERIES_HEADERS = ['series', 'series id', 'string', 'string id', 'group', 'group id'];
 
-export function pointColumnOf(header: readonly string[]): { at: number; isSeries: boolean } {
-  const names = header.map(normalizedHeader);
-  const at = names.findIndex((name) => POINT_HEADERS.includes(name) || SERIES_HEADERS.includes(name));
-  return { at, isSeries: SERIES_HEADERS.includes(names[at] ?? '') };
+/** What the cells of the column say. */
+export type PointNaming = 'point' | 'place' | 'series';
+
+const HEADERS: readonly [PointNaming, readonly string[]][] = [
+  ['point', POINT_HEADERS],
+  ['place', PLACE_HEADERS],
+  ['series', SERIES_HEADERS],
+];
+
+export function pointColumnOf(header: readonly string[]): { at: number; naming: PointNaming } {
+  const namings = header.map(
+    (cell) => HEADERS.find(([, names]) => names.includes(normalizedHeader(cell)))?.[0],
+  );
+  const at = namings.findIndex((naming) => naming !== undefined);
+  return { at, naming: namings[at] ?? 'point' };
 }
 
 /** The test point that a row is proposed for, and how sure that is. */
@@ -42,19 +57,38 @@ const keyOf = (cell: string): string => normalizedPointKey(cell.replace(',', '.'
 export function mapPointColumn(
   { results }: Pick<DevelopmentRun, 'results'>,
   cells: readonly string[],
-  isSeries: boolean,
+  naming: PointNaming,
+  firingOrder: FiringOrder = 'ascending',
 ): (cell: string) => PointMapping | null {
   const { matchRunPoint, matchSeriesName } = pointMatchers({ results });
   const byKey = new Map<string, string | null>();
   for (const cell of cells) {
     const key = keyOf(cell);
-    if (key && !byKey.has(key)) byKey.set(key, isSeries ? matchSeriesName(cell) : matchRunPoint(cell));
+    if (key && !byKey.has(key))
+      byKey.set(key, naming === 'point' ? matchRunPoint(cell) : matchSeriesName(cell));
   }
   const keys = [...byKey.keys()];
   const matched = keys.filter((key) => byKey.get(key) !== null).length;
   const isWhole = matched === keys.length;
+  // Some devices list the newest series first: their numbers tell which was the first one.
+  const numberOf = (key: string) => Number(/\d+$/.exec(key)?.[0] ?? Number.NaN);
+  const isNumbered = new Set(keys.map((key) => key.replace(/\d+$/, ''))).size === 1;
+  if (isNumbered && !keys.some((key) => Number.isNaN(numberOf(key)))) {
+    keys.sort((a, b) => numberOf(a) - numberOf(b));
+  }
   const isCount = keys.every((key, i) => Number(key) === i + 1);
-  const isInOrder = !isWhole && keys.length === results.length && (matched === 0 || isCount);
+  // Whoever stopped early, or left a point out, has fewer of them.
+  const arePlaces = naming === 'place' && keys.every((key) => results[Number(key) - 1] !== undefined);
+  // The plan's own numbers name its points; any others only say which series was fired first.
+  const turns =
+    isCount || arePlaces
+      ? []
+      : firedPlaces(
+          results,
+          firingOrder,
+          results.map(() => ({ loaded: 1, fired: 0 })),
+        );
+  const isInOrder = !isWhole && (arePlaces || (keys.length === results.length && (matched === 0 || isCount)));
   const onlyPoint = results.length === 1 && (isWhole || matched === 0) ? results[0] : undefined;
 
   return (cell) => {
@@ -65,7 +99,8 @@ export function mapPointColumn(
         ? { testPointId: named, confidence: 0.98 }
         : { testPointId: named, confidence: 0.6, warning: NOT_ALL };
     }
-    const inOrder = isInOrder && key ? results[keys.indexOf(key)] : undefined;
+    const place = arePlaces ? Number(key) - 1 : keys.indexOf(key);
+    const inOrder = isInOrder && key ? results[turns[place] ?? place] : undefined;
     if (inOrder) return { testPointId: inOrder.testPointId, confidence: 0.55, warning: BY_ORDER };
     return onlyPoint ? { testPointId: onlyPoint.testPointId, confidence: 0.8, warning: ONLY_POINT } : null;
   };

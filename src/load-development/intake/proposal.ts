@@ -1,3 +1,4 @@
+import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { CreationOptions } from '../model/values/creation';
 import {
@@ -23,6 +24,8 @@ export interface DevelopmentSourceFile {
 /** A picked file and the run that it is for. */
 export interface RangeFile extends CreationOptions {
   run: DevelopmentRun;
+  /** In which order its test points were fired, where the plan says so. */
+  firingOrder?: FiringOrder;
   source: DevelopmentSourceFile;
 }
 
@@ -36,7 +39,7 @@ export interface Proposal {
 
 /** What a reader found, as the draft that the owner reviews. */
 export const proposalOf = (
-  { source: { uri, fileName, sha256 }, ...file }: RangeFile,
+  { source: { uri, fileName, sha256 }, firingOrder: _, ...file }: RangeFile,
   source: ControlledIntake['source'],
   format: Format,
   { proposedRows = [], quarantine, warnings = [] }: Proposal,

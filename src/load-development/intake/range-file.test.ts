@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { archiveOf, packFile } from '../../shared/write-archive';
+import type { FiringOrder } from '../model/records/plan-types';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { intakeFields } from './fields';
 import { createBuiltInDevelopmentIntakeProposal } from './range-file';
@@ -25,12 +26,13 @@ const encode = (text: string) => new TextEncoder().encode(text);
 interface Picked {
   fileName?: string;
   mimeType?: string | null;
+  firingOrder?: FiringOrder;
 }
 
 function read(
   content: string | Uint8Array,
   run = charges,
-  { fileName = 'session.csv', mimeType = null }: Picked = {},
+  { fileName = 'session.csv', mimeType = null, firingOrder }: Picked = {},
 ) {
   const bytes = typeof content === 'string' ? encode(content) : content;
   const source = {
@@ -41,7 +43,7 @@ function read(
     sha256: 'ab12',
     bytes,
   };
-  return createBuiltInDevelopmentIntakeProposal({ run, source });
+  return createBuiltInDevelopmentIntakeProposal({ run, source, firingOrder });
 }
 
 /** Each proposed row as "its point: its velocities". */
@@ -128,6 +130,38 @@ describe('to which test point a row belongs', () => {
       ['point-1', 'point-2', 'point-3'],
       0.55,
     ],
+    [
+      'series from the newest on',
+      charges,
+      'Series',
+      ['3', '2', '1'],
+      ['point-3', 'point-2', 'point-1'],
+      0.55,
+    ],
+    [
+      'sessions from the newest on',
+      charges,
+      'String',
+      ['Session 12', 'Session 11', 'Session 9'],
+      ['point-3', 'point-2', 'point-1'],
+      0.55,
+    ],
+    [
+      'points as the form counts them',
+      charges,
+      'Point',
+      ['2', '1', '3'],
+      ['point-2', 'point-1', 'point-3'],
+      0.55,
+    ],
+    [
+      'points of a ladder that was not shot to its end',
+      charges,
+      'Point',
+      ['3', '1'],
+      ['point-3', 'point-1'],
+      0.55,
+    ],
     ['numbered loads neither', jumps, 'Load', ['1', '2', '3'], ['point-1', 'point-2', 'point-3'], 0.55],
     ['values as such', jumps, 'Load', ['6', '2', '4'], ['point-3', 'point-1', 'point-2'], 0.98],
     ['the only point there is', single, 'Series', ['A', 'B'], ['point-1'], 0.8],
@@ -138,6 +172,26 @@ describe('to which test point a row belongs', () => {
     expect(rows.map(({ testPointId }) => testPointId)).toEqual(points);
     expect(new Set(rows.map((row) => row.confidence))).toEqual(new Set([confidence]));
     expect(quarantine).toEqual([]);
+  });
+
+  test('whoever verifies where shots belong reads what the file calls them', () => {
+    const { rows } = read('Series,Velocity (fps)\n7,2720\n6,2710\n5,2700', charges);
+    expect(rows.map(({ testPointId, warnings }) => [testPointId, warnings[0]])).toEqual([
+      ['point-3', 'In the file, these shots are “Series 7”.'],
+      ['point-2', 'In the file, these shots are “Series 6”.'],
+      ['point-1', 'In the file, these shots are “Series 5”.'],
+    ]);
+  });
+
+  test('of a ladder that was fired downwards, the first series is the heaviest charge', () => {
+    const pointsOf = (...series: string[]) => {
+      const text = ['Series,Velocity (fps)', ...series.map((each) => `${each},2700`)].join('\n');
+      return read(text, charges, { firingOrder: 'descending' }).rows.map(({ testPointId }) => testPointId);
+    };
+    expect(pointsOf('21', '22', '23')).toEqual(['point-3', 'point-2', 'point-1']);
+    expect(pointsOf('23', '22', '21')).toEqual(['point-1', 'point-2', 'point-3']);
+    // These are the plan's own numbers.
+    expect(pointsOf('3', '2', '1')).toEqual(['point-3', 'point-2', 'point-1']);
   });
 
   test.each([
@@ -189,6 +243,19 @@ test.each([
   ).rows;
   const velocities = intakeFields(row!, 1).find(({ label }) => label === 'Velocities fps')!;
   expect(velocities.doubt?.(row!.proposed.velocitiesFps, undefined as never)?.instead).toBe(instead);
+});
+
+test('who chose metres per second reads and types the rows in them', () => {
+  const intake = read('Velocity (fps);Lane\n2713;1', single);
+  const velocities = intakeFields(intake.rows[0]!, 1, 'mps').find(({ label }) => label === 'Velocities m/s')!;
+  expect(velocities.load(intake)).toBe('826.92');
+  const corrected = velocities.enter(intake, '826.9 831');
+  expect(corrected.rows[0]!.proposed.velocitiesFps).toEqual([2712.927, 2726.378]);
+  expect(velocities.load(corrected)).toBe('826.9, 831');
+  // Taken for feet per second at first, 832 is 832 in the field again.
+  const unnamed = read('Velocity;Lane\n832;1', single).rows[0]!;
+  const doubted = intakeFields(unnamed, 1, 'mps').find(({ key }) => key.endsWith('velocitiesFps'))!;
+  expect(doubted.doubt?.(unnamed.proposed.velocitiesFps, undefined as never)?.instead).toBe('832');
 });
 
 test('a velocity that is none never becomes a shot', () => {

@@ -1,5 +1,6 @@
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
-import type { DevelopmentRun } from '../model/records/run-types';
+import { sourceOf } from '../model/evidence/taken-back';
+import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
 import {
   type ControlledIntake,
@@ -22,6 +23,18 @@ export function reviewDevelopmentIntakeRow(
   );
   return { ...intake, rows };
 }
+
+/** Says of which test point a row really is. A scanned target knows that better. */
+export const moveIntakeRow = (
+  intake: ControlledIntake,
+  rowId: string,
+  testPointId: string,
+): ControlledIntake => ({
+  ...intake,
+  rows: intake.rows.map((row) =>
+    row.id === rowId && !row.targetAssignmentId ? { ...row, testPointId, review: 'unreviewed' } : row,
+  ),
+});
 
 interface ManualRowEntry {
   intake: ControlledIntake;
@@ -64,15 +77,18 @@ export const isAccepted = ({ review }: IntakeRow): boolean => review === 'approv
 export const captureReference = (intake: ControlledIntake, row: Pick<IntakeRow, 'id'>): string =>
   `${intake.id}:${row.id}`;
 
-/** What the run holds is never changed: such a row is closed. */
+/** What the run holds is never changed: such a row is closed, unless all shots of its file were taken back. */
 export function isInRun(
   { results }: DevelopmentRun,
   intake: ControlledIntake,
-  row: Pick<IntakeRow, 'id'>,
+  row: Pick<IntakeRow, 'id' | 'proposed'>,
 ): boolean {
   const reference = captureReference(intake, row);
-  return results.some(({ captures }) =>
-    captures.some(({ sourceReference }) => sourceReference === reference),
+  const isOfIntake = ({ velocitySourceReference }: DevelopmentShot) =>
+    sourceOf(velocitySourceReference) === intake.id;
+  return (
+    results.some(({ captures }) => captures.some(({ sourceReference }) => sourceReference === reference)) &&
+    (row.proposed.velocitiesFps.length === 0 || results.some(({ shots }) => shots.some(isOfIntake)))
   );
 }
 

@@ -68,14 +68,18 @@ export function proposedFps(value: number, unit: VelocityUnit): number | null {
   return isPlausibleVelocity(fps) ? fps : null;
 }
 
-/** Asks about velocities that are more likely metres per second; `warnings` are those of their row. */
-export function unitDoubt(velocitiesFps: readonly number[], warnings: readonly string[]): Doubt | undefined {
+/** Asks about velocities that are more likely metres per second; `warnings` are those of their row, `asTyped` writes a list. */
+export function unitDoubt(
+  velocitiesFps: readonly number[],
+  warnings: readonly string[],
+  asTyped: (velocitiesFps: readonly number[]) => string,
+): Doubt | undefined {
   const isOpen = warnings.includes(TAKEN_AS_FPS) && velocitiesFps.every((fps) => fps < DOUBTFUL_BELOW);
   const [doubt] = velocitiesFps.flatMap((fps) => doubtOf('muzzleVelocityFps', fps) ?? []);
   if (velocitiesFps.length === 0 || !(isOpen || doubt)) return undefined;
-  const converted = velocitiesFps.map((value) => proposedFps(value, 'mps'));
+  const converted = velocitiesFps.flatMap((value) => proposedFps(value, 'mps') ?? []);
   return {
     message: doubt?.message ?? 'The file names no unit. Metres per second?',
-    instead: converted.includes(null) ? undefined : converted.join(', '),
+    instead: converted.length < velocitiesFps.length ? undefined : asTyped(converted),
   };
 }

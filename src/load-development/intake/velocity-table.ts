@@ -1,10 +1,10 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
 import { delimitedCells, filledLines } from '../../shared/delimited-text';
 import type { DevelopmentRun } from '../model/records/run-types';
-import type { RandomSource } from '../model/values/ids';
 import type { ProposedRow, QuarantineItem } from './controlled-intake';
 import { mapPointColumn, type PointMapping, pointColumnOf } from './point-column';
 import { pointMatchers } from './point-matching';
+import type { RangeFile } from './proposal';
 import { MOST_ROWS, putAside } from './put-aside';
 import {
   isVelocityHeader,
@@ -100,16 +100,17 @@ interface PointShots {
   notes: string[];
   confidence: number;
   warnings: Set<string>;
+  /** What the file calls them. */
+  names: Set<string>;
 }
 
 /** Every velocity of a table with the test point that it seems to belong to. */
 export function readVelocityTable(
-  run: Pick<DevelopmentRun, 'results'>,
+  { run, firingOrder, randomSource }: Pick<RangeFile, 'run' | 'firingOrder' | 'randomSource'>,
   table: VelocityTable,
   parserId: string,
-  randomSource?: RandomSource,
 ): { proposedRows: ProposedRow[]; quarantine: readonly QuarantineItem[] } {
-  const { at: pointAt, isSeries } = pointColumnOf(table.header);
+  const { at: pointAt, naming } = pointColumnOf(table.header);
   const rows = readRows(run, table, pointAt);
   const shots = rows.filter(({ isSummary }) => !isSummary);
   const unnamed = shots.flatMap(({ velocity, unit }) => (unit || velocity === null ? [] : velocity));
@@ -117,7 +118,8 @@ export function readVelocityTable(
   const pointOf = mapPointColumn(
     run,
     shots.map(({ point }) => point),
-    isSeries,
+    naming,
+    firingOrder,
   );
   const points = new Map<string, PointShots>();
   const aside = putAside(parserId, randomSource);
@@ -134,6 +136,7 @@ export function readVelocityTable(
       notes: [],
       confidence: 1,
       warnings: new Set<string>(),
+      names: new Set<string>(),
     };
     if (point.velocities.length === MOST_VELOCITIES) {
       aside.add(
@@ -146,6 +149,7 @@ export function readVelocityTable(
     points.set(mapping.testPointId, point);
     point.velocities.push(fps);
     if (row.notes) point.notes.push(row.notes);
+    if (row.point) point.names.add(row.point);
     point.confidence = Math.min(point.confidence, mapping.confidence, doubt ? UNIT_CONFIDENCE : 1);
     for (const warning of [mapping.warning, doubt]) if (warning) point.warnings.add(warning);
   }
@@ -153,13 +157,17 @@ export function readVelocityTable(
   const unread = table.lines.length - readTo;
   if (unread > 0) aside.addFurther(readTo + 1, table.lines[readTo]!, unread);
   return {
-    proposedRows: [...points].map(([testPointId, { velocities, notes, confidence, warnings }]) => ({
-      testPointId,
-      velocitiesFps: velocities.join(' '),
-      notes: notes.join(' · '),
-      confidence,
-      warnings: [...warnings],
-    })),
+    proposedRows: [...points].map(([testPointId, { velocities, notes, confidence, warnings, names }]) => {
+      const named = `In the file, these shots are “${table.header[pointAt]} ${[...names].join(', ')}”.`;
+      return {
+        testPointId,
+        velocitiesFps: velocities.join(' '),
+        notes: notes.join(' · '),
+        confidence,
+        // Whoever has to verify where they belong must know what to look for.
+        warnings: [...(warnings.size > 0 && names.size > 0 ? [named] : []), ...warnings],
+      };
+    }),
     quarantine: aside.items(),
   };
 }

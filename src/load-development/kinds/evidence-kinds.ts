@@ -1,3 +1,4 @@
+import { isRecord } from '../../shared/stored-values';
 import {
   assertDevelopmentEvidenceProjectionAppendOnly,
   joinedProjection,
@@ -54,7 +55,16 @@ export const evidence: RecordKind<EvidenceEnvelope> = {
   command: { entityType: 'evidence', create: 'record_raw_observation', change: null },
   pulledAs: 'raw_observation',
   isPulled: (value) => !isProjection(value),
+  needs: { payload: isRecord },
+  repair: (stored) => withRecords(stored, 'payload'),
 };
+
+/** Earlier releases took over records without them, and every page reads them. */
+function withRecords<Item extends object>(stored: Item, ...members: (keyof Item)[]): Item {
+  const missing = members.filter((member) => !isRecord(stored[member]));
+  if (missing.length === 0) return stored;
+  return { ...stored, ...Object.fromEntries(missing.map((member) => [member, {}])) };
+}
 
 /** The server has one word for evidence and for a run's imported observations. */
 const isProjection = (value: object) => 'events' in value && Array.isArray(value.events);
@@ -114,4 +124,6 @@ export const artifacts: RecordKind<DevelopmentArtifact> = {
   },
   command: { entityType: 'artifact', create: 'record_generated_artifact', change: null },
   pulledAs: 'generated_artifact',
+  needs: { metadata: isRecord, manifest: isRecord },
+  repair: (stored) => withRecords(stored, 'metadata', 'manifest'),
 };

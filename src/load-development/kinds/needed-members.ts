@@ -1,6 +1,6 @@
 import { isRecord, membersOf } from '../../shared/stored-values';
 
-type Check = (value: unknown) => boolean;
+export type Check = (value: unknown) => boolean;
 
 /** What members must be that pages and rules read without asking whether they are there. */
 export type NeededMembers<Item> = { readonly [Member in keyof Item]?: Check };

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/stored-values';
+import { isRecord, membersOf, textOf } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
 import { rifleProjectileScopeFingerprint } from '../model/plans/workspace';
 import type {
@@ -9,10 +9,12 @@ import type {
   DevelopmentSafetyAcknowledgement,
   DevelopmentStep,
   DevelopmentTestPoint,
+  PointPowder,
   RifleProjectileProfile,
   SafetyEnvelope,
   WorkflowTemplate,
 } from '../model/records/plan-types';
+import { readDecimal, writeDecimal } from '../model/values/decimals';
 import { canonicalDevelopmentJson } from '../model/values/fingerprint';
 import type { DevelopmentQuantity } from '../model/values/quantity';
 import {
@@ -25,7 +27,7 @@ import {
   type RecordKind,
   WORKSPACE,
 } from './kind';
-import { isListOf, isNothingOr, isRecordWith, isText } from './needed-members';
+import { type Check, isListOf, isNothingOr, isRecordWith, isText } from './needed-members';
 
 /** The workspace with the server's ids and the chambering, whichever phone has them. */
 function withWhatIsKnown(
@@ -145,6 +147,14 @@ export const branches: RecordKind<DevelopmentBranch> = {
 
 const isQuantity = isNothingOr(isRecordWith<DevelopmentQuantity>({ canonicalDecimal: isText, unit: isText }));
 
+/** Charges are compared with one number, and the owner is shown the other: they must be the same. */
+const isAsShown: Check = (limit) => {
+  const { canonicalDecimal, enteredText } = membersOf(limit);
+  const shown = readDecimal(textOf(enteredText));
+  return shown !== null && writeDecimal(shown) === canonicalDecimal;
+};
+const isLimit = isNothingOr((limit) => isQuantity(limit) && isAsShown(limit));
+
 const areSteps = isListOf(
   isRecordWith<DevelopmentStep>({
     id: isText,
@@ -157,6 +167,13 @@ const areSteps = isListOf(
         id: isText,
         shotsPlanned: Number.isFinite,
         quantity: isQuantity,
+        powder: isNothingOr(
+          isRecordWith<PointPowder>({
+            charge: isQuantity,
+            publishedStartCharge: isLimit,
+            publishedMaxCharge: isLimit,
+          }),
+        ),
       }),
     ),
     analysisRule: isRecordWith<DevelopmentAnalysisRule>({ strategy: isText }),
@@ -195,8 +212,8 @@ export const revisions: RecordKind<DevelopmentRevision> = {
     fixedRecipe: isRecord,
     safetyEnvelope: isRecordWith<SafetyEnvelope>({
       publishedDataReference: isText,
-      publishedStartCharge: isQuantity,
-      publishedMaxCharge: isQuantity,
+      publishedStartCharge: isLimit,
+      publishedMaxCharge: isLimit,
     }),
     contentFingerprint: isText,
   },

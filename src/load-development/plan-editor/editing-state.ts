@@ -1,8 +1,10 @@
 import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';
+import { recipeCharge } from '../model/plans/round-charge';
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { RECIPE_CHARGE_KEY } from './charges';
 import { PUBLISHED_LIMITS, RECIPE_QUANTITIES } from './inputs';
 
 /** What a revision keeps of all that stands in the editor. */
@@ -47,7 +49,10 @@ export function editingStateOf(plan: DevelopmentPlan, revision: DevelopmentRevis
     templateName: `${plan.title} workflow`,
     progressionByStepId: {},
     pointInputByPointId: {},
-    rawInputByKey: Object.fromEntries(quantities),
+    rawInputByKey: {
+      ...Object.fromEntries(quantities),
+      [RECIPE_CHARGE_KEY]: recipeCharge(revision.fixedRecipe)?.enteredText ?? '',
+    },
   };
 }
 

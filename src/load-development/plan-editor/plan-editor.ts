@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { Question } from '../../core/asking';
 import { errorText } from '../../shared/error-text';
 import { nowIso } from '../../shared/times';
 import type {
@@ -7,6 +8,7 @@ import type {
   DevelopmentSafetyAcknowledgement,
 } from '../model/records/plan-types';
 import type { PlanEditorDraft, PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { chargeQuestion } from './charges';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
 import type { Edit } from './inputs';
@@ -30,6 +32,8 @@ export interface PlanEditorPorts {
   /** Older revisions and given-up plans are for reading. */
   isReadOnly(): boolean;
   saveDraft(draft: PlanEditorDraft): Promise<void>;
+  /** Asks the owner before a revision is made. */
+  ask(question: Question): Promise<boolean>;
   /** Makes a revision of what was drafted; fails with the reason when it doesn't. */
   commit(content: RevisionContent, reason: string, draft: PlanEditorDraft): Promise<void>;
   acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
@@ -59,6 +63,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   /** What a revision is being made of, or was. */
   let pressed: PlanEditorState | null = null;
   let isAccepting = false;
+  let isAsking = false;
   const drafts = createDraftQueue({
     save: ports.saveDraft,
     told(draft, draftProblem) {
@@ -121,6 +126,18 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     return checks.find(([holdsUp]) => holdsUp)?.[1] ?? '';
   }
 
+  /** Whether the owner stands by the powder in all rounds: the answer is saved with the revision. */
+  async function areChargesSaid(): Promise<boolean> {
+    const open = chargeQuestion(getState().content);
+    if (!open) return true;
+    isAsking = true;
+    const isSaid = await ports.ask(open.question);
+    isAsking = false;
+    if (isSaid) return edit(open.confirmed);
+    setState({ problem: 'Not saved. Choose at the step where its powder charge stands.' });
+    return false;
+  }
+
   return {
     ...store,
     plan,
@@ -139,7 +156,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     /** Makes a revision of exactly what is stored. What is typed meanwhile stays. */
     async commit(): Promise<boolean> {
       // The notice's own drafts would overtake the one that is committed.
-      if (commitHint() || isAccepting) return false;
+      if (commitHint() || isAccepting || isAsking || !(await areChargesSaid())) return false;
       pressed = getState().content;
       setState({ isCommitting: true, problem: '' });
       try {

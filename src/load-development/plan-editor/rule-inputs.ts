@@ -91,7 +91,7 @@ const INPUTS: Readonly<Record<DevelopmentStrategy, readonly RuleInput[]>> = {
 };
 
 export const ruleInputsOf = (strategy: DevelopmentStrategy): readonly RuleInput[] =>
-  INPUTS[strategy] ?? [RUNS];
+  Object.hasOwn(INPUTS, strategy) ? INPUTS[strategy] : [RUNS];
 
 export const developmentAnalysisFieldsForStrategy = (strategy: DevelopmentStrategy): ReadonlySet<string> =>
   new Set(ruleInputsOf(strategy).map(({ field }) => field));

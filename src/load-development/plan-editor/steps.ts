@@ -1,4 +1,5 @@
 import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../model/plans/analysis-rule';
+import { unwritten } from '../model/plans/round-charge';
 import { moveDevelopmentStep } from '../model/plans/steps';
 import { progressionUnitOptions } from '../model/plans/units';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
@@ -127,7 +128,7 @@ export const addStep: Edit = (state) => {
     analysisRule: { ...MANUAL_DEVELOPMENT_ANALYSIS_RULE },
     testPoints: [0, 1, 2].map((place) => newPoint(place)),
   };
-  return withSteps(state, [...state.steps, step]);
+  return withSteps(state, [...state.steps, unwritten(step)]);
 };
 
 /** Whether removing the step would lose something that somebody entered. */

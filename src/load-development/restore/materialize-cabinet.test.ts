@@ -119,13 +119,18 @@ test('a workspace that no phone sent has the id by which its records call it', (
   expect([...cabinet.runs.values()].map((each) => each.rifleProjectileProfileId)).toEqual([id]);
 });
 
-test('names what this app doesn’t know', () => {
+test('names what this app doesn’t know, and refuses a workspace of which it knows nothing', () => {
   const [sent] = sentWhole({ plans: records.plans });
-  const { cabinet } = materialized([
+  const unknown = [
     resent(sent!, { entityType: 'barrel_log' }),
     { ...resent(sent!, {}), type: 'clean_barrel' },
-  ]);
+  ];
+  const { cabinet } = materialized([...sentWhole({ profiles: [knownProfile] }), ...unknown]);
   expect(cabinet.warnings).toEqual([
     expect.stringContaining('clean_barrel, project_entity_snapshot:barrel_log'),
   ]);
+  expect(() => materialized(unknown)).toThrow('Update the app to get it.');
+  const later = resent(sent!, { snapshot: { ...plan, schemaVersion: 2 } });
+  expect(() => materialized([later])).toThrow('Update the app to get it.');
+  expect(materialized([]).cabinet.profile.rifle).toEqual(knownProfile.rifle);
 });

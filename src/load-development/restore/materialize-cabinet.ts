@@ -37,15 +37,22 @@ function idInRecords(sent: readonly SentRecord[], { acceptedLoads }: OwnerWorksp
   return named?.[0] ?? null;
 }
 
-function profileOf(workspace: OwnerWorkspaceCabinet, sent: readonly SentRecord[]): RifleProjectileProfile {
+/** The workspace as a phone told of it; null where none did in a way that can be read. */
+function toldProfile(
+  workspace: OwnerWorkspaceCabinet,
+  sent: readonly SentRecord[],
+): RifleProjectileProfile | null {
   let exact: RifleProjectileProfile | null = null;
   orLeaveOut(workspace, 'A workspace, as a phone sent it,', () => {
     const told = sent.filter(({ entityType }) => entityType === profiles.pulledAs);
     for (const version of told) assertContent('profiles', version);
     exact = exactProfileFrom(workspace, told);
   });
-  return exact ?? descriptorProfile(workspace, idInRecords(sent, workspace));
+  return exact;
 }
+
+/** Taken over empty, the workspace would pass for restored, and nobody would ever ask for its records again. */
+const NOTHING_READ = 'this release can read nothing of it. Update the app to get it.';
 
 /** A revision belongs to a branch of its plan. */
 function checkRevisions({ plans, branches, revisions, warnings }: ReplayedCabinet): void {
@@ -60,13 +67,17 @@ function checkRevisions({ plans, branches, revisions, warnings }: ReplayedCabine
  * A server that was set up anew hears of everything again, from one phone after the other. So an entry can stand before what
  * it speaks of, and is read once more behind all others, for as long as that helps.
  */
-function* replayAll(commands: OwnerWorkspaceCabinet['commands'], cabinet: ReplayedCabinet): Steps<void> {
+function* replayAll(
+  commands: OwnerWorkspaceCabinet['commands'],
+  cabinet: ReplayedCabinet,
+): Steps<{ isAnyRead: boolean }> {
   let entries = commands.flatMap(({ type, payload, occurredAt }) => {
     if (type === PROJECTION) return [];
     const command = commandsByType.get(type);
     if (!command) cabinet.ignored.add(type);
     return command ? [() => command.replay(payload, cabinet, occurredAt)] : [];
   });
+  const known = entries.length;
   for (let left = Number.POSITIVE_INFINITY; entries.length < left; ) {
     left = entries.length;
     const early: typeof entries = [];
@@ -81,6 +92,7 @@ function* replayAll(commands: OwnerWorkspaceCabinet['commands'], cabinet: Replay
     entries = early;
   }
   for (const replay of entries) orLeaveOut(cabinet, 'An entry', replay);
+  return { isAnyRead: entries.length < known };
 }
 
 /** A workspace as it is rebuilt, and what vouches for it. */
@@ -99,9 +111,12 @@ export interface MaterializedCabinet {
 export function* materializeCabinet(workspace: OwnerWorkspaceCabinet): Steps<MaterializedCabinet> {
   const { scope, commands, warnings } = workspace;
   const sent = yield* sentRecordsIn(workspace);
-  const cabinet = { ...emptyCabinet(scope, profileOf(workspace, sent)), warnings };
-  yield* replayAll(commands, cabinet);
+  const told = toldProfile(workspace, sent);
+  const profile = told ?? descriptorProfile(workspace, idInRecords(sent, workspace));
+  const cabinet = { ...emptyCabinet(scope, profile), warnings };
+  const { isAnyRead } = yield* replayAll(commands, cabinet);
   const projections = yield* takeOver(sent, cabinet);
+  if (commands.length > 0 && !told && !isAnyRead && projections.size === 0) throw new Error(NOTHING_READ);
   if (cabinet.acknowledgements.size > 0) {
     // What was accepted on a phone came with its own record.
     cabinet.warnings = cabinet.warnings.filter((warning) => warning !== NOT_ACCEPTED_HERE);

@@ -75,9 +75,10 @@ export async function restoreCanonicalOwnerWorkspace({
     throw new Error('Canonical owner restore cannot write into another repository account.');
   }
   const reply = await api(OWNER_WORKSPACE);
-  const workspaces = atOnce(prepareCanonicalAndroidSnapshot(reply, ownerUserId));
+  const leftOut: string[] = [];
+  const workspaces = atOnce(prepareCanonicalAndroidSnapshot(reply, ownerUserId, { warnings: leftOut }));
   const reports = await fetchAuditReports(workspaces, api);
-  const { snapshot, receipts, warnings } = atOnce(ownerRestoreOf(workspaces, reports));
+  const { snapshot, receipts, warnings } = atOnce(ownerRestoreOf(workspaces, reports, leftOut));
   await repository.restoreCanonicalOwnerSnapshotAtomic(snapshot, receipts);
   const { acceptedLoads: _, ...counted } = snapshot;
   const { generatedAt = null }: Stored = membersOf(membersOf(reply).snapshot);

@@ -4,6 +4,8 @@ import { startServerWithOwner } from '../../../local-server/testing';
 import { atOnce } from '../../shared/in-turns';
 import { systemTimers } from '../../shared/timers';
 import { knownProfile } from '../commands/testing/history';
+import { bulletName, createRifleProjectileProfile } from '../model/plans/workspace';
+import { projectile, rifle } from '../model/testing/plan-fixture';
 import { NAME_LENGTH } from '../model/values/field-rules';
 import { syncedPhone } from '../sync/testing/synced-phone';
 import {
@@ -13,6 +15,8 @@ import {
 } from './owner-workspace';
 import { developedPhone } from './testing/developed-phone';
 import { cabinetOf, OWNER, replyOf, sentWhole } from './testing/owner-reply';
+
+type Sent = Pick<ReturnType<typeof cabinetOf>, 'rifle'> & { commands: { type: string }[] };
 
 test('a new phone gets everything back from the server, and has nothing to tell it', async () => {
   const server = await startServerWithOwner();
@@ -45,6 +49,36 @@ test('a workspace that no phone has told of by itself can be synchronised all th
   const { workspaceProblems, scopes } = await phone.sync();
   expect(workspaceProblems).toEqual({});
   expect([...scopes.values()].map((receipt) => receipt.scope)).toEqual([scope]);
+});
+
+test('a workspace that can’t be read yet keeps the others from nothing, and comes once it can', async () => {
+  const server = await startServerWithOwner();
+  const first = await developedPhone(server);
+  const accountId = first.ownerUserId;
+  const other = createRifleProjectileProfile({
+    accountId,
+    rifle: { ...rifle, id: 'rifle-2', name: 'Second rifle' },
+    projectile: { ...projectile, rifleId: 'rifle-2' },
+  });
+  await first.repository.saveProfile(other);
+  await first.sync();
+
+  const second = await syncedPhone(server);
+  const api: typeof second.api = async (...asked) => {
+    const reply = await second.api(...asked);
+    const { cabinets } = (reply as { snapshot: { cabinets: Sent[] } }).snapshot;
+    const developed = cabinets.find((each) => each.rifle.name === rifle.name)!;
+    for (const command of developed.commands) command.type = 'of_a_later_release';
+    return reply;
+  };
+  const { snapshot, receipts, warnings } = await fetchCanonicalAndroidRestore({ ...second, api });
+  expect(snapshot.profiles.map(({ id }) => id)).toEqual([other.id]);
+  expect(warnings).toEqual([
+    `The workspace of ${rifle.name} with ${bulletName(projectile)} stays on the server: this release can read nothing of it. Update the app to get it.`,
+  ]);
+  await second.repository.restoreCanonicalOwnerSnapshotAtomic(snapshot, receipts);
+  await second.sync();
+  expect(await second.repository.loadSnapshot()).toEqual(await first.repository.loadSnapshot());
 });
 
 test('a longer calibre than can be entered, as earlier releases sent it, keeps nothing from the owner', () => {

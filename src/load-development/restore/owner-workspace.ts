@@ -1,11 +1,13 @@
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { inTurns, type Steps } from '../../shared/in-turns';
 import { systemTimers, type Timers } from '../../shared/timers';
+import { bulletName } from '../model/plans/workspace';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import type { CanonicalProjectionReceipt } from '../store/sync/receipts';
 import { type AuditReports, fetchAuditReports, restoreAudits } from './ai-audits';
+import { orLeaveOut } from './derived/leave-out';
 import { type MaterializedCabinet, materializeCabinet } from './materialize-cabinet';
-import { ownerWorkspacesIn } from './reply-format';
+import { type OwnerWorkspaceCabinet, ownerWorkspacesIn } from './reply-format';
 import { wholeSnapshot, workspacesToRestore } from './whole-snapshot';
 
 /** All that the server keeps of an owner's load development, as a phone holds it. */
@@ -19,11 +21,17 @@ export interface OwnerRestore {
 /** Hears how many entries of the server's history were read, of how many. */
 export type OnRead = (read: number, all: number) => void;
 
-/** The workspaces of the server's reply, each rebuilt for itself. */
+const nameOf = ({ rifle, projectile }: OwnerWorkspaceCabinet) =>
+  `The workspace of ${rifle.name} with ${bulletName(projectile)}`;
+
+/**
+ * The workspaces of the server's reply, each rebuilt for itself. One that can't be is named and left to later synchronisations;
+ * where that is true of all, the restore is still to be done.
+ */
 export function* prepareCanonicalAndroidSnapshot(
   reply: unknown,
   ownerUserId: string,
-  onRead: OnRead = () => {},
+  { onRead = () => {}, warnings = [] }: { onRead?: OnRead; warnings?: string[] } = {},
 ): Steps<MaterializedCabinet[]> {
   const workspaces = yield* ownerWorkspacesIn(reply, ownerUserId);
   const all = workspaces.reduce((count, { commands }) => count + commands.length, 0);
@@ -33,17 +41,23 @@ export function* prepareCanonicalAndroidSnapshot(
     let read = end;
     end += workspace.commands.length;
     const steps = materializeCabinet(workspace);
-    for (let step = steps.next(); ; step = steps.next()) {
-      if (step.done) {
-        materialized.push(step.value);
-        break;
-      }
+    const goOn = (): boolean => {
+      let isUnfinished = false;
+      orLeaveOut({ warnings }, nameOf(workspace), () => {
+        const step = steps.next();
+        if (step.done) materialized.push(step.value);
+        else isUnfinished = true;
+      });
+      return isUnfinished;
+    };
+    while (goOn()) {
       // An entry a step; what follows from all of them comes on top.
       read = Math.min(read + 1, end);
       onRead(read, all);
       yield;
     }
   }
+  if (materialized.length === 0 && warnings.length > 0) throw new Error(warnings.join(' '));
   return materialized;
 }
 
@@ -51,8 +65,9 @@ export function* prepareCanonicalAndroidSnapshot(
 export function* ownerRestoreOf(
   workspaces: readonly MaterializedCabinet[],
   reports: AuditReports,
+  leftOut: readonly string[] = [],
 ): Steps<OwnerRestore> {
-  const warnings: string[] = [];
+  const warnings = [...leftOut];
   const restored = workspacesToRestore(workspaces, warnings);
   for (const workspace of restored) restoreAudits(workspace, reports);
   const snapshot = yield* wholeSnapshot(restored, workspaces, warnings);
@@ -89,6 +104,10 @@ export async function fetchCanonicalAndroidRestore({
   onRead,
 }: Source): Promise<OwnerRestore> {
   const reply = await api(OWNER_WORKSPACE);
-  const workspaces = await inTurns(prepareCanonicalAndroidSnapshot(reply, ownerUserId, onRead), timers);
-  return inTurns(ownerRestoreOf(workspaces, await fetchAuditReports(workspaces, api)), timers);
+  const warnings: string[] = [];
+  const workspaces = await inTurns(
+    prepareCanonicalAndroidSnapshot(reply, ownerUserId, { onRead, warnings }),
+    timers,
+  );
+  return inTurns(ownerRestoreOf(workspaces, await fetchAuditReports(workspaces, api), warnings), timers);
 }

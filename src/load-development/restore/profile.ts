@@ -1,4 +1,5 @@
 import { roundTo } from '../../shared/numbers';
+import { MM_PER_INCH } from '../../shared/units';
 import type { CommandScope } from '../commands/envelope';
 import { record, text, uuid } from '../commands/field-checks';
 import type { EntityProjection } from '../commands/projections';
@@ -33,8 +34,6 @@ export interface DescribedWorkspace {
     updatedAt: string;
   };
 }
-
-const MM_PER_INCH = 25.4;
 
 type Projection = Pick<
   EntityProjection,

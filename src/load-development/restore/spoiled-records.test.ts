@@ -22,27 +22,30 @@ async function restoredPhone(commands: typeof sent) {
   return repository.loadSnapshot();
 }
 
-test('a record that went wrong on some phone keeps the owner from nothing else', async () => {
-  const losses: string[] = [];
-  for (const [i, command] of sent.entries()) {
-    const { snapshot, entityType } = command.payload as { snapshot: object; entityType: string };
-    for (const member of Object.keys(snapshot)) {
-      if (member === 'accountId') continue;
-      const spoiled = { ...snapshot, [member]: {} };
-      const payload = {
-        ...command.payload,
-        snapshot: spoiled,
-        snapshotHash: developmentFingerprint(spoiled),
-      };
-      const history = sent.with(i, { ...command, payload });
-      const phone = await restoredPhone([...history, ...told]).catch((error: Error) => error);
-      const isThere =
-        'plans' in phone &&
-        phone.plans.length === 1 &&
-        phone.revisions.length === 2 &&
-        COLLECTIONS.every((name) => phone[name].every((record) => isWhole(name, record)));
-      if (!isThere) losses.push(`${entityType}.${member}: ${'message' in phone && phone.message}`);
+test.each([[{}], [null]])(
+  'a record with %j in some member keeps the owner from nothing else',
+  async (wrong) => {
+    const losses: string[] = [];
+    for (const [i, command] of sent.entries()) {
+      const { snapshot, entityType } = command.payload as { snapshot: object; entityType: string };
+      for (const member of Object.keys(snapshot)) {
+        if (member === 'accountId') continue;
+        const spoiled = { ...snapshot, [member]: wrong };
+        const payload = {
+          ...command.payload,
+          snapshot: spoiled,
+          snapshotHash: developmentFingerprint(spoiled),
+        };
+        const history = sent.with(i, { ...command, payload });
+        const phone = await restoredPhone([...history, ...told]).catch((error: Error) => error);
+        const isThere =
+          'plans' in phone &&
+          phone.plans.length === 1 &&
+          phone.revisions.length === 2 &&
+          COLLECTIONS.every((name) => phone[name].every((record) => isWhole(name, record)));
+        if (!isThere) losses.push(`${entityType}.${member}: ${'message' in phone && phone.message}`);
+      }
     }
-  }
-  expect(losses).toEqual([]);
-});
+    expect(losses).toEqual([]);
+  },
+);

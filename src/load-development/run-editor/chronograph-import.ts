@@ -1,12 +1,14 @@
 import type { CompleteLabradarImport, LabradarShot } from '../../chronograph/labradar/labradar-types';
-import { appendDevelopmentShotObservations, holdsObservation } from '../model/evidence/run-collections';
+import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
+import { NONE_TAKEN_BACK, openReference, runWithout, sourceOf } from '../model/evidence/taken-back';
 import { scopeOfRun } from '../model/records/run-scope';
-import type { DevelopmentRun } from '../model/records/run-types';
+import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
 import { importedShot } from '../model/runs/shot-with-velocity';
 import { type Instant, isoTime } from '../model/values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../model/values/fingerprint';
 import { stableDevelopmentUuid } from '../model/values/ids';
+import { inFiredOrder } from './firing-order';
 import { highestShotNumber, shotsFired } from './points';
 
 // A chronograph's session for one run: the owner says of each round to which test point it belongs.
@@ -124,35 +126,38 @@ const ISO_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
 export function applyDevelopmentChronographImport(
   run: DevelopmentRun,
   session: DevelopmentChronographImport,
+  takenBack = NONE_TAKEN_BACK,
 ): DevelopmentRun {
   assertDevelopmentChronographScope(session.scope, run);
+  const isOfSession = ({ velocitySourceReference }: DevelopmentShot) =>
+    sourceOf(velocitySourceReference) === session.id;
+  const held = new Set(
+    runWithout(run, takenBack).results.flatMap(({ shots }) =>
+      shots.filter(isOfSession).map((shot) => shot.velocitySourceObservationId),
+    ),
+  );
+  const mappings = new Map(session.mappings.map((mapping) => [mapping.physicalRoundId, mapping]));
   const places = new Map<string, number>();
   let applied = run;
-  for (const mapping of session.mappings) {
-    const { testPointId, review, physicalRoundId } = mapping;
-    if (review !== 'confirmed' || testPointId === null) continue;
+  for (const round of inFiredOrder(session.completeImport.shots)) {
+    const roundId = roundIdOf(round);
+    const mapping = mappings.get(roundId);
+    if (mapping?.review !== 'confirmed' || mapping.testPointId === null) continue;
+    const { testPointId } = mapping;
     const place = (places.get(testPointId) ?? 0) + 1;
     places.set(testPointId, place);
-    const round = session.completeImport.shots.find((shot) => roundIdOf(shot) === physicalRoundId);
-    if (!round || round.v0Fps === null) continue;
+    if (round.v0Fps === null) continue;
     const result = applied.results.find((each) => each.testPointId === testPointId);
     if (!result) throw new Error('Confirmed chronograph mapping no longer belongs to the run.');
-    const isHeld = applied.results.some(({ shots }) =>
-      holdsObservation(shots, 'velocity', session.id, physicalRoundId),
-    );
-    if (isHeld) continue;
+    if (held.has(roundId)) continue;
     // A round that was left out at first finds its place taken.
-    const isTaken = result.shots.some(
-      ({ shotNumber, velocitySourceReference }) =>
-        velocitySourceReference === session.id && shotNumber === place,
-    );
-    const shotNumber = isTaken ? highestShotNumber(result.shots) + 1 : place;
+    const isTaken = result.shots.some((shot) => isOfSession(shot) && shot.shotNumber === place);
     const measured = {
-      shotNumber,
+      shotNumber: isTaken ? highestShotNumber(result.shots) + 1 : place,
       velocityFps: round.v0Fps,
       source: 'chronograph_file',
-      sourceReference: session.id,
-      sourceObservationId: physicalRoundId,
+      sourceReference: openReference(applied, session.id, roundId),
+      sourceObservationId: roundId,
     } as const;
     const firedAt = `${round.date}T${round.time}`;
     const shot = importedShot(measured, {
@@ -160,7 +165,7 @@ export function applyDevelopmentChronographImport(
       notes: mapping.note,
     });
     const { shots } = appendDevelopmentShotObservations(result, [shot]);
-    const patch = { shots, actualShotsFired: shotsFired({ ...result, shots }, 0) };
+    const patch = { shots, actualShotsFired: shotsFired({ ...result, shots }, 0, takenBack) };
     applied = updateDevelopmentPointResult(applied, testPointId, patch);
   }
   return applied;

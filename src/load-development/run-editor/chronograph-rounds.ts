@@ -1,8 +1,12 @@
-import type { CompleteLabradarImport } from '../../chronograph/labradar/labradar-types';
+import type { CompleteLabradarImport, LabradarShot } from '../../chronograph/labradar/labradar-types';
 import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
+import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
+import type { DevelopmentStep, FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { batchesOfRun } from '../model/runs/reload-batches';
 import {
   type ChronographReview,
   createDevelopmentChronographImport,
@@ -12,6 +16,16 @@ import {
   sessionMark,
 } from './chronograph-import';
 import type { RunDraft } from './draft';
+import {
+  chargesOf,
+  firedPlaces,
+  inFiredOrder,
+  missedBefore,
+  type PointRounds,
+  roundsLeft,
+} from './firing-order';
+import { likelyOrder } from './likely-order';
+import { missedRound, type Turn } from './missed-round';
 import { typedVelocities } from './velocities';
 
 /** What the owner said of single rounds: the test point that each belongs to, or null for none. */
@@ -38,7 +52,7 @@ const isOfSession = (session: DevelopmentChronographImport | null, importData: C
   session !== null && sessionMark(session.completeImport) === sessionMark(importData);
 
 /** A session as it was reviewed for the run last, or as new to it. It may have gone on since. */
-export function sessionOfRun(
+function sessionOfRun(
   run: DevelopmentRun,
   importData: CompleteLabradarImport,
   evidence: readonly EvidenceEnvelope[],
@@ -58,67 +72,224 @@ export function sessionOfRun(
 /** The rounds that are shots by now, each with its test point in this run; null in another one. */
 type CountedRounds = ReadonlyMap<string | null, string | null>;
 
-export function countedRounds(
+function countedRounds(
   run: DevelopmentRun,
   session: DevelopmentChronographImport,
-  { evidence, runs }: { evidence: readonly EvidenceEnvelope[]; runs: readonly DevelopmentRun[] },
+  { evidence, runs }: Known,
+  takenBack: TakenBack,
 ): CountedRounds {
   const sessions = evidence.map(sessionIn).filter((each) => isOfSession(each, session.completeImport));
-  const ids = new Set<string | null | undefined>([session.id, ...sessions.map((each) => each?.id)]);
+  const ids = new Set([session.id, ...sessions.map((each) => each?.id)]);
   return new Map(
-    runs.flatMap(({ id, results }) =>
-      results.flatMap(({ testPointId, shots }) =>
+    runs.flatMap((each) =>
+      runWithout(each, takenBack).results.flatMap(({ testPointId, shots }) =>
         shots
-          .filter(({ velocitySourceReference }) => ids.has(velocitySourceReference))
-          .map((shot) => [shot.velocitySourceObservationId, id === run.id ? testPointId : null] as const),
+          .filter(({ velocitySourceReference }) => ids.has(sourceOf(velocitySourceReference)))
+          .map(
+            (shot) => [shot.velocitySourceObservationId, each.id === run.id ? testPointId : null] as const,
+          ),
       ),
     ),
   );
 }
 
-/**
- * Gives each test point, in their order, the rounds that it still lacks. Where the owner put a round, those after it
- * go on.
- */
-export function shareOut(
-  run: DevelopmentRun,
-  session: DevelopmentChronographImport,
+type Known = Pick<LoadDevelopmentSnapshot, 'evidence' | 'runs' | 'dispositions' | 'developmentBatches'>;
+
+/** The run whose rounds were measured, and all that is known of how they were fired. */
+export interface FiredRun {
+  run: DevelopmentRun;
+  step: Pick<DevelopmentStep, 'firingOrder'> | null;
+  snapshot: Known;
+}
+
+/** What the owner says of a session, and what else they have typed. */
+interface Said {
+  choices?: RoundChoices;
+  /** Where it was another one than planned. */
+  order?: FiringOrder;
+  typed?: RunDraft['velocities'];
+}
+
+/** How many rounds each test point has, and how many of them were measured otherwise. */
+function roundsByPoint(
+  { run, snapshot }: FiredRun,
   counted: CountedRounds,
-  choices: RoundChoices,
+  takenBack: TakenBack,
   typed: RunDraft['velocities'],
-): SharedRound[] {
-  const { results, intendedSampleCountsByTestPoint: intended } = run;
-  const lacking = results.map(({ id, testPointId, shots }) => {
+): PointRounds[] {
+  const ofSession = [...counted.values()];
+  const batches = batchesOfRun(snapshot.developmentBatches, run);
+  return runWithout(run, takenBack).results.map(({ id, testPointId, shots }) => {
+    // Whoever hasn't counted them loaded what was planned.
+    const loaded =
+      batches.find((batch) => batch.testPointId === testPointId)?.actualRoundsLoaded ??
+      run.intendedSampleCountsByTestPoint[testPointId] ??
+      0;
     const measured = shots.filter(({ velocityFps }) => velocityFps !== null).length;
-    return (intended[testPointId] ?? 0) - measured - typedVelocities(typed[id]).length;
-  });
-  const leftOut = new Set(
-    session.mappings
-      .filter(({ review }) => review === 'rejected')
-      .map(({ physicalRoundId }) => physicalRoundId),
-  );
-  let place = 0;
-  return session.completeImport.shots.map((shot) => {
-    const id = roundIdOf(shot);
-    const isCounted = counted.has(id);
-    const at = (testPointId: string | null, review: ChronographReview): SharedRound => ({
-      id,
-      velocityFps: shot.v0Fps,
-      testPointId,
-      review,
-      isCounted,
-    });
-    if (isCounted) return at(counted.get(id) ?? null, 'confirmed');
-    const choice = choices[id] ?? (id in choices || leftOut.has(id) ? null : undefined);
-    if (choice === null) return at(null, 'rejected');
-    const chosen = results.findIndex(({ testPointId }) => testPointId === choice);
-    if (chosen >= 0) place = chosen;
-    else while (place < results.length && lacking[place]! <= 0) place += 1;
-    if (place < results.length) lacking[place]! -= 1;
-    const point = results[place];
-    return point ? at(point.testPointId, 'confirmed') : at(null, 'unreviewed');
+    const fromHere = ofSession.filter((point) => point === testPointId).length;
+    return { loaded, fired: measured - fromHere + typedVelocities(typed[id]).length };
   });
 }
+
+export interface SharedSession {
+  /** As it was reviewed last. */
+  session: DevelopmentChronographImport;
+  /** In which they were shared out: where it is open, the owner has to say where rounds belong. */
+  order: FiringOrder;
+  /** The velocities speak for this order, and not for the planned one or for where the rounds stand: the owner has to say. */
+  otherOrder: FiringOrder | null;
+  /** As they were fired. */
+  rounds: readonly SharedRound[];
+  /** Why they may stand at the wrong charges: one round too many or too few moves all that follow. Empty while all is well. */
+  doubt: string;
+  /** Which one the chronograph seems to have missed. */
+  missed: MissedRound | null;
+}
+
+export interface MissedRound {
+  /** The test point that it was fired at. */
+  testPointId: string;
+  /** The round after it, and where that one was fired. */
+  nextId: string;
+  nextPointId: string;
+}
+
+/** Many begin a new series with each charge: a handful of rounds doesn't say which one it was. */
+const isOneSeries = ({ shots }: CompleteLabradarImport, ofPoints: readonly PointRounds[]): boolean =>
+  ofPoints.length > 1 && shots.length > 1 && ofPoints.some(({ loaded }) => shots.length <= loaded);
+
+/**
+ * The order in which a powder ladder was most likely fired, where its velocities contradict these places. What else is tested
+ * hardly changes them.
+ */
+function orderBehind(
+  velocities: readonly (number | null)[],
+  places: readonly number[],
+  { run: { results } }: FiredRun,
+  ofPoints: readonly PointRounds[],
+): FiringOrder | null {
+  const charges = chargesOf(results);
+  if (!charges) return null;
+  const chargesAt = (fired: readonly number[]) => fired.map((place) => charges[place]!);
+  return likelyOrder(velocities, chargesAt(places), (order) =>
+    chargesAt(firedPlaces(results, order, ofPoints)),
+  );
+}
+
+const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum + count, 0);
+
+/**
+ * Gives each round to the test point whose turn it was. Where the owner put a round, those after it go on; where only the
+ * owner knows the order, nothing is guessed.
+ */
+export function shareOut(
+  fired: FiredRun,
+  importData: CompleteLabradarImport,
+  { choices = {}, order: toldOrder, typed = {} }: Said = {},
+): SharedSession {
+  const { run, snapshot } = fired;
+  const { results } = run;
+  const session = sessionOfRun(run, importData, snapshot.evidence);
+  const takenBack = takenBackShots(snapshot.dispositions);
+  const counted = countedRounds(run, session, snapshot, takenBack);
+  const ofPoints = roundsByPoint(fired, counted, takenBack, typed);
+  const lacking = ofPoints.map(roundsLeft);
+  const rejected = new Set(
+    session.mappings.flatMap(({ review, physicalRoundId }) => (review === 'rejected' ? physicalRoundId : [])),
+  );
+  const isLeftOut = (id: string) => (id in choices ? choices[id] === null : rejected.has(id));
+  const shots = inFiredOrder(session.completeImport.shots);
+  const isOfRun = (shot: LabradarShot) => {
+    const id = roundIdOf(shot);
+    return counted.has(id) ? counted.get(id) !== null : !isLeftOut(id);
+  };
+  const measured = shots.filter(isOfRun).length;
+  const lost = missedBefore(shots);
+  const loaded = sumOf(lacking);
+  const isEachKnown = measured + sumOf(lost) === loaded;
+  const planned = fired.step?.firingOrder ?? 'custom';
+  const isSeries = isOneSeries(importData, ofPoints);
+  const velocities = shots.flatMap((shot, i) => [
+    ...Array<null>(isEachKnown ? lost[i]! : 0).fill(null),
+    ...(isOfRun(shot) ? [shot.v0Fps] : []),
+  ]);
+  const added = shots.flatMap((shot) => {
+    const pointId = counted.get(roundIdOf(shot));
+    return pointId ? results.findIndex(({ testPointId }) => testPointId === pointId) : [];
+  });
+  // Earlier releases knew no firing order: what they have added is judged, too.
+  const isAdded = added.length > 0 && added.length === measured;
+  const isJudged = isAdded || (toldOrder === undefined && counted.size === 0 && !isSeries);
+  const places = isAdded ? added : firedPlaces(results, planned, ofPoints);
+  const otherOrder = isJudged ? orderBehind(velocities, places, fired, ofPoints) : null;
+  const order = toldOrder ?? (isSeries || otherOrder ? 'custom' : planned);
+  const turns = firedPlaces(results, order, ofPoints);
+  let next = 0;
+  let begun = -1;
+  const taken: Turn[] = [];
+
+  /** Goes on behind the point's next turn. Where that has passed, more rounds were fired than anybody loaded. */
+  function follow(place: number, { id, velocityFps }: Pick<SharedRound, 'id' | 'velocityFps'>): void {
+    const ahead = turns.indexOf(place, next);
+    // In a round robin the turn comes again: then the round was fired right after this point's last one.
+    const isPast = order === 'round_robin' && ahead - next > results.length / 2;
+    if (ahead >= 0 && !isPast) {
+      next = ahead + 1;
+      taken.push({ id, velocityFps, turn: ahead });
+    }
+    begun = place;
+    lacking[place]! -= 1;
+  }
+
+  /** Whoever shot the points in an order of their own names the first round of each. */
+  const nextPlace = () => (order === 'custom' && lacking[begun]! > 0 ? begun : turns[next]);
+
+  const rounds = shots.map((shot, i): SharedRound => {
+    if (isEachKnown) next += lost[i]!;
+    const id = roundIdOf(shot);
+    const isCounted = counted.has(id);
+    const round = { id, velocityFps: shot.v0Fps, isCounted };
+    const choice = isCounted ? counted.get(id) : isLeftOut(id) ? null : choices[id];
+    if (choice === null) return { ...round, testPointId: null, review: isCounted ? 'confirmed' : 'rejected' };
+    const chosen = results.findIndex(({ testPointId }) => testPointId === choice);
+    const place = chosen >= 0 ? chosen : nextPlace();
+    if (place === undefined) return { ...round, testPointId: null, review: 'unreviewed' };
+    follow(place, round);
+    return { ...round, testPointId: results[place]!.testPointId, review: 'confirmed' };
+  });
+  const isTooMany = rounds.some(({ review }) => review === 'unreviewed');
+  const isAsked = turns.length > 0 && (isTooMany || next < turns.length);
+  const missed = isAsked && !isTooMany ? missedRound(taken, turns) : null;
+  return {
+    session,
+    order,
+    otherOrder,
+    rounds,
+    doubt: isAsked ? (isTooMany ? tooMany : tooFew)(measured, loaded) : '',
+    missed: missed && {
+      nextId: missed.nextId,
+      testPointId: results[missed.place]!.testPointId,
+      nextPointId: results[missed.nextPlace]!.testPointId,
+    },
+  };
+}
+
+/** Whether rounds of the session that were added to the run seem to stand at other charges than they were fired with. */
+export function seemsMisplaced(fired: FiredRun, importData: CompleteLabradarImport): boolean {
+  const { run, snapshot } = fired;
+  const isOfRun = snapshot.evidence.some(
+    (each) => each.runId === run.id && isOfSession(sessionIn(each), importData),
+  );
+  if (!isOfRun) return false;
+  const { otherOrder, rounds } = shareOut(fired, importData);
+  return otherOrder !== null && rounds.every(({ isCounted }) => isCounted);
+}
+
+const tooFew = (measured: number, loaded: number) =>
+  `The chronograph has ${measured} rounds, and ${loaded} were loaded. If it missed one, press the first round after that and choose its test point: those after it follow.`;
+
+const tooMany = (measured: number, loaded: number) =>
+  `The chronograph has ${measured} rounds, and only ${loaded} were loaded. Press each one that is not of this run, such as a sighter, and leave it out.`;
 
 /** The session as it is to be applied. What is counted already stays as it was reviewed then. */
 export const reviewedSession = (

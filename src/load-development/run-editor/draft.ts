@@ -1,5 +1,6 @@
 import { membersOf } from '../../shared/stored-values';
 import { fieldProblem } from '../../ui/form/fields';
+import { NONE_TAKEN_BACK, type TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentBatch, DevelopmentRun, FunctionObservation } from '../model/records/run-types';
 import { type BatchDraft, batchDraftHasPendingChanges, syncBatchDraftFromProps } from './batch-draft';
 import {
@@ -37,6 +38,8 @@ export interface RunContent {
   /** As they are saved. */
   run: DevelopmentRun;
   batches: readonly DevelopmentBatch[];
+  /** Shots that stand in the run by mistake. */
+  takenBack: TakenBack;
   draft: RunDraft;
   /** What is typed of each batch until it is confirmed. */
   batchDraft: BatchDraft;
@@ -54,6 +57,7 @@ export function openedContent(
   run: DevelopmentRun,
   batches: readonly DevelopmentBatch[],
   kept: unknown,
+  takenBack = NONE_TAKEN_BACK,
 ): RunContent {
   const { draft, batchDraft, begunCycles } = membersOf(kept);
   const { controls, touched } = membersOf(batchDraft);
@@ -64,6 +68,7 @@ export function openedContent(
   return {
     run,
     batches,
+    takenBack,
     draft: { ...BLANK_DRAFT, ...membersOf(draft) },
     batchDraft: { ...typed, controls: syncBatchDraftFromProps({ batches, ...typed }) },
     begunCycles: membersOf(begunCycles) as RunContent['begunCycles'],

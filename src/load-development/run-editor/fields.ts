@@ -1,3 +1,6 @@
+import type { DocumentSettings } from '../../document/local-data';
+import { roundTo } from '../../shared/numbers';
+import { METRES_PER_FOOT } from '../../shared/units';
 import {
   type FieldProblem,
   type FormField,
@@ -5,12 +8,13 @@ import {
   fieldProblem,
   judgeField,
 } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import { type BatchField, readRounds, updateBatchDraftField } from './batch-draft';
 import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile, withEntries } from './draft';
 import type { CycleDraft } from './function-cycle';
 import { shotsFired } from './points';
 import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } from './run-fields';
-import { typedVelocities, velocityListTrouble } from './velocities';
+import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListTrouble } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface EditorField extends FormField {
@@ -49,16 +53,49 @@ export function fieldDoubt(field: EditorField, content: RunContent): FieldProble
   return problem?.mayStand ? problem : undefined;
 }
 
-export const velocitiesField = (resultId: string, place: number): EditorField => ({
+/** Velocities are typed as the chronograph shows them: in the unit that its owner has chosen. */
+export const velocitiesField = (
+  resultId: string,
+  place: number,
+  { velocityUnit: unit }: Pick<DocumentSettings, 'velocityUnit'> = { velocityUnit: 'fps' },
+): EditorField => ({
   key: velocitiesKey(resultId),
-  label: 'Add new individual velocities (fps; existing raw values cannot be edited)',
-  fullName: `Point ${place}, new velocities in feet per second`,
+  label: `Add new individual velocities (${unit === 'mps' ? 'm/s' : 'fps'}; existing raw values cannot be edited)`,
+  fullName: `Point ${place}, new velocities in ${unit === 'mps' ? 'metres' : 'feet'} per second`,
   multiline: true,
   read: (typed) => typed,
-  load: ({ draft }) => draft.velocities[resultId] ?? '',
-  edit: (text) => changed(({ draft }) => ({ velocities: { ...draft.velocities, [resultId]: text } })),
+  load: ({ draft }) => listShownIn(draft.velocities[resultId] ?? '', unit),
+  edit: (text) =>
+    changed(({ draft }) => ({
+      velocities: { ...draft.velocities, [resultId]: listTypedIn(text, unit) },
+    })),
   trouble: ({ draft }) => velocityListTrouble(draft.velocities[resultId] ?? ''),
 });
+
+/** A speed as the chronograph shows it. What is kept in feet per second is told in the chosen unit, and typed in it. */
+export function inVelocityUnit(
+  field: EditorField,
+  { velocityUnit: unit }: Pick<DocumentSettings, 'velocityUnit'>,
+): EditorField {
+  if (unit === 'fps') return field;
+  const named = (label: string) => label.replace(/fps$/, 'm/s');
+  return {
+    ...field,
+    label: named(field.label),
+    fullName: named(field.fullName ?? field.label),
+    load(content) {
+      const text = field.load(content);
+      const fps = unitOfList(text) === 'fps' ? readTypedNumber(text) : null;
+      return fps === null ? listShownIn(text, unit) : String(roundTo(fps * METRES_PER_FOOT, 1));
+    },
+    edit: (text) => field.edit(listTypedIn(text, unit)),
+    // What was probably meant is told in fps: it would be taken for metres per second.
+    doubt: (...judged) => {
+      const doubt = field.doubt?.(...judged);
+      return doubt && { message: doubt.message };
+    },
+  };
+}
 
 /** Whoever types velocities needn't count them: the save does, and the field shows what will stand there. */
 export function shotsField(resultId: string, place: number): EditorField {
@@ -66,10 +103,10 @@ export function shotsField(resultId: string, place: number): EditorField {
   return {
     ...field,
     load(content) {
-      const { run, draft } = content;
+      const { run, draft, takenBack } = content;
       const result = run.results.find(({ id }) => id === resultId);
       if (!result || field.key in draft.entries) return field.load(content);
-      return String(shotsFired(result, typedVelocities(draft.velocities[resultId]).length));
+      return String(shotsFired(result, typedVelocities(draft.velocities[resultId]).length, takenBack));
     },
   };
 }

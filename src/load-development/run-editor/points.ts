@@ -1,3 +1,4 @@
+import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
 import { developmentQuantityLabel } from '../model/values/quantity';
 import { cycleOf, type RunContent } from './draft';
@@ -21,9 +22,20 @@ export const highestShotNumber = (shots: readonly DevelopmentShot[]): number =>
  * How many shots there were once so many more are recorded. Every file numbers its rounds from 1, so that only the
  * velocities tell them from those that were typed.
  */
-export function shotsFired({ actualShotsFired, shots }: DevelopmentPointResult, more: number): number {
+export function shotsFired(
+  result: DevelopmentPointResult,
+  more: number,
+  takenBack: TakenBack = NONE_TAKEN_BACK,
+): number {
+  const { shots } = resultWithout(result, takenBack);
+  const numbers = new Set(shots.map(({ shotNumber }) => shotNumber));
+  const vacant = new Set(
+    result.shots.map(({ shotNumber }) => shotNumber).filter((number) => !numbers.has(number)),
+  );
+  const highest = highestShotNumber(shots);
+  const numbered = highest - [...vacant].filter((number) => number < highest).length;
   const measured = shots.filter(({ velocityFps }) => velocityFps !== null).length;
-  return Math.max(actualShotsFired, Math.max(highestShotNumber(shots), measured) + more);
+  return Math.max(result.actualShotsFired, Math.max(numbered, measured) + more);
 }
 
 export const hasResults = ({

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { memoryForms } from '../../testing/memory-forms';
 import { memorySecureStore } from '../../testing/test-platform';
+import type { DispositionReason } from '../model/records/evidence-types';
+import type { DevelopmentPointResult } from '../model/records/run-types';
 import { createRun, ladder } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
 import { ACCOUNT } from '../store/testing/account';
@@ -9,7 +11,15 @@ import { createRunEditors } from '../workbench/desks/run-editors';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { appendCycle, type RunContent } from './draft';
-import { batchField, cycleFields, type EditorField, fieldDoubt, ofRun, velocitiesField } from './fields';
+import {
+  batchField,
+  cycleFields,
+  type EditorField,
+  fieldDoubt,
+  inVelocityUnit,
+  ofRun,
+  velocitiesField,
+} from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
 import { velocityQuestion } from './velocity-doubts';
 
@@ -293,4 +303,48 @@ test('a repeat is the same test again; another sample has another size', async (
   expect(await workbench.do.addSample(5)).toBe(false);
   expect(await workbench.do.addSample(12)).toBe(true);
   expect(workbench.place().run).toMatchObject({ intendedTotalShots: 24, executionKind: 'additional_sample' });
+});
+
+test('whoever reads metres per second types them, too', async () => {
+  const { editor, type, saved, first, content } = await openRun();
+  const metric = { velocityUnit: 'mps' as const };
+  const [average, spread] = first.device.map((field) => inVelocityUnit(ofRun(field), metric));
+  const list = velocitiesField(saved().results[0]!.id, 1, metric);
+  type(average!, '832.5');
+  type(spread!, '3.');
+  type(list, '831.2 833');
+  expect([average!, spread!, list].map((field) => shownIn(content(), field))).toEqual([
+    ['832.5', undefined],
+    ['3.', undefined],
+    ['831.2 833', undefined],
+  ]);
+  expect([average!.label, fieldDoubt(average!, content())]).toEqual(['Summary average m/s', undefined]);
+  await editor.save();
+  const [{ shots, summaryAverageVelocityFps, summaryEsFps }] = saved().results as [DevelopmentPointResult];
+  expect(shots.map(({ velocityFps }) => velocityFps)).toEqual([2727.034, 2732.94]);
+  expect([summaryAverageVelocityFps, summaryEsFps]).toEqual([2731.299, 9.843]);
+  expect(average!.load(content())).toBe('832.5');
+});
+
+test('a mistyped velocity that was replaced is no shot more', async () => {
+  const { workbench, editor, type, saved, first } = await openRun();
+  type(first.velocities, '2712 2817 2715');
+  await editor.save();
+  const fired = () => saved().results[0]!.actualShotsFired;
+  const choice = {
+    targetType: 'shot_velocity',
+    targetId: saved().results[0]!.shots[1]!.id,
+    note: '',
+  } as const;
+  const say = (decision: 'exclude' | 'include', reason: DispositionReason) =>
+    workbench.do.recordDisposition({ ...choice, decision, reason });
+  await say('exclude', 'called_shooter_error');
+  expect(fired()).toBe(3);
+  await say('exclude', 'data_entry_error');
+  expect(fired()).toBe(2);
+  type(first.velocities, '2718');
+  await editor.save();
+  expect(fired()).toBe(3);
+  await say('include', 'other');
+  expect(fired()).toBe(4);
 });

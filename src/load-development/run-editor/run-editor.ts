@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { errorText } from '../../shared/error-text';
 import { preferStored } from '../../shared/prefer-stored';
 import { membersOf } from '../../shared/stored-values';
+import type { TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import {
   applyConfirmedBatchDraft,
@@ -52,6 +53,7 @@ export interface RunEditorPorts {
 export interface OpenedRun {
   run: DevelopmentRun;
   batches: readonly DevelopmentBatch[];
+  takenBack?: TakenBack;
   /** What `keep` was given last. */
   kept?: unknown;
 }
@@ -60,7 +62,7 @@ export interface OpenedRun {
 export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
   const { run, kept } = opened;
   const store = createStore<RunEditorState>(() => ({
-    content: openedContent(run, opened.batches, kept),
+    content: openedContent(run, opened.batches, kept, opened.takenBack),
     isSaving: false,
     problem: '',
     left: [],
@@ -99,13 +101,18 @@ export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
   }
 
   /** The records were read again: what is typed now stands over these. */
-  function follow(saved: DevelopmentRun, savedBatches: readonly DevelopmentBatch[]): void {
+  function follow(
+    saved: DevelopmentRun,
+    savedBatches: readonly DevelopmentBatch[],
+    takenBack = getState().content.takenBack,
+  ): void {
     const { content } = getState();
     const batches = preferStored(content.batches, savedBatches);
-    if (saved === content.run && batches === content.batches) return;
+    const isSame = [...takenBack].join() === [...content.takenBack].join();
+    if (saved === content.run && batches === content.batches && isSame) return;
     const { batchDraft } = content;
     const controls = syncBatchDraftFromProps({ batches, ...batchDraft });
-    put(settled({ ...content, run: saved, batches, batchDraft: { ...batchDraft, controls } }));
+    put(settled({ ...content, run: saved, batches, takenBack, batchDraft: { ...batchDraft, controls } }));
   }
 
   put(settled(getState().content));

@@ -1,4 +1,6 @@
+import { toFps } from '../../chronograph/export-units';
 import { doubtOf, plausible } from '../../records/plausible';
+import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { inWords } from '../../shared/words';
@@ -12,6 +14,7 @@ import type {
   GroupMeasurements,
 } from '../model/records/run-types';
 import { readRunTime, shownRunTime } from './run-times';
+import { listShownIn, unitOfList } from './velocities';
 
 /** A field of a run: what it shows of it, and what a typed text makes of it. A text that is no value makes it empty. */
 export type RunField = RecordField<DevelopmentRun>;
@@ -42,6 +45,15 @@ const number = (least = LEAST): Reading<number | null> => ({
     typeof value === 'number' && value < least ? `Enter ${least} or more, or leave it empty.` : undefined,
   show: textOf,
 });
+
+/** The same for a speed, which says its unit where it isn't fps. */
+const speed: Reading<number | null> = {
+  ...number(0),
+  read(typed) {
+    const value = number(0).read(listShownIn(typed, unitOfList(typed)));
+    return value === null ? null : roundTo(toFps(value, unitOfList(typed)), 3);
+  },
+};
 
 const NO_TIME = 'Enter a day, such as 2026-08-21, or a day and a time: 2026-08-21 14:30.';
 
@@ -178,6 +190,15 @@ const NEAREST_JUDGED_M = 50;
 const groupSizeDoubt = (sizeMm: unknown, { distanceM }: DevelopmentRun) =>
   distanceM && distanceM < NEAREST_JUDGED_M ? undefined : doubtOf('groupSizeMm', sizeMm);
 
+/** An angle is a size only at a known distance. */
+const distanceDoubt = (sizeMoa: unknown, { distanceM }: DevelopmentRun) =>
+  typeof sizeMoa !== 'number' || distanceM
+    ? undefined
+    : {
+        message:
+          'The distance is missing in the run’s details: without it, no analysis can count this group. Leave it so?',
+      };
+
 /** `place` counts from 1: the fields of thirty points must not sound alike. */
 export function pointFields(id: string, place: number) {
   const at = { id, place };
@@ -187,15 +208,21 @@ export function pointFields(id: string, place: number) {
     shots: pointField(at, 'actualShotsFired', 'Shots fired', shots),
     groupSize: measured('groupSizeMm', 'Group size (mm)', 0, { doubt: groupSizeDoubt }),
     group: [
-      measured('groupSizeMoa', 'Group size (MOA)', 0),
+      measured('groupSizeMoa', 'Group size (MOA)', 0, { doubt: distanceDoubt }),
       measured('meanRadiusMm', 'Mean radius (mm)', 0),
       measured('centroidXmm', 'Group centre X right (mm)'),
       measured('centroidYmm', 'Group centre Y high (mm)'),
     ],
     device: [
-      measured('summaryAverageVelocityFps', 'Summary average fps', 0, plausible('muzzleVelocityFps')),
-      measured('summaryEsFps', 'Summary ES fps', 0),
-      measured('summarySdFps', 'Summary SD fps', 0),
+      pointField(
+        at,
+        'summaryAverageVelocityFps',
+        'Summary average fps',
+        speed,
+        plausible('muzzleVelocityFps'),
+      ),
+      pointField(at, 'summaryEsFps', 'Summary ES fps', speed),
+      pointField(at, 'summarySdFps', 'Summary SD fps', speed),
     ],
     notes: pointField(at, 'notes', 'Point notes', text, { multiline: true }),
   };

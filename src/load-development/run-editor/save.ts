@@ -51,7 +51,7 @@ const measuredIn = (result: DevelopmentPointResult): Measured => ({
 });
 
 /** What was measured anew is kept beside what was measured before, and after it: another phone's clock may be ahead. */
-function newCaptures(
+export function newCaptures(
   saved: DevelopmentPointResult | undefined,
   result: DevelopmentPointResult,
 ): SummaryCapture[] {
@@ -70,8 +70,10 @@ const idsIn = ({ results }: DevelopmentRun): string[] =>
   );
 
 /** The saved run with all that was typed. What reads as no value leaves its place empty. */
-export function prepareSave(content: Pick<RunContent, 'run' | 'draft'>): PreparedSave {
-  const { run: saved, draft } = content;
+export function prepareSave(
+  content: Pick<RunContent, 'run' | 'draft'> & Partial<Pick<RunContent, 'takenBack'>>,
+): PreparedSave {
+  const { run: saved, draft, takenBack } = content;
   const savedAt = nowIso();
   const typed = withEntries(content);
   const results = typed.results.map((result, i) => {
@@ -84,7 +86,7 @@ export function prepareSave(content: Pick<RunContent, 'run' | 'draft'>): Prepare
     return {
       ...result,
       shots,
-      actualShotsFired: shotsFired(result, velocities.length),
+      actualShotsFired: shotsFired(result, velocities.length, takenBack),
       captures: [...result.captures, ...newCaptures(saved.results[i], result)],
       functionObservations: [...result.functionObservations, ...(draft.cycles[result.id] ?? [])],
     };

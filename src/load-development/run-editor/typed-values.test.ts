@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { readRunTime, shownRunTime } from './run-times';
 import {
+  listShownIn,
+  listTypedIn,
   parseVelocityList,
   typedVelocities,
   velocitiesLeft,
@@ -36,6 +38,20 @@ test.each([
   expect(typedVelocities(text)).toEqual(velocities);
   expect(velocitiesLeft(text, text)).toBe(left);
   expect(velocityListTrouble(text)).toEqual(trouble);
+});
+
+test('a list in metres per second stays one, in whichever unit it is shown and whenever it is saved', () => {
+  const typed = listTypedIn('832.5 831 8', 'mps');
+  expect(listShownIn(typed, 'mps')).toBe('832.5 831 8');
+  expect(listShownIn(listTypedIn('832.5 ', 'mps'), 'mps')).toBe('832.5 ');
+  expect(listShownIn(typed, 'fps')).toBe('832.5 831 8 m/s');
+  expect(listShownIn('2700 2712', 'mps')).toBe('2700 2712 fps');
+  expect(typedVelocities(typed)).toEqual([2731.299, 2726.378]);
+  expect(velocityListTrouble(typed)).toBe('Not a velocity in m/s, and not saved: 8');
+  expect(velocityListTrouble(typed, true)).toBeUndefined();
+  expect(velocitiesLeft(typed, '832.5 831 m/s')).toBe('8 m/s');
+  expect(velocitiesLeft(typed, typed)).toBe('8 m/s');
+  expect(listTypedIn('', 'mps')).toBe('');
 });
 
 test('nobody is told of a number while they type it', () => {

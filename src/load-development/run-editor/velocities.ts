@@ -1,4 +1,6 @@
+import { type VelocityUnit as TypedUnit, toFps } from '../../chronograph/export-units';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
 import { measuredVelocityBeside } from '../../shared/units';
 import { developmentNumericSummary, roundDevelopmentMetric } from '../model/analysis/numeric-summary';
@@ -8,43 +10,67 @@ import type { DevelopmentNumericSummary } from '../model/records/outcome-types';
 export const parseVelocityList = (text: string | null | undefined): number[] =>
   (text?.match(/[^\s,;]+/g) ?? []).flatMap((piece) => numberOrNull(piece) ?? []);
 
+/** A list that isn't in feet per second says so at its end: "832.5 831 m/s". So it is read alike wherever it waits. */
+const UNIT_AT_END = / ?(fps|m\/s)$/i;
+
+export const unitOfList = (text: string): TypedUnit =>
+  UNIT_AT_END.exec(text)?.[1]?.toLowerCase() === 'm/s' ? 'mps' : 'fps';
+
+const NAMES: Record<TypedUnit, string> = { fps: 'fps', mps: 'm/s' };
+
+/** The list as it stands in a field for this unit; one that was begun in another unit keeps its name. */
+export const listShownIn = (text: string, unit: TypedUnit): string => {
+  const list = text.replace(UNIT_AT_END, '');
+  return unitOfList(text) === unit || list === '' ? list : `${list} ${NAMES[unitOfList(text)]}`;
+};
+
+/** What was typed into a field for this unit. */
+export const listTypedIn = (typed: string, unit: TypedUnit): string =>
+  unit === 'fps' || typed.trim() === '' || UNIT_AT_END.test(typed) ? typed : `${typed} ${NAMES[unit]}`;
+
 /** "2712,5" is one piece: it was meant for one velocity, and half of it would be a wrong one. */
 const PIECES = /\d{3,},\d{1,2}(?!\d)|[^\s,;]+/g;
 
-const piecesOf = (text: string): string[] => text.match(PIECES) ?? [];
+const piecesOf = (text: string): string[] => text.replace(UNIT_AT_END, '').match(PIECES) ?? [];
 
-function velocityOf(piece: string): number | null {
-  const fps = numberOrNull(piece);
+/** In feet per second, as every velocity is kept. */
+function velocityOf(piece: string, unit: TypedUnit): number | null {
+  const value = numberOrNull(piece);
+  const fps = value === null || unit === 'fps' ? value : roundTo(toFps(value, unit), 3);
   return fps !== null && isPlausibleVelocity(fps) ? fps : null;
 }
 
 /** What of a typed list becomes shots. All else stays in its field: a saved shot can't be mended. */
 export const typedVelocities = (text = ''): number[] =>
-  piecesOf(text).flatMap((piece) => velocityOf(piece) ?? []);
+  piecesOf(text).flatMap((piece) => velocityOf(piece, unitOfList(text)) ?? []);
 
 /** A number at the end may still grow. */
 const UNFINISHED = /(^|[\s;])[\d.,]+$/;
 
 /** What somebody has to know of a list before it is saved; while they type, of what they have finished. */
 export function velocityListTrouble(text: string, isTyping = false): string | undefined {
-  const finished = isTyping ? text.replace(UNFINISHED, '') : text;
-  const unread = piecesOf(finished).filter((piece) => velocityOf(piece) === null);
+  const unit = unitOfList(text);
+  const list = text.replace(UNIT_AT_END, '');
+  const finished = isTyping ? list.replace(UNFINISHED, '') : list;
+  const unread = piecesOf(finished).filter((piece) => velocityOf(piece, unit) === null);
   const withComma = unread.find((piece) => piece.includes(','));
   if (withComma) {
     return `${withComma} would be two velocities, and isn’t saved. Write it with a point: ${withComma.replace(',', '.')}`;
   }
-  return unread.length > 0 ? `Not a velocity in fps, and not saved: ${unread.join(', ')}` : undefined;
+  return unread.length > 0
+    ? `Not a velocity in ${NAMES[unit]}, and not saved: ${unread.join(', ')}`
+    : undefined;
 }
 
 /** What is left of a list once an earlier state of it was saved. */
 export function velocitiesLeft(text: string, saved: string): string {
-  const held = piecesOf(saved).filter((piece) => velocityOf(piece) !== null);
+  const held = piecesOf(saved).filter((piece) => velocityOf(piece, unitOfList(saved)) !== null);
   const left = piecesOf(text).filter((piece) => {
     const place = held.indexOf(piece);
     if (place >= 0) held.splice(place, 1);
     return place < 0;
   });
-  return left.join(' ');
+  return listTypedIn(left.join(' '), unitOfList(text));
 }
 
 const shown = (value: number | null): string => String(roundDevelopmentMetric(value, 2) ?? '-');
@@ -60,11 +86,12 @@ export function statisticsBeside(summary: DevelopmentNumericSummary, units: Velo
   return measuredVelocityBeside(mean === null ? [] : [mean, ...spread], units, ON_ONE_LINE);
 }
 
-export function velocityStatistics(
+export const velocityStatistics = (
   values: readonly (number | null)[],
   units: VelocityUnit = { velocityUnit: 'fps' },
-): string {
-  const summary = developmentNumericSummary(values);
+): string => summaryText(developmentNumericSummary(values), units);
+
+export function summaryText(summary: DevelopmentNumericSummary, units: VelocityUnit): string {
   const { n, mean, sampleStandardDeviation, extremeSpread } = summary;
   return `N ${n} · AVG ${shown(mean)} · SD ${shown(sampleStandardDeviation)} · ES ${shown(extremeSpread)}${statisticsBeside(summary, units)}`;
 }

@@ -2,13 +2,22 @@ import type { Question } from '../../core/asking';
 import { stringDoubt } from '../../records/plausible-string';
 import type { RunContent } from './draft';
 import { velocitiesKey } from './run-fields';
-import { typedVelocities } from './velocities';
+import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListTrouble } from './velocities';
 
 /** What looks like a slip among the velocities typed for a point, beside each other and those that it holds. */
 export function velocityDoubt({ run, draft }: RunContent, resultId: string): string | undefined {
   const { shots = [] } = run.results.find(({ id }) => id === resultId) ?? {};
   const recorded = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
   return stringDoubt(typedVelocities(draft.velocities[resultId]), recorded)?.message;
+}
+
+/** The same list in metres per second, where nothing else makes sense of it. */
+export function asMetric({ draft }: RunContent, resultId: string): string | undefined {
+  const text = draft.velocities[resultId] ?? '';
+  const isDoubted = (list: string) => stringDoubt(typedVelocities(list)) !== undefined;
+  const metric = listTypedIn(listShownIn(text, 'fps'), 'mps');
+  const isAll = typedVelocities(metric).length > 0 && velocityListTrouble(metric) === undefined;
+  return unitOfList(text) === 'fps' && isDoubted(text) && isAll && !isDoubted(metric) ? metric : undefined;
 }
 
 export interface VelocityQuestion extends Question {

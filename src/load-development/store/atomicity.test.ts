@@ -27,7 +27,7 @@ afterEach(() => vi.useRealTimers());
 
 const open = (database: DatabaseConnection) => createLoadDevelopmentRepository(database, ACCOUNT);
 
-type Work = (repository: SQLiteLoadDevelopmentRepository) => Promise<unknown>;
+type Work = (repository: SQLiteLoadDevelopmentRepository, database: DatabaseConnection) => Promise<unknown>;
 
 /** What a phone holds, and what is done on it next. */
 interface Scene {
@@ -132,6 +132,10 @@ function pairedPhone(seed: number): Scene {
         });
       },
       'all that a server has lost': (repository) => repository.queueUnheardRecords(new Set()),
+      'another account of the owner': async (_, database) => {
+        const other = await createLoadDevelopmentRepository(database, 'account-2');
+        await other.takeOverAccount(ACCOUNT);
+      },
     },
   };
 }
@@ -170,8 +174,9 @@ async function onPhone<Result>(file: string, work: (database: DatabaseConnection
 /** Fails the work at one statement, starts again, and tells what is wrong then; null when nothing is. */
 async function faultOf(work: Work, fault: Fault, before: string, after: string): Promise<string | null> {
   phone.copy('before.db', 'trial.db');
-  const answer = await open(phone.start('trial.db', fault))
-    .then(work)
+  const failing = phone.start('trial.db', fault);
+  const answer = await open(failing)
+    .then((repository) => work(repository, failing))
     .then(() => null)
     .catch((error: Error) => error);
   phone.stop();
@@ -184,7 +189,7 @@ async function faultOf(work: Work, fault: Fault, before: string, after: string):
     }
     if (held !== before) return 'holds half of it';
     if (answer === null) return 'lost what it said was stored';
-    await work(repository);
+    await work(repository, database);
     return (await contents(database)) === after ? null : "can't do it again";
   });
 }
@@ -199,14 +204,14 @@ test.each([
   const { prepare, works } = scene(seed);
   const { chance } = createWorld(seed);
   const before = await onPhone('before.db', async (database) => {
-    await prepare(await open(database));
+    await prepare(await open(database), database);
     return contents(database);
   });
   for (const [name, work] of Object.entries(works)) {
     phone.copy('before.db', 'after.db');
     let statements = 0;
     const after = await onPhone('after.db', async (database) => {
-      await work(await open(database));
+      await work(await open(database), database);
       statements = phone.statements();
       return contents(database);
     });

@@ -39,6 +39,7 @@ import {
   restorePortableArchive,
   type StageBinaries,
 } from './restore/archive-restore';
+import { holdsAccount, takeOverAccountIn } from './restore/former-account';
 import { checkedOwnerSnapshot, restoreOwnerSnapshotIn } from './restore/owner-snapshot';
 import { saveControlledIntakeIn } from './saves/save-run';
 import { findProfile, reconcileProfileCanonicalScopeIn } from './saves/save-workspace';
@@ -309,6 +310,9 @@ export class SQLiteLoadDevelopmentRepository {
     const checked = await inTurns(checkedOwnerSnapshot(this.accountId, snapshot, receipts), timers);
     return this.write((transaction) => restoreOwnerSnapshotIn(transaction, checked, receipts));
   }
+
+  readonly holdsAccount = this.reading(holdsAccount);
+  readonly takeOverAccount = this.writing(takeOverAccountIn);
 
   async restorePortableArchiveAtomic(
     archive: PortableZipArchive,

@@ -151,6 +151,14 @@ test.each([
   [{ steps: [] }, 'has no reusable workflow steps'],
   [{ steps: [{ ...steps[0], kind: 'telepathy' }] }, 'this version of the app doesn’t know'],
   [{ steps: [{ ...steps[0], testPoints: [null] }] }, 'this version of the app doesn’t know'],
+  [
+    { steps: [{ ...steps[0], analysisRule: { strategy: 'constructor' } }] },
+    'this version of the app doesn’t know',
+  ],
+  [
+    { steps: Array(2).fill({ ...steps[0], testPoints: Array(151).fill(steps[0]!.testPoints[0]) }) },
+    'more than 300 test points',
+  ],
 ])('what the phone can’t use isn’t installed: %#', async (structure, message) => {
   const { api } = service();
   const record = { ...offered, structure };

@@ -1,9 +1,10 @@
 import type { LoadDevelopmentRequest } from '../../account/development-session/request';
 import { requireIso } from '../../shared/record-integrity';
-import { isRecord, type Stored, textOf } from '../../shared/stored-values';
+import { isRecord, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 import {
   DEVELOPMENT_OBJECTIVES,
+  DEVELOPMENT_STRATEGIES,
   type DevelopmentStep,
   FIRING_ORDERS,
   STEP_KINDS,
@@ -178,14 +179,25 @@ const isReadable = (step: unknown): step is DevelopmentStep =>
   isOneOf(DEVELOPMENT_VARIABLES, step.variable) &&
   isOneOf(FIRING_ORDERS, step.firingOrder) &&
   Array.isArray(step.testPoints) &&
-  step.testPoints.every(isRecord);
+  step.testPoints.every(isRecord) &&
+  isOneOf(DEVELOPMENT_STRATEGIES, membersOf(step.analysisRule).strategy ?? 'manual_only');
+
+/** A phone draws so many within a second or two. */
+const MOST_TEST_POINTS = 300;
 
 function reusableSteps({ steps }: Stored): readonly DevelopmentStep[] {
   if (!Array.isArray(steps) || steps.length === 0) {
     throw new Error('Installed community template has no reusable workflow steps.');
   }
-  if (steps.every(isReadable)) return steps;
-  throw new Error('This template has steps that this version of the app doesn’t know.');
+  if (!steps.every(isReadable)) {
+    throw new Error('This template has steps that this version of the app doesn’t know.');
+  }
+  // A step without any takes its place, too.
+  const points = steps.reduce((sum, { testPoints }) => sum + Math.max(1, testPoints.length), 0);
+  if (points <= MOST_TEST_POINTS) return steps;
+  throw new Error(
+    `This template plans more than ${MOST_TEST_POINTS} test points. Nobody could work with it.`,
+  );
 }
 
 /** Makes a template of the community one of the account's own. It is built first: what can't be used isn't installed. */

@@ -87,7 +87,7 @@ test('a history that has to be read as a whole may take as long as it needs, and
   await secureStore.set(`tallowvane.sync.landmark.v1.${ownerUserId}`, '{"place":');
   const ports = { ownerUserId, repository: () => repository, secureStore, timers: systemTimers };
   const exchange = createExchange(ports as Partial<ExchangePorts> as ExchangePorts);
-  await exchange.expectUnheardRecords();
+  await exchange.bringRecords(async () => {});
   let isTimed = true;
   const timedPulls: string[] = [];
   await exchange.records(
@@ -106,4 +106,32 @@ test('a history that has to be read as a whole may take as long as it needs, and
     },
   );
   expect(timedPulls).toEqual([]);
+});
+
+test.each([
+  ['ends before they are there', false],
+  ['compares what was there before', true],
+])('the server hears of records from elsewhere, also when a pass %s', async (_, isUnderWay) => {
+  const phone = await syncedPhone(await startServerWithOwner());
+  const { repository, secureStore, ownerUserId, api } = phone;
+  await develop(phone, createRifleProjectileProfile({ accountId: ownerUserId, rifle, projectile }));
+  await phone.sync();
+  const ports = { ownerUserId, repository: () => repository, secureStore, timers: systemTimers };
+  const exchange = createExchange(ports as Partial<ExchangePorts> as ExchangePorts);
+  let [compare, goOn] = [() => {}, () => {}];
+  const comparing = new Promise<void>((begin) => (compare = begin));
+  const isThere = new Promise<void>((end) => (goOn = end));
+  const slowApi: LoadDevelopmentRequest = async (path, options) => {
+    if (path.includes('cursor=0')) compare();
+    if (path.includes('cursor=0') && isUnderWay) await isThere;
+    return api(path, options);
+  };
+  let pass: Promise<unknown> = Promise.resolve();
+  await exchange.bringRecords(async () => {
+    pass = exchange.records(slowApi, attempt);
+    await (isUnderWay ? comparing : pass);
+  });
+  goOn();
+  await pass;
+  expect(await phone.recount.isSet()).toBe(true);
 });

@@ -15,6 +15,7 @@ import { createOwnerDeviceCursorStore } from './cursor';
 import { loadOrCreateDevelopmentDeviceRegistration } from './device';
 import { createLandmarkStore } from './landmark';
 import type { SyncAttempt } from './lifecycle';
+import { noIntroductions } from './pass/introduce';
 import type { UnifiedSyncResult } from './pass/options';
 import { synchronizeUnifiedLoadDevelopmentWorkspace } from './pass/synchronize';
 import { createPatience } from './patience';
@@ -52,6 +53,7 @@ export function createExchange(ports: ExchangePorts) {
   const recountMark = createRecountMark(secureStore, ownerUserId);
   const landmark = createLandmarkStore(secureStore, ownerUserId);
   const patience = createPatience();
+  const introductions = noIntroductions();
   let cursor: number | null = null;
   const pages = createTakeOver({ repository, isReadAnew: recountMark.isSet });
 
@@ -81,6 +83,7 @@ export function createExchange(ports: ExchangePorts) {
         recount: recount(device.id),
         landmark,
         chamberingOf: ports.chamberingOf,
+        introductions,
         timers,
         untimed: attempt.untimed,
         async onPulledChanges(changes, end) {
@@ -148,7 +151,14 @@ export function createExchange(ports: ExchangePorts) {
       await repository().endWaits();
     },
 
-    /** Records came from elsewhere than this phone and the server: the server's history is compared with them. */
-    expectUnheardRecords: recountMark.set,
+    /**
+     * Records come from elsewhere than this phone and the server: its history is compared with them. That is marked first,
+     * as the app may end in between, and once they are there, as a pass may have compared what was there before.
+     */
+    async bringRecords(bring: () => Promise<void>): Promise<void> {
+      await recountMark.set();
+      await bring();
+      await recountMark.set();
+    },
   };
 }

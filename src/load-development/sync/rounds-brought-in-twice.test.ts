@@ -3,13 +3,8 @@ import { parseLabradarEntries } from '../../chronograph/labradar/parse-labradar'
 import { reportFile } from '../../chronograph/testing/labradar-exports';
 import { createBuiltInDevelopmentIntakeProposal } from '../intake/range-file';
 import { reviewDevelopmentIntakeRow } from '../intake/review';
-import {
-  countedRounds,
-  type RoundChoices,
-  reviewedSession,
-  sessionOfRun,
-  shareOut,
-} from '../run-editor/chronograph-rounds';
+import { runWithout, takenBackShots } from '../model/evidence/taken-back';
+import { type RoundChoices, reviewedSession, shareOut } from '../run-editor/chronograph-rounds';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair';
 
 const PATIENTLY = 60_000;
@@ -26,15 +21,15 @@ async function addRounds(
   said: Readonly<Record<number, number | null>> = {},
   importData = sessionOf(16),
 ) {
-  const { run, snapshot } = phone.openRun();
-  const session = sessionOfRun(run, importData, snapshot.evidence);
+  const place = phone.openRun();
+  const { run } = place;
   const choices: RoundChoices = Object.fromEntries(
     Object.entries(said).map(([round, point]) => [
-      session.mappings[Number(round)]!.physicalRoundId,
+      importData.shots[Number(round)]!.physicalRoundId,
       point === null ? null : run.results[point]!.testPointId,
     ]),
   );
-  const rounds = shareOut(run, session, countedRounds(run, session, snapshot), choices, {});
+  const { session, rounds } = shareOut(place, importData, { choices, order: 'ascending' });
   await phone.does.addRounds(reviewedSession(run, session, rounds));
 }
 
@@ -87,6 +82,46 @@ test.each<[string, Readonly<Record<number, number | null>>, number[][]]>([
       await phone.type({ notes: 'Calm' });
       expect(velocitiesOn(phone)).toEqual(expected);
     }
+  },
+  PATIENTLY,
+);
+
+test(
+  'what one phone takes back, moves and adds anew stands so on both, whatever the other one did meanwhile',
+  async () => {
+    const { here, there, settle } = await openOwnerPair();
+    await addRounds(here);
+    expect(await settle()).toEqual(UNNOTICED);
+    const standing = (phone: OwnerPhone) => {
+      const { run, snapshot } = phone.openRun();
+      const { results } = runWithout(run, takenBackShots(snapshot.dispositions));
+      return results.map(({ shots, actualShotsFired }) => [
+        actualShotsFired,
+        ...shots.map(({ velocityFps }) => velocityFps).sort(),
+      ]);
+    };
+    const { run } = here.openRun();
+    const [first, second] = run.results;
+    await there.type({ notes: 'Calm' });
+    await here.does.moveShots([first!.shots[4]!.id], second!.testPointId);
+    expect(await settle()).toEqual(UNNOTICED);
+    const moved = [
+      [4, 2701, 2702, 2703, 2704],
+      [6, 2705, 2706, 2707, 2708, 2709, 2710],
+      [5, 2711, 2712, 2713, 2714, 2715],
+    ];
+    expect([standing(here), standing(there)]).toEqual([moved, moved]);
+
+    there.openRun();
+    await there.does.takeBackImport(first!.shots[0]!.sourceReference!);
+    await addRounds(there, { 0: null });
+    expect(await settle()).toEqual(UNNOTICED);
+    const anew = [
+      [5, 2702, 2703, 2704, 2705, 2706],
+      [5, 2707, 2708, 2709, 2710, 2711],
+      [5, 2712, 2713, 2714, 2715, 2716],
+    ];
+    expect([standing(here), standing(there)]).toEqual([anew, anew]);
   },
   PATIENTLY,
 );

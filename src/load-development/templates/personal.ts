@@ -1,4 +1,5 @@
 import { spaced } from '../../shared/words';
+import { withoutCharges } from '../model/plans/round-charge';
 import { normalizedStep } from '../model/plans/steps';
 import { progressionUnitOptions } from '../model/plans/units';
 import type {
@@ -74,7 +75,7 @@ export function sanitizeWorkflowTemplateSteps(
   steps: readonly DevelopmentStep[],
   randomSource?: RandomSource,
 ): DevelopmentStep[] {
-  return steps.map((step, order) =>
+  return steps.map(withoutCharges).map((step, order) =>
     normalizedStep({
       ...step,
       ...GENERIC[step.kind],

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { createDevelopmentPlan } from '../model/plans/plans';
-import { createWorkspace, ladder } from '../model/testing/plan-fixture';
+import { obstaclesOf } from '../model/plans/executable';
+import { createDevelopmentPlan, reviseDevelopmentPlan } from '../model/plans/plans';
+import { charge, createReadyPlan, createWorkspace, ladder } from '../model/testing/plan-fixture';
 import { BUILT_IN_DEVELOPMENT_TEMPLATES } from './built-in';
 import { canonicalWorkflowTemplateVersionId, createPersonalWorkflowTemplate } from './personal';
 
@@ -16,6 +17,32 @@ test('every built-in template becomes a plan whose steps and points are its own'
   }
   expect(new Set(BUILT_IN_DEVELOPMENT_TEMPLATES.map(({ id }) => id)).size).toBe(13);
 });
+
+const LADDERS_WITH_MORE = BUILT_IN_DEVELOPMENT_TEMPLATES.filter(
+  ({ steps }) => steps.length > 1 && steps[0]!.variable === 'powder_charge_grains',
+);
+
+test.each(LADDERS_WITH_MORE.map((template) => [template.name, template] as const))(
+  'the first step of “%s” is loaded before anybody knows what the next ones need',
+  (_, template) => {
+    const { plan, revision, acknowledgement } = createReadyPlan();
+    const current = createDevelopmentPlan({ profile: createWorkspace(), title: 'New', template }).revision;
+    const [first, ...later] = current.steps;
+    const testPoints = first!.testPoints.map((point, i) => {
+      const value = `${41 + i / 10}`;
+      return { ...point, value, quantity: charge(value) };
+    });
+    const patch = { steps: [{ ...first!, testPoints }, ...later] };
+    const planned = reviseDevelopmentPlan({
+      plan,
+      current: revision,
+      changeReason: 'Charges',
+      patch,
+    }).revision;
+    expect(obstaclesOf(planned, acknowledgement, planned.steps.slice(0, 1))).toEqual([]);
+    expect(obstaclesOf(planned, acknowledgement, planned.steps.slice(1))).toHaveLength(1);
+  },
+);
 
 test('a template keeps the structure of a plan, and nothing of its recipe', () => {
   const secret = 'my 41.5 gr of secret powder';

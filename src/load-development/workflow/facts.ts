@@ -11,7 +11,7 @@ import type {
 } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { revisionBlocker } from './readiness';
+import { planBlocker, revisionBlocker } from './readiness';
 import type { MobileWorkflowFacts } from './stages';
 
 /** What lies open at the workbench, as far as anything does. */
@@ -82,7 +82,12 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     scopeSelected: isScopeOpen,
     setupComplete: isScopeOpen,
     revisionExecutable:
-      plan !== null && revision !== null && !revisionBlocker({ plan, revision, safetyAcknowledgement }),
+      plan !== null &&
+      revision !== null &&
+      // A run that was begun goes on.
+      (run
+        ? revisionBlocker({ plan, revision, safetyAcknowledgement })
+        : planBlocker({ plan, revision, safetyAcknowledgement }, step ? [step] : undefined)) === '',
     plannedRunExists: run !== null,
     ammunitionPreparationStarted: Boolean(run?.loadedAt) || batches.length > 0,
     ammunitionPrepared:

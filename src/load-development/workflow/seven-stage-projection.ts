@@ -98,9 +98,14 @@ const isSetUp = ({ rifle, projectile }: RifleProjectileProfile): boolean =>
   Number.isFinite(projectile.weightGrains) &&
   projectile.weightGrains > 0;
 
-function isExecutable({ revision, acknowledgement }: LoadDevelopmentWorkflowInput): boolean {
+/** Whether the next step can be loaded: those behind it may wait for what it finds. */
+function isExecutable(
+  { revision, acknowledgement }: LoadDevelopmentWorkflowInput,
+  steps: readonly StepRecords[],
+): boolean {
+  const next = steps.find(({ runs }) => runs.length === 0);
   try {
-    assertRevisionExecutable(revision, acknowledgement);
+    assertRevisionExecutable(revision, acknowledgement, next ? [next.step] : []);
     return true;
   } catch {
     return false;
@@ -118,7 +123,7 @@ function stateOf(input: LoadDevelopmentWorkflowInput, steps: StepRecords[]): Loa
   return deriveLoadDevelopmentWorkflowState({
     scopeSelected: true,
     setupComplete: isSetUp(profile),
-    revisionExecutable: steps.length > 0 && isExecutable(input),
+    revisionExecutable: steps.length > 0 && isExecutable(input, steps),
     plannedRunExists: every((each) => each.runs.length > 0),
     ammunitionPreparationStarted: isLoading || runs.some((run) => isPrepared(run) || run.loadedAt !== null),
     ammunitionPrepared: every((each) => each.runs.some(isPrepared)),

@@ -5,6 +5,7 @@ import {
   EMPTY_SAFETY_ENVELOPE,
   reviseDevelopmentPlan,
 } from '../../model/plans/plans';
+import { withoutCharges } from '../../model/plans/round-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type {
   DevelopmentPlan,
@@ -27,9 +28,15 @@ const plansOf = ({ plans, branches, revisions }: ReplayedCabinet) => ({
   revisions: [...revisions.values()],
 });
 
-/** The server isn't told of the published limits, so a plan must get them again before it is loaded. */
-const withoutLimits = (revision: DevelopmentRevision) => ({
+/** The server isn't told what the owner said of a step's charges: he is asked again. */
+const asTold = (revision: DevelopmentRevision) => ({
   ...revision,
+  steps: revision.steps.map(withoutCharges),
+});
+
+/** Nor of the published limits, so a plan must get them again before it is loaded. */
+const withoutLimits = (revision: DevelopmentRevision) => ({
+  ...asTold(revision),
   safetyEnvelope: EMPTY_SAFETY_ENVELOPE,
 });
 
@@ -100,7 +107,7 @@ test('what can be entered comes back, however long it is', () => {
     },
     template: { steps: [{ ...step!, name, customVariable: name, instructions: notes }] },
   });
-  expect(restored).toEqual({ plan, revision });
+  expect(restored).toEqual({ plan, revision: asTold(revision) });
 });
 
 test.each([

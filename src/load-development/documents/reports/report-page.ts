@@ -2,6 +2,7 @@ import { A4_LANDSCAPE_MM } from '../../../paper/a4-landscape';
 import { fixedDocument, fixedPage } from '../../../paper/fixed-pages';
 import { element, escapeHtml } from '../../../paper/markup';
 import { lineCount, linesHeightMm } from '../../../paper/text-lines';
+import { paperTime } from '../../../shared/times';
 import { projectileName } from '../../model/plans/workspace';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
 import { block, type Part, pieces, piecesSideBySide } from './page-flow';
@@ -57,7 +58,7 @@ export function page(
         { class: 'plan' },
         element('b', {}, escapeHtml(plan.title)),
         element('div', {}, escapeHtml(`REV ${revision.revisionNumber} · ${revision.id}`)),
-        element('div', {}, escapeHtml(generatedAt)),
+        element('div', {}, escapeHtml(paperTime(generatedAt))),
       ),
     ),
     element('div', { class: 'body' }, body),

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { createDefaultSettings } from '../../../document/settings';
 import { A4_LANDSCAPE_POINTS } from '../../../paper/a4-landscape';
 import { startPress } from '../../../paper/testing/press';
+import { paperTime } from '../../../shared/times';
 import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
@@ -12,6 +13,8 @@ import { twoDecimalText } from './report-page';
 import { createDevelopmentResultsHtml } from './results-document';
 import type { RevisionRecords } from './revision-records';
 import { captureOf, fullRevision, ODD_TEXTS } from './testing/full-revision';
+
+const CAPTURED = new RegExp(`${paperTime('2026-08-20T12:00:00.000Z')}</td>`, 'g');
 
 let press: Awaited<ReturnType<typeof startPress>>;
 beforeAll(async () => {
@@ -55,7 +58,7 @@ describe('however much there is', () => {
     const words = resultsHtml.match(/\blong\b/g) ?? [];
     expect(words).toHaveLength(ODD_TEXTS.at(-1)!.match(/long/g)!.length);
     const captures = full.runs.flatMap(({ results }) => results.flatMap((result) => result.captures));
-    expect(resultsHtml.match(/2026-08-20T12:00:00.000Z<\/td>/g)).toHaveLength(captures.length);
+    expect(resultsHtml.match(CAPTURED)).toHaveLength(captures.length);
   });
 });
 
@@ -131,12 +134,7 @@ test('ten captures stand on a page', () => {
   const [result] = run.results;
   const html = resultsOf({ runs: [{ ...run, results: [{ ...result!, captures }] }] });
   expect(titlesOf(html).slice(1)).toEqual([1, 2, 3].map((i) => `APPEND-ONLY SUMMARY HISTORY ${i} / 3`));
-  expect(pagesOf(html).map((page) => page.match(/12:00:00.000Z<\/td>/g)?.length)).toEqual([
-    undefined,
-    10,
-    10,
-    3,
-  ]);
+  expect(pagesOf(html).map((page) => page.match(CAPTURED)?.length)).toEqual([undefined, 10, 10, 3]);
 });
 
 test('an audit stands on pages of its own, and goes on where it is long', async () => {

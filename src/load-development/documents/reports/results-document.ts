@@ -2,7 +2,10 @@ import type { DocumentSettings } from '../../../document/local-data';
 import { createDefaultSettings } from '../../../document/settings';
 import { element, escapeHtml } from '../../../paper/markup';
 import { pagesThatFit } from '../../../paper/printed-table';
+import { paperTime } from '../../../shared/times';
 import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
+import { candidateCharge } from '../../model/analysis/candidate-charge';
+import { roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
   DevelopmentAiAudit,
   DevelopmentAnalysis,
@@ -51,23 +54,44 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
   }));
   return [
     recipe(model),
+    ...chargesOfRuns(model),
     listPart(runLines, {
       title: 'RUNS INCLUDED',
       box: 'box',
       none: 'No run results entered. The plan remains valid and may be resumed later.',
     }),
-    analysis ? candidates(analysis, units) : paragraph('No frozen deterministic analysis selected.'),
+    analysis ? candidates(model, analysis, units) : paragraph('No frozen deterministic analysis selected.'),
     responsibility(model),
   ];
 }
 
-const candidates = (analysis: DevelopmentAnalysis, units: DocumentSettings): Part =>
-  listPart(
-    analysis.candidates.map(({ title, finding, evidenceLevel, exclusionSensitive }) => ({
-      lead: title,
-      text: withChosenUnits(finding, units),
-      note: `${evidenceLevel} · confirmation required${exclusionSensitive ? ' · EXCLUSION SENSITIVE' : ''}`,
-    })),
+/** The powder in the rounds of each step that varied something else. */
+function chargesOfRuns({ revision, runs }: DevelopmentReportModel): Part[] {
+  const shot = revision.steps.filter(({ id }) => runs.some(({ stepId }) => stepId === id));
+  const lines = shot.flatMap((step) => {
+    const text = stepChargeText(revision, step);
+    return text ? { lead: step.name, text: `· ${text}` } : [];
+  });
+  return lines.length > 0 ? [listPart(lines, { title: 'POWDER CHARGES', box: 'box' })] : [];
+}
+
+function candidates(
+  { revision }: DevelopmentReportModel,
+  analysis: DevelopmentAnalysis,
+  units: DocumentSettings,
+): Part {
+  const step = revision.steps.find(({ id }) => id === analysis.stepId);
+  const charges = step ? roundCharges(revision, step) : [];
+  return listPart(
+    analysis.candidates.map((candidate) => {
+      const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
+      const charge = candidateCharge(candidate, charges);
+      return {
+        lead: charge ? `${title} · ${charge}` : title,
+        text: withChosenUnits(finding, units),
+        note: `${evidenceLevel} · confirmation required${exclusionSensitive ? ' · EXCLUSION SENSITIVE' : ''}`,
+      };
+    }),
     {
       title: 'DETERMINISTIC CANDIDATES',
       box: 'box cards',
@@ -75,6 +99,7 @@ const candidates = (analysis: DevelopmentAnalysis, units: DocumentSettings): Par
       none: 'No candidate detected.',
     },
   );
+}
 
 const paragraph = (text: string): Part =>
   block(element('p', {}, escapeHtml(text)), textMm(text, BODY_MM.width));
@@ -91,7 +116,7 @@ const historyColumns = (units: DocumentSettings): readonly TextColumn<CaptureRow
   { header: 'Run', text: ({ run }) => run.label },
   { header: 'Point', text: ({ result }) => result.testPointLabel },
   { header: '#', share: 0.4, text: ({ position }) => position },
-  { header: 'Captured', share: 1.7, text: ({ capture }) => capture.capturedAt },
+  { header: 'Captured', share: 1.7, text: ({ capture }) => paperTime(capture.capturedAt) },
   { header: 'Source', share: 0.8, text: ({ capture }) => capture.source },
   { header: 'Reference', text: ({ capture }) => capture.sourceReference || 'manual' },
   {

@@ -1,6 +1,7 @@
 import { line, rectangle } from '../../../paper/shapes';
 import { fittedText } from './fitted-text';
 import { PAGE } from './geometry';
+import { cellLabel } from './labels';
 import type { OfflinePlanTargetCell, OfflinePlanTargetSet } from './offline-set';
 import {
   assertPrintLogo,
@@ -35,7 +36,7 @@ function recipeLine({ recipeSummary }: OfflinePlanTargetSet): string {
 
 function cellHeader(
   set: OfflinePlanTargetSet,
-  { purposeLabel, pointNumber, pointLabel, plannedShots }: OfflinePlanTargetCell,
+  { purposeLabel, pointNumber, pointLabel, plannedShots, charge }: OfflinePlanTargetCell,
   { left, right, top, area }: CellPlace,
 ): string {
   const widthMm = right - left - REVISION_MM;
@@ -47,12 +48,16 @@ function cellHeader(
       [(left + right) / 2, top + 2.8],
       { sizePt: 5.2, widthMm: right - left - 2, look: 'lane-text', anchor: 'middle' },
     ),
-    purposeText(set, purposeLabel, [left, headerTop + 7.3], widthMm),
-    fittedText(`POINT ${pointNumber} · ${pointLabel} · ${plannedShots} SHOTS`, [left, headerTop + 11.1], {
-      sizePt: 6.3,
-      widthMm: right - left,
-      look: 'strong',
-    }),
+    purposeText(set, purposeLabel, [left, headerTop + 6.9], widthMm),
+    fittedText(
+      cellLabel(`POINT ${pointNumber} · ${pointLabel}`, plannedShots, charge),
+      [left, headerTop + 11.2],
+      {
+        sizePt: 6.3,
+        widthMm: right - left,
+        look: 'strong',
+      },
+    ),
     fittedText(`REV ${set.revisionNumber}`, [right, headerTop + 2.5], {
       sizePt: 5,
       widthMm: REVISION_MM - 1,

@@ -5,6 +5,7 @@ import { compactTemplateQrSvg } from '../../../paper/qr/qr-svg';
 import { line, type Point, rectangle } from '../../../paper/shapes';
 import { fittedText } from './fitted-text';
 import { CODE_MM, PAGE } from './geometry';
+import { cellLabel } from './labels';
 import type { DevelopmentTargetAssignment, DevelopmentTargetPack } from './pack';
 import {
   assertPrintLogo,
@@ -33,7 +34,7 @@ const qrCode = (payload: string, [x, y]: Point): string =>
 
 function cellHeader(
   pack: DevelopmentTargetPack,
-  { purposeLabel, testPointLabel, plannedShots }: DevelopmentTargetAssignment,
+  { purposeLabel, testPointLabel, plannedShots, charge }: DevelopmentTargetAssignment,
   { id, backupCode }: { id: string; backupCode: string },
   { left, right, top, area }: CellPlace,
 ): string {
@@ -41,8 +42,8 @@ function cellHeader(
   const widthMm = columnX - left - 1;
   const codeY = top + LOGO.height + 0.8;
   return [
-    purposeText(pack, purposeLabel, [left, top + 7.1], widthMm),
-    fittedText(`${testPointLabel} · ${plannedShots} SHOTS`, [left, top + 11.1], {
+    purposeText(pack, purposeLabel, [left, top + 6.8], widthMm),
+    fittedText(cellLabel(testPointLabel, plannedShots, charge), [left, top + 11.35], {
       sizePt: 7,
       widthMm,
       look: 'strong',

@@ -14,7 +14,7 @@ import {
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
-import { purposeLabel, workspaceLabels } from './labels';
+import { chargeOfCell, purposeLabel, workspaceLabels } from './labels';
 import {
   DEFAULT_AIMING_MARK,
   DEVELOPMENT_AIMING_MARKS,
@@ -33,6 +33,8 @@ export interface DevelopmentTargetAssignment extends RunScope {
   readonly purposeLabel: string;
   readonly plannedShots: number;
   readonly notes: string;
+  /** "41.5 gr Kestrel N 150", where the purpose doesn't say it. */
+  readonly charge?: string;
 }
 
 /** One cell on one sheet of paper: no other one has its code. */
@@ -137,6 +139,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
       purposeLabel: purposeLabel(point),
       plannedShots: run.intendedSampleCountsByTestPoint[point.id] ?? point.shotsPlanned,
       notes: point.notes,
+      ...chargeOfCell(revision, step, point.id),
     };
   });
   for (const { purposeLabel } of assignments) assertDevelopmentTargetLabelFit(purposeLabel, density);

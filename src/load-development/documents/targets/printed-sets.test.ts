@@ -111,7 +111,7 @@ test.each(SHEETS)('$density to a page stand in their places, with 20 mm to check
 
 test('a wide label is drawn smaller, and loses nothing', async () => {
   const label = 'WWWWWWWWWW 41.5';
-  const wide = createReadyPlan([ladder([label], { variable: 'powder' })]);
+  const wide = createReadyPlan([ladder([label], { variable: 'primer' })]);
   const set = createOfflinePlanTargetSet({ ...wide, stepId: 'step-1', density: 4 });
   const pack = createDevelopmentTargetPack({ ...wide, run: createRun(wide), density: 4 });
   const offline = await press.textEdges(createOfflinePlanTargetHtml(set, { tallowVaneLogoDataUri }));

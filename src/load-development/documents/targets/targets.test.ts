@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
+import { createReadyPlan, createRun, ladder, quantity } from '../../model/testing/plan-fixture';
 import { fingerprinted } from '../../model/values/fingerprint';
 import { choosePreset, chosenTargets, INITIAL_TARGET_CHOICES, typeMeasure } from './choices';
 import { type DevelopmentTargetDensity, developmentTargetLabelFit } from './geometry';
@@ -130,6 +130,19 @@ test('a pack is kept only for its own run', () => {
   const kept = { ...artifact, runId: run.id } as unknown as Parameters<typeof packOfRun>[0];
   expect(packOfRun(kept, run)).toBe(manifest);
   expect(packOfRun({ ...kept, manifest: { lane: 'offline_plan' } }, run)).toBeNull();
+});
+
+test('the head of an offline set leaves out what its targets change', () => {
+  const seating = ladder(['20', '25'], { variable: 'jump_thousandths_in' });
+  const { profile, plan: seatingPlan, revision } = createReadyPlan([seating]);
+  const { fixedRecipe } = revision;
+  const jump = quantity('20', 'thou', 'jump_thousandths_in');
+  const withJump = {
+    ...revision,
+    fixedRecipe: { ...fixedRecipe, jump, coal: quantity('71', 'mm', 'coal_mm') },
+  };
+  const entry = { profile, plan: seatingPlan, revision: withJump, stepId: seating.id, density: 2 } as const;
+  expect(createOfflinePlanTargetSet(entry).recipeSummary.join()).not.toMatch(/JUMP|COAL/);
 });
 
 test('an offline set tells what is shot, and with what', () => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile } from '../../../records/record-types';
 import { createDevelopmentDecision } from '../analysis/decisions';
+import { withRecipeCharge } from '../plans/round-charge';
 import type { AcceptedComponentSource, DevelopmentCandidate } from '../records/outcome-types';
 import type { DevelopmentStep } from '../records/plan-types';
 import { analysisWithCandidate } from '../testing/analysis-fixture';
@@ -23,7 +24,14 @@ function selected(
 }
 
 const chargeTest = selected();
-const depthTest = selected(ladder(['56', '56.5'], { variable: 'cbto_mm', kind: 'seating_depth' }));
+const knownCharge = selected(ladder(['56', '56.5'], { variable: 'cbto_mm', kind: 'seating_depth' }));
+
+/** Planned before anybody was asked for the charge. */
+const unsaid = ({ revision, ...shot }: typeof knownCharge) => ({
+  ...shot,
+  revision: { ...revision, fixedRecipe: withRecipeCharge(revision.fixedRecipe, null) },
+});
+const depthTest = unsaid(knownCharge);
 const freeText = (label: string): AcceptedComponentSource => ({ kind: 'free_text', label });
 
 test('a load is what was shot at the selected point', () => {
@@ -52,45 +60,26 @@ test('a depth test leaves the charge to the owner', () => {
   });
 });
 
-test('the charge of a confirmation is the one that was shot, however it was written', () => {
-  const confirmed = (typed: string, unit: string) =>
-    selected(
-      ladder([], {
-        variable: 'custom',
-        customVariable: 'Configuration',
-        kind: 'confirmation',
-        testPoints: ladder(['41', '42']).testPoints.map((point) => ({
-          ...point,
-          value: typed,
-          quantity: quantity(typed, unit, 'custom'),
-        })),
-      }),
-    );
-  const written = ['41.5 gr', '41.5gr N 150, 71.2 mm'].map((typed) => confirmed(typed, ''));
-  for (const test of [confirmed('41.5', 'gr'), ...written]) {
+test('the charge of a depth test is the one that the plan says, and so is that of a confirmation', () => {
+  const confirmation = ladder(['The winner'], { variable: 'custom', customVariable: 'Configuration' });
+  const point = { centreTestPointId: 'point-1' };
+  for (const test of [knownCharge, selected(confirmation, point)]) {
     expect(resolveAcceptedLoad(test).recipe.powderCharge).toEqual(charge('41.5'));
     expect(() => resolveAcceptedLoad({ ...test, powderCharge: charge('42') })).toThrow(
       'Powder charge differs from the selected test point.',
     );
   }
-  const ofBullet = confirmed('Match 140 gr', '');
-  expect(resolveAcceptedLoad({ ...ofBullet, powderCharge: charge('41.5') }).recipe.powderCharge).toEqual(
-    charge('41.5'),
-  );
 });
 
-test('a weight that was never held to published limits may be a bullet’s: the charge is left to the owner', () => {
-  const testPoints = ladder(['41', '42']).testPoints.map((point) => ({
-    ...point,
-    value: '140 gr Match',
-    quantity: null,
-  }));
-  const shot = selected(ladder([], { variable: 'custom', customVariable: 'Configuration', testPoints }));
-  const { safetyEnvelope } = shot.revision;
-  const unlimited = { ...safetyEnvelope, publishedStartCharge: null, publishedMaxCharge: null };
-  const entry = { ...shot, revision: { ...shot.revision, safetyEnvelope: unlimited } };
-  const { recipe } = resolveAcceptedLoad({ ...entry, powderCharge: charge('41.5') });
-  expect(recipe.powderCharge).toEqual(charge('41.5'));
+test('another powder is held to its own limits', () => {
+  const [first, second] = ladder(['N 140', 'N 160'], { variable: 'powder' }).testPoints;
+  const limits = { publishedStartCharge: null, publishedMaxCharge: charge('44') };
+  const powder = { name: 'N 160', charge: charge('43'), ...limits };
+  const compared = selected(ladder([], { variable: 'powder', testPoints: [first!, { ...second!, powder }] }));
+  expect(resolveAcceptedLoad(compared).recipe).toMatchObject({
+    powder: freeText('N 160'),
+    powderCharge: charge('43'),
+  });
 });
 
 test('one decision gives one load, and any change to it shows', () => {

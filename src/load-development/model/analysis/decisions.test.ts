@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { DecisionChoice } from '../records/outcome-types';
 import { analysisWithCandidate } from '../testing/analysis-fixture';
 import { createReadyPlan } from '../testing/plan-fixture';
-import { createDevelopmentDecision } from './decisions';
+import { createDevelopmentDecision, rejectedPoints, standingSelection } from './decisions';
 
 const analysis = analysisWithCandidate(createReadyPlan().revision, 'point-2');
 
@@ -25,4 +25,27 @@ test.each<[DecisionChoice, string | null, string | null]>([
       analysisRunId: 'analysis-1',
       note: '',
     });
+});
+
+test.each<[DecisionChoice[], boolean, boolean]>([
+  [['selected_for_confirmation'], true, false],
+  [['selected_for_confirmation', 'rejected'], false, true],
+  [['selected_for_confirmation', 'deferred'], false, false],
+  [['selected_for_confirmation', 'no_candidate_selected'], false, false],
+  [['rejected', 'selected_for_confirmation'], true, false],
+])('after %j a load can be made of the candidate: %j', (choices, isSelected, isRejected) => {
+  const decisions = choices.map((decision, i) =>
+    createDevelopmentDecision({
+      analysis,
+      candidateId: decision === 'no_candidate_selected' ? null : 'candidate-1',
+      decision,
+      now: `2026-08-2${i}T10:00:00Z`,
+    }),
+  );
+  for (const each of [decisions, [...decisions].reverse()]) {
+    expect(standingSelection(analysis, each) !== null).toBe(isSelected);
+    expect([...rejectedPoints({ analyses: [analysis], decisions: each }, analysis)]).toEqual(
+      isRejected ? ['point-2'] : [],
+    );
+  }
 });

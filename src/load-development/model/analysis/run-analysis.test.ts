@@ -146,3 +146,42 @@ test('a candidate is chosen from a current analysis only', () => {
     'Results or dispositions changed after this analysis. Regenerate it before selecting a candidate.',
   );
 });
+
+test('a test point that was left out as a whole, or rejected, gives way to the next best', () => {
+  const judged = judgedBy(ladder(['41', '41.5', '42', '42.5']), {
+    strategy: 'group_precision_threshold',
+    maximumAverageGroupSizeMm: 14,
+    minimumGroupSamplesPerPoint: 1,
+    minimumCompatibleRuns: 1,
+    requireExactRepeat: false,
+  });
+  const question = shootStep(judged, [[group(13), group(12), group(8), group(20)]]);
+  const [run] = question.runs;
+  const found = (more: Partial<Parameters<typeof runDevelopmentAnalysis>[0]> = {}) => {
+    const { candidates, pointAnalyses } = runDevelopmentAnalysis({ ...question, ...more });
+    return [candidates[0]?.centreTestPointId, pointAnalyses[2]!.rawGroupSizeMm.n];
+  };
+  expect(found()).toEqual(['point-3', 1]);
+  const dispositions = [exclusionOf(run!, 'point_group', run!.results[2]!.id)];
+  expect(found({ dispositions })).toEqual(['point-2', 1]);
+  expect(found({ rejected: new Set(['point-3']) })).toEqual(['point-2', 1]);
+  expect(found({ dispositions, rejected: new Set(['point-2']) })).toEqual(['point-1', 1]);
+});
+
+test('a window goes on to another middle once its own was rejected, and never reaches over a point left out', () => {
+  const judged = judgedBy(ladder(['41', '41.3', '41.6', '41.9', '42.2'], { kind: 'velocity_ladder' }), {
+    strategy: 'velocity_adjacent_window',
+    adjacentPointCount: 2,
+    maximumVelocitySpreadFps: 10,
+    maximumWithinPointSdFps: 5,
+  });
+  const shots = [2700, 2708, 2710, 2719, 2728].map((fps) => velocities(fps, fps + 2, fps + 4));
+  const question = shootStep(judged, [shots, shots]);
+  const centreOf = (more: Partial<Parameters<typeof runDevelopmentAnalysis>[0]> = {}) =>
+    runDevelopmentAnalysis({ ...question, ...more }).candidates[0]?.centreTestPointId;
+  expect(centreOf()).toBe('point-3');
+  expect(centreOf({ rejected: new Set(['point-3']) })).toBe('point-2');
+  const dispositions = question.runs.map((run) => exclusionOf(run, 'point_group', run.results[2]!.id));
+  expect(centreOf({ dispositions })).toBe('point-2');
+  expect(centreOf({ dispositions, rejected: new Set(['point-2']) })).toBe('point-5');
+});

@@ -13,6 +13,7 @@ import { type CreationOptions, isoTime } from '../values/creation';
 import { optionalText, REASON_LENGTH, requiredText } from '../values/field-rules';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
+import { unwritten } from './round-charge';
 import { normalizedStep } from './steps';
 
 export const EMPTY_FIXED_RECIPE: Readonly<FixedRecipe> = immutableDevelopmentSnapshot({
@@ -101,7 +102,7 @@ export function createDevelopmentPlan(
     title: requiredText(entry.title, 'Plan title'),
     fixedRecipe: completeRecipe(entry.fixedRecipe),
     safetyEnvelope: { ...EMPTY_SAFETY_ENVELOPE, ...entry.safetyEnvelope },
-    steps: renumbered((template?.steps ?? []).map((step) => withNewIds(step, randomSource))),
+    steps: renumbered((template?.steps ?? []).map((step) => withNewIds(unwritten(step), randomSource))),
     changeReason: 'Initial plan',
     createdAt,
   });

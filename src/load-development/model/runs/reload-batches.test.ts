@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import type { DevelopmentBatch } from '../records/run-types';
+import type { DevelopmentBatch, DevelopmentRun } from '../records/run-types';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
 import {
+  boxesMistakable,
   confirmDevelopmentReloadBatch,
   createDevelopmentReloadBatches,
   createDevelopmentRunBatchAllocations,
@@ -12,27 +13,39 @@ const { revision } = ready;
 const run = createRun(ready);
 const [batch] = createDevelopmentReloadBatches({ revision, run });
 
+const labelled = (label: string, members: Partial<DevelopmentRun> = {}, existing?: DevelopmentBatch[]) =>
+  createDevelopmentReloadBatches({ revision, run: { ...run, label, ...members }, existing });
+
 test.each([
-  ['Charge ladder - run 1', 'Charge-ladder-run-1-P1'],
-  ['(Ladder)', 'Ladder-P1'],
-  ['***', 'RUN-P1'],
-  [`${'x'.repeat(35)} yz`, `${'x'.repeat(35)}--P1`],
-])('a run called %j has a first batch %s', (label, code) => {
-  const batches = createDevelopmentReloadBatches({ revision, run: { ...run, label } });
-  expect(batches).toHaveLength(3);
-  expect(batches[0]!.batchCode).toBe(code);
+  ['Charge ladder - run 1', 'Charge-ladder-run-1'],
+  ['(Ladder)', 'Ladder'],
+  ['***', 'RUN'],
+  ['Conventional charge-weight groups - run 6', 'Conventional-charge-weight-gro-run-6'],
+  [`${'x'.repeat(40)}`, 'x'.repeat(36)],
+])('the boxes of a run called %j begin with %s', (label, name) => {
+  const codes = labelled(label).map(({ batchCode }) => batchCode);
+  expect(codes).toHaveLength(3);
+  for (const [i, code] of codes.entries())
+    expect(code).toMatch(new RegExp(`^${name}-[2-9A-Z]{4}-P${i + 1}$`));
 });
 
-test('no two boxes of rounds have one code', () => {
-  const codes = Array.from({ length: 3 }).reduce<DevelopmentBatch[]>(
-    (existing) => [...existing, ...createDevelopmentReloadBatches({ revision, run, existing })],
-    [],
-  );
-  expect(new Set(codes.map(({ batchCode }) => batchCode)).size).toBe(9);
-  expect(codes.at(-1)!.batchCode).toBe('Charge-ladder-run-1-3-P3');
-  const labelled = (label: string, existing?: DevelopmentBatch[]) =>
-    createDevelopmentReloadBatches({ revision, run: { ...run, label }, existing });
-  expect(labelled('Charge', labelled('Charge primers'))[0]!.batchCode).toBe('Charge-P1');
+test('no two boxes of rounds have one code, also on phones that have never met', () => {
+  const ofPhone = (id: string) => labelled('Charge ladder - run 6', { id })[0]!.batchCode;
+  expect(ofPhone('here')).toBe(ofPhone('here'));
+  expect(ofPhone('here')).not.toBe(ofPhone('there'));
+  const again = labelled('Ladder', {}, labelled('Ladder'));
+  expect(again[0]!.batchCode).toBe(labelled('Ladder')[0]!.batchCode.replace('-P1', '-2-P1'));
+});
+
+test('a box is told from another one that had got the same code', () => {
+  const ofRun = (runId: string, plannedValue: string) => ({
+    ...batch!,
+    runId,
+    plannedQuantity: null,
+    plannedValue,
+  });
+  const [own, same, other] = [ofRun('a', '42.4'), ofRun('b', '42.4'), ofRun('c', '41')];
+  expect(boxesMistakable(own, [own, same, other])).toEqual([other]);
 });
 
 test('each count of loaded rounds is kept', () => {

@@ -39,8 +39,10 @@ export function createDevelopmentRun(
   { now, randomSource }: CreationOptions = {},
 ): DevelopmentRun {
   const { revision, existingRuns = [], repeatOfRunId } = entry;
-  assertRevisionExecutable(revision, entry.safetyAcknowledgement);
   const step = revision.steps.find(({ id }) => id === entry.stepId);
+  // A test that was begun before anybody was asked for its charge goes on.
+  const loaded = step && !repeatOfRunId ? [step] : [];
+  assertRevisionExecutable(revision, entry.safetyAcknowledgement, loaded);
   if (!step) throw new Error('The selected step is not present in this plan revision.');
   const createdAt = isoTime(now);
   const id = createDevelopmentId('run', randomSource);

@@ -1,8 +1,10 @@
 import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../plans/analysis-rule';
-import { createDevelopmentPlan, reviseDevelopmentPlan } from '../plans/plans';
+import { createDevelopmentPlan, EMPTY_FIXED_RECIPE, reviseDevelopmentPlan } from '../plans/plans';
+import { withRecipeCharge, withSameCharge } from '../plans/round-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../plans/safety-notice';
 import { createRifleProjectileProfile } from '../plans/workspace';
 import type {
+  DevelopmentRevision,
   DevelopmentSafetyAcknowledgement,
   DevelopmentStep,
   SafetyEnvelope,
@@ -80,7 +82,18 @@ export const publishedLimits = (acknowledgement: DevelopmentSafetyAcknowledgemen
   userConfirmedResponsibilityAt: acknowledgement.acceptedAt,
 });
 
-/** A plan that may go to the loading bench: its limits are entered and the notice is accepted. */
+/** Every round gets 41.5 gr, whatever the steps vary besides. */
+export const withChargesSaid = ({
+  fixedRecipe,
+  steps,
+}: Pick<DevelopmentRevision, 'fixedRecipe' | 'steps'>) => ({
+  fixedRecipe: withRecipeCharge(fixedRecipe, charge('41.5')),
+  steps: steps.map(withSameCharge),
+});
+
+const COMPONENTS = { powderManufacturer: 'Kestrel', powderName: 'N 150', primer: 'Large 210' };
+
+/** A plan that may go to the loading bench: its limits are entered, the notice is accepted, and every charge is known. */
 export function createReadyPlan(
   steps: readonly DevelopmentStep[] = [ladder(['41', '41.5', '42'])],
   envelope: Partial<SafetyEnvelope> = {},
@@ -88,13 +101,14 @@ export function createReadyPlan(
   const profile = createWorkspace();
   const draft = createDevelopmentPlan({ profile, title: 'Find the charge' });
   const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile });
+  const planned = { steps, fixedRecipe: { ...EMPTY_FIXED_RECIPE, ...COMPONENTS } };
+  const isLadder = steps.every(({ variable }) => variable === 'powder_charge_grains');
   const { plan, revision } = reviseDevelopmentPlan({
     plan: draft.plan,
     current: draft.revision,
     changeReason: 'Ready to load',
     patch: {
-      steps,
-      fixedRecipe: { powderManufacturer: 'Kestrel', powderName: 'N 150', primer: 'Large 210' },
+      ...(isLadder ? planned : withChargesSaid(planned)),
       safetyEnvelope: { ...publishedLimits(acknowledgement), ...envelope },
     },
   });

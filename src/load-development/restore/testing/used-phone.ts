@@ -5,7 +5,7 @@ import { resultsTargetPhotoBindingsForRun } from '../../capture/linked-targets';
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { ladder, projectile, publishedLimits, rifle } from '../../model/testing/plan-fixture';
-import { reviewedSession, sessionOfRun, shareOut } from '../../run-editor/chronograph-rounds';
+import { reviewedSession, shareOut } from '../../run-editor/chronograph-rounds';
 import { appendCycle } from '../../run-editor/draft';
 import { cycleFields, type EditorField, ofRun, velocitiesField } from '../../run-editor/fields';
 import { pointFields, RUN_DETAILS } from '../../run-editor/run-fields';
@@ -83,8 +83,7 @@ export async function shoot(phone: OwnerPhone): Promise<void> {
   for (const row of intakeDesk.getState().intake!.rows) intakeDesk.approve(row);
   await intakeDesk.apply();
   const importData = parseLabradarEntries([reportFile([[2751], [2749]])]);
-  const session = sessionOfRun(run, importData, []);
-  const rounds = shareOut(at(phone, 'run').run, session, new Map(), {}, {});
+  const { session, rounds } = shareOut(at(phone, 'run'), importData, { order: 'ascending' });
   await done(phone, does.addRounds(reviewedSession(run, session, rounds)));
   const { id: targetId } = at(phone, 'run').run.results[0]!.shots[1]!;
   const pulled = { decision: 'exclude', reason: 'called_shooter_error', note: 'Pulled it' } as const;

@@ -2,7 +2,9 @@ import { isAnalysisStale, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
+import { RejectedLoads } from '../outcome/RejectedLoads';
 import type { PlaceProps } from '../place-props';
+import { Remarks } from '../Remarks';
 import { useTelling } from '../use-telling';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
 
@@ -14,19 +16,27 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const { stages } = useBench();
   const { revision, step, analysis, snapshot } = place;
   const isStale = isAnalysisStale(place);
+  const ofStep = snapshot.analyses.filter(
+    ({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id,
+  );
   return (
     <>
       <LoadDevelopmentAnalysisView
         analysis={analysis}
         analysisStale={isStale}
-        decisions={snapshot.decisions.filter(({ analysisRunId }) => analysisRunId === analysis?.id)}
+        decisions={snapshot.decisions.filter(({ analysisRunId }) =>
+          ofStep.some(({ id }) => id === analysisRunId),
+        )}
         disabled={isLocked}
+        earlier={ofStep}
+        notice={<RejectedLoads place={place} />}
         onBack={() => goTo(planRoute(revision))}
         onDecision={(...choice) => analysis && void telling(bench.recordDecision(analysis, ...choice))}
         onGenerate={(runIds) => void telling(bench.generateAnalysis(runIds))}
         onOpenAudit={() => goTo({ ...place.route, view: 'audit' })}
         onOpenExports={() => goTo(exportsRoute(revision, step.id))}
         onOpenNextDecision={() => stages.open('NEXT_DECISION')}
+        remarksOn={(pointIds) => <Remarks place={place} pointIds={pointIds} />}
         revision={revision}
         runs={runsOfRevision(snapshot, revision)}
         stepId={step.id}

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
@@ -5,6 +6,8 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { candidateCharge } from '../../model/analysis/candidate-charge';
+import type { RoundCharge } from '../../model/plans/round-charge';
 import type {
   DecisionChoice,
   DevelopmentAnalysis,
@@ -16,17 +19,31 @@ const NO_CANDIDATE = 'No candidate pattern was detected with the available evide
 
 interface CandidateReviewProps {
   analysis: DevelopmentAnalysis;
+  /** Of the step that was analysed. */
+  charges: readonly RoundCharge[];
   disabled: boolean;
+  notice: ReactNode;
+  remarksOn?: (pointIds: readonly string[]) => ReactNode;
   /** Goes with the next decision. */
   note: string;
   onNote: (note: string) => void;
   onDecision: (candidateId: string | null, decision: DecisionChoice, note: string) => void;
 }
 
-export function CandidateReview({ analysis, disabled, note, onNote, onDecision }: CandidateReviewProps) {
+export function CandidateReview({
+  analysis,
+  charges,
+  disabled,
+  notice,
+  remarksOn,
+  note,
+  onNote,
+  onDecision,
+}: CandidateReviewProps) {
   const { status, candidates, warnings } = analysis;
   return (
     <LdSection eyebrow={inWords(status)} title="Candidate review">
+      {notice}
       <LdInput
         disabled={disabled}
         label="Decision note (stored with the next decision)"
@@ -36,8 +53,10 @@ export function CandidateReview({ analysis, disabled, note, onNote, onDecision }
       {candidates.map((candidate) => (
         <CandidateCard
           candidate={candidate}
+          charges={charges}
           disabled={disabled}
           key={candidate.id}
+          remarks={remarksOn?.(candidate.testPointIds)}
           onDecide={(decision) => onDecision(candidate.id, decision, note)}
         />
       ))}
@@ -57,12 +76,15 @@ export function CandidateReview({ analysis, disabled, note, onNote, onDecision }
 }
 
 interface CandidateCardProps {
+  charges: readonly RoundCharge[];
   candidate: DevelopmentCandidate;
+  /** What was written of these. */
+  remarks: ReactNode;
   disabled: boolean;
   onDecide: (decision: DecisionChoice) => void;
 }
 
-function CandidateCard({ candidate, disabled, onDecide }: CandidateCardProps) {
+function CandidateCard({ charges, candidate, remarks, disabled, onDecide }: CandidateCardProps) {
   const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
   const units = useChosenUnits();
   const status = [
@@ -73,6 +95,8 @@ function CandidateCard({ candidate, disabled, onDecide }: CandidateCardProps) {
   return (
     <LdCard>
       <Text style={common.subheading}>{title}</Text>
+      <Text style={common.accent}>{candidateCharge(candidate, charges)}</Text>
+      {remarks}
       <Text style={common.text}>{withChosenUnits(finding, units)}</Text>
       <Text style={exclusionSensitive ? common.warning : common.muted}>{status.join(' · ')}</Text>
       <LdButton

@@ -81,7 +81,7 @@ test('shows what was found, what it rests on, and what was decided', () => {
     'REPEATED PATTERN · CONFIRMATION REQUIRED · EXCLUSION SENSITIVE',
     '• Curated results contain user exclusions.',
     'REJECTEDgone',
-    `REJECTEDSmallest recorded group average: 41 gr${localTimeText('2026-08-21T10:00:00Z')} · Too windy`,
+    `REJECTEDSmallest recorded group average: 41 gr41 gr Kestrel N 150${localTimeText('2026-08-21T10:00:00Z')} · Too windy`,
     `NO CANDIDATE SELECTEDNo candidate selected${localTimeText('2026-08-20T10:00:00Z')}`,
     '2 runs · 2 groups · excluded velocity 0 · excluded impact 0',
     '2705.5 fps · N 2 · SD 7.78 · ES 11',

@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { roundCharges } from '../../model/plans/round-charge';
 import type {
   DecisionChoice,
   DevelopmentAnalysis,
@@ -29,9 +30,15 @@ interface LoadDevelopmentAnalysisViewProps {
   /** The step's latest one. */
   analysis: DevelopmentAnalysis | null;
   analysisStale?: boolean;
-  /** Those on this analysis. */
+  /** Those on the step's analyses. */
   decisions: readonly DevelopmentDecision[];
   disabled?: boolean;
+  /** The analyses before this one: decisions on them stay in sight. */
+  earlier?: readonly DevelopmentAnalysis[];
+  /** What there is to say beside the candidates. */
+  notice?: ReactNode;
+  /** Draws what was written of test points. */
+  remarksOn?: (pointIds: readonly string[]) => ReactNode;
   onBack: () => void;
   onGenerate: (runIds: readonly string[]) => void;
   onDecision: (candidateId: string | null, decision: DecisionChoice, note: string) => void;
@@ -48,6 +55,9 @@ export function LoadDevelopmentAnalysisView({
   analysis,
   analysisStale = false,
   decisions,
+  earlier = [],
+  notice,
+  remarksOn,
   disabled = false,
   ...actions
 }: LoadDevelopmentAnalysisViewProps) {
@@ -56,6 +66,7 @@ export function LoadDevelopmentAnalysisView({
   if (!step) {
     return <LdNotice warning>{STEP_ABSENT}</LdNotice>;
   }
+  const charges = roundCharges(revision, step);
   return (
     <View style={styles.page}>
       <View style={[common.row, styles.ends]}>
@@ -75,12 +86,15 @@ export function LoadDevelopmentAnalysisView({
           <EvidenceChart analysis={analysis} />
           <CandidateReview
             analysis={analysis}
+            charges={charges}
             disabled={disabled}
             note={note}
+            notice={notice}
             onDecision={actions.onDecision}
             onNote={setNote}
+            remarksOn={remarksOn}
           />
-          <DecisionHistory analysis={analysis} decisions={decisions} />
+          <DecisionHistory analyses={[analysis, ...earlier]} charges={charges} decisions={decisions} />
           {actions.onOpenNextDecision && (
             <LdSection eyebrow="OWNER ACTION" title="Choose what happens next">
               <Text style={common.text}>
@@ -95,7 +109,7 @@ export function LoadDevelopmentAnalysisView({
               />
             </LdSection>
           )}
-          <PointEvidence points={analysis.pointAnalyses} />
+          <PointEvidence charges={charges} points={analysis.pointAnalyses} />
           {actions.onOpenAudit && (
             <LdSection eyebrow="OPTIONAL · READ ONLY" title="AI audit and suggestions">
               <Text style={common.text}>

@@ -3,15 +3,25 @@ import { chartColors } from '../../../ui/chart-colors';
 import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { type RoundCharge, roundName } from '../../model/plans/round-charge';
 import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import { statisticsBeside } from '../../run-editor/velocities';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { styles } from './styles';
 
+interface PointEvidenceProps {
+  points: readonly DevelopmentPointAnalysis[];
+  charges: readonly RoundCharge[];
+}
+
 /** Every test point with its bars, drawn to the greatest of them all. */
-export function PointEvidence({ points }: { points: readonly DevelopmentPointAnalysis[] }) {
+export function PointEvidence({ points, charges }: PointEvidenceProps) {
   const units = useChosenUnits();
+  const nameOf = (id: string) => {
+    const round = charges.find(({ point }) => point.id === id);
+    return round ? roundName(round) : '';
+  };
   const greatest = (member: 'curatedVelocity' | 'curatedGroupSizeMm') =>
     Math.max(1, ...points.map((point) => point[member].mean ?? 0));
   const velocityScale = greatest('curatedVelocity');
@@ -25,7 +35,7 @@ export function PointEvidence({ points }: { points: readonly DevelopmentPointAna
             <LdCard key={point.testPointId}>
               <View style={[common.row, styles.ends]}>
                 <Text style={[common.subheading, styles.wrapped]}>{point.label}</Text>
-                <Text style={common.text}>{`${point.value ?? '-'} ${point.unit ?? ''}`}</Text>
+                <Text style={common.text}>{nameOf(point.testPointId)}</Text>
               </View>
               <Text style={common.muted}>
                 {`${point.runCount} runs · ${point.groupCount} groups · excluded velocity ${point.excludedVelocityCount} · excluded impact ${point.excludedImpactCount}`}

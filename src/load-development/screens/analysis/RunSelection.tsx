@@ -83,7 +83,7 @@ export function RunSelection({
       title={`${step.name} analysis`}
     >
       {uncounted > 0 && <LdNotice warning>{uncountedNote(uncounted)}</LdNotice>}
-      <LdNotice>{LIMITS}</LdNotice>
+      <LdNotice warning>{LIMITS}</LdNotice>
       {analysisStale && <LdNotice warning>{STALE}</LdNotice>}
       {isSettled ? (
         <Fold summary={selected.map(({ label }) => label).join(' · ')} title="RUNS COUNTED">

@@ -20,10 +20,10 @@ import {
   shotCountProblem,
 } from '../../capture/manual-record';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
-import { pointLabel } from '../../run-editor/points';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
+import { usePointName } from '../point-name';
 import { SheetHistory } from './SheetHistory';
 
 const AS_ENTERED =
@@ -132,6 +132,7 @@ interface SheetRowProps {
 }
 
 function SheetRow({ row, result, place, isOff }: SheetRowProps) {
+  const nameOf = usePointName();
   const { recordSheets } = useBench();
 
   const enter = (change: Partial<ManualResultRow>) =>
@@ -152,7 +153,7 @@ function SheetRow({ row, result, place, isOff }: SheetRowProps) {
   return (
     <Fold
       summary={written.filter(Boolean).join(' · ') || 'Not recorded'}
-      title={`POINT ${place} · ${pointLabel(result)}`}
+      title={`POINT ${place} · ${nameOf(result)}`}
     >
       <LdInput {...line('label')} label={`Point ${place} user label`} />
       <LdInput

@@ -11,10 +11,10 @@ import { LdInput } from '../../../ui/strong/LdInput';
 import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isSupportingAttachment, readShootingDate } from '../../capture/attachments';
-import { pointLabel } from '../../run-editor/points';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
+import { usePointName } from '../point-name';
 import { SavedAttachments } from './SavedAttachments';
 
 const EXPLANATION =
@@ -52,6 +52,7 @@ export function SupportingAttachments({ place: { run, snapshot } }: { place: Pla
 }
 
 function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'], 'run' | 'snapshot'> }) {
+  const nameOf = usePointName();
   const { attachments } = useBench();
   const isLocked = useIsLocked();
   const outcome = useOutcome('Files were not selected. No attachment was saved from a cancelled picker.');
@@ -121,7 +122,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
             <LdChip
               disabled={isOff}
               key={id}
-              label={pointLabel(result)}
+              label={nameOf(result)}
               onPress={() =>
                 setPoints(isChosen ? testPointIds.filter((each) => each !== id) : [...testPointIds, id])
               }

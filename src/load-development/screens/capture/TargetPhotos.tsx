@@ -4,10 +4,10 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { findManualTargetPhotoResult, savedTargetPhotos } from '../../capture/manual-photo';
-import { pointLabel } from '../../run-editor/points';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
+import { usePointName } from '../point-name';
 import { PhotoButtons } from './PhotoButtons';
 import { SavedPhotos } from './SavedPhotos';
 
@@ -33,6 +33,7 @@ export function TargetPhotos({ place: { run, snapshot } }: { place: Places['run'
 }
 
 function NewPhoto({ run }: Pick<Places['run'], 'run'>) {
+  const nameOf = usePointName();
   const { resultPhotos } = useBench();
   const isLocked = useIsLocked();
   const [runId, setRunId] = useState('');
@@ -59,7 +60,7 @@ function NewPhoto({ run }: Pick<Places['run'], 'run'>) {
         <LdChoices
           caption="SELECT EXACT TEST POINT"
           disabled={isLocked}
-          labelOf={(id) => pointLabel(run.results.find((result) => result.testPointId === id)!)}
+          labelOf={(id) => nameOf(run.results.find((result) => result.testPointId === id)!)}
           onChoose={setPointId}
           options={run.results.map((result) => result.testPointId)}
           value={testPointId}

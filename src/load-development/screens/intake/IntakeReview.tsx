@@ -17,10 +17,11 @@ import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../intake/c
 import { type IntakeField, intakeFieldKey, intakeFields } from '../../intake/fields';
 import { isInRun, seemsKnown } from '../../intake/review';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { pointLabel } from '../../run-editor/points';
 import { rowsToApply } from '../../workbench/desks/files/intake-desk';
 import { useBench } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
+import { usePointName } from '../point-name';
 import { IntakeRowPart } from './IntakeRowPart';
 
 interface IntakeReviewProps {
@@ -42,7 +43,9 @@ const noticeOf = ({ sourceRowNumber, reason, raw }: QuarantineItem): string =>
 
 /** What a range record seems to say, row by row, and what nobody could read in it. */
 export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps) {
+  const labelOf = usePointLabels(run);
   const { intakeDesk } = useBench();
+  const { velocityUnit: unit } = useChosenUnits();
   const { rows, quarantine, source } = intake;
   const nextRow = () => {
     const waits = (row: IntakeRow) => row.review === 'unreviewed' && !isInRun(run, intake, row);
@@ -71,16 +74,16 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       judge: (field, isConfirmed) => judgeField(field, textOf(field), undefined, isConfirmed),
       order: () =>
         (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
-          intakeFields(row, 1).map(({ key }) => key),
+          intakeFields(row, 1, unit).map(({ key }) => key),
         ),
     };
-  }, [intakeDesk]);
+  }, [intakeDesk, unit]);
   const form = useStoredForm({ name: FORM, onStrong: true, readOnly: isBusy }, access);
 
   /** Whether rows can enter the run as they stand; else the first that can't opens, and says why. */
   function check(toCheck: readonly IntakeRow[]): boolean {
     const problems = toCheck.flatMap((row) =>
-      intakeFields(row, 1).flatMap((field) => {
+      intakeFields(row, 1, unit).flatMap((field) => {
         const isConfirmed = form.guide.isConfirmed(field.key, access.textOf(field));
         const problem = access.judge?.(field, isConfirmed);
         return problem ? [{ row, problem }] : [];
@@ -94,7 +97,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   const photo = source === 'target_photo' && <SourcePhoto uri={intake.sourceUri} />;
   const waiting = rowsToApply(intake, run);
   const unread = waiting.flatMap((row) =>
-    intakeFields(row, rows.indexOf(row) + 1).filter((field) => access.problemOf?.(field)),
+    intakeFields(row, rows.indexOf(row) + 1, unit).filter((field) => access.problemOf?.(field)),
   );
   const status = [
     rows.length > 0 &&
@@ -139,18 +142,20 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
               isOpen={row.id === openId}
               isKnown={seemsKnown(run, row)}
               key={row.id}
-              label={labelOf(run, row.testPointId)}
+              label={labelOf(row.testPointId)}
               onApprove={() => {
                 if (!check([row])) return;
                 intakeDesk.approve(row);
                 goOn();
               }}
+              onMove={(pointId) => intakeDesk.move(row, pointId)}
               onReject={() => {
                 intakeDesk.reject(row);
                 goOn();
               }}
               onToggle={() => choose(row.id === openId ? null : row.id)}
               place={i + 1}
+              points={run.results}
               row={row}
             >
               {photo}
@@ -162,9 +167,12 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   );
 }
 
-function labelOf({ results }: DevelopmentRun, id: string): string {
-  const result = results.find(({ testPointId }) => testPointId === id);
-  return result ? pointLabel(result) : id;
+function usePointLabels({ results }: DevelopmentRun): (testPointId: string) => string {
+  const nameOf = usePointName();
+  return (id) => {
+    const result = results.find(({ testPointId }) => testPointId === id);
+    return result ? nameOf(result) : id;
+  };
 }
 
 /** What the owner copies the values from. */
@@ -184,6 +192,7 @@ interface ManualRowsProps {
 }
 
 function ManualRows({ run, isBusy, onAdded }: ManualRowsProps) {
+  const labelOf = usePointLabels(run);
   const { intakeDesk } = useBench();
   const { guide } = useFormState();
   const [pointId, choosePoint] = useState('');
@@ -202,7 +211,7 @@ function ManualRows({ run, isBusy, onAdded }: ManualRowsProps) {
       </Text>
       <LdChoices
         disabled={isBusy}
-        labelOf={(id) => labelOf(run, id)}
+        labelOf={labelOf}
         onChoose={choosePoint}
         options={run.results.map(({ testPointId }) => testPointId)}
         value={pointId}

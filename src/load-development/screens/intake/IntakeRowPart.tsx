@@ -4,9 +4,12 @@ import { roundTo } from '../../../shared/numbers';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { IntakeRow } from '../../intake/controlled-intake';
 import { intakeFields } from '../../intake/fields';
+import type { DevelopmentPointResult } from '../../model/records/run-types';
+import { pointLabel } from '../../run-editor/points';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
@@ -14,7 +17,7 @@ import { MeasuredInput } from '../MeasuredInput';
 import { ListedPart } from '../runs/ListedPart';
 
 const CLOSED =
-  'This row is in the run. What the run holds is never changed: to leave a shot out, open the run and use SHOT DISPOSITIONS.';
+  'This row is in the run. To leave a shot out, or to move it to another test point, open the run and use SHOT DISPOSITIONS.';
 
 const KNOWN =
   'This test point holds these velocities already, or some of them. If they are the same shots, take them out of this row, or reject it.';
@@ -32,18 +35,37 @@ interface IntakeRowPartProps {
   onToggle: () => void;
   onApprove: () => void;
   onReject: () => void;
+  /** All that the row may belong to. */
+  points: readonly DevelopmentPointResult[];
+  onMove: (testPointId: string) => void;
   /** What the owner copies the values from. */
   children: ReactNode;
 }
 
 /** One proposed row: the owner approves it, corrects it or refuses it. */
 export function IntakeRowPart(props: IntakeRowPartProps) {
-  const { row, label, place, isInRun, isKnown, children, isOpen, onToggle, onApprove, onReject } = props;
+  const {
+    row,
+    points,
+    onMove,
+    label,
+    place,
+    isInRun,
+    isKnown,
+    children,
+    isOpen,
+    onToggle,
+    onApprove,
+    onReject,
+  } = props;
   const { readOnly } = useFormState();
   const units = useChosenUnits();
   const { id, review, confidence, proposed, warnings } = row;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the fields look their row up by its id.
-  const [sizeMm, sizeMoa, velocities, notes] = useMemo(() => intakeFields(row, place), [id, place]);
+  const [sizeMm, sizeMoa, velocities, notes] = useMemo(
+    () => intakeFields(row, place, units.velocityUnit),
+    [id, place, units.velocityUnit],
+  );
   const { groupSizeMm, groupSizeMoa, velocitiesFps } = proposed;
   const isBlank =
     groupSizeMm === null && groupSizeMoa === null && velocitiesFps.length + proposed.notes.length === 0;
@@ -67,6 +89,19 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
             </Text>
           ))}
           {children}
+          {points.length > 1 && !row.targetAssignmentId && (
+            <LdChoices
+              caption="BELONGS TO"
+              disabled={readOnly ?? false}
+              labelOf={(id) => {
+                const point = points.find(({ testPointId }) => testPointId === id);
+                return point ? pointLabel(point) : id;
+              }}
+              onChoose={onMove}
+              options={points.map(({ testPointId }) => testPointId)}
+              value={row.testPointId}
+            />
+          )}
           <MeasuredInput field={velocities!} />
           <FieldPairs fields={[sizeMm!, sizeMoa!]} />
           <FormInput field={notes!} />

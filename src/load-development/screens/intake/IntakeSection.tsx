@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useMemo, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { type Outcome, useOutcome } from '../../../core/use-outcome';
@@ -7,6 +7,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import { isOpen, type Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
 import type { PlaceProps } from '../place-props';
@@ -33,6 +34,8 @@ function RunIntake({ place }: { place: Places['run'] }) {
   const outcome = useOutcome('The range record could not be read.');
   const isBusy = isLocked || outcome.doing !== null;
   const intake = state.runId === place.run.id ? state.intake : null;
+  const { run, snapshot } = place;
+  const standing = useMemo(() => runWithout(run, takenBackShots(snapshot.dispositions)), [run, snapshot]);
   return (
     <>
       <Text style={common.text}>{CHOOSE}</Text>
@@ -43,9 +46,9 @@ function RunIntake({ place }: { place: Places['run'] }) {
         primary={intake === null}
       />
       <Answer outcome={outcome} />
-      <SavedIntakes isOff={isBusy} openId={intake?.id} place={place} />
+      <SavedIntakes isOff={isBusy} openId={intake?.id} run={standing} snapshot={snapshot} />
       {intake ? (
-        <IntakeReview intake={intake} isBusy={isBusy} key={intake.id} outcome={outcome} run={place.run} />
+        <IntakeReview intake={intake} isBusy={isBusy} key={intake.id} outcome={outcome} run={standing} />
       ) : (
         <LdEmpty>{NONE_OPEN}</LdEmpty>
       )}

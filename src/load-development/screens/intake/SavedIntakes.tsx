@@ -5,20 +5,26 @@ import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isInRun } from '../../intake/review';
+import { sourceOf } from '../../model/evidence/taken-back';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { intakeIn } from '../../workbench/desks/files/intake-desk';
-import type { Places } from '../../workbench/place';
-import { useBench } from '../bench-context';
+import { useBench, useWorkbench } from '../bench-context';
 
 interface SavedIntakesProps {
-  place: Places['run'];
+  /** As it was really shot. */
+  run: DevelopmentRun;
+  snapshot: LoadDevelopmentSnapshot;
   /** The one that is being reviewed. */
   openId: string | undefined;
   isOff: boolean;
 }
 
 /** The range records that the run was told by. What is left in one can still be reviewed. */
-export function SavedIntakes({ place: { run, snapshot }, openId, isOff }: SavedIntakesProps) {
+export function SavedIntakes({ run, snapshot, openId, isOff }: SavedIntakesProps) {
   const { intakeDesk } = useBench();
+  const { do: bench } = useWorkbench();
+  const standing = run.results.flatMap(({ shots }) => shots);
   // Each application keeps the whole record; the last one says all.
   const saved = new Map(
     snapshot.evidence
@@ -41,6 +47,14 @@ export function SavedIntakes({ place: { run, snapshot }, openId, isOff }: SavedI
                 style={common.muted}
               >{`${count} of ${intake.rows.length} rows in this run · ${localTimeText(at)}`}</Text>
             </View>
+            {standing.some((shot) => sourceOf(shot.velocitySourceReference) === intake.id) && (
+              <LdButton
+                compact
+                disabled={isOff}
+                label="TAKE ITS SHOTS BACK"
+                onPress={() => void bench.takeBackImport(intake.id)}
+              />
+            )}
             {intake.id !== openId && (
               <LdButton
                 compact

@@ -8,18 +8,28 @@ import { inWords } from '../../../shared/words';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
+import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { candidateCharge } from '../../model/analysis/candidate-charge';
+import { pointsOf } from '../../model/analysis/decisions';
+import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { roundCharges, roundName } from '../../model/plans/round-charge';
+import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { summaryText, type VelocityUnit } from '../../run-editor/velocities';
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
+import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';
+import { Remarks } from '../Remarks';
 import { useTelling } from '../use-telling';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
+import { RejectedLoads } from './RejectedLoads';
 
 const ROUTING =
   'These are routing choices, not safety or pressure findings. Every choice retains the exact selected revision, step, run and analysis lineage.';
@@ -60,6 +70,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
         <LdNotice>{ROUTING}</LdNotice>
         {!run && <LdNotice warning>{NO_RUN}</LdNotice>}
         {isStale && <LdNotice warning>{STALE}</LdNotice>}
+        {run && <Remarks place={place} pointIds={run.results.map(({ testPointId }) => testPointId)} />}
         <LdButton
           disabled={isLocked || !run}
           label="REPEAT TEST"
@@ -80,6 +91,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
           />
         </View>
       </LdSection>
+      <RejectedLoads place={place} />
       <Candidates isOff={isLocked || isStale} place={place} />
       {place.analysis && !isStale && <AcceptedLoadPanel place={place} />}
       {run && <Notes place={place} run={run} />}
@@ -87,7 +99,13 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
   );
 }
 
-function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isOff: boolean }) {
+interface ChoiceProps {
+  place: Places['step'];
+  isOff: boolean;
+}
+
+function Candidates({ place, isOff }: ChoiceProps) {
+  const { analysis, revision, step } = place;
   const { do: bench } = useWorkbench();
   const telling = useTelling();
   const units = useChosenUnits();
@@ -106,8 +124,10 @@ function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isO
           selected={id === selectedId}
         />
       ))}
-      {selected && (
+      {analysis && selected && (
         <LdCard>
+          <Text style={common.subheading}>{candidateCharge(selected, roundCharges(revision, step))}</Text>
+          <Remarks place={place} pointIds={selected.testPointIds} />
           <Text style={common.text}>{withChosenUnits(selected.finding, units)}</Text>
           <Text style={common.muted}>{`${inWords(selected.evidenceLevel)} · CONFIRMATION REQUIRED`}</Text>
         </LdCard>
@@ -120,10 +140,66 @@ function Candidates({ place: { analysis }, isOff }: { place: Places['step']; isO
           primary
         />
       )}
+      {analysis && <OtherPoints analysis={analysis} isOff={isOff} place={place} />}
       <QuietLine onStrong texts={[SELECTION]} />
     </LdSection>
   );
 }
+
+/** The rule of a step only proposes: its owner may prefer any point that was shot. */
+function OtherPoints({ place, analysis, isOff }: ChoiceProps & { analysis: DevelopmentAnalysis }) {
+  const { do: bench } = useWorkbench();
+  const telling = useTelling();
+  const units = useChosenUnits();
+  const [chosenId, choose] = useState('');
+  // A candidate of several points is no single load: each of them can be chosen by itself.
+  const named = new Set(analysis.candidates.map(pointsOf).flatMap((ids) => (ids.length === 1 ? ids : [])));
+  const points = analysis.pointAnalyses.filter(
+    ({ testPointId, rawVelocity, rawGroupSizeMm, rawImpactYmm, functionAttemptCount }) =>
+      !named.has(testPointId) && rawVelocity.n + rawGroupSizeMm.n + rawImpactYmm.n + functionAttemptCount > 0,
+  );
+  const chosen = points.find(({ testPointId }) => testPointId === chosenId);
+  if (points.length === 0) return null;
+  const charges = roundCharges(place.revision, place.step);
+  const labelOf = (pointId: string) => {
+    const round = charges.find(({ point }) => point.id === pointId);
+    return round ? roundName(round) : '';
+  };
+  return (
+    <Fold summary="Any point that was shot" title="CHOOSE ANOTHER POINT">
+      <LdChoices
+        disabled={isOff}
+        labelOf={labelOf}
+        onChoose={choose}
+        options={points.map(({ testPointId }) => testPointId)}
+        value={chosenId}
+      />
+      {chosen && (
+        <>
+          <Remarks place={place} pointIds={[chosenId]} />
+          <Text style={common.text}>{pointFigures(chosen, units)}</Text>
+          <LdButton
+            disabled={isOff}
+            label={`ACCEPT ${labelOf(chosenId)} INSTEAD`}
+            onPress={() => void telling(bench.choosePoint(chosenId))}
+            primary
+          />
+        </>
+      )}
+    </Fold>
+  );
+}
+
+const pointFigures = (
+  { curatedVelocity, curatedGroupSizeMm: { n, mean } }: DevelopmentPointAnalysis,
+  units: VelocityUnit,
+): string =>
+  [
+    curatedVelocity.n > 0 && summaryText(curatedVelocity, units),
+    n > 0 && `Groups ${roundDevelopmentMetric(mean, 1)} mm on average`,
+  ]
+    .filter(Boolean)
+    .join(' · ') || 'Nothing of it counts at the moment.';
 
 function Notes({ place: { snapshot }, run }: { place: Places['step']; run: DevelopmentRun }) {
   const { do: bench } = useWorkbench();

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { LdNotice } from '../../../ui/strong/panels';
-import { revisionDifferences, revisionName } from '../../model/plans/revision-words';
+import { changeLines, revisionName } from '../../model/plans/revision-words';
 import { isSameRevision } from '../../model/plans/same-revision';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { asTyped, isPending, type RevisionContent } from '../../plan-editor/editing-state';
@@ -11,21 +11,8 @@ import { usePlanContent } from './plan-context';
 const historicalNote = ({ revisionNumber }: DevelopmentRevision) =>
   `READ ONLY · Historical revision ${revisionNumber}`;
 
-const FEW = 6;
-
-/** A line for each thing that one of them says and the other doesn't. */
-function changes(intro: string, before: RevisionContent, after: RevisionContent): string {
-  const title = { label: 'Plan title', one: before.title, other: after.title };
-  const differences = [
-    ...(before.title === after.title ? [] : [title]),
-    ...revisionDifferences(before, after),
-  ];
-  const lines = differences
-    .slice(0, FEW)
-    .map(({ label, one, other }) => `• ${label}: ${other} in place of ${one}`);
-  if (differences.length > FEW) lines.push(`• and ${differences.length - FEW} more`);
-  return [intro, ...(lines.length > 0 ? lines : ['• details only'])].join('\n');
-}
+const changes = (intro: string, before: RevisionContent, after: RevisionContent): string =>
+  [intro, ...changeLines(before, after).map((line) => `• ${line}`)].join('\n');
 
 /**
  * Stands above a revision that doesn't count, be it that somebody looked it up, or that another phone has put another one in

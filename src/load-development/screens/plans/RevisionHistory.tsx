@@ -1,12 +1,18 @@
+import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { compareText } from '../../../shared/text-order';
 import { localTimeText } from '../../../shared/times';
+import { counted } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { holdsResult } from '../../model/analysis/run-evidence';
+import { changeLines } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
+import { isSound } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';
@@ -57,7 +63,9 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
       {revisions.map((each) => (
         <LdCard key={each.id}>
           <Text style={common.subheading}>{headOf(each, plan.activeRevisionId, revision.id)}</Text>
+          <Text style={common.accent}>{heldBy(each, snapshot)}</Text>
           <Text style={common.text}>{each.changeReason}</Text>
+          <Changes before={revisions.find(({ id }) => id === each.parentRevisionId)} revision={each} />
           <Text style={common.muted}>
             {`${localTimeText(each.createdAt)} · branch ${branchOf(each)}\nParent: ${parentOf(each)} · Fingerprint: ${each.contentFingerprint.slice(0, SHOWN_DIGITS)}…`}
           </Text>
@@ -83,6 +91,29 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
       ))}
     </Fold>
   );
+}
+
+/** What was shot as this revision planned it. */
+function heldBy({ id }: DevelopmentRevision, { runs }: LoadDevelopmentSnapshot): string {
+  const own = runs.filter(({ revisionId }) => revisionId === id);
+  const points = own.flatMap(({ results }) => results.filter(holdsResult)).length;
+  return own.length > 0 ? `${counted(own.length, 'run')}, ${counted(points, 'point')} shot` : 'No runs';
+}
+
+interface ChangesProps {
+  revision: DevelopmentRevision;
+  /** The one that it was made of. */
+  before: DevelopmentRevision | undefined;
+}
+
+function Changes({ revision, before }: ChangesProps) {
+  const lines = useMemo(
+    () => (before && isSound(before) && isSound(revision) ? changeLines(before, revision, 3) : []),
+    [revision, before],
+  );
+  return lines.length > 0 ? (
+    <Text style={common.muted}>{lines.map((line) => `• ${line}`).join('\n')}</Text>
+  ) : null;
 }
 
 const headOf = ({ id, revisionNumber }: DevelopmentRevision, currentId: string, shownId: string): string =>

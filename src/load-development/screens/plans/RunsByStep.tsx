@@ -4,6 +4,7 @@ import { inWords, spaced } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { stateOf } from '../../model/analysis/run-evidence';
 import { revisionName } from '../../model/plans/revision-words';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentStep } from '../../model/records/plan-types';
@@ -45,7 +46,9 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
   const { revision, snapshot, acknowledgement: safetyAcknowledgement } = place;
   const blockerOf = ({ id }: DevelopmentStep) =>
     unsaved || ammunitionCreationBlocker({ ...place, safetyAcknowledgement, verifiedAccountId }, id);
-  const blocker = revision.steps.map(blockerOf).find(Boolean) ?? '';
+  const [first = '', ...others] = revision.steps.map((step) => blockerOf(step) ?? '');
+  /** What holds up every step is said once. */
+  const blocker = others.every((other) => other === first) ? first : '';
   const equal = useMemo(
     () => equalRevisions(snapshot.revisions.filter(isSound), revision),
     [snapshot.revisions, revision],
@@ -58,11 +61,12 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
     });
   return (
     <LdSection eyebrow="RUN, REPEAT, OR ANALYSE" title="Executions by step">
-      {blocker && <LdNotice warning={unsaved === ''}>{blocker}</LdNotice>}
+      {blocker !== '' && <LdNotice warning={unsaved === ''}>{blocker}</LdNotice>}
       {revision.steps.map((step, i) => (
         <LdCard key={step.id}>
           <Text style={common.subheading}>{`${step.order + 1}. ${step.name}`}</Text>
           <Text style={common.muted}>{outlineOf(step)}</Text>
+          {blocker === '' && !!blockerOf(step) && <Text style={common.warning}>{blockerOf(step)}</Text>}
           <View style={common.row}>
             <LdButton
               disabled={isLocked || Boolean(blockerOf(step))}
@@ -75,12 +79,17 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
               onPress={() => planEditors.leaveFor(analysisRoute(revision, step.id))}
             />
           </View>
-          <StepTargets editBlocker={unsaved} place={place} said={blocker} step={step} />
+          <StepTargets
+            editBlocker={unsaved}
+            place={place}
+            said={blocker || (blockerOf(step) ?? '')}
+            step={step}
+          />
           {runsOfStep(i).map(({ run, planned }) => (
             <View key={run.id} style={{ gap: 6 }}>
               <Text style={common.text}>{run.label}</Text>
               <Text style={common.muted}>
-                {`${run.status.toUpperCase()} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
+                {`${inWords(stateOf(run))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
               </Text>
               {planned !== revision && (
                 <Text style={common.muted}>

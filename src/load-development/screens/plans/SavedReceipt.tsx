@@ -4,7 +4,8 @@ import { useFormState } from '../../../ui/form/Form';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { obstaclesOf } from '../../model/plans/executable';
+import { type Obstacle, obstaclesOf } from '../../model/plans/executable';
+import type { DevelopmentStep } from '../../model/records/plan-types';
 import { placeToMend } from '../../plan-editor/fields';
 import { useBench, useIsLocked } from '../bench-context';
 import type { PlaceProps } from '../place-props';
@@ -26,15 +27,28 @@ export function SavedReceipt({ place }: PlaceProps<'plan'>) {
   if (!savedAt) return null;
 
   const choices = stages.choicesFor('AMMUNITION', place);
-  const steps = revision.steps.map(({ id, name }) => ({
-    id,
-    name,
-    blocker: choices.find(({ stepId }) => stepId === id)?.blocker ?? '',
+  const lackingAt = (...loaded: readonly DevelopmentStep[]) =>
+    obstaclesOf(revision, place.acknowledgement, loaded);
+  const steps = revision.steps.map((step) => ({
+    id: step.id,
+    name: step.name,
+    blocker: choices.find(({ stepId }) => stepId === step.id)?.blocker ?? '',
+    lacking: lackingAt(step)[0],
   }));
+  // One step that can be loaded is a way on: what the others still lack stands beside them.
+  const isAnyReady = steps.some(({ blocker }) => blocker === '');
   const shared = steps.every(({ blocker }) => blocker === steps[0]?.blocker) ? steps[0]?.blocker : '';
-  const obstacles = obstaclesOf(revision, place.acknowledgement);
+  const obstacles = isAnyReady ? [] : lackingAt(...revision.steps);
   const [first] = obstacles;
   const told = new Set([shared, ...obstacles.map(({ message }) => message)].filter(Boolean));
+  const showWhere = (obstacle: Obstacle) => (
+    <LdButton
+      compact={isAnyReady}
+      label="SHOW WHERE"
+      onPress={() => guide.goTo(placeToMend(obstacle))}
+      primary={!isAnyReady}
+    />
+  );
   return (
     <View ref={view}>
       <LdSection eyebrow="PLAN SAVED · IMMUTABLE RECEIPT" title="Continue with this exact revision">
@@ -46,10 +60,8 @@ export function SavedReceipt({ place }: PlaceProps<'plan'>) {
             {reason}
           </Text>
         ))}
-        {first && !isPending && (
-          <LdButton label="SHOW WHERE" onPress={() => guide.goTo(placeToMend(first))} primary />
-        )}
-        {steps.map(({ id, name, blocker }) => (
+        {first && !isPending && showWhere(first)}
+        {steps.map(({ id, name, blocker, lacking }) => (
           <View key={id} style={{ gap: 6 }}>
             <LdButton
               disabled={isLocked || isPending || blocker !== ''}
@@ -58,6 +70,7 @@ export function SavedReceipt({ place }: PlaceProps<'plan'>) {
               primary={!first}
             />
             {blocker && !told.has(blocker) ? <Text style={common.warning}>{blocker}</Text> : null}
+            {isAnyReady && lacking && !isPending && showWhere(lacking)}
           </View>
         ))}
       </LdSection>

@@ -17,6 +17,7 @@ import { LadderStrip } from './LadderStrip';
 import { ProgressionPanel } from './ProgressionPanel';
 import { usePlanEditor } from './plan-context';
 import { RulePanel } from './RulePanel';
+import { StepCharge } from './StepCharge';
 import { TestPoints } from './TestPoints';
 
 const EXPECTATIONS = [
@@ -74,6 +75,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
       <FormInput field={fields.name} />
       <ProgressionPanel isOff={isOff} step={step} />
       <TestPoints isOff={isOff} step={step} />
+      <StepCharge isOff={isOff} step={step} />
       <FormFold
         holds={(key) => key === fields.customVariable.key || key === fields.instructions.key}
         summary={[spaced(step.kind), spaced(variable), spaced(step.firingOrder)].join(' · ')}

@@ -3,8 +3,9 @@ import { StyleSheet, Text, View } from 'react-native';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { saysOwnCharges } from '../../model/plans/round-charge';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { pointFields } from '../../plan-editor/fields';
+import { pointFields, powderFields } from '../../plan-editor/fields';
 import { addPoint, removePoint } from '../../plan-editor/steps';
 import { FieldPairs } from '../FieldPairs';
 import { useOpenFor } from '../FormFold';
@@ -20,6 +21,7 @@ export function TestPoints({ step, isOff }: { step: DevelopmentStep; isOff: bool
       {testPoints.map((point, i) => (
         <PointRow
           canBeRemoved={testPoints.length > 1}
+          hasCharge={saysOwnCharges(step)}
           isOff={isOff}
           key={point.id}
           place={i + 1}
@@ -39,6 +41,8 @@ interface PointRowProps {
   pointId: string;
   place: number;
   canBeRemoved: boolean;
+  /** Whether it says how much powder its rounds get, beside its value. */
+  hasCharge: boolean;
   isOff: boolean;
 }
 
@@ -49,12 +53,17 @@ const PointRow = memo(function PointRow({
   pointId,
   place,
   canBeRemoved,
+  hasCharge,
   isOff,
 }: PointRowProps) {
   const { edit } = usePlanEditor();
   const fields = useMemo(
     () => pointFields({ id: stepId, variable }, pointId, place),
     [stepId, variable, pointId, place],
+  );
+  const [charge, ...powderLimits] = useMemo(
+    () => (hasCharge ? powderFields({ id: stepId, variable }, pointId, place) : []),
+    [hasCharge, stepId, variable, pointId, place],
   );
   const [isOpen, setIsOpen] = useOpenFor((key) =>
     [fields.label, fields.unit, fields.notes].some((field) => field.key === key),
@@ -75,6 +84,8 @@ const PointRow = memo(function PointRow({
           <FormInput field={fields.shots} />
         </View>
       </View>
+      {charge && <FormInput field={charge} />}
+      {powderLimits.length > 0 && <FieldPairs fields={powderLimits} />}
       {isOpen && (
         <>
           <FieldPairs fields={[fields.label, fields.unit]} />

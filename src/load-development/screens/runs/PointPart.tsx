@@ -7,14 +7,16 @@ import { FormInput } from '../../../ui/form/FormInput';
 import type { FormField } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
-import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
-import { pointLabel, pointSummary } from '../../run-editor/points';
+import { inVelocityUnit, ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
+import { pointSummary } from '../../run-editor/points';
 import { pointFields, velocitiesKey } from '../../run-editor/run-fields';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';
+import { usePointName } from '../point-name';
 import { FunctionCycles } from './FunctionCycles';
 import { ListedPart } from './ListedPart';
 import { useRunContent, useRunEditor, useSaveButton } from './run-context';
@@ -38,6 +40,7 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
   const { result, runName, place, excludedShots, isOpen, onOpen } = props;
   const { id } = result;
   const units = useChosenUnits();
+  const nameOf = usePointName();
   const size = useMemo(() => ofRun(pointFields(id, place).groupSize), [id, place]);
   const typed = useRunContent(({ draft }) => draft.velocities[id] ?? '');
   const groupSize = useRunContent((content) => (size.trouble(content) ? '' : size.load(content)));
@@ -52,7 +55,7 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
       isOpen={isOpen}
       onToggle={() => onOpen(id)}
       summary={isOpen ? heading : summary || 'No results yet'}
-      title={`POINT ${place} · ${pointLabel(result)}`}
+      title={`POINT ${place} · ${nameOf(result)}`}
     >
       {isOpen && <PointFields {...props} />}
     </ListedPart>
@@ -73,16 +76,16 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointP
     const { groupSize, group, device, notes } = pointFields(id, place);
     return {
       counts: [shotsField(id, place), ofRun(groupSize)],
-      velocities: velocitiesField(id, place),
+      velocities: velocitiesField(id, place, units),
       group: group.map(ofRun),
-      device: device.map(ofRun),
+      device: device.map((field) => inVelocityUnit(ofRun(field), units)),
       notes: ofRun(notes),
     };
-  }, [id, place]);
+  }, [id, place, units]);
   const recorded = shots.flatMap(({ id: shotId, velocityFps, velocitySource, source }) =>
     velocityFps === null
       ? []
-      : `${velocityFps} (${spaced(velocitySource || source)}${excludedShots.has(shotId) ? ', excluded' : ''})`,
+      : `${roundDevelopmentMetric(velocityFps, 1)} (${spaced(velocitySource || source)}${excludedShots.has(shotId) ? ', excluded' : ''})`,
   );
   const velocities = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
 

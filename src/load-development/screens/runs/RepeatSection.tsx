@@ -4,10 +4,11 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdSection } from '../../../ui/strong/panels';
-import type { DevelopmentRun } from '../../model/records/run-types';
 import { MOST_SHOTS, readShots } from '../../plan-editor/points';
 import { hasResults } from '../../run-editor/points';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import type { PlaceProps } from '../place-props';
+import { Remarks } from '../Remarks';
 import { useTelling } from '../use-telling';
 import { useRunEditor } from './run-context';
 
@@ -16,7 +17,8 @@ const TWO_WAYS =
   'Exact repeat preserves every frozen per-point sample count. Additional sample requires an explicitly different intended count, remains separately labelled, and shares the compatible sample group; neither overwrites the original run.';
 
 /** The same test once more, or with more shots. */
-export function RepeatSection({ run }: { run: DevelopmentRun }) {
+export function RepeatSection({ place }: PlaceProps<'run'>) {
+  const { run } = place;
   const { do: bench } = useWorkbench();
   const { stages } = useBench();
   const telling = useTelling();
@@ -29,6 +31,9 @@ export function RepeatSection({ run }: { run: DevelopmentRun }) {
   const isAnother = results.some(({ testPointId }) => intended[testPointId] !== count);
   return (
     <LdSection title="Shoot it again">
+      {results.some(hasResults) && (
+        <Remarks place={place} pointIds={results.map(({ testPointId }) => testPointId)} />
+      )}
       <LdButton
         disabled={isOff}
         label="REPEAT THIS EXACT TEST"

@@ -1,5 +1,5 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
 import { CoreContext } from '../../../core/core-context';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
@@ -85,4 +85,17 @@ test('a batch that was counted again says what was confirmed before', async () =
   fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
   screen.getByText(/^Earlier: 6 · One spare · /);
   expect(screen.getAllByText(/^Earlier: /)).toHaveLength(1);
+});
+
+test('one touch says that all boxes were loaded as planned, but for what was typed', async () => {
+  const { workbench, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '4' } });
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  fireEvent.click(screen.getByRole('button', { name: 'ALL LOADED AS PLANNED' }));
+  await screen.findByText('3 of 3 batches confirmed');
+  const { developmentBatches } = workbench.getState().snapshot;
+  expect(developmentBatches.map((batch) => batch.actualRoundsLoaded).sort()).toEqual([4, 5, 5]);
+  expect(screen.getByRole('button', { name: 'ALL LOADED · ENTER RESULTS' })).toBeTruthy();
 });

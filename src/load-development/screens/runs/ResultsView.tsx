@@ -1,23 +1,28 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { useFormState } from '../../../ui/form/Form';
-import { LdSection } from '../../../ui/strong/panels';
+import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import {
   developmentObservationIncluded,
   effectiveDevelopmentDispositions,
 } from '../../model/evidence/dispositions';
+import { runWithout } from '../../model/evidence/taken-back';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { nextPoint } from '../../run-editor/points';
 import { isAtPoint } from '../../run-editor/run-fields';
+import { assertRunStillPublished, limitsNotice } from '../../workbench/operations/limits';
 import type { Places } from '../../workbench/place';
 import { ChronographSessions } from './ChronographSessions';
+import { EarlierResults } from './EarlierResults';
 import { PointPart } from './PointPart';
 import { useRunContent, useRunEditor, useRunName } from './run-context';
 
 /** What was measured at each test point. One is open at a time: first the next to shoot, then where the user is led. */
 export function ResultsView({ place, step }: { place: Places['run']; step: DevelopmentStep }) {
   const editor = useRunEditor();
-  const results = useRunContent(({ run }) => run.results);
+  const saved = useRunContent((content) => content.run);
+  const takenBack = useRunContent((content) => content.takenBack);
+  const results = useMemo(() => runWithout(saved, takenBack).results, [saved, takenBack]);
   const runName = useRunName(step);
   const [openId, setOpenId] = useState(() => nextPoint(editor.getState().content));
   const wantedId = useStore(
@@ -45,8 +50,11 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
       ),
     );
   }, [run, snapshot.dispositions]);
+  // Whoever has loaded them by older limits is about to fire them.
+  const overruled = useMemo(() => limitsNotice(() => assertRunStillPublished(place)), [place]);
   return (
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
+      {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <ChronographSessions place={place} />
       {results.map((result, i) => (
         <PointPart
@@ -61,6 +69,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
           runName={runName}
         />
       ))}
+      <EarlierResults place={place} />
     </LdSection>
   );
 }

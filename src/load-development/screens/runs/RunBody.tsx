@@ -61,7 +61,7 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
         </>
       )}
       <ShotDispositions place={place} />
-      <RepeatSection run={place.run} />
+      <RepeatSection place={place} />
       <View style={common.row}>
         <LdButton
           disabled={isPending}

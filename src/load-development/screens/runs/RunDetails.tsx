@@ -2,6 +2,7 @@ import { withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
+import { stateOf } from '../../model/analysis/run-evidence';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { ofRun } from '../../run-editor/fields';
@@ -24,10 +25,10 @@ const NOTES = ofRun(RUN_DETAILS.notes);
 /** When, where and by whom: asked once, and out of the way while somebody shoots. */
 export function RunDetails({ run, step }: { run: DevelopmentRun; step: DevelopmentStep }) {
   const units = useChosenUnits();
-  const { status, shotAt, distanceM, repeatNumber } = run;
+  const { shotAt, distanceM, repeatNumber } = run;
   const conditions = [
     `RUN ${repeatNumber} · ${step.name.toUpperCase()}`,
-    inWords(status),
+    inWords(stateOf(run)),
     shownRunTime(shotAt),
     distanceM && withChosenUnits(`${distanceM} m`, units),
   ];

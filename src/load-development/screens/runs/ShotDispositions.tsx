@@ -5,26 +5,30 @@ import { spaced } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { outdoorColors as colors } from '../../../ui/theme';
+import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { holdsResult } from '../../model/analysis/run-evidence';
 import {
   type EffectiveDispositions,
   effectiveDevelopmentDispositions,
   exclusionOfObservation,
 } from '../../model/evidence/dispositions';
+import { runWithout, sourceOf, takenBackShots } from '../../model/evidence/taken-back';
 import type {
   DevelopmentDisposition,
   DispositionReason,
   DispositionTarget,
 } from '../../model/records/evidence-types';
-import type { DevelopmentPointResult, DevelopmentShot } from '../../model/records/run-types';
-import { pointLabel } from '../../run-editor/points';
+import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
+import { usePointName } from '../point-name';
 
 const REASONS: readonly DispositionReason[] = [
   'called_shooter_error',
@@ -51,7 +55,8 @@ export function ShotDispositions({ place: { run, snapshot } }: { place: Places['
     () => effectiveDevelopmentDispositions(snapshot.dispositions.filter(({ runId }) => runId === run.id)),
     [snapshot.dispositions, run.id],
   );
-  const shot = run.results.flatMap((result, i) => (result.shots.length > 0 ? { result, place: i + 1 } : []));
+  const fired = runWithout(run, takenBackShots(snapshot.dispositions));
+  const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, place: i + 1 } : []));
   const decide: Decide = (decision, targetType, targetId) =>
     void bench.recordDisposition({ decision, targetType, targetId, reason, note });
   return (
@@ -78,7 +83,7 @@ export function ShotDispositions({ place: { run, snapshot } }: { place: Places['
           key={result.id}
           place={place}
           result={result}
-          runId={run.id}
+          run={fired}
         />
       ))}
     </Fold>
@@ -91,7 +96,7 @@ interface PointShotsProps {
   result: DevelopmentPointResult;
   /** From 1. */
   place: number;
-  runId: string;
+  run: DevelopmentRun;
   effective: EffectiveDispositions;
   decide: Decide;
   isOff: boolean;
@@ -102,21 +107,44 @@ const METRICS = [
   ['impact', 'shot_impact'],
 ] as const;
 
-function PointShots({ result, place, runId, effective, decide, isOff }: PointShotsProps) {
+function PointShots({ result, place, run, effective, decide, isOff }: PointShotsProps) {
   const { shots, id: pointResultId } = result;
+  const nameOf = usePointName();
+  const { id: runId } = run;
+  const group = exclusionOfObservation({ effective, runId, pointResultId, metric: 'group' });
   const exclusionsOf = (shot: DevelopmentShot) =>
     METRICS.map(([metric]) =>
       exclusionOfObservation({ effective, runId, pointResultId, shotId: shot.id, metric }),
     );
   const excluded = shots.filter((shot) => exclusionsOf(shot).some(Boolean)).length;
+  const left = group ? ' · LEFT OUT' : excluded > 0 ? ` · ${excluded} excluded` : '';
   return (
-    <Fold
-      summary={`${shots.length} shots${excluded > 0 ? ` · ${excluded} excluded` : ''}`}
-      title={`POINT ${place} · ${pointLabel(result)}`}
-    >
+    <Fold summary={`${shots.length} shots${left}`} title={`POINT ${place} · ${nameOf(result)}`}>
+      <Text style={common.text}>
+        {group
+          ? `Nothing of this ${group.targetType === 'run' ? 'run' : 'test point'} counts in an analysis.`
+          : 'With its group and all of its shots, the test point can be left out of every analysis.'}
+      </Text>
+      <LdButton
+        danger={!group}
+        disabled={isOff}
+        label={group ? `REINSTATE ${WHOLE[group.targetType]}` : 'LEAVE THE WHOLE TEST POINT OUT'}
+        onPress={() =>
+          group
+            ? decide('include', group.targetType, group.targetId)
+            : decide('exclude', 'point_group', pointResultId)
+        }
+      />
       <FewAtFirst items={shots}>
         {(shot) => (
-          <ShotLine decide={decide} exclusions={exclusionsOf(shot)} isOff={isOff} key={shot.id} shot={shot} />
+          <ShotLine
+            decide={decide}
+            exclusions={exclusionsOf(shot)}
+            isOff={isOff}
+            key={shot.id}
+            run={run}
+            shot={shot}
+          />
         )}
       </FewAtFirst>
     </Fold>
@@ -131,6 +159,7 @@ const WHOLE: Partial<Record<DispositionTarget, string>> = {
 };
 
 interface ShotLineProps {
+  run: DevelopmentRun;
   shot: DevelopmentShot;
   /** What leaves its velocity and its impact out. */
   exclusions: readonly (DevelopmentDisposition | null)[];
@@ -138,7 +167,8 @@ interface ShotLineProps {
   isOff: boolean;
 }
 
-function ShotLine({ shot, exclusions, decide, isOff }: ShotLineProps) {
+function ShotLine({ run, shot, exclusions, decide, isOff }: ShotLineProps) {
+  const [isMoving, setIsMoving] = useState(false);
   const units = useChosenUnits();
   const { id, shotNumber, velocityFps, impactXmm, source } = shot;
   const measured = { velocity: velocityFps, impact: impactXmm };
@@ -148,7 +178,7 @@ function ShotLine({ shot, exclusions, decide, isOff }: ShotLineProps) {
     <View style={styles.shot}>
       <View style={styles.copy}>
         <Text style={common.text}>
-          {`Shot ${shotNumber} · ${velocityFps === null ? 'no velocity' : withChosenUnits(`${velocityFps} fps`, units)}`}
+          {`Shot ${shotNumber} · ${velocityFps === null ? 'no velocity' : withChosenUnits(`${roundDevelopmentMetric(velocityFps, 1)} fps`, units)}`}
         </Text>
         <Text
           style={common.muted}
@@ -157,27 +187,78 @@ function ShotLine({ shot, exclusions, decide, isOff }: ShotLineProps) {
           <Text style={common.warning}>{`Left out with ${WHOLE[wide.targetType]?.toLowerCase()}.`}</Text>
         )}
       </View>
-      {wide ? (
-        <LdButton
-          disabled={isOff}
-          label={`REINSTATE ${WHOLE[wide.targetType]}`}
-          onPress={() => decide('include', wide.targetType, wide.targetId)}
-        />
-      ) : (
-        METRICS.map(([metric, target], i) => {
-          const isExcluded = exclusions[i] !== null;
-          if (measured[metric] === null) return null;
-          return (
+      {wide
+        ? wide.targetType === 'shot_all' && (
             <LdButton
-              danger={!isExcluded}
               disabled={isOff}
-              key={metric}
-              label={`${isExcluded ? 'REINSTATE' : 'EXCLUDE'} ${metric.toUpperCase()}`}
-              onPress={() => decide(isExcluded ? 'include' : 'exclude', target, id)}
+              label="REINSTATE THE WHOLE SHOT"
+              onPress={() => decide('include', wide.targetType, wide.targetId)}
             />
-          );
-        })
+          )
+        : METRICS.map(([metric, target], i) => {
+            const isExcluded = exclusions[i] !== null;
+            if (measured[metric] === null) return null;
+            return (
+              <LdButton
+                danger={!isExcluded}
+                disabled={isOff}
+                key={metric}
+                label={`${isExcluded ? 'REINSTATE' : 'EXCLUDE'} ${metric.toUpperCase()}`}
+                onPress={() => decide(isExcluded ? 'include' : 'exclude', target, id)}
+              />
+            );
+          })}
+      {velocityFps !== null && impactXmm === null && (
+        <LdButton
+          compact
+          disabled={isOff}
+          label={isMoving ? 'LEAVE IT HERE' : 'MOVE OR TAKE BACK'}
+          onPress={() => setIsMoving(!isMoving)}
+        />
       )}
+      {isMoving && <OtherPlaces isOff={isOff} run={run} shot={shot} />}
+    </View>
+  );
+}
+
+const NOWHERE = 'WRITTEN DOWN BY MISTAKE';
+
+/** Where a shot was really fired, and what came with it. */
+function OtherPlaces({ run, shot, isOff }: Pick<ShotLineProps, 'run' | 'shot' | 'isOff'>) {
+  const { do: bench } = useWorkbench();
+  const nameOf = usePointName();
+  const [isWhole, setIsWhole] = useState(false);
+  const own = run.results.find(({ shots }) => shots.some(({ id }) => id === shot.id));
+  const others = run.results.filter((result) => result !== own);
+  const source = sourceOf(shot.velocitySourceReference);
+  const together = own?.shots.filter((each) => source && sourceOf(each.velocitySourceReference) === source);
+  const moved = isWhole && together ? together : [shot];
+  return (
+    <View style={styles.places}>
+      {together && together.length > 1 && (
+        <LdChip
+          disabled={isOff}
+          label={`WITH ALL ${together.length} OF ITS FILE`}
+          onPress={() => setIsWhole(!isWhole)}
+          selected={isWhole}
+        />
+      )}
+      <LdChoices
+        caption={isWhole ? 'THEY BELONG TO' : 'IT BELONGS TO'}
+        disabled={isOff}
+        labelOf={(pointId) => {
+          const result = others.find(({ testPointId }) => testPointId === pointId);
+          return result ? nameOf(result) : NOWHERE;
+        }}
+        onChoose={(pointId) =>
+          void bench.moveShots(
+            moved.map(({ id }) => id),
+            pointId || null,
+          )
+        }
+        options={[...others.map(({ testPointId }) => testPointId), '']}
+        value="here"
+      />
     </View>
   );
 }
@@ -193,4 +274,5 @@ const styles = StyleSheet.create({
     paddingTop: 10,
   },
   copy: { flexBasis: 110, flexGrow: 1, flexShrink: 1 },
+  places: { flexBasis: '100%', gap: 8 },
 });

@@ -1,19 +1,23 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { withChosenUnits } from '../../../shared/units';
 import { afterPress } from '../../../ui/after-press';
 import { Field, KEYBOARDS } from '../../../ui/Field';
 import { useFormState } from '../../../ui/form/Form';
 import { useFormPlace } from '../../../ui/form/use-form-place';
+import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { EditorField } from '../../run-editor/fields';
 import { typedVelocities, velocityListTrouble, velocityStatistics } from '../../run-editor/velocities';
-import { velocityDoubt } from '../../run-editor/velocity-doubts';
+import { asMetric, velocityDoubt } from '../../run-editor/velocity-doubts';
 import { useChosenUnits } from '../chosen-units';
 import { useRunContent, useRunEditor } from './run-context';
 
 /** Takes what a chronograph shows, one after the other: the number keys have no blank, so "next" sets it. */
 export function VelocityInput({ field, resultId }: { field: EditorField; resultId: string }) {
   const { edit } = useRunEditor();
+  const saved = useRunContent(({ draft }) => draft.velocities[resultId] ?? '');
+  const metric = useRunContent((content) => asMetric(content, resultId));
   const { readOnly } = useFormState();
   const text = useRunContent(field.load);
   const doubt = useRunContent((content) => velocityDoubt(content, resultId));
@@ -24,12 +28,12 @@ export function VelocityInput({ field, resultId }: { field: EditorField; resultI
     <View ref={view} style={{ gap: 8 }}>
       <Field
         accessibilityLabel={field.fullName}
-        error={velocityListTrouble(text, isTyping)}
+        error={velocityListTrouble(saved, isTyping)}
         isNumber={false}
         keyboardType={KEYBOARDS.decimal}
         label={field.label}
         multiline
-        note={isTyping ? undefined : doubt}
+        note={isTyping || !doubt ? undefined : withChosenUnits(doubt, units)}
         onBlur={() => afterPress(() => setIsTyping(false))}
         onChangeText={(typed) => edit(field.edit(typed))}
         onFocus={() => setIsTyping(true)}
@@ -39,8 +43,11 @@ export function VelocityInput({ field, resultId }: { field: EditorField; resultI
         ref={control}
         value={text}
       />
+      {metric && !isTyping && (
+        <LdButton label="THEY ARE METRES PER SECOND" onPress={() => edit(field.edit(metric))} />
+      )}
       <Text aria-live="polite" style={common.accent}>
-        {`Parsed ${velocityStatistics(typedVelocities(text), units)}`}
+        {`Parsed ${velocityStatistics(typedVelocities(saved), units)}`}
       </Text>
     </View>
   );

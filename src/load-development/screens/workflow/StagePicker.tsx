@@ -9,8 +9,9 @@ import { textStyles } from '../../../ui/styles/text';
 import type { Places } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
 import type { WorkflowStageChoice } from '../../workflow/stage-choices';
-import { STAGE_LABELS } from '../../workflow/stages';
+import { STAGE_LABELS, type WorkflowStageId } from '../../workflow/stages';
 import { useBench, useIsLocked } from '../bench-context';
+import { EarlierResults } from '../runs/EarlierResults';
 
 const OFFER: Readonly<Record<WorkflowStageChoice['kind'], { line: string; button: string }>> = {
   existing_run: { line: 'Open this exact existing run.', button: 'OPEN THIS EXACT RUN' },
@@ -23,6 +24,8 @@ const OFFER: Readonly<Record<WorkflowStageChoice['kind'], { line: string; button
     button: 'CREATE NEW AMMUNITION RUN',
   },
 };
+
+const SHOWS_RESULTS: readonly WorkflowStageId[] = ['RESULTS', 'ANALYSIS'];
 
 const NOTHING = 'No exact work is available for this revision. Nothing was selected or created.';
 
@@ -55,6 +58,9 @@ export function StagePicker({ place }: { place: Places['plan'] }) {
           </LdCard>
         ))}
         {choices.length === 0 && <Empty text={NOTHING} />}
+        {SHOWS_RESULTS.includes(asked.stage) && (
+          <EarlierResults onOpen={stages.closeChoices} place={place} startsOpen={choices.length === 0} />
+        )}
       </ScrollView>
       <View style={common.row}>
         <LdButton label="CLOSE" onPress={stages.closeChoices} />

@@ -48,7 +48,7 @@ test('a revision is made of exactly the draft that was kept last', async () => {
   await expect(commit({ bundle, draft })).rejects.toMatchObject({
     message: `Load Development operation ${bundle.revision.id} was not stored.`,
     cause: {
-      message: 'The latest plan draft was not durably retained; retry SAVE NOW before committing.',
+      message: 'The latest plan draft was not durably retained; press RETRY SAVE DRAFT before committing.',
     },
   });
   await commit(later);

@@ -104,7 +104,9 @@ export async function savePlanBundleAndDeleteEditorDraft(
     await assertPlanEditorDraftScopeIn(transaction, draft);
     const retained = await retainedDraft(transaction, draft);
     if (retained?.sequence !== sequence || retained.payload !== canonicalDevelopmentJson(draft)) {
-      throw new Error('The latest plan draft was not durably retained; retry SAVE NOW before committing.');
+      throw new Error(
+        'The latest plan draft was not durably retained; press RETRY SAVE DRAFT before committing.',
+      );
     }
     await saveBundleIn(transaction, bundle, options);
     await deletePlanEditorDraftIn(transaction, draft);

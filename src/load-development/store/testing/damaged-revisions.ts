@@ -21,6 +21,15 @@ export function damagedRevisions(
     'without its rule': { steps: steps.map(({ analysisRule, ...step }) => step) },
     'without its recipe': { fixedRecipe: undefined },
     'without its safety limits': { safetyEnvelope: null },
+    'that shows another maximum than it compares with': {
+      safetyEnvelope: {
+        ...revision.safetyEnvelope,
+        publishedMaxCharge: {
+          ...{ enteredText: '41.5', canonicalDecimal: '99' },
+          ...{ unit: 'gr', semantic: 'powder_charge' },
+        },
+      },
+    },
   };
   return Object.entries(members).map(([how, change]) => [how, { ...revision, ...change }]);
 }

@@ -4,12 +4,14 @@ import type { CabinetBootstrapReply } from '../../commands/envelope';
 import type { SQLiteLoadDevelopmentRepository } from '../../store/repository';
 import type { LoadDevelopmentDeviceRegistration } from '../device';
 import type { ChangeHandler } from '../pull';
+import type { Introductions } from './introduce';
 
 /** Stays set until the server's whole history has been compared with the phone's records, also over the app's end. */
 export interface RecountMark {
   isSet(): Promise<boolean>;
   set(): Promise<void>;
-  clear(): Promise<void>;
+  /** Ends with the comparison, unless it was set again meanwhile. */
+  settle(compare: () => Promise<void>): Promise<void>;
 }
 
 /**
@@ -47,6 +49,8 @@ export interface UnifiedSyncOptions {
   landmark: LandmarkStore;
   /** What the cabinet says of a rifle by now; nothing when it has left. */
   chamberingOf?(rifleId: string): string | null | undefined;
+  /** What an earlier pass has told the server; without it, all is told anew. */
+  introductions?: Introductions;
   timers: Timers;
   /** Does something that may take as long as it needs. */
   untimed?<Result>(work: () => Promise<Result>): Promise<Result>;

@@ -19,7 +19,6 @@ export function createReading(options: UnifiedSyncOptions) {
     await repository.queueUnheardRecords(await readHeard({ api }));
     await landmark.forget();
     cursor = await pullAll(options, 0);
-    await recount.clear();
   }
 
   const isNext = ({ receipts }: AtomicSyncReceipt): boolean =>
@@ -41,7 +40,7 @@ export function createReading(options: UnifiedSyncOptions) {
       await recount.set();
     }
     // It can't be done by halves, and all else waits for it.
-    await untimed(readEverything);
+    await untimed(() => recount.settle(readEverything));
     return true;
   }
 

@@ -2,7 +2,7 @@ import { inTurns } from '../../../shared/in-turns';
 import { createCommandWorld } from '../../commands/graph';
 import { canonicalDevelopmentJson } from '../../model/values/fingerprint';
 import { createDevelopmentId } from '../../model/values/ids';
-import { type Introductions, introduceWorkspaces } from './introduce';
+import { type Introductions, introducePhone, introduceWorkspaces } from './introduce';
 import type { UnifiedSyncOptions } from './options';
 import { selectCommands } from './preflight';
 import { type AtomicSyncRequest, atomicSyncBodyFits } from './protocol';
@@ -14,6 +14,7 @@ import { RefusedCommitError, transmit } from './transmit';
 const ROUND = 500;
 
 export interface Sent {
+  commits: number;
   delivered: number;
   /** Why changes stay on the phone. */
   waiting: string[];
@@ -22,6 +23,7 @@ export interface Sent {
 /** What one pass sends, and what it needs for that. */
 interface Sending {
   options: UnifiedSyncOptions;
+  introductions: Introductions;
   reading: Reading;
   sent: Sent;
 }
@@ -48,6 +50,7 @@ async function commit(queued: readonly QueuedCommand[], { options, reading, sent
   if (!atomicSyncBodyFits(requestBodyJson)) throw new RefusedCommitError(TOO_LARGE);
   const outboxIds = commands.flatMap(({ commandId }) => settled.get(commandId) ?? []);
   const transaction = await repository.prepareSyncTransaction({ transactionId, requestBodyJson, outboxIds });
+  sent.commits += 1;
   await reading.notePassed(await transmit(transaction, options, reading));
   sent.delivered += outboxIds.length;
 }
@@ -61,7 +64,8 @@ async function commitOrFind(queued: readonly QueuedCommand[], sending: Sending):
     await commit(queued, sending);
     return null;
   } catch (error) {
-    if (!(error instanceof RefusedCommitError)) throw error;
+    // The change may be right, and the server a new one that knows nobody.
+    if (!(error instanceof RefusedCommitError) || sending.introductions.areOld) throw error;
     const changes = [...new Set(queued.map(({ change }) => change))];
     if (changes.length === 1) return [changes[0]!, error.message];
     // What tells of one change stays together.
@@ -92,6 +96,7 @@ export async function sendQueue(
   for (;;) {
     const { snapshot, outbox } = await repository.captureSyncSnapshot(ROUND, after);
     if (outbox.length === 0) return;
+    await introducePhone(options, introductions);
     const { scopes, problems } = introductions;
     const strangers = snapshot.profiles.filter(({ id }) => !scopes.has(id) && !problems.has(id));
     await introduceWorkspaces(options, strangers, introductions);
@@ -101,7 +106,7 @@ export async function sendQueue(
     const { commands, waiting } = await inTurns(buildQueue(outbox, world), timers);
     let refusal: Refusal | null = null;
     for (const queued of found < MOST_REFUSALS ? commitsOf(commands) : []) {
-      refusal ??= await commitOrFind(queued, { options, reading, sent });
+      refusal ??= await commitOrFind(queued, { options, introductions, reading, sent });
     }
     if (refusal) {
       const [change, reason] = refusal;

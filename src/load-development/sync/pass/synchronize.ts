@@ -1,19 +1,10 @@
-import type { LoadDevelopmentRequest } from '../../../account/development-session/request';
 import { membersOf } from '../../../shared/stored-values';
 import { registerLoadDevelopmentDevice } from '../device';
-import { type Introductions, introduceWorkspaces } from './introduce';
+import { forgetIntroductions, introducePhone, introduceWorkspaces, noIntroductions } from './introduce';
 import type { UnifiedSyncOptions, UnifiedSyncResult } from './options';
 import { createReading, OvertakenError, type Reading } from './reading';
 import { type Sent, sendQueue } from './send';
 import { ProvenRollbackError, transmit } from './transmit';
-
-async function requireAtomicSync(api: LoadDevelopmentRequest): Promise<void> {
-  const { atomicWorkspaceSync } = membersOf(await api('/v1/load-development/capabilities'));
-  if (atomicWorkspaceSync === 1) return;
-  throw new Error(
-    'Server update required for resumable atomic workspace sync. Local data remains stored; do not repeat Save.',
-  );
-}
 
 const SET_BACK = JSON.stringify({ outcome: 'The server was put back from a backup.' });
 
@@ -44,23 +35,34 @@ async function sendRetained(options: UnifiedSyncOptions, reading: Reading): Prom
 /** So often in a row, another phone may be faster. */
 const MOST_REPETITIONS = 3;
 
-async function synchronize(options: UnifiedSyncOptions): Promise<UnifiedSyncResult> {
-  const { api, repository, device } = options;
-  const introductions: Introductions = { scopes: new Map(), problems: new Map() };
+async function synchronize(given: UnifiedSyncOptions): Promise<UnifiedSyncResult> {
+  const { repository, recount, introductions = noIntroductions() } = given;
+  const options: UnifiedSyncOptions = {
+    ...given,
+    recount: {
+      ...recount,
+      async set() {
+        forgetIntroductions(introductions);
+        await recount.set();
+      },
+    },
+  };
   const reading = createReading(options);
 
-  await requireAtomicSync(api);
-  await registerLoadDevelopmentDevice({ api, device });
+  introductions.areOld = introductions.isPhoneKnown;
+  await introducePhone(options, introductions);
   let delivered = await sendRetained(options, reading);
-  await introduceWorkspaces(options, (await repository.loadSnapshot()).profiles, introductions);
+  const { profiles } = await repository.loadSnapshot();
+  const strangers = profiles.filter(({ id }) => !introductions.scopes.has(id));
+  await introduceWorkspaces(options, strangers, introductions);
   await reading.readNews();
   await repository.queueUntoldWorkspaces();
 
   for (let repetitions = 0; ; repetitions += 1) {
-    const sent: Sent = { delivered: 0, waiting: [] };
+    const sent: Sent = { commits: 0, delivered: 0, waiting: [] };
     try {
       await sendQueue(options, introductions, reading, sent);
-      await reading.readNews();
+      if (sent.commits > 0) await reading.readNews();
       const { scopes, problems } = introductions;
       return {
         scopes,
@@ -71,6 +73,8 @@ async function synchronize(options: UnifiedSyncOptions): Promise<UnifiedSyncResu
       };
     } catch (error) {
       if (!(error instanceof OvertakenError)) throw error;
+      // The server may say so because it doesn't know the phone any more.
+      if (error instanceof ProvenRollbackError) forgetIntroductions(introductions);
       if (sent.delivered > 0) repetitions = 0;
       if (repetitions === MOST_REPETITIONS) throw error;
       delivered += sent.delivered;
@@ -88,9 +92,15 @@ export function synchronizeUnifiedLoadDevelopmentWorkspace(
   const key = `${options.repository.accountId}:${options.device.id}`;
   const pass =
     running.get(key) ??
-    synchronize(options).finally(() => {
-      if (running.get(key) === pass) running.delete(key);
-    });
+    synchronize(options)
+      .catch((error) => {
+        // The next pass takes nothing for granted: the server may not know the phone any more.
+        if (options.introductions) forgetIntroductions(options.introductions);
+        throw error;
+      })
+      .finally(() => {
+        if (running.get(key) === pass) running.delete(key);
+      });
   running.set(key, pass);
   return pass;
 }

@@ -202,7 +202,7 @@ export function startApp({ world, clock, service, folder, chamberings, drawer }:
         return [{ uri, name: 'picked', mediaType: null, size: null }];
       },
     },
-    expectUnheardRecords: sync.recount,
+    bringRecords: sync.bringRecords,
   });
 
   clock.show(phone);

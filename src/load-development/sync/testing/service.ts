@@ -30,7 +30,8 @@ export function openService(world: World) {
     database = quickConnection('service', nodeDatabases(folder).open('now'));
     database.exec(`CREATE TABLE IF NOT EXISTS accounts (id TEXT PRIMARY KEY);
       INSERT OR IGNORE INTO accounts VALUES ('${ACCOUNT.id}')`);
-    const parts = { database, now: world.nowMs } as Partial<ServerParts> as ServerParts;
+    const given: Partial<ServerParts> = { database, now: world.nowMs, hasRoomForFiles: () => true };
+    const parts = given as ServerParts;
     server = new Hono<ApiEnv>().use((context, next) => {
       context.set('account', ACCOUNT);
       return next();

@@ -8,6 +8,7 @@ import { emptyDatabase } from '../../store/testing/open-store';
 import { createOwnerDeviceCursorStore } from '../cursor';
 import { loadOrCreateDevelopmentDeviceRegistration } from '../device';
 import { createLandmarkStore } from '../landmark';
+import { noIntroductions } from '../pass/introduce';
 import { synchronizeUnifiedLoadDevelopmentWorkspace } from '../pass/synchronize';
 import { createRecountMark } from '../recount-mark';
 import { createTakeOver } from '../take-over';
@@ -26,6 +27,7 @@ export async function syncedPhone(
   const cursors = createOwnerDeviceCursorStore(secureStore);
   const mark = createRecountMark(secureStore, ownerUserId);
   const pages = createTakeOver({ repository: () => repository, isReadAnew: async () => false });
+  const introductions = noIntroductions();
   const putAside: string[] = [];
   const forgetCursor = () => cursors.clear(ownerUserId, device.id);
   return {
@@ -52,6 +54,7 @@ export async function syncedPhone(
         cursor,
         recount: this.recount,
         landmark: createLandmarkStore(secureStore, ownerUserId),
+        introductions,
         timers: systemTimers,
         async onPulledChanges(changes, end) {
           await pages.takeOver(changes, end);

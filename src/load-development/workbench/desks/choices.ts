@@ -3,6 +3,7 @@ import type { LocalData } from '../../../document/local-data';
 import { assessLoadRifleCompatibility } from '../../../records/chambering';
 import type { LoadProfile } from '../../../records/record-types';
 import { knownCaliber } from '../../../records/repair/rifle';
+import { NO_MANUFACTURER } from '../../model/plans/workspace';
 import type {
   DevelopmentProjectile,
   DevelopmentRifle,
@@ -67,7 +68,7 @@ function projectileOf(load: LoadProfile, document: LocalData): DevelopmentProjec
   return {
     key: keys[0]!,
     rifleId: load.rifleId,
-    manufacturer: reference?.manufacturer || component?.manufacturer || 'User recorded',
+    manufacturer: reference?.manufacturer || component?.manufacturer || NO_MANUFACTURER,
     model:
       `${reference?.model ?? ''} ${reference?.variant ?? ''}`.trim() ||
       component?.model ||

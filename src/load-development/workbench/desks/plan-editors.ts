@@ -1,14 +1,21 @@
 import { createStore } from 'zustand/vanilla';
 import { isConfirmed, type Question } from '../../../core/asking';
 import type { Dialogs } from '../../../platform/dialogs';
+import { normalizeChambering } from '../../../records/chambering';
 import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
+import { bareName } from '../../../shared/words';
+import { revisionWithLimits } from '../../model/plans/published-limits';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
-import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
+import type {
+  DevelopmentPlan,
+  DevelopmentRevision,
+  RifleProjectileProfile,
+} from '../../model/records/plan-types';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
-import { limitsQuestion } from '../../plan-editor/limits-question';
+import { limitsQuestion, maximumQuestion } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
 import { currentInstead, isOpen, isSound } from '../place';
@@ -40,6 +47,21 @@ const UNSTORED: Question = {
   isDestructive: true,
 };
 
+const isForSameCartridge = (
+  { rifle: one }: RifleProjectileProfile,
+  { rifle: other }: RifleProjectileProfile,
+): boolean => {
+  const chambering = normalizeChambering(one.calibre ?? '');
+  return (
+    one.id === other.id || (chambering !== '' && chambering === normalizeChambering(other.calibre ?? ''))
+  );
+};
+
+const isSameBullet = (one: RifleProjectileProfile, other: RifleProjectileProfile): boolean =>
+  isForSameCartridge(one, other) &&
+  one.projectile.weightGrains === other.projectile.weightGrains &&
+  bareName(one.projectile.model) === bareName(other.projectile.model);
+
 /** Opens the plan that the workbench shows, as it was left: with every key that was typed into it. */
 export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, 'show'>) {
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
@@ -52,6 +74,28 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     const plan = workbench.getState().snapshot.plans.find(({ id }) => id === revision.planId);
     return plan?.activeRevisionId !== revision.id || plan.status === 'abandoned';
   };
+
+  /**
+   * What the plans for this cartridge and projectile say by now, or said last of the powder's limits. The same bullet may have
+   * several workspaces, because another load names it or a profile was imported.
+   */
+  function plansBeside(
+    { rifleProjectileProfileId }: DevelopmentRevision,
+    { fixedRecipe }: Pick<DevelopmentRevision, 'fixedRecipe'>,
+  ): DevelopmentRevision[] {
+    const { snapshot } = workbench.getState();
+    const revisions = snapshot.revisions.filter(isSound);
+    const own = snapshot.profiles.find(({ id }) => id === rifleProjectileProfileId);
+    const alike = snapshot.profiles.filter((profile) => own && isSameBullet(profile, own));
+    return snapshot.plans
+      .filter((plan) => alike.some(({ id }) => id === plan.rifleProjectileProfileId))
+      .flatMap((plan) =>
+        [
+          revisions.find(({ id }) => id === plan.activeRevisionId),
+          revisionWithLimits(plan, revisions, fixedRecipe),
+        ].flatMap((revision) => revision ?? []),
+      );
+  }
 
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
@@ -68,10 +112,15 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
             throw new Error(wholeReason(cause), { cause });
           }
         },
+        ask: (question) => isConfirmed(dialogs, question),
         async commit(content, reason, draft) {
           const question = limitsQuestion(revision, content);
           if (question && !(await isConfirmed(dialogs, question))) {
             throw new Error('Not saved. Enter the published source and limits of the new powder first.');
+          }
+          const ofMaximum = maximumQuestion(revision, content, plansBeside(revision, content));
+          if (ofMaximum && !(await isConfirmed(dialogs, ofMaximum))) {
+            throw new Error('Not saved. Compare the published maximum with its source.');
           }
           try {
             await requireDone(workbench, workbench.do.commitRevision(content, reason, draft));

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../../core/unsaved-forms';
+import { mistakenShots } from '../../model/evidence/taken-back';
 import { batchesOfRun } from '../../model/runs/reload-batches';
 import { createRunEditor, type RunEditor } from '../../run-editor/run-editor';
 import type { Place } from '../place';
@@ -23,13 +24,14 @@ export function createRunEditors(workbench: Workbench, unsaved: UnsavedForms) {
       return;
     }
     const batches = batchesOfRun(snapshot.developmentBatches, run);
+    const takenBack = mistakenShots(snapshot.dispositions);
     if (editor?.runId === run.id) {
-      editor.follow(run, batches);
+      editor.follow(run, batches, takenBack);
       return;
     }
     const formName = `development-run.v1 ${run.id}`;
     const opened = createRunEditor(
-      { run, batches, kept: unsaved.read(formName) },
+      { run, batches, takenBack, kept: unsaved.read(formName) },
       {
         save: (change) => requireDone(workbench, workbench.do.saveRun(change)),
         confirmBatch: (...given) => requireDone(workbench, workbench.do.confirmBatch(...given)),

@@ -3,6 +3,7 @@ import { applyReviewedDevelopmentIntake } from '../../intake/apply';
 import type { ControlledIntake } from '../../intake/controlled-intake';
 import { isAccepted } from '../../intake/review';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
+import { takenBackShots } from '../../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../../model/records/evidence-types';
 import { isOfRun } from '../../model/records/run-scope';
 import { timeAfter } from '../../model/values/newest';
@@ -14,7 +15,10 @@ export const EVIDENCE_OPERATIONS = {
   /** The run and what it was told by are saved together. Whatever the run holds already is left alone. */
   applyIntake: inRun('Save controlled intake', ({ run, snapshot }, intake: ControlledIntake) => {
     const targetPacks = snapshot.artifacts.flatMap((artifact) => packOfRun(artifact, run) ?? []);
-    const applied = applyReviewedDevelopmentIntake(run, intake, { targetPacks });
+    const applied = applyReviewedDevelopmentIntake(run, intake, {
+      targetPacks,
+      takenBack: takenBackShots(snapshot.dispositions),
+    });
     if (applied === run) return {};
     const evidence = createDevelopmentEvidenceEnvelope({
       run,

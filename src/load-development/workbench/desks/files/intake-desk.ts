@@ -22,8 +22,10 @@ import {
   appendManualDevelopmentIntakeRow,
   isAccepted,
   isInRun,
+  moveIntakeRow,
   reviewDevelopmentIntakeRow,
 } from '../../../intake/review';
+import { runWithout, takenBackShots } from '../../../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
@@ -138,10 +140,15 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       sha256: hash,
       bytes,
     };
-    return createBuiltInDevelopmentIntakeProposal({ run, source });
+    const { firingOrder } = requirePlace('run', workbench.place()).step ?? {};
+    return createBuiltInDevelopmentIntakeProposal({ run, source, firingOrder });
   }
 
-  const openRun = () => requirePlace('run', workbench.place()).run;
+  /** Without the shots that were taken back: their rows can enter it again. */
+  function openRun(): DevelopmentRun {
+    const { run, snapshot } = requirePlace('run', workbench.place());
+    return runWithout(run, takenBackShots(snapshot.dispositions));
+  }
 
   /** False when the owner, or another run by now, wants the record that is open. */
   async function open(next: ControlledIntake): Promise<boolean> {
@@ -192,6 +199,8 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       ),
     reject: (row: IntakeRow): void =>
       edit((intake) => reviewDevelopmentIntakeRow(intake, row.id, 'rejected')),
+    move: (row: IntakeRow, testPointId: string): void =>
+      edit((intake) => moveIntakeRow(intake, row.id, testPointId)),
     /** Gives the row, to be typed into. */
     addRow(testPointId: string): IntakeRow {
       const { intake } = getState();

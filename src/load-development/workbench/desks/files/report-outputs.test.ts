@@ -55,6 +55,14 @@ test('nothing is recorded of what was only printed, or couldn’t be shared', as
   expect(artifacts()).toEqual([]);
 });
 
+test('a workbook that is called off is neither shared nor recorded', async () => {
+  const { outputs, artifacts, place, sent } = await openResults();
+  const share = outputs.workbook.share(place());
+  outputs.cancelWorkbook();
+  expect(await share).toBeNull();
+  expect([outputs.workbookPercent.getState(), sent, artifacts()]).toEqual([null, [], []]);
+});
+
 test('a plan without the owner’s consent gives no form for the range', async () => {
   const { outputs, place, sent } = await openResults();
   await expect(outputs.plan.print({ ...place(), acknowledgement: null })).rejects.toThrow(

@@ -1,6 +1,7 @@
 import { type FitPhotoPorts, fitPhoto } from '../../../../core/fit-photo';
-import { dropPickedCopy, keepPickedFile, type PickedFilePorts } from '../../../../core/picked-file';
-import type { PhotoSource, Photos } from '../../../../platform/photos';
+import { keepPickedFile, type PickedFilePorts } from '../../../../core/picked-file';
+import { type PickPhotoPorts, pickPhoto } from '../../../../core/picked-photo';
+import type { PhotoSource } from '../../../../platform/photos';
 import { fileEnding } from '../../../../shared/file-name';
 import { makeId } from '../../../../shared/ids';
 import { nowIso } from '../../../../shared/times';
@@ -36,25 +37,20 @@ interface KeptPhoto {
   capturedAt: string;
 }
 
-interface PhotoPorts extends PickedFilePorts, FitPhotoPorts {
+interface PhotoPorts extends PickedFilePorts, PickPhotoPorts, FitPhotoPorts {
   workbench: Workbench;
-  photos: Pick<Photos, 'pick'>;
 }
 
 /** Keeps photos of shot targets. None of them is measured by itself. */
-export function createResultPhotos({ workbench, photos, ...ports }: PhotoPorts) {
+export function createResultPhotos({ workbench, ...ports }: PhotoPorts) {
   /** Gives what there is to say of it; nothing when the owner changed their mind. */
   async function keep(
     source: PhotoSource,
     { folder, name, saved }: { folder: string; name: string; saved: string },
     evidenceOf: (photo: KeptPhoto) => EvidenceEnvelope,
   ): Promise<string> {
-    const photo = await photos.pick(source);
+    const photo = await pickPhoto(ports, source);
     if (!photo) return '';
-    if (photo.width === 0) {
-      await dropPickedCopy(ports, photo.uri);
-      throw new Error('This photo can’t be opened. Choose a JPEG or PNG picture.');
-    }
     const isRedrawn = await fitPhoto(ports, photo.uri, SUPPORTING_ATTACHMENT_MAX_BYTES);
     const ending = isRedrawn ? 'jpg' : fileEnding(photo.fileName || photo.uri, 'jpg');
     const place = { folder, name: `${makeId(name)}.${ending}` };

@@ -1,4 +1,4 @@
-import { dropPickedCopy } from '../../../../core/picked-file';
+import { dropPickedCopy, requireSize } from '../../../../core/picked-file';
 import { placeWhole } from '../../../../core/place-whole';
 import { createWaysOut, type WaysOutPorts } from '../../../../paper/ways-out';
 import type { DocumentPicker } from '../../../../platform/document-picker';
@@ -28,6 +28,10 @@ import { retainedFile } from './retained-file';
 
 const DEVELOPMENT_PORTABLE_ZIP_MIME = 'application/vnd.quenlark.load-development+zip';
 const PICKED_TYPES = [DEVELOPMENT_PORTABLE_ZIP_MIME, 'application/zip', 'application/octet-stream'];
+const LIMIT = {
+  bytes: MOST_ARCHIVE_BYTES,
+  refusal: 'Portable archive exceeds the 100 MB compressed limit.',
+};
 const RESTORED = 'quenlark-load-development-restores/';
 
 /** An archive, and what bringing it in would do. Nothing is written before the owner confirms that. */
@@ -42,17 +46,12 @@ export class OutdatedReviewError extends Error {}
 interface ArchivePorts extends WaysOutPorts, Pick<Platform, 'sha256'> {
   workbench: Workbench;
   documentPicker: DocumentPicker;
-  /** Remembers that the phone is about to hold records that the server may never have heard of. */
-  expectUnheardRecords(): Promise<void>;
+  /** The server may never have heard of what comes. */
+  bringRecords(bring: () => Promise<void>): Promise<void>;
 }
 
 /** One file that holds a workspace: made here, and brought in again on a phone of the same account. */
-export function createWorkspaceArchives({
-  workbench,
-  documentPicker,
-  expectUnheardRecords,
-  ...ports
-}: ArchivePorts) {
+export function createWorkspaceArchives({ workbench, documentPicker, bringRecords, ...ports }: ArchivePorts) {
   const { files, sha256: digest } = ports;
   const waysOut = createWaysOut(ports, 'archive');
 
@@ -105,9 +104,7 @@ export function createWorkspaceArchives({
 
   async function readPicked(uri: string): Promise<Uint8Array> {
     try {
-      if ((await files.info(uri)).size > MOST_ARCHIVE_BYTES) {
-        throw new Error('Portable archive exceeds the 100 MB compressed limit.');
-      }
+      await requireSize(files, uri, LIMIT);
       return await files.readBytes(uri);
     } finally {
       await dropPickedCopy({ files }, uri);
@@ -191,9 +188,12 @@ export function createWorkspaceArchives({
           'Local records or retained files changed after archive review. Validate the archive again.',
         );
       }
-      await expectUnheardRecords();
-      const restoring = workbench.restoreArchive(archive, plan, prepareDevelopmentPortableRestoreBinaries);
-      await requireDone(workbench, restoring);
+      await bringRecords(() =>
+        requireDone(
+          workbench,
+          workbench.restoreArchive(archive, plan, prepareDevelopmentPortableRestoreBinaries),
+        ),
+      );
     },
   };
 }

@@ -57,14 +57,6 @@ export function createOwnerRestore({ workbench, connection, timers, ...ports }: 
 
   const isEmpty = () => workbench.getState().snapshot.profiles.length === 0;
 
-  /** The phone has words of its own for a lost connection, which say nothing to the owner. */
-  const inWords =
-    (api: LoadDevelopmentRequest): LoadDevelopmentRequest =>
-    (path, options) =>
-      api(path, options).catch((error) => {
-        throw error instanceof TypeError ? new Error(NOT_REACHED, { cause: error }) : error;
-      });
-
   async function restoreRecords(api: LoadDevelopmentRequest): Promise<void> {
     // What an earlier try saved may not have been shown.
     await workbench.refresh();
@@ -113,7 +105,7 @@ export function createOwnerRestore({ workbench, connection, timers, ...ports }: 
   async function restore(api: LoadDevelopmentRequest): Promise<void> {
     setState({ ...WAITING, phase: 'records' });
     try {
-      await restoreRecords(inWords(api));
+      await restoreRecords(api);
       setState({ phase: 'files' });
       // Synchronisation goes on with what is missing, and says so.
       await restoreFiles(api).catch(() => {});

@@ -43,7 +43,7 @@ test('what is saved while a look waits for a slow server isn’t told as synchro
   const { core, connection, time } = phone;
   const { getState } = core.subject(createDevelopmentSyncState);
   let answer: ((reply: Response) => void) | undefined;
-  connection.replies['/load-development/capabilities'] = () =>
+  connection.replies['&limit=200'] = () =>
     new Promise((resolve) => {
       answer = resolve;
     });
@@ -65,8 +65,7 @@ test('a failed attempt is told as the last one, and the next follows by itself',
   await phone.synchronise();
   const { core, connection, time } = phone;
   const { getState } = core.subject(createDevelopmentSyncState);
-  connection.replies['/load-development/capabilities'] = () =>
-    Response.json({ detail: 'Too busy.' }, { status: 503 });
+  connection.replies['&limit=200'] = () => Response.json({ detail: 'Too busy.' }, { status: 503 });
   await expect(phone.synchronise()).rejects.toThrow('Too busy.');
   expect(getState()).toEqual({
     state: 'error',
@@ -75,4 +74,16 @@ test('a failed attempt is told as the last one, and the next follows by itself',
   connection.replies = {};
   time.pass(15_000);
   await vi.waitUntil(() => getState().state === 'synchronized', { timeout: 10_000 });
+});
+
+test('a look at a server that knows the phone is one request', async () => {
+  const phone = await ownerPhone();
+  await openWorkspace(phone);
+  await phone.synchronise();
+  const { requests } = phone.connection;
+  requests.length = 0;
+  phone.time.pass(60_000);
+  await vi.waitUntil(() => requests.length > 0, { timeout: 10_000 });
+  await phone.synchronise();
+  expect(requests).toHaveLength(2);
 });

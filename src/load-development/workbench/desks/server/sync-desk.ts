@@ -293,11 +293,13 @@ export function createSyncDesk(ports: SyncPorts) {
       again();
     },
 
-    /** Records came from elsewhere than this phone and the server: the server's history is compared with them. */
-    recount: exchange.expectUnheardRecords,
+    /** Brings records from elsewhere than this phone and the server, which hears of them at once. */
+    bringRecords: (bring: () => Promise<void>): Promise<void> => exchange.bringRecords(bring).finally(again),
 
+    /** What is under way ends unheard, so that nothing else would say that the desk is at rest. */
     close(): void {
       for (const stop of stops) stop();
+      rest();
     },
   };
 }

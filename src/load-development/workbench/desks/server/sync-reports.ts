@@ -1,4 +1,5 @@
 import type { DevelopmentSyncState } from '../../../../account/development-session/sync-state';
+import { counted } from '../../../../shared/words';
 import type { ExchangedFiles } from '../../../sync/exchange';
 
 // What the app's mark and the settings say of the synchronisation.
@@ -29,8 +30,6 @@ function elsewhereInWords(names: readonly string[]): string[] {
     `Neither here nor on the server: ${list}${more}. Only the phone where ${was} added can send ${it}.`,
   ];
 }
-
-const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? '' : 's'}`;
 
 /** What a pass has done, and whether phone and server are in step now. */
 export function passResult(

@@ -64,6 +64,8 @@ test('a scanned target opens its plan, and a wish from the menu waits for the re
   for (const [payload, isOnline, message] of [
     [' ', true, 'Scan a non-empty linked target QR.'],
     [code.toLowerCase(), false, 'not available locally while offline'],
+    ['QNT1|0A1B2C3|4D5', true, 'This is a calibration sheet.'],
+    ['QNR1|0A1B2C3|1', true, 'This is a reloading worksheet.'],
     ['https://example.com', true, 'Authenticated server lookup is unavailable.'],
   ] as const) {
     at.isOnline = isOnline;

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import type { EvidenceEnvelope } from '../records/evidence-types';
+import type { FixedRecipe } from '../records/plan-types';
+import type { DevelopmentRun } from '../records/run-types';
+import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../runs/reload-batches';
+import { createReadyPlan, createRun, ladder } from '../testing/plan-fixture';
+import { typedShot } from '../testing/shot-fixture';
+import { exclusionOf } from '../testing/shot-step';
+import { createDevelopmentEvidenceEnvelope } from './envelope';
+import { remarksOn, remarkText } from './remarks';
+
+const later = { id: 'step-2', testDefinitionVersionId: 'test-2', name: 'Confirmation' };
+const ready = createReadyPlan([ladder(['41', '41.7', '42.3']), ladder(['42.30', '42.4'], later)]);
+const { revision } = ready;
+const [first, confirmation] = revision.steps;
+
+/** A run with notes of its test points, by their place. */
+function noted(notes: Readonly<Record<number, string>>): DevelopmentRun {
+  const run = createRun(ready);
+  return { ...run, results: run.results.map((result, i) => ({ ...result, notes: notes[i] ?? '' })) };
+}
+
+test('whatever was written of a charge, or of a weaker one, goes with it wherever it is loaded', () => {
+  const run = noted({ 2: 'HEAVY BOLT LIFT, pierced primer' });
+  const [, batch] = createDevelopmentReloadBatches({ revision, run });
+  const developmentBatches = [
+    confirmDevelopmentReloadBatch({ batch: batch!, actualRoundsLoaded: 5, notes: 'Scale was off' }),
+  ];
+  const records = { revisions: [revision], runs: [run], developmentBatches, dispositions: [], evidence: [] };
+  const scale = { of: '41.7 gr', notes: ['Scale was off'], isWeaker: false };
+  const bolt = { of: '42.3 gr', notes: ['HEAVY BOLT LIFT, pierced primer'], isWeaker: false };
+  const weaker = { isWeaker: true };
+  const at = (place: number) => remarksOn(revision, first!, [first!.testPoints[place]!.id], records);
+  expect([at(0), at(1), at(2)]).toEqual([[], [scale], [bolt, { ...scale, ...weaker }]]);
+  expect(remarkText(bolt)).toBe('At 42.3 gr you wrote: “HEAVY BOLT LIFT, pierced primer”');
+  const again = (place: number) =>
+    remarksOn(revision, confirmation!, [confirmation!.testPoints[place]!.id], records);
+  expect([again(0), again(1)]).toEqual([
+    [bolt, { ...scale, ...weaker }],
+    [
+      { ...bolt, ...weaker },
+      { ...scale, ...weaker },
+    ],
+  ]);
+  const withPowder = (powder: Partial<FixedRecipe>) => {
+    const other = { ...revision, id: 'other', fixedRecipe: { ...revision.fixedRecipe, ...powder } };
+    return remarksOn(other, first!, ['point-3'], { ...records, revisions: [other, revision] });
+  };
+  expect(withPowder({ powderName: 'N 160' })).toEqual([]);
+  for (const same of [{ powderManufacturer: '' }, { powderManufacturer: '', powderName: '' }]) {
+    expect(withPowder(same)).toEqual(at(2));
+  }
+});
+
+test('notes of single shots and of what was left out count, those that the app made of a file don’t', () => {
+  const run = noted({
+    0: `Garmin source SHA-256 ${'a'.repeat(64)} · G7 NOT AVAILABLE — MUZZLE VELOCITY ONLY`,
+  });
+  const [result, ...others] = run.results;
+  const shots = [{ ...typedShot(1, 2700), notes: 'Ejector mark' }, typedShot(2, 2800)];
+  const shot = { ...run, results: [{ ...result!, shots }, ...others] };
+  const dispositions = [{ ...exclusionOf(shot, 'shot_velocity', shots[1]!.id), note: 'Felt hot' }];
+  const records = { revisions: [revision], runs: [shot], developmentBatches: [], dispositions, evidence: [] };
+  expect(remarksOn(revision, first!, ['point-1'], records)).toEqual([
+    { of: '41 gr', notes: ['Ejector mark', 'Felt hot'], isWeaker: false },
+  ]);
+});
+
+test('what stands on a range sheet counts, as it was corrected last', () => {
+  const run = noted({});
+  const sheet = (notes: string, supersedes: EvidenceEnvelope | null = null) =>
+    createDevelopmentEvidenceEnvelope({
+      run,
+      kind: 'manual_attachment',
+      payload: {
+        lane: 'manual_result_record',
+        supersedesEvidenceId: supersedes?.id ?? null,
+        rows: [{ testPointId: 'point-2', assessment: 'Stop here', notes }],
+      },
+    });
+  const wrong = sheet('Flat primres');
+  const evidence = [wrong, sheet('Flat primers', wrong)];
+  const records = { revisions: [revision], runs: [run], developmentBatches: [], dispositions: [], evidence };
+  expect(remarksOn(revision, first!, ['point-2'], records)).toEqual([
+    { of: '41.7 gr', notes: ['Stop here', 'Flat primers'], isWeaker: false },
+  ]);
+});

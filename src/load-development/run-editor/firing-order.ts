@@ -1,0 +1,83 @@
+import type { LabradarShot } from '../../chronograph/labradar/labradar-types';
+import { pointsInKeyOrder } from '../model/analysis/point-order';
+import type { FiringOrder } from '../model/records/plan-types';
+import type { DevelopmentPointResult } from '../model/records/run-types';
+
+/** From the smallest setting to the greatest; those that are no numbers are missing. */
+const settingsOf = (results: readonly DevelopmentPointResult[]) =>
+  pointsInKeyOrder(
+    results.map(({ testPointQuantity: quantity, testPointValue: value, testPointUnit: unit }, place) => ({
+      ...{ quantity, value, unit },
+      place,
+    })),
+  );
+
+/** The places of the test points from the smallest setting to the greatest; as planned where some are no numbers. */
+function placesByValue(results: readonly DevelopmentPointResult[]): number[] {
+  const placed = settingsOf(results);
+  return placed.length === results.length
+    ? placed.map(({ point }) => point.place)
+    : results.map((_, place) => place);
+}
+
+/** How much powder each test point gets, in grains; null where something else is tested. */
+export function chargesOf(results: readonly DevelopmentPointResult[]): number[] | null {
+  if (!results.every(({ testPointQuantity }) => testPointQuantity?.semantic === 'powder_charge')) return null;
+  const charges = results.map(() => 0);
+  for (const { key, point } of settingsOf(results)) charges[point.place] = key;
+  return charges;
+}
+
+/** The rounds of one test point, and how many of them are accounted for already. */
+export interface PointRounds {
+  loaded: number;
+  fired: number;
+}
+
+export const roundsLeft = ({ loaded, fired }: PointRounds): number => Math.max(0, loaded - fired);
+
+/**
+ * The test points' places as the rounds that are left were fired one after the other, one for each round. Empty where only the
+ * owner knows the order.
+ */
+export function firedPlaces(
+  results: readonly DevelopmentPointResult[],
+  order: FiringOrder,
+  rounds: readonly PointRounds[],
+): number[] {
+  switch (order) {
+    case 'ascending':
+    case 'descending': {
+      const places = placesByValue(results);
+      if (order === 'descending') places.reverse();
+      return places.flatMap((place) => Array<number>(roundsLeft(rounds[place]!)).fill(place));
+    }
+    case 'round_robin':
+      // Whoever stopped within a pass goes on with that one.
+      return Array.from({ length: Math.max(0, ...rounds.map(({ loaded }) => loaded)) }, (_, pass) =>
+        results.flatMap((_, place) =>
+          pass >= rounds[place]!.fired && pass < rounds[place]!.loaded ? place : [],
+        ),
+      ).flat();
+    default:
+      return [];
+  }
+}
+
+/** Some lists begin with the last round. The rounds' numbers tell, unless their times say that these count backwards. */
+export function inFiredOrder(shots: readonly LabradarShot[]): readonly LabradarShot[] {
+  const numbered = shots.map((shot) => ({ shot, number: Number(shot.shotId) }));
+  const isCount = new Set(numbered.map(({ number }) => number)).size === shots.length;
+  if (!isCount || numbered.some(({ number }) => !Number.isFinite(number))) return shots;
+  const counted = numbered.sort((a, b) => a.number - b.number).map(({ shot }) => shot);
+  const times = counted.map(({ date, time }) => `${date} ${time}`);
+  const isBackwards = times[0]! > times.at(-1)! && times.every((time, i) => i === 0 || time <= times[i - 1]!);
+  return isBackwards ? counted.reverse() : counted;
+}
+
+/** How many numbers are missing before each round: the device counted those, and has lost them since. */
+export const missedBefore = (fired: readonly LabradarShot[]): number[] =>
+  fired.map(({ shotId }, i) => {
+    const missed = i === 0 ? 0 : Math.abs(Number(shotId) - Number(fired[i - 1]!.shotId)) - 1;
+    return Math.max(missed, 0);
+  });

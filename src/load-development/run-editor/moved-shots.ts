@@ -1,0 +1,114 @@
+import { orderedDevelopmentCaptures } from '../model/analysis/captures';
+import {
+  mistakenShots,
+  openReference,
+  resultWithout,
+  sourceOf,
+  type TakenBack,
+} from '../model/evidence/taken-back';
+import type { DevelopmentDisposition } from '../model/records/evidence-types';
+import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
+import { updateDevelopmentRun } from '../model/runs/runs';
+import { importedShotId } from '../model/runs/shot-with-velocity';
+import { createDevelopmentId } from '../model/values/ids';
+import { highestShotNumber, shotsFired } from './points';
+import { newCaptures } from './save';
+
+/** The shot once more, at another test point: what is saved never changes its place. */
+function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number): DevelopmentShot {
+  const { velocitySourceReference: reference, velocitySourceObservationId: observationId } = shot;
+  if (!reference || !observationId) return { ...shot, id: createDevelopmentId('moved_shot'), shotNumber };
+  const sourceReference = openReference(run, sourceOf(reference), observationId);
+  return {
+    ...shot,
+    id: importedShotId(sourceReference, observationId),
+    shotNumber,
+    sourceReference,
+    velocitySourceReference: sourceReference,
+  };
+}
+
+const SIZES = ['groupSizeMm', 'groupSizeMoa'] as const;
+
+type Group = readonly [size: (typeof SIZES)[number], measured: number][];
+
+/** The group that a row of a file brought along with these shots, as far as it still stands and none of them stays. */
+function groupOf(
+  result: DevelopmentPointResult,
+  leaving: readonly DevelopmentShot[],
+  staying: readonly DevelopmentShot[],
+): Group {
+  const filesOf = (shots: readonly DevelopmentShot[]) =>
+    new Set(shots.map((shot) => sourceOf(shot.velocitySourceReference)));
+  const [left, kept] = [filesOf(leaving), filesOf(staying)];
+  const ofRow = orderedDevelopmentCaptures(result.captures).findLast(({ sourceReference }) => {
+    const file = sourceReference?.split(':')[0];
+    return file && left.has(file) && !kept.has(file);
+  });
+  return SIZES.flatMap((size) => {
+    const measured = ofRow?.[size] ?? null;
+    return measured !== null && measured === result[size] ? [[size, measured] as const] : [];
+  });
+}
+
+const withSizes = (
+  result: DevelopmentPointResult,
+  sizes: readonly (readonly [string, number | null])[],
+): DevelopmentPointResult => {
+  const measured = { ...result, ...Object.fromEntries(sizes) };
+  return { ...measured, captures: [...result.captures, ...newCaptures(result, measured)] };
+};
+
+/**
+ * The run as it was really fired, once these shots are taken back: they stand at another test point, or with null at none.
+ * What their file says of the group goes with all of them. Holes stay where they are, since a target shows whose they are.
+ */
+export function withMovedShots(
+  run: DevelopmentRun,
+  shots: readonly DevelopmentShot[],
+  testPointId: string | null,
+  takenBack: TakenBack,
+): DevelopmentRun {
+  const ids = new Set(shots.map(({ id }) => id));
+  const gone = new Set([...takenBack, ...ids]);
+  const groups: Group[] = [];
+  const cleared = run.results.map((result) => {
+    const leaving = result.shots.filter(({ id }) => ids.has(id));
+    if (leaving.length === 0) return result;
+    const left = { ...result, actualShotsFired: Math.max(0, result.actualShotsFired - leaving.length) };
+    const staying = result.shots.filter(({ id }) => !gone.has(id));
+    const group = result.testPointId === testPointId ? [] : groupOf(result, leaving, staying);
+    if (group.length === 0) return left;
+    groups.push(group);
+    return withSizes(
+      left,
+      group.map(([size]) => [size, null]),
+    );
+  });
+  const results = cleared.map((left) => {
+    if (left.testPointId !== testPointId) return left;
+    const highest = highestShotNumber(left.shots);
+    const copies = shots.map((shot, i) => copyOf(run, shot, highest + 1 + i));
+    const arrived = { ...left, shots: [...left.shots, ...copies] };
+    const counted = { ...arrived, actualShotsFired: shotsFired(arrived, 0, gone) };
+    const hasGroup = SIZES.some((size) => left[size] !== null);
+    return groups.length === 1 && !hasGroup ? withSizes(counted, groups[0]!) : counted;
+  });
+  return updateDevelopmentRun(run, { results });
+}
+
+/** A mistyped velocity was no shot, and is one again once that is taken back. */
+export function withShotsCounted(
+  run: DevelopmentRun,
+  dispositions: readonly DevelopmentDisposition[],
+  latest: DevelopmentDisposition,
+): DevelopmentRun {
+  const [before, after] = [mistakenShots(dispositions), mistakenShots([...dispositions, latest])];
+  const results = run.results.map((result) => {
+    const more = resultWithout(result, after).shots.length - resultWithout(result, before).shots.length;
+    return more === 0 ? result : { ...result, actualShotsFired: Math.max(0, result.actualShotsFired + more) };
+  });
+  return results.every((result, i) => result === run.results[i])
+    ? run
+    : updateDevelopmentRun(run, { results });
+}

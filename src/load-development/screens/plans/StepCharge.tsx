@@ -1,0 +1,98 @@
+import { useMemo } from 'react';
+import { Text, View } from 'react-native';
+import { listed } from '../../../shared/words';
+import { useFormState } from '../../../ui/form/Form';
+import { FormInput } from '../../../ui/form/FormInput';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { LdChoices } from '../../../ui/strong/LdChoices';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { powderText } from '../../model/plans/powder';
+import { isSameChargeOpen, recipeCharge } from '../../model/plans/round-charge';
+import type { DevelopmentStep } from '../../model/records/plan-types';
+import { developmentQuantityLabel } from '../../model/values/quantity';
+import {
+  CHARGE_PLACES,
+  type ChargePlace,
+  chargePlaceOf,
+  chooseChargePlace,
+  confirmSameCharge,
+  greaterText,
+  powderKey,
+} from '../../plan-editor/charges';
+import { chargeOfStep } from '../../plan-editor/fields';
+import { usePlanContent, usePlanEditor } from './plan-context';
+
+const LABELS: Record<ChargePlace, string> = {
+  recipe: 'THE SAME IN ALL',
+  points: 'ANOTHER AT EACH POINT',
+  values: 'THE VALUES ARE THE CHARGES',
+};
+
+/** How much powder is in the rounds of a step that varies something else. */
+export function StepCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
+  const { edit } = usePlanEditor();
+  const { id, variable, testPoints } = step;
+  const { guide } = useFormState();
+  const place = chargePlaceOf(step);
+  if (variable === 'powder_charge_grains' || variable === 'powder') return null;
+
+  function choose(chosen: ChargePlace) {
+    edit(chooseChargePlace(id, chosen));
+    const [first] = testPoints;
+    // Its field has come above the finger.
+    if (chosen === 'points' && first) guide.goTo(powderKey(first.id, 'charge'));
+  }
+
+  return (
+    <View style={{ gap: 8 }}>
+      <LdChoices
+        caption="POWDER CHARGE OF THESE ROUNDS"
+        disabled={isOff}
+        labelOf={(option) => LABELS[option]}
+        onChoose={choose}
+        options={CHARGE_PLACES}
+        value={place}
+      />
+      {place === 'recipe' && <SameCharge isOff={isOff} step={step} />}
+    </View>
+  );
+}
+
+/** Whoever changes the charge here changes it there. */
+const sharingSteps = (steps: readonly DevelopmentStep[], stepId: string): string =>
+  listed(
+    steps.flatMap((step, i) =>
+      step.id !== stepId && step.variable !== 'powder' && chargePlaceOf(step) === 'recipe'
+        ? `${i + 1}. ${step.name}`
+        : [],
+    ),
+  );
+
+function SameCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
+  const { edit } = usePlanEditor();
+  const charge = usePlanContent(({ fixedRecipe }) => developmentQuantityLabel(recipeCharge(fixedRecipe)));
+  const powder = usePlanContent(({ fixedRecipe }) => powderText(fixedRecipe));
+  const greater = usePlanContent(({ fixedRecipe }) => greaterText(fixedRecipe, [step]));
+  const others = usePlanContent(({ steps }) => sharingSteps(steps, step.id));
+  const field = useMemo(() => chargeOfStep(step.id), [step.id]);
+  return (
+    <>
+      <FormInput field={field} />
+      {others !== '' && (
+        <Text style={common.muted}>{`One charge for the whole plan, also in ${others}.`}</Text>
+      )}
+      {charge !== '' && isSameChargeOpen(step) && (
+        <>
+          <Text style={common.warning}>
+            {`${`${charge} ${powder}`.trim()} in each round, ${greater ? `though ${greater} is written there` : 'whatever else is written at its test points'}?`}
+          </Text>
+          <LdButton
+            disabled={isOff}
+            label={`YES, ${charge.toUpperCase()} IN EACH`}
+            onPress={() => edit(confirmSameCharge(step))}
+          />
+        </>
+      )}
+    </>
+  );
+}

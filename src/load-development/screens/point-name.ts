@@ -1,0 +1,15 @@
+import { useMemo } from 'react';
+import { chargeBeside, roundCharges } from '../model/plans/round-charge';
+import type { DevelopmentPointResult } from '../model/records/run-types';
+import { pointLabel } from '../run-editor/points';
+import { usePlace } from './bench-context';
+
+/** What a test point of the run is called: what was changed there, and the powder in its rounds. "20 thou · powder 41.5 gr". */
+export function usePointName(): (result: DevelopmentPointResult) => string {
+  const { revision, step } = usePlace();
+  return useMemo(() => {
+    const rounds = revision && step ? roundCharges(revision, step) : [];
+    const charges = new Map(rounds.map((round) => [round.point.id, chargeBeside(round)]));
+    return (result) => [pointLabel(result), charges.get(result.testPointId)].filter(Boolean).join(' · ');
+  }, [revision, step]);
+}

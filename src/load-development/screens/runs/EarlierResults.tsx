@@ -1,0 +1,60 @@
+import { Text, View } from 'react-native';
+import { compareText } from '../../../shared/text-order';
+import { counted } from '../../../shared/words';
+import { FewAtFirst } from '../../../ui/FewAtFirst';
+import { LdButton } from '../../../ui/strong/LdButton';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { holdsResult, holdsResults } from '../../model/analysis/run-evidence';
+import { revisionName } from '../../model/plans/revision-words';
+import type { Places } from '../../workbench/place';
+import { runRoute } from '../../workbench/route/route';
+import { useBench } from '../bench-context';
+import { Fold } from '../Fold';
+
+interface EarlierResultsProps {
+  place: Places['plan'];
+  onOpen?: () => void;
+  startsOpen?: boolean;
+}
+
+/** What was shot before the plan was changed: it stays with the revision that planned it, and is looked for here. */
+export function EarlierResults({ place, onOpen, startsOpen }: EarlierResultsProps) {
+  const { plan, revision, snapshot } = place;
+  const { planEditors } = useBench();
+  const runs = snapshot.runs
+    .filter((run) => run.planId === plan.id && run.revisionId !== revision.id && holdsResults(run))
+    .sort((a, b) => compareText(b.createdAt, a.createdAt));
+  if (runs.length === 0) return null;
+  const nameOf = (revisionId: string) => {
+    const planned = snapshot.revisions.find(({ id }) => id === revisionId);
+    return planned ? revisionName(planned, revision) : 'another revision';
+  };
+  return (
+    <Fold
+      startsOpen={startsOpen}
+      summary="Shot as the plan was then"
+      title={`RESULTS OF OTHER REVISIONS · ${runs.length}`}
+    >
+      <FewAtFirst few={4} items={runs}>
+        {(run) => (
+          <View key={run.id} style={[common.row, { alignItems: 'center' }]}>
+            <View style={{ flex: 1 }}>
+              <Text style={common.text}>{run.label}</Text>
+              <Text style={common.muted}>
+                {`${nameOf(run.revisionId)} · ${counted(run.results.filter(holdsResult).length, 'point')} shot`}
+              </Text>
+            </View>
+            <LdButton
+              compact
+              label="OPEN"
+              onPress={() => {
+                onOpen?.();
+                planEditors.leaveFor(runRoute(run));
+              }}
+            />
+          </View>
+        )}
+      </FewAtFirst>
+    </Fold>
+  );
+}

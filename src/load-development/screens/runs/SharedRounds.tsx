@@ -1,0 +1,95 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import type { DocumentSettings } from '../../../document/local-data';
+import { measuredVelocityText } from '../../../shared/units';
+import { FewAtFirst } from '../../../ui/FewAtFirst';
+import { LdChip } from '../../../ui/strong/LdChip';
+import { LdChoices } from '../../../ui/strong/LdChoices';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import type { SharedRound } from '../../run-editor/chronograph-rounds';
+import { pointLabel } from '../../run-editor/points';
+import { velocityStatistics } from '../../run-editor/velocities';
+import type { Places } from '../../workbench/place';
+import { useIsLocked } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
+
+const NONE = 'NOT OF THIS RUN';
+
+export const roundText = (fps: number | null, units: DocumentSettings): string =>
+  fps === null ? 'no velocity' : measuredVelocityText(fps, units);
+
+/** What a test point is called; without one, that a round is of none. */
+export function placeLabel({ results }: DevelopmentRun, pointId: string): string {
+  const result = results.find(({ testPointId }) => testPointId === pointId);
+  return result ? pointLabel(result) : NONE;
+}
+
+interface SharedRoundsProps {
+  rounds: readonly SharedRound[];
+  place: Places['run'];
+  /** Null: it is not of this run. */
+  onMove: (id: string, testPointId: string | null) => void;
+}
+
+/** The rounds at the test points that they will be added to. */
+export function SharedRounds({ rounds, place: { run }, onMove }: SharedRoundsProps) {
+  const isLocked = useIsLocked();
+  const units = useChosenUnits();
+  const [chosenId, choose] = useState('');
+  const groups = [
+    { title: 'WHERE DO THEY BELONG?', isIn: ({ review }: SharedRound) => review === 'unreviewed' },
+    ...run.results.map((result, i) => ({
+      title: `POINT ${i + 1} · ${pointLabel(result)}`,
+      isIn: ({ testPointId }: SharedRound) => testPointId === result.testPointId,
+    })),
+    { title: NONE, isIn: ({ review }: SharedRound) => review === 'rejected' },
+  ].flatMap(({ title, isIn }) => {
+    const own = rounds.filter(isIn);
+    return own.length > 0 ? { title, own } : [];
+  });
+  return (
+    <FewAtFirst items={groups}>
+      {({ title, own }) => {
+        const chosen = own.find(({ id }) => id === chosenId);
+        return (
+          <View key={title} style={{ gap: 8 }}>
+            <Text style={common.subheading}>{title}</Text>
+            {own.some(({ testPointId }) => testPointId !== null) && (
+              <Text style={common.muted}>
+                {velocityStatistics(
+                  own.map(({ velocityFps }) => velocityFps),
+                  units,
+                )}
+              </Text>
+            )}
+            <View style={common.row}>
+              {own.map((round) => (
+                <LdChip
+                  disabled={isLocked}
+                  key={round.id}
+                  label={roundText(round.velocityFps, units)}
+                  onPress={() => choose(round === chosen ? '' : round.id)}
+                  selected={round === chosen}
+                />
+              ))}
+            </View>
+            {chosen && (
+              <LdChoices
+                caption={`${roundText(chosen.velocityFps, units).toUpperCase()} BELONGS TO`}
+                disabled={isLocked}
+                labelOf={(pointId) => placeLabel(run, pointId)}
+                onChoose={(pointId) => {
+                  onMove(chosen.id, pointId || null);
+                  choose('');
+                }}
+                options={[...run.results.map(({ testPointId }) => testPointId), '']}
+                value={chosen.testPointId ?? (chosen.review === 'rejected' ? '' : 'open')}
+              />
+            )}
+          </View>
+        );
+      }}
+    </FewAtFirst>
+  );
+}
