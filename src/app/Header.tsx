@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { createAccount } from '../account/account';
 import { createDevelopmentSession } from '../account/development-session/development-session';
 import { createDevelopmentSyncState } from '../account/development-session/sync-state';
-import { keptApart } from '../account/record-sync/kept-apart';
+import { keptBeside } from '../account/record-sync/kept-apart';
 import { useCore, useDocument, useSubject } from '../core/core-context';
 import { AppLogo } from '../ui/AppLogo';
 import { StatusDot } from '../ui/StatusDot';
@@ -51,11 +51,12 @@ export function Header({ children }: { children?: ReactNode }) {
 /** What is known of the server and of the document's synchronization, in words. */
 function useConnection() {
   const { session } = useCore();
-  const { restoreStatus } = useSubject(createAccount);
+  const { restoreStatus, formerAccounts } = useSubject(createAccount);
   const online = useStore(session, (state) => state.transportOnline);
   const pending = useDocument(({ pendingSync }) => pendingSync);
-  const apart = useDocument((document) => keptApart(document).join('\n'));
+  const apart = useDocument((document) => keptBeside(document).join('\n'));
   const restore = useStore(restoreStatus);
+  const isLeft = useStore(formerAccounts, (left) => left.isLeft || left.isDevelopmentLeft);
   const development = useStore(useSubject(createDevelopmentSyncState));
   const service = useStore(
     useSubject(createDevelopmentSession),
@@ -66,13 +67,18 @@ function useConnection() {
   const server = online ? 'Server reachable' : 'Offline; local data remains available';
   return {
     online,
-    inStep: restore.phase === 'ready' && !pending && development.state === 'synchronized',
+    inStep: restore.phase === 'ready' && !pending && !isLeft && development.state === 'synchronized',
     label: `TallowVane. ${server}. Cabinet ${queue}. Latest restore check ${restore.phase}. Load Development ${development.state}. Tap for sync details.`,
     details: [
       `Server: ${online ? 'reachable' : 'offline'}`,
       `Current cabinet edits on this device: ${queue}`,
       `Latest restore check (${restore.phase}; not a current record count): ${restore.detail}`,
       ...(apart ? [apart] : []),
+      ...(isLeft
+        ? [
+            'This phone holds entries of your earlier account that this one lacks. Sign out and in again to bring them here.',
+          ]
+        : []),
       `Load Development status is separate from cabinet sync: ${development.state}`,
       ...(development.detail ? [development.detail] : []),
       service,

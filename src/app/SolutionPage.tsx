@@ -7,10 +7,12 @@ import { VoiceButton } from '../voice/screens/VoiceButton';
 import { VoicePanel } from '../voice/screens/VoicePanel';
 import { createAppVoice, pendingVoiceProposal } from '../voice/voice';
 import { PAGE_NAMES, PAGES } from './workspace/pages';
+import { createWorkspace } from './workspace/workspace';
 
 export function SolutionPage() {
   const { documents, navigation } = useCore();
   const voice = useSubject(createAppVoice);
+  const { cabinet } = useSubject(createWorkspace);
 
   function openProposal() {
     const proposal = pendingVoiceProposal(documents.latest());
@@ -22,6 +24,7 @@ export function SolutionPage() {
 
   return (
     <SolutionTab
+      onRestore={(record) => cabinet.applyLifecycleChange(record, 'restore')}
       voice={{
         button: <VoiceButton style={buttonStyles.buttonGrow} voice={voice} />,
         status: <VoicePanel onReview={openProposal} voice={voice} />,

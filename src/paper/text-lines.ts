@@ -39,7 +39,7 @@ export function lineCount(text: string, widthMm: number, { sizePt, isCode }: Let
   for (const paragraph of text.split('\n')) {
     lines += 1;
     let used = 0;
-    for (const word of paragraph.match(/\S+\s*/g) ?? []) {
+    for (const [, word = '', blank = ''] of paragraph.matchAll(/(\S+)(\s*)/g)) {
       const width = widthOf(word, isCode);
       if (used > 0 && used + width > room) {
         lines += 1;
@@ -47,7 +47,8 @@ export function lineCount(text: string, widthMm: number, { sizePt, isCode }: Let
       }
       const furtherLines = Math.max(0, Math.ceil(width / room) - 1);
       lines += furtherLines;
-      used += width - furtherLines * room;
+      // A blank at the end of a line takes no room.
+      used += width - furtherLines * room + widthOf(blank, isCode);
     }
   }
   return lines;

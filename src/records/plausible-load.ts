@@ -54,10 +54,15 @@ export function chargeDoubt(chargeGrains: number, load: LoadValues): Doubt | und
 /** The most that a bullet can do better than the standard G7 one. A G1 value looks twice as good. */
 const LEAST_FORM_FACTOR = 0.68;
 
-export function g7Doubt(bcG7: number, { weightGrains, diameterInches }: LoadValues): Doubt | undefined {
+export function g7Doubt(
+  bcG7: number,
+  { cartridge, weightGrains, diameterInches }: LoadValues,
+): Doubt | undefined {
   const doubt = doubtOf('bcG7', bcG7);
-  if (doubt || !bcG7 || !weightGrains || !diameterInches) return doubt;
-  const formFactor = weightGrains / 7000 / diameterInches ** 2 / bcG7;
+  // Few people enter the diameter, and the cartridge's name is near enough.
+  const diameter = diameterInches || nominalBoreInches(cartridge);
+  if (doubt || !bcG7 || !weightGrains || !diameter) return doubt;
+  const formFactor = weightGrains / 7000 / diameter ** 2 / bcG7;
   return formFactor < LEAST_FORM_FACTOR
     ? { message: `${bcG7} is more than a bullet of this weight and diameter can have. Is it a G1 value?` }
     : undefined;

@@ -19,6 +19,13 @@ test.each<[Measure, number, string, string | undefined]>([
   ['sightHeightMm', 4.5, '4.5 mm is lower than any scope sits. Centimetres?', '45'],
   ['cartridgeLengthMm', 2.81, '2.81 mm is shorter than any cartridge. Inches?', '71.37'],
   ['cartridgeLengthMm', 7.1, '7.1 mm is shorter than any cartridge. Centimetres?', '71'],
+  ['caseWorkMm', 0.002, '0.002 mm is less than anybody measures. Inches?', '0.0508'],
+  [
+    'caseWorkMm',
+    2,
+    '2 mm is more than any case is pushed back or squeezed. Thousandths of an inch?',
+    '0.0508',
+  ],
   ['twistInches', 203, '203 in is a slower twist than any barrel has. Millimetres?', '7.992'],
   ['clickValue', 4, '4 is a coarser click than any turret has. So many clicks to one?', '0.25'],
   ['temperatureC', 70, '70 °C is hotter than anybody shoots in. Fahrenheit?', '21.11'],
@@ -107,6 +114,7 @@ test.each<Row>([
     velocityDoubt(velocity, load),
     chargeDoubt(charge, load),
     g7Doubt(bc, load),
+    g7Doubt(bc, { ...load, diameterInches: 0 }),
     diameterDoubt(diameter, load),
     doubtOf('bulletWeightGrains', weight),
     doubtOf('barrelLengthMm', barrel),
@@ -165,3 +173,21 @@ test('values that can’t belong together are asked about, though each could sta
   });
   expect(g7Doubt(0.62, CREEDMOOR)?.message).toContain('Is it a G1 value?');
 });
+
+test.each([
+  ['.223 Remington', 77, 0.372],
+  ['6 mm Creedmoor', 108, 0.536],
+  ['6,5 Creedmoor', 140, 0.62],
+  ['.270 Winchester', 140, 0.496],
+  ['7 mm Remington Magnum', 168, 0.617],
+  ['.308 Winchester', 175, 0.496],
+  ['30-06 Springfield', 165, 0.447],
+  ['.300 Winchester Magnum', 190, 0.533],
+  ['.338 Lapua Magnum', 250, 0.587],
+])(
+  'the G1 value of a %s bullet of %d gr is no G7 value, also without its diameter',
+  (cartridge, weightGrains, g1) => {
+    const doubt = g7Doubt(g1, { ...CREEDMOOR, cartridge, weightGrains, diameterInches: 0 });
+    expect(doubt?.message).toContain('Is it a G1 value?');
+  },
+);

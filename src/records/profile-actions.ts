@@ -1,5 +1,5 @@
 import { ask } from '../core/asking';
-import { dropPickedCopy } from '../core/picked-file';
+import { readPickedText } from '../core/picked-file';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { createWaysOut, type WaysOutPorts } from '../paper/ways-out';
@@ -42,6 +42,11 @@ export async function exportPersonalProfile(
   }
 }
 
+const PROFILE_LIMIT = {
+  bytes: 1_000_000,
+  refusal: 'This file is too large for a profile. Choose another one.',
+};
+
 /** Adds an independent copy of a profile file that the user picks, once they have seen what it holds. */
 export async function importPersonalProfile({
   files,
@@ -58,9 +63,7 @@ export async function importPersonalProfile({
     const [picked] =
       (await documentPicker.pick({ mediaTypes: ['application/json', 'text/json', '*/*'] })) ?? [];
     if (!picked) return;
-    const text = await files.readText(picked.uri);
-    await dropPickedCopy({ files }, picked.uri);
-    const copy = personalProfileCopy(text);
+    const copy = personalProfileCopy(await readPickedText(files, picked.uri, PROFILE_LIMIT));
     const importCopy = () => {
       if (!documents.commit(copy.addTo)) return;
       dialogs.show({

@@ -17,6 +17,7 @@ import { createReloadingFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';
 import { formKindOf, printableTemplate } from './documents/worksheet-form';
+import { knownForBatch } from './editor/value-doubts';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from './photo/draft';
 import type { WorksheetBuilderResult } from './worksheet/builder';
 import { resolveReloadWorksheetRevision } from './worksheet/revisions';
@@ -44,6 +45,10 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     if (!batch) throw new Error('This batch is no longer in your record.');
     return batch;
   }
+
+  const publishedFor = (batch: ReloadRecordBatch) => ({
+    publishedMaxGrains: knownForBatch(batch, documents.latest().loads).most,
+  });
 
   const recordFile = (batchId: string, artifact: Omit<ReloadArtifactReference, 'id'>) =>
     recordBatchArtifact(documents, batchId, { id: makeId('reload-report'), ...artifact });
@@ -86,9 +91,10 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
 
     async exportBatchReport(batchId: string, share: boolean): Promise<void> {
       const generatedAt = nowIso();
-      const context = { ...setupNames(documents.latest()), generatedAt };
+      const batch = requireBatch(batchId);
+      const context = { ...setupNames(documents.latest()), ...publishedFor(batch), generatedAt };
       const create = share ? forms.shareReloadBatchReportPdf : forms.createReloadBatchReportPdf;
-      const pdf = await create(requireBatch(batchId), context);
+      const pdf = await create(batch, context);
       recordFile(batchId, {
         kind: 'pdf',
         uri: pdf.uri,
@@ -100,7 +106,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
 
     async exportBatchSpreadsheet(batchId: string): Promise<void> {
       const batch = requireBatch(batchId);
-      const context = { ...setupNames(documents.latest()), exportedAt: nowIso() };
+      const context = { ...setupNames(documents.latest()), ...publishedFor(batch), exportedAt: nowIso() };
       const kept = await paper.keepFile({
         fileName: safeFileName(`TallowVane-${batch.displayNumber}-reloading-report.xlsx`),
         mediaType: XLSX_MIME,

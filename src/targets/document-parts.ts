@@ -1,5 +1,6 @@
 import type { DocumentPart } from '../document/document-part';
 import { newEntries } from '../document/join/new-entries';
+import { idIn } from '../document/join/unreadable';
 import { isRecord } from '../shared/stored-values';
 import { mergeTargetPhotoWorkspaceStates } from './photos/workspace/merge';
 import { normalizeTargetPhotoWorkspaceState } from './photos/workspace/restore';
@@ -11,6 +12,11 @@ export const targetPhotoWorkspace: DocumentPart<TargetPhotoWorkspace> = {
   empty: () => normalizeTargetPhotoWorkspaceState(null),
   repair: (stored) => normalizeTargetPhotoWorkspaceState(stored),
   join: ({ local, remote, changedBy }) => mergeTargetPhotoWorkspaceStates(local, remote, changedBy),
+  recordIds: ({ originals, evidenceRecords }) =>
+    new Set([
+      ...originals.map(({ id }) => idIn('originals', id)),
+      ...evidenceRecords.map(({ id }) => idIn('evidenceRecords', id)),
+    ]),
   *pieces(stored, held) {
     if (!isRecord(stored)) return;
     const { schemaVersion, originals } = stored;

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
+import { applyManualEnvironmentEdit } from '../ballistics/environment/provenance';
+import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../document/defaults';
 import { createSolution } from '../solution/solution';
 import { atTheRange, settled } from './testing/voice-range';
@@ -37,13 +38,15 @@ test('a spoken command is sent, read back, solved and announced, also with spoke
   });
   expect(shooter.spoken).toEqual([
     "I heard: target 700 metres; wind 10 kilometres per hour; from 3 o'clock. Calculating now.",
-    expect.stringMatching(/^Elevation adjustment: \d+ clicks up\. Wind adjustment: \d+ clicks? right\.$/),
+    expect.stringMatching(
+      /^700 metres\. Elevation adjustment: \d+ clicks up\. Wind adjustment: \d+ clicks? right\.$/,
+    ),
   ]);
   const { lastSolution, environment: now, environmentProvenance, pendingSync } = shooter.latest();
   expect(now).toEqual({ ...environment, targetDistanceM: 700, windSpeedKmh: 10, windFromClock: 3 });
   expect(lastSolution?.distanceM).toBe(700);
   expect(environmentProvenance.fields.windSpeedKmh).toMatchObject({ source: 'manual', manualOverride: true });
-  expect(environmentProvenance.fields.temperatureC.source).toBe('default');
+  expect(environmentProvenance.fields.humidityPct.source).toBe('default');
   expect(pendingSync).toBe(false);
   expect(shooter.state()).toMatchObject({
     voicePhase: 'disarmed',
@@ -70,7 +73,7 @@ test("the server's reading improves the phone's", async () => {
 test('what was said but not understood is shown and read out, and the old value is named', async () => {
   const shooter = atTheRange();
   shooter.speech.isSlow = true;
-  await say(shooter, 'six hundred and fifty metres, wind twelve from nine');
+  await say(shooter, 'six hundred and fifty metres, light wind from nine');
   const unclear =
     'Wind speed needs an explicit unit such as km/h. Still in use: wind 14 kilometres per hour.';
   expect(shooter.spoken[0]).toBe(`I heard: target 650 metres; from 9 o'clock. Calculating now. ${unclear}`);
@@ -94,7 +97,7 @@ test('a change of the wind alone keeps the distance, and says which', async () =
 
 test('what was said in vain stays beside the clicks after the last word', async () => {
   const shooter = atTheRange();
-  await say(shooter, 'seven hundred metres, wind ten from nine');
+  await say(shooter, 'seven hundred metres, light wind from nine');
   expect(shooter.latest().lastSolution?.distanceM).toBe(700);
   expect(shooter.state()).toMatchObject({
     voiceStage: 'error',
@@ -102,6 +105,62 @@ test('what was said in vain stays beside the clicks after the last word', async 
     voiceMessage:
       'Wind speed needs an explicit unit such as km/h. Still in use: wind 14 kilometres per hour.',
   });
+});
+
+test.each([
+  ["He's at three eighty seven, wind ten mph from three o'clock", /not a usable target distance/],
+  ['seven hundred metres, wind ten from nine', /Wind speed needs an explicit unit/],
+  ['seven hundred metres, wind ten mph from the left', /Wind direction needs a clock hour/],
+])('%j: what was said in vain gives no clicks for what stood there before', async (transcript, refusal) => {
+  const shooter = atTheRange();
+  await say(shooter, transcript);
+  expect(shooter.spoken).toEqual([expect.stringMatching(refusal)]);
+  expect(shooter.latest()).toMatchObject({ environment, lastSolution: null });
+});
+
+test('a load that can hardly be right gives no clicks by voice either', async () => {
+  const shooter = atTheRange({ document: { loads: [{ ...exampleLoad, bcG7: 0.7 }] } });
+  await say(shooter, '700 metres');
+  expect(shooter.spoken).toEqual([expect.stringMatching(/Is it a G1 value\? Press CALCULATE and answer\./)]);
+  expect(shooter.latest().lastSolution).toBeNull();
+});
+
+test('a load that is named but not in use gives no clicks of the other one, and gets its own result', async () => {
+  const spare = { ...exampleLoad, id: 'load-2', name: 'Spare ammo' };
+  const hunter = { ...exampleRifle, id: 'rifle-2', name: 'Hunter' };
+  const ofHunter = ['A', 'B'].map((name) => ({ ...exampleLoad, id: name, name, rifleId: hunter.id }));
+  const shooter = atTheRange({
+    document: { rifles: [exampleRifle, hunter], loads: [exampleLoad, spare, ...ofHunter] },
+  });
+  await say(shooter, '700 metres with the spare ammo');
+  expect(shooter.spoken).toEqual([
+    expect.stringMatching(/You named Spare ammo, but Range rifle \/ Match load is in use\./),
+  ]);
+  expect(shooter.latest().lastSolution).toBeNull();
+  await say(shooter, 'impact 5 cm high with the spare ammo');
+  await say(shooter, 'impact 5 cm high with the Hunter');
+  expect(shooter.spoken.at(-1)).toMatch(/Say which load of Hunter you mean\./);
+  expect(shooter.latest().proposals).toMatchObject([{ payload: { loadId: 'load-2' } }]);
+});
+
+test('what is calculated with unsaid is said: an angle, the air of another day, another zero', async () => {
+  const { environmentProvenance: provenance } = createDefaultData();
+  const earlier = { temperatureC: 8, pressureHpa: 880, windSpeedKmh: 20, shotAngleDeg: 25 };
+  const typed = applyManualEnvironmentEdit(environment, provenance, earlier, '2026-01-10T12:00:00.000Z');
+  const document = { environment: typed.environment, environmentProvenance: typed.provenance };
+  const shooter = atTheRange({ document });
+  await say(shooter, "700 metres, wind 10 km/h from 3 o'clock");
+  expect(shooter.spoken[0]).toMatch(
+    /Still in use: temperature 8 degrees Celsius; pressure 880 hectopascal; shot angle 25 degrees\.$/,
+  );
+  shooter.core.documents.update((current) => ({
+    ...current,
+    rifles: current.rifles.map((rifle) => ({ ...rifle, zeroDistanceM: 200 })),
+  }));
+  for (const _ of [1, 2]) await say(shooter, '700 metres');
+  const changed = /^700 metres\. Changed since your last clicks: zero distance is now 200.m\. Elevation/;
+  expect(shooter.spoken[3]).toMatch(changed);
+  expect(shooter.spoken[5]).toMatch(/^700 metres\. Elevation/);
 });
 
 test('a failed command is told until the shooter has calculated by hand', async () => {
@@ -204,7 +263,7 @@ test.each<[what: string, prepare: (shooter: Shooter) => void, sentence: string, 
     ({ answers }) => {
       answers['/beta/ai/transcribe'] = new TypeError('Network request failed');
     },
-    'Network request failed',
+    'The server could not be reached. Check your connection.',
     'Voice command unavailable',
   ],
   [
@@ -212,7 +271,7 @@ test.each<[what: string, prepare: (shooter: Shooter) => void, sentence: string, 
     ({ answers }) => {
       answers['/beta/ai/transcribe'] = { text: 'lovely weather' };
     },
-    'Network request failed Using the on-device command parser. I cannot calculate safely. A clear shooting distance was not heard. Please try again.',
+    'The server could not be reached. Check your connection. Using the on-device command parser. I cannot calculate safely. A clear shooting distance was not heard. Please try again.',
   ],
   [
     'nothing but a wind without a unit',
@@ -238,7 +297,7 @@ test.each<[what: string, prepare: (shooter: Shooter) => void, sentence: string, 
   [
     'no active load',
     ({ core }) => core.documents.update((current) => ({ ...current, activeLoadId: '' }), false),
-    'Network request failed Using the on-device command parser. Select the exact active rifle and load before calculating the voice command.',
+    'The server could not be reached. Check your connection. Using the on-device command parser. Select the exact active rifle and load before calculating the voice command.',
     'Select active setup',
   ],
   [

@@ -1,4 +1,4 @@
-import { View } from 'react-native';
+import { Platform, View } from 'react-native';
 import { useStore } from 'zustand';
 import { cabinetWorkbenchLink } from '../../account/account-settings';
 import { PersonalItemCabinet } from '../../cabinet/screens/PersonalItemCabinet';
@@ -10,6 +10,9 @@ import { Proposals } from './Proposals';
 import { workspaceStyles } from './styles';
 import { createWorkspace } from './workspace';
 
+/** The browser's form is what phones lead to. */
+const isWorkbench = Platform.OS === 'web';
+
 export function CabinetPage({ shown }: { shown: boolean }) {
   const { session } = useCore();
   const data = useDocumentWhile(shown);
@@ -19,10 +22,12 @@ export function CabinetPage({ shown }: { shown: boolean }) {
     <PersonalItemCabinet
       after={
         <View style={workspaceStyles.after}>
-          <WorkbenchCard
-            link={cabinetWorkbenchLink(data.settings.serverAddress, online)}
-            onOpen={openWorkbench}
-          />
+          {!isWorkbench && (
+            <WorkbenchCard
+              link={cabinetWorkbenchLink(data.settings.serverAddress, online)}
+              onOpen={openWorkbench}
+            />
+          )}
           <SafetyNote />
         </View>
       }

@@ -1,12 +1,14 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { Text } from 'react-native';
+import { memo, type ReactNode, useDeferredValue, useEffect, useRef, useState } from 'react';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { PersonalItemEditor } from '../../cabinet/screens/PersonalItemEditor';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import type { RecordTab } from '../../core/navigation';
 import { FormPage, type FormPageHandle } from '../../ui/form/FormPage';
 import { MakesRoom } from '../../ui/MakesRoom';
+import { PageToCome } from '../../ui/PageToCome';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
+import { pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
 import { SafetyNote } from '../SafetyNote';
 import { Proposals } from './Proposals';
@@ -17,22 +19,27 @@ import { createWorkspace } from './workspace';
 /** MY WORKSPACE: the cabinet, and a page for each kind of record. */
 export function WorkspaceTab({ shown }: { shown: boolean }) {
   const { navigation } = useCore();
-  const current = useStore(navigation, (state) => state.recordTab);
+  const chosen = useStore(navigation, (state) => state.recordTab);
+  // The ribbon shows the choice at once, however long the page takes to draw.
+  const current = useDeferredValue(chosen);
   const own = PAGE_NAMES.filter((name) => PAGES[name].scrollsItself);
   const scrolled = PAGE_NAMES.filter((name) => !PAGES[name].scrollsItself);
   return (
     <>
       <MakesRoom>
-        <RecordTypeRibbon onChange={(recordTab) => navigation.goTo({ recordTab })} value={current} />
+        <RecordTypeRibbon onChange={(recordTab) => navigation.goTo({ recordTab })} value={chosen} />
       </MakesRoom>
-      {own.map((name) => (
-        <OpenedPage fill key={name} name={name} shown={shown && name === current} />
-      ))}
-      <ScrolledPages shown={shown && scrolled.includes(current)}>
-        {scrolled.map((name) => (
-          <OpenedPage key={name} name={name} shown={shown && name === current} />
+      <View style={pageStyles.flex}>
+        {own.map((name) => (
+          <OpenedPage fill key={name} name={name} shown={shown && name === current} />
         ))}
-      </ScrolledPages>
+        <ScrolledPages current={current} shown={shown && scrolled.includes(current)}>
+          {scrolled.map((name) => (
+            <OpenedPage key={name} name={name} shown={shown && name === current} />
+          ))}
+        </ScrolledPages>
+        {chosen !== current && <PageToCome />}
+      </View>
       <ItemEditor />
     </>
   );
@@ -44,7 +51,7 @@ interface OpenedPageProps extends PageProps {
 }
 
 /** Drawing hundreds of records takes a while: each page waits until somebody looks at it, and then stays. */
-function OpenedPage({ name, fill, ...page }: OpenedPageProps) {
+const OpenedPage = memo(function OpenedPage({ name, fill, ...page }: OpenedPageProps) {
   const { Body, proposals } = PAGES[name];
   const [opened, setOpened] = useState(page.shown);
   if (page.shown && !opened) setOpened(true);
@@ -55,10 +62,15 @@ function OpenedPage({ name, fill, ...page }: OpenedPageProps) {
       <PersistentRecordPane active={page.shown} fill={fill} renderContent={() => <Body {...page} />} />
     </>
   );
+});
+
+interface ScrolledPagesProps {
+  current: RecordTab;
+  shown: boolean;
+  children: ReactNode;
 }
 
-function ScrolledPages({ shown, children }: { shown: boolean; children: ReactNode }) {
-  const current = useStore(useCore().navigation, (state) => state.recordTab);
+function ScrolledPages({ current, shown, children }: ScrolledPagesProps) {
   const page = useRef<FormPageHandle>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other records start at their top.
   useEffect(() => {

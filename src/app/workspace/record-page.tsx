@@ -1,4 +1,4 @@
-import { type ComponentType, useMemo } from 'react';
+import { type ComponentType, memo, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import { useCore, useSubject } from '../../core/core-context';
@@ -11,8 +11,10 @@ import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
 
 /** A page of the workspace made of one of the record screens. */
-export const recordPage = (Screen: ComponentType<RecordScreenProps>) =>
-  function RecordPage({ shown }: PageProps) {
+export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
+  // A page that was only hidden needn't be drawn again.
+  const Screen = memo(RecordScreen);
+  return function RecordPage({ shown }: PageProps) {
     const { documents, session, platform, navigation } = useCore();
     const requests = useSubject(createFormRequests);
     const document = useDocumentWhile(shown);
@@ -36,3 +38,4 @@ export const recordPage = (Screen: ComponentType<RecordScreenProps>) =>
       />
     );
   };
+}

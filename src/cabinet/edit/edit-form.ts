@@ -3,6 +3,7 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
+import type { LoadProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
 import type { Stored } from '../../shared/stored-values';
 import { withChosenUnits } from '../../shared/units';
@@ -65,6 +66,17 @@ const toldIn = remembered((settings: DocumentSettings) =>
   }),
 );
 
+const judgedAmong = remembered((loads: readonly LoadProfile[]) =>
+  remembered((field: EditField): EditField => {
+    const { doubtAmong } = field;
+    if (!doubtAmong) return field;
+    return {
+      ...field,
+      doubt: (value, item) => field.doubt?.(value, item) ?? doubtAmong(value, item, loads),
+    };
+  }),
+);
+
 /** The form of an item with what the user entered; null when the item is gone. */
 export function editForm(document: LocalData, target: PersonalItemRef, draft: Draft): EditForm | null {
   const item = storedItem(document, target);
@@ -73,7 +85,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const drawn = (field: EditField): FormField =>
     field.optionsFrom
       ? { ...field, options: field.optionsFrom(document, draft) }
-      : toldIn(document.settings)(field);
+      : toldIn(document.settings)(judgedAmong(document.loads)(field));
   const { title, context } = kind;
   return {
     item,

@@ -77,7 +77,7 @@ test.each<[PersonalItemKind, object, string]>([
   ['rifle', { clickValue: 10.5 }, 'Confirmed click value must be no more than 10.'],
   ['rifle', { scopeNominalClickValue: 0 }, 'Published click value must be at least 0.000001.'],
   ['rifle', { scopeNominalClickValue: 0, clickValue: 0 }, 'Confirmed click value must be at least 0.000001.'],
-  ['load', { powder: '', bulletWeightGrains: 0 }, 'Powder is required.'],
+  ['load', { name: '', bulletWeightGrains: -1 }, 'Load name is required.'],
   ['load', { publishedBcG7: 0, bcG7: 0 }, 'Confirmed G7 BC must be at least 0.000001.'],
   ['load', { publishedBcG7: 2.1 }, 'Published G7 BC must be no more than 2.'],
   ['load', { muzzleVelocityFps: 299 }, 'Muzzle velocity must be at least 300.'],
@@ -106,7 +106,11 @@ test.each<[PersonalItemKind, object, string]>([
   ['reloadBatch', { annealCycle: -1 }, 'Anneal cycle must be at least 0.'],
   ['dopeRecord', { humidityPct: 101 }, 'Humidity must be no more than 100.'],
   ['dopeRecord', { windFromClock: 13 }, 'Wind clock must be no more than 12.'],
-  ['chronographSession', { fileName: '', capturedAt: '' }, 'Captured date is required.'],
+  [
+    'chronographSession',
+    { fileName: ' ', capturedAt: 'soon' },
+    'Captured date must be a valid date or date-time.',
+  ],
   ['chronographSession', { acceptedVelocitiesFps: [] }, 'Keep at least one accepted velocity.'],
   ['chronographSession', { rejectedVelocitiesFps: [2700, 0] }, 'Velocity must be at least 1.'],
   ['chronographSession', { estimatedBcG7: 0 }, 'Estimated G7 BC must be at least 0.000001.'],
@@ -114,6 +118,15 @@ test.each<[PersonalItemKind, object, string]>([
   expect(() => edited(kind, changes)).toThrow(
     expect.objectContaining({ name: 'PersonalItemEditError', message }),
   );
+});
+
+test('factory ammunition takes a note without a powder, a primer or a published coefficient', () => {
+  const { loads, ...others } = workspace();
+  const unknown = { powder: '', primer: '', brass: '', powderChargeGrains: 0, publishedBcG7: 0 };
+  const document = { ...others, loads: loads.map((load) => ({ ...load, ...SOUND.load, ...unknown })) };
+  const note = (changes: object) => edited('load', { ...unknown, ...changes }, document as LocalData);
+  expect(getPersonalItem(note({ notes: 'Shoots low' }), own('load'))).toMatchObject({ notes: 'Shoots low' });
+  expect(() => note({ bullet: '' })).toThrow('Projectile is required.');
 });
 
 test.each<[PersonalItemKind, string[]]>([

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createDefaultEnvironment } from '../../ballistics/environment/environment';
 import type { LocalData } from '../../document/local-data';
 import { workspace } from '../testing/workspace';
-import { approvalProblem, reviewProposal, withDecision } from './proposal-decision';
+import { approvalProblem, chargeQuestion, reviewProposal, withDecision } from './proposal-decision';
 import type { ProposalKind } from './proposal-types';
 import { partitionPendingProposals } from './proposals';
 
@@ -53,8 +53,19 @@ test('an approved reload proposal becomes the first batch', () => {
   });
 });
 
+test.each<[ProposalKind, object, string | null]>([
+  ['profile', { powderChargeGrains: 47.1 }, 'Approve 47.1 gr of powder?'],
+  ['reload', { charge: 47.1 }, 'Approve 47.1 gr of powder?'],
+  ['reload', { charge: 41.8 }, null],
+  ['dope', { powderChargeGrains: 47.1 }, null],
+])('a %s proposal of %j asks %s', (kind, payload, title) => {
+  const { document, proposal } = proposed(kind, payload);
+  const loads = document.loads.map((load) => ({ ...load, powderChargeGrains: 41.7 }));
+  expect(chargeQuestion(proposal, { ...document, loads })?.title ?? null).toBe(title);
+});
+
 describe('an approved DOPE proposal', () => {
-  test.each<[string, object, object]>([
+  test.each<[string, object, object, string?]>([
     [
       'takes the current conditions',
       { impactVerticalCm: 5, temperatureC: '', windSpeedKmh: null },
@@ -66,12 +77,19 @@ describe('an approved DOPE proposal', () => {
       { distanceM: 300, temperatureC: 0, windSpeedKmh: 0, humidityPct: 0 },
     ],
     [
+      'of another day takes none of today',
+      { elevation: 4, pressureHpa: 880, date: '2026-04-20' },
+      { distanceM: null, temperatureC: null, pressureHpa: 880, observedAt: '2026-04-20' },
+      '2026-04-21T06:00:00.000Z',
+    ],
+    [
       'leaves out what is no number',
       { temperatureC: 'warm', elevation: '12.5' },
       { temperatureC: 30, elevationMoa: 12.5 },
     ],
-  ])('%s', (_, payload, expected) => {
-    expect(approved('dope', payload).dopeRecords).toMatchObject([
+  ])('%s', (_, payload, expected, createdAt = '2026-05-01T05:00:00.000Z') => {
+    const proposals = [{ id: 'p', kind: 'dope', payload, summary: 'As spoken', createdAt }];
+    expect(approved('dope', payload, { proposals }).dopeRecords).toMatchObject([
       { observedAt: '2026-05-01', confirmed: false, notes: 'As spoken', ...expected },
       { id: 'dopeRecord' },
     ]);

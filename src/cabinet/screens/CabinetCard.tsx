@@ -77,7 +77,8 @@ export const CabinetCard = memo(function CabinetCard({
               {ref.kind === 'rifle' ? 'ACTIVE RIFLE' : 'ACTIVE LOAD'}
             </Text>
           )}
-          <Text style={[styles.badge, stateBadges[state]]}>{badge}</Text>
+          {/* Every record that wasn't put away would otherwise seem to be the one in use. */}
+          {state !== 'active' && <Text style={[styles.badge, stateBadges[state]]}>{badge}</Text>}
         </View>
       </View>
 
@@ -165,7 +166,6 @@ function CardDetails({ item, detail, busy, onEdit, onPermanentDelete, onRunLifec
 }
 
 const stateBadges = {
-  active: styles.badgeActive,
   archived: styles.badgeArchived,
   trashed: styles.badgeTrashed,
 };

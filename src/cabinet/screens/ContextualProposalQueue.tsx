@@ -22,6 +22,8 @@ interface ContextualProposalQueueProps {
   destination: ProposalDestination;
   /** For the units that the user chose. */
   settings?: DocumentSettings;
+  /** The rifle and load that a proposal is about. */
+  pairOf?: (proposal: ProposalRecord) => string | undefined;
   onReview: (proposal: ProposalRecord, approve: boolean) => void | Promise<void>;
   /** Leads to the form of a change that the proposal doesn't make by itself. */
   onEnter: (proposal: ProposalRecord) => void;
@@ -32,6 +34,7 @@ export function ContextualProposalQueue({
   proposals,
   destination,
   settings,
+  pairOf,
   onReview,
   onEnter,
 }: ContextualProposalQueueProps) {
@@ -69,6 +72,7 @@ export function ContextualProposalQueue({
           key={proposal.id}
           onEnter={() => onEnter(proposal)}
           onReview={(approve) => review(proposal, approve)}
+          pair={pairOf?.(proposal)}
           proposal={proposal}
           saving={proposal.id === reviewedId}
           settings={settings}
@@ -80,13 +84,14 @@ export function ContextualProposalQueue({
 
 interface ProposalCardProps extends Pick<ContextualProposalQueueProps, 'settings'> {
   proposal: ProposalRecord;
+  pair: string | undefined;
   busy: boolean;
   saving: boolean;
   onReview: (approve: boolean) => void;
   onEnter: () => void;
 }
 
-function ProposalCard({ proposal, settings, busy, saving, onReview, onEnter }: ProposalCardProps) {
+function ProposalCard({ proposal, pair, settings, busy, saving, onReview, onEnter }: ProposalCardProps) {
   const { id, kind, title, summary, source, imageUri, createdAt } = proposal;
   const { reviewable, text } = payloadPreview(proposal);
   const formLabel = reviewable && !setsValues(proposal) ? PROPOSAL_FORM_LABELS[kind] : undefined;
@@ -105,6 +110,7 @@ function ProposalCard({ proposal, settings, busy, saving, onReview, onEnter }: P
       </Text>
       <Text style={styles.cardTitle}>{title}</Text>
       <Text style={styles.summary}>{summary}</Text>
+      {pair && <Text style={styles.text}>For {pair}</Text>}
       {proposalLines(proposal, settings).map((line) => (
         <Text key={line} style={styles.text}>
           {line}

@@ -65,12 +65,14 @@ export function PersonalItemCabinet({
       setExpanded(next);
     }),
   };
+  const listing = Object.values(cabinet.filter).join(' ');
   return (
     <View style={styles.cabinet} testID="personal-item-cabinet">
       <SectionList
         contentContainerStyle={styles.listContent}
         extraData={[selection, expanded, pendingKey]}
-        keyExtractor={({ ref }) => itemKey(ref)}
+        // The list remembers where each card stood. Among others that place is wrong, and it would draw them all.
+        keyExtractor={({ ref }) => `${listing} ${itemKey(ref)}`}
         keyboardShouldPersistTaps="handled"
         ListFooterComponent={after}
         ListHeaderComponent={

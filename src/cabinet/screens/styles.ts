@@ -132,7 +132,6 @@ export const cabinetStyles = StyleSheet.create({
     paddingVertical: 3,
   },
   badgeInUse: { backgroundColor: colors.successAction },
-  badgeActive: { backgroundColor: colors.readySignal, color: colors.surfaceStrong },
   badgeArchived: { backgroundColor: colors.warningText },
   badgeTrashed: { backgroundColor: colors.dangerAction },
   cardTools: { flexDirection: 'row', gap: 8 },

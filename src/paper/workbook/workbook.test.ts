@@ -31,20 +31,23 @@ const rowsOf = (parts: Map<string, string>): string[] =>
 
 const text = (content: string) => `<is><t xml:space="preserve">${content}</t></is>`;
 
-test('a plain workbook holds nothing but texts', () => {
-  const parts = partsOf([{ name: 'Batch', rows: [['a < b', 42.5, null], [], [true]] }]);
+test('a plain workbook holds texts, and numbers as they were written', () => {
+  const rows = [['a < b', 42.5, null], [], [true, { value: 41.5, decimals: 2 }]];
+  const parts = partsOf([{ name: 'Batch', rows }]);
   expect([...parts.keys()]).toEqual([
     '[Content_Types].xml',
     '_rels/.rels',
     'docProps/core.xml',
     'xl/workbook.xml',
     'xl/_rels/workbook.xml.rels',
+    'xl/styles.xml',
     'xl/worksheets/sheet1.xml',
   ]);
+  expect(parts.get('xl/styles.xml')).toContain('formatCode="0.00"');
   expect(rowsOf(parts)).toEqual([
-    `<row r="1"><c t="inlineStr">${text('a &lt; b')}</c><c t="inlineStr">${text('42.5')}</c><c t="inlineStr">${text('')}</c></row>`,
+    `<row r="1"><c t="inlineStr">${text('a &lt; b')}</c><c s="0"><v>42.5</v></c><c/></row>`,
     '<row r="2"></row>',
-    `<row r="3"><c t="inlineStr">${text('true')}</c></row>`,
+    `<row r="3"><c t="inlineStr">${text('true')}</c><c s="3"><v>41.5</v></c></row>`,
   ]);
 });
 
@@ -106,11 +109,13 @@ test('every part that another one names is there', () => {
   expect(parts.has('xl/worksheets/_rels/sheet2.xml.rels')).toBe(true);
 });
 
-test('a long sheet is made in many short steps', () => {
+test('a long sheet is made in many short steps, which say how far it is', () => {
   const rows = Array.from({ length: 2000 }, (_, i) => [i]);
-  expect([...workbookSteps({ ...book, sheets: [{ name: 'Shots', rows }], look })].length).toBeGreaterThan(
-    100,
-  );
+  const steps = [...workbookSteps({ ...book, sheets: [{ name: 'Shots', rows }], look })];
+  expect(steps.length).toBeGreaterThan(100);
+  expect(steps).toEqual([...steps].sort((a, b) => a - b));
+  expect(steps[50]).toBeCloseTo(0.45, 1);
+  expect(steps.at(-1)).toBe(1);
 });
 
 test('the same records give the same file, wherever the phone is', () => {

@@ -1,13 +1,11 @@
 import { roundTo } from '../../shared/numbers';
 import { compareText } from '../../shared/text-order';
-import { METRES_PER_FOOT, velocityText } from '../../shared/units';
+import { METRES_PER_FOOT, MM_PER_INCH, velocityText } from '../../shared/units';
 import type { PublishedFact } from '../record-types';
 import type { CatalogFact } from './catalog-types';
 import { factNumber } from './facts';
 
 const LARGEST_G7 = 2;
-const MM_PER_INCH = 25.4;
-
 /** One published G7 coefficient, with the velocities it holds for. */
 export interface PublishedG7Option {
   factKey: string;

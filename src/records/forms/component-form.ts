@@ -15,11 +15,7 @@ import {
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { NOTES, type RecordSaving, withRecord } from './record-form';
-
-/** A part of the user's own as it is typed, with the first of its values. */
-interface ComponentForm
-  extends ComponentValueTexts,
-    Pick<ComponentRecord, 'categoryCode' | 'name' | 'manufacturer' | 'model' | 'partNumber' | 'notes'> {}
+import { linesOf, membersOfTexts, type TextsOf, textsOfRecord } from './record-lines';
 
 /** The kinds of part, and where the catalogue keeps them; it has none of the others yet. */
 export const PART_TYPES: readonly { value: string; label: string; catalogCategory?: string }[] = [
@@ -35,40 +31,46 @@ export const PART_TYPES: readonly { value: string; label: string; catalogCategor
   { value: 'other', label: 'Other' },
 ];
 
-export const COMPONENT_FIELDS = [
-  textField('name', 'Part name', {
+const { line, text } = linesOf<ComponentRecord>();
+
+const IDENTITY = [
+  text('name', 'Part name', {
     placeholder: 'Enter the part name or model',
     missing: 'Enter the part name.',
   }),
-  textField('manufacturer', 'Manufacturer'),
-  textField('model', 'Model / variant'),
-  textField('partNumber', 'Part / SKU'),
+  text('manufacturer', 'Manufacturer'),
+  text('model', 'Model / variant'),
+  text('partNumber', 'Part / SKU'),
+];
+const REMARKS = [line('notes', NOTES)];
+const TOLD = [...IDENTITY, ...REMARKS];
+
+/** A part of the user's own as it is typed, with the first of its values. */
+interface ComponentForm extends ComponentValueTexts, TextsOf<(typeof TOLD)[number]> {
+  categoryCode: string;
+}
+
+export const COMPONENT_FIELDS = [
+  ...IDENTITY,
   textField('specification', 'One key specification', {
     placeholder: 'Specification or reference label',
   }),
   textField('value', 'Specification value', { keyboard: 'decimal' }),
   textField('unit', 'Unit'),
-  NOTES,
+  ...REMARKS,
 ];
 
-export function emptyComponentForm(): ComponentForm {
-  return {
-    categoryCode: 'projectile',
-    name: '',
-    manufacturer: '',
-    model: '',
-    partNumber: '',
-    specification: '',
-    value: '',
-    unit: '',
-    notes: '',
-  };
-}
+export const emptyComponentForm = (): ComponentForm => ({
+  ...textsOfRecord(TOLD),
+  ...componentValueTexts(undefined),
+  categoryCode: 'projectile',
+});
 
-function componentFormOf(component: ComponentRecord): ComponentForm {
-  const { categoryCode, name, manufacturer, model, partNumber, notes, values } = component;
-  return { categoryCode, name, manufacturer, model, partNumber, notes, ...componentValueTexts(values[0]) };
-}
+const componentFormOf = (component: ComponentRecord): ComponentForm => ({
+  ...textsOfRecord(TOLD, component),
+  ...componentValueTexts(component.values[0]),
+  categoryCode: component.categoryCode,
+});
 
 export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   kind: 'component',
@@ -76,7 +78,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   formOf: componentFormOf,
   idPrefix: 'component',
   lines: COMPONENT_FIELDS,
-  nameOf: (form) => form.name,
+  identity: ['name'],
   refusal: (form) =>
     form.name.trim()
       ? undefined
@@ -92,13 +94,9 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
 function componentRecord(form: ComponentForm, id: string, stored?: ComponentRecord): ComponentRecord {
   const now = nowIso();
   return {
+    ...membersOfTexts(TOLD, form),
     id,
     categoryCode: form.categoryCode,
-    name: form.name.trim(),
-    manufacturer: form.manufacturer.trim(),
-    model: form.model.trim(),
-    partNumber: form.partNumber.trim(),
-    notes: form.notes.trim(),
     ...(stored?.catalogReference && { catalogReference: stored.catalogReference }),
     values: mergeComponentEditorValues(stored?.values ?? [], form, now),
     archivedAt: null,

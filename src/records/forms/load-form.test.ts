@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
+import { fieldsIn, judgeField } from '../../ui/form/fields';
 import type { CatalogFact } from '../catalog/catalog-types';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
@@ -7,6 +9,7 @@ import {
   emptyLoadForm,
   enterLoadText,
   knownOfBullet,
+  LOAD_LINES,
   type LoadForm,
   loadFormOf,
   selectProjectile,
@@ -96,6 +99,30 @@ test('a saved load has its rifle’s chambering, whatever the form still says', 
   expect(loadSaving.correction?.({ ...form, cartridge: '6 Dasher' }, document)).toMatch(/corrected/);
   expect(loadSaving.correction?.({ ...form, cartridge: '6.5 CM' }, document)).toBeUndefined();
 });
+
+test.each([
+  ['Kestrel N150', 'Match 140', '41.9', /^41\.9 gr exceeds the published maximum of 41\.5 gr/],
+  ['N 150', 'Match 140', '41.5', undefined],
+  ['N 160', 'Match 140', '44', undefined],
+  ['N 150', 'Match 130', '44', undefined],
+])(
+  'a new load with %s behind %s and %s gr is held to what was published for another',
+  (powder, bullet, charge, message) => {
+    const acceptedLoadProvenance = { recipe: { powder: { label: 'N 150' } }, publishedMaxGrains: 41.5 };
+    const accepted = { id: 'l1', rifleId: 'r1', bullet: 'Match 140', acceptedLoadProvenance } as LoadProfile;
+    const { loads } = memoryDocuments({ loads: [accepted] }).latest();
+    const entered = { ...form, powder, bullet, charge };
+    const field = fieldsIn(LOAD_LINES).find(({ key }) => key === 'charge')!;
+    const problem = judgeField(
+      field,
+      charge,
+      loadSaving.judgedBeside?.(entered, { loads } as LocalData),
+      false,
+    );
+    if (message) expect(problem?.message).toMatch(message);
+    else expect(problem).toBeUndefined();
+  },
+);
 
 test('what the form doesn’t show survives an edit, and an emptied dimension doesn’t', () => {
   const recipe = { coal: { enteredText: '2.810', unit: 'in' } };

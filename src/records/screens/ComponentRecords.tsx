@@ -22,7 +22,7 @@ import {
 } from '../forms/component-form';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { componentValueOriginPresentation } from '../provenance';
-import type { ComponentRecord } from '../record-types';
+import type { ComponentRecord, ComponentValue } from '../record-types';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -132,6 +132,9 @@ const ComponentCards = memo(function ComponentCards({ components, onEdit }: Comp
   ));
 });
 
+/** What a load doesn't say yet is 0 in its parts. */
+const isMeasured = ({ value }: ComponentValue) => value !== 0;
+
 function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEdit: () => void }) {
   const { categoryCode, name, manufacturer, model, partNumber, notes, values, catalogReference } = component;
   const identity = [manufacturer, model, partNumber].filter(Boolean).join(' | ') || 'Custom entry';
@@ -146,18 +149,16 @@ function ComponentCard({ component, onEdit }: { component: ComponentRecord; onEd
           ? `Catalog snapshot: ${catalogReference.canonicalName} · revision ${catalogReference.catalogRevision || 'recorded'}`
           : 'User-entered component'}
       </Text>
-      {values.map((specification, index) => (
+      {values.filter(isMeasured).map((specification, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part may publish one field several times
         <View key={index} style={recordStyles.componentValueRow}>
           <Text style={[textStyles.cardBody, recordStyles.componentValue]}>
             {specificationName(specification)}: {formatCatalogValue(specification.value)}
             {specification.unit ? ` ${specification.unit}` : ''}
           </Text>
-          {specification.value !== 0 && (
-            <Text style={recordStyles.componentValueOrigin}>
-              {componentValueOriginPresentation(specification.origin)}
-            </Text>
-          )}
+          <Text style={recordStyles.componentValueOrigin}>
+            {componentValueOriginPresentation(specification.origin)}
+          </Text>
         </View>
       ))}
       {notes !== '' && <Text style={textStyles.cardBody}>{notes}</Text>}

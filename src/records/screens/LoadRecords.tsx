@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { memo, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings } from '../../document/local-data';
@@ -10,6 +10,7 @@ import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import { LockedField } from '../../ui/LockedField';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { Section } from '../../ui/Section';
@@ -19,12 +20,22 @@ import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import type { ChronographSession } from '../chronograph-session';
-import { emptyLoadForm, LOAD_NAME, LOAD_VALUES, selectProjectile, valuedLoadOf } from '../forms/load-form';
+import {
+  emptyLoadForm,
+  LOAD_NAME,
+  LOAD_VALUES,
+  type LoadForm,
+  likeLoad,
+  selectProjectile,
+  valuedLoadOf,
+} from '../forms/load-form';
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving, pinnedRifle } from '../forms/load-saving';
-import { NOTES } from '../forms/record-form';
+import { NOTES, seenFrom } from '../forms/record-form';
+import { knownCharge, maximumNotice, type Recipe } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import type { LoadProfile } from '../record-types';
+import { FormIntro } from './FormIntro';
 import { InChosenUnit } from './InChosenUnit';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
@@ -41,29 +52,42 @@ const WIDE: readonly string[] = ['bullet', 'bc', 'publishedBc', 'velocity'];
 /** The active rifle's loads, and the form that creates or edits one. */
 export function LoadRecords(screen: RecordScreenProps) {
   const { document, catalogClient } = screen;
-  const rifle = activeRifle(document);
   const recordForm = useRecordForm(loadSaving, screen, {
-    emptyForm: () => emptyLoadForm(rifle),
+    emptyForm(_, rifleId) {
+      const latest = screen.documents.latest();
+      return emptyLoadForm(latest.rifles.find(({ id }) => id === rifleId) ?? activeRifle(latest));
+    },
   });
   const { draft, change, take } = recordForm;
+  const rifle = activeRifle(seenFrom(draft, loadSaving, document));
   const { form, isStored } = draft;
   const [isPicking, setPicking] = useState(false);
 
   // Only what was typed belongs to a rifle: an empty form is for the one in use.
-  const isUntouched = !isStored && isSameContent(form, draft.untouched);
+  const isUntouched = isSameContent(form, draft.untouched);
   const rifleId = bindUnownedLoadDraft(isUntouched ? '' : form.rifleId, rifle?.id ?? '');
-  if (rifleId !== form.rifleId) recordForm.preset(emptyLoadForm(rifle));
+  if (rifleId !== form.rifleId) recordForm.followUse(emptyLoadForm(rifle));
 
   const activate = useEvent((load: LoadProfile) => {
     const misfit = rifle && misfitNotice(rifle, load);
     if (misfit) screen.dialogs.show(misfit);
-    else screen.documents.update((current) => ({ ...current, activeLoadId: load.id }));
+    else {
+      const pair = { activeRifleId: load.rifleId, activeLoadId: load.id };
+      screen.documents.update((current) => ({ ...current, ...pair }));
+    }
   });
   const edit = useEvent((load: LoadProfile) => recordForm.edit(load));
+  const own = useMemo(
+    () => document.loads.filter((load) => load.rifleId === rifle?.id && isPersonalItemVisible(load)),
+    [document.loads, rifle?.id],
+  );
 
   if (!rifle) return <Empty text="Create or select a rifle before adding a load profile." />;
 
   const isPinnedElsewhere = rifleId !== rifle.id;
+  const pinned = pinnedRifle(form, document);
+  const inUse = activeRifle(document);
+  const like = own.find(({ id }) => id === document.activeLoadId) ?? own.at(-1);
   const values = valuedLoadOf(draft);
   const proven = provenValues(values, document.chronographSessions);
   const references = Object.entries(form.catalogReferences);
@@ -72,10 +96,10 @@ export function LoadRecords(screen: RecordScreenProps) {
       <LoadCards
         activeLoadId={activeLoad(document)?.id}
         calibratedBcG7={screen.calibratedBcG7}
-        loads={document.loads}
+        loads={own}
+        loadsOfAll={document.loads}
         onEdit={edit}
         onUse={activate}
-        rifleId={rifle.id}
         sessions={document.chronographSessions}
         settings={document.settings}
       />
@@ -90,15 +114,41 @@ export function LoadRecords(screen: RecordScreenProps) {
           title={isStored ? 'Update ballistic profile' : 'Create a load profile'}
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER LOAD" recordForm={recordForm} />
-          <Text style={textStyles.cardBody}>
-            The cartridge is inherited from the selected rifle so an incompatible load cannot be activated.
-            Choose a projectile from the server or enter custom component values.
-          </Text>
-          {isPinnedElsewhere && (
+          <FormIntro
+            isStored={isStored}
+            text="The cartridge is inherited from the selected rifle so an incompatible load cannot be activated. Choose a projectile from the server or enter custom component values."
+          />
+          {inUse && inUse.id !== rifle.id && (
             <Text aria-live="polite" style={recordStyles.warning}>
-              Retained draft: {pinnedRifle(form, document)?.name ?? 'unavailable rifle'}. Re-select it before
-              saving; these values will not be applied to {rifle.name}.
+              This load is for {rifle.name}. Solutions go on with {inUse.name} until you save it.
             </Text>
+          )}
+          {isPinnedElsewhere && (
+            <>
+              <Text aria-live="polite" style={recordStyles.warning}>
+                Retained draft: {pinned?.name ?? 'unavailable rifle'}. Re-select it before saving; these
+                values will not be applied to {rifle.name}.
+              </Text>
+              {pinned && isPersonalItemVisible(pinned) && (
+                <Button
+                  label={`GO ON FOR ${pinned.name.toUpperCase()}`}
+                  onPress={recordForm.goOn}
+                  variant="secondary"
+                />
+              )}
+              <Button
+                label={`NEW LOAD FOR ${rifle.name.toUpperCase()}`}
+                onPress={recordForm.startNew}
+                variant="secondary"
+              />
+            </>
+          )}
+          {!isStored && isUntouched && like && (
+            <Button
+              label={`SAME BULLET AND POWDER AS ${like.name.toUpperCase()}`}
+              onPress={() => change(likeLoad(form, like))}
+              variant="secondary"
+            />
           )}
           <Button compact label="SELECT PROJECTILE" onPress={() => setPicking(true)} variant="secondary" />
           <MissingNote form={recordForm.form} />
@@ -129,6 +179,9 @@ export function LoadRecords(screen: RecordScreenProps) {
                       typed={form.velocity}
                       unit="fps"
                     />
+                  )}
+                  {field.key === 'charge' && form.charge === draft.untouched.charge && (
+                    <AboveMaximum load={typedRecipe(form)} loads={document.loads} />
                   )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
                 </View>
@@ -171,12 +224,25 @@ export function LoadRecords(screen: RecordScreenProps) {
 
 interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7'> {
   loads: readonly LoadProfile[];
-  rifleId: string;
+  /** Also of other rifles: what is published holds for the cartridge. */
+  loadsOfAll: readonly LoadProfile[];
   activeLoadId: string | undefined;
   sessions: readonly ChronographSession[];
   settings: DocumentSettings;
   onUse: (load: LoadProfile) => void;
   onEdit: (load: LoadProfile) => void;
+}
+
+/** What wasn't measured yet isn't told as 0. */
+function bulletLine(load: LoadProfile, settings: DocumentSettings): string {
+  const { bullet, bulletWeightGrains: grains, muzzleVelocityFps: fps, bcG7 } = load;
+  return [
+    [grains ? `${grains} gr` : '', bullet].filter(Boolean).join(' '),
+    fps ? `${fps} fps${velocityBeside(fps, settings)}` : '',
+    `G7\u00a0${bcText(bcG7)}`,
+  ]
+    .filter(Boolean)
+    .join(' | ');
 }
 
 const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadProfile): string =>
@@ -185,10 +251,9 @@ const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadP
     .join(' | ');
 
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
-  const { loads, rifleId, activeLoadId, sessions, settings, calibratedBcG7, onUse, onEdit } = props;
-  const own = loads.filter((load) => load.rifleId === rifleId && isPersonalItemVisible(load));
-  if (own.length === 0) return <Empty text="No load is attached to this rifle yet." />;
-  return own.map((load) => (
+  const { loads, loadsOfAll, activeLoadId, sessions, settings, calibratedBcG7, onUse, onEdit } = props;
+  if (loads.length === 0) return <Empty text="No load is attached to this rifle yet." />;
+  return loads.map((load) => (
     <ProfileCard
       isActive={load.id === activeLoadId}
       key={load.id}
@@ -197,11 +262,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
       onUse={() => onUse(load)}
       useLabel="USE LOAD"
     >
-      <Text style={textStyles.cardBody}>
-        {load.bulletWeightGrains} gr {load.bullet} | {load.muzzleVelocityFps} fps
-        {velocityBeside(load.muzzleVelocityFps, settings)} | G7{'\u00a0'}
-        {bcText(load.bcG7)}
-      </Text>
+      <Text style={textStyles.cardBody}>{bulletLine(load, settings)}</Text>
       <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
       <LoadProvenanceSummary
         calibratedBcG7={calibratedBcG7(load)}
@@ -210,9 +271,24 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
         settings={settings}
       />
       <AcceptedRecipe load={load} />
+      <AboveMaximum load={load} loads={loadsOfAll} />
     </ProfileCard>
   ));
 });
+
+/** Of another charge than the stored one, the field itself asks. */
+const typedRecipe = ({ rifleId, cartridge, bullet, powder, charge }: LoadForm): Recipe => ({
+  rifleId,
+  cartridge,
+  bullet,
+  powder,
+  powderChargeGrains: readTypedNumber(charge) ?? 0,
+});
+
+function AboveMaximum({ load, loads }: { load: Recipe; loads: readonly LoadProfile[] }) {
+  const notice = maximumNotice(load.powderChargeGrains, knownCharge(load, loads));
+  return notice === '' ? null : <Text style={recordStyles.warning}>{notice}</Text>;
+}
 
 const RECIPE_LENGTHS = ['coal', 'cbto', 'jump'] as const;
 

@@ -75,7 +75,7 @@ export function RifleRecords(screen: RecordScreenProps) {
   function select(reply: CatalogItemDetailReply) {
     if (!pickerRole) return;
     if (pickerRole === 'scope') setScopeReply(reply);
-    recordForm.take(selectRiflePart(form, pickerRole, reply));
+    recordForm.take(selectRiflePart(form, pickerRole, reply), pickerRole === 'rifle');
     closePicker();
   }
 
@@ -188,6 +188,12 @@ export function RifleRecords(screen: RecordScreenProps) {
   );
 }
 
+/** What wasn't measured yet isn't told as 0. */
+const setupLine = ({ caliber, barrelLengthMm, twistInches }: RifleProfile): string =>
+  [caliber, barrelLengthMm && `${barrelLengthMm} mm barrel`, twistInches && `1:${twistInches} twist`]
+    .filter(Boolean)
+    .join(' | ');
+
 interface RifleCardsProps {
   rifles: readonly RifleProfile[];
   activeRifleId: string;
@@ -205,9 +211,7 @@ const RifleCards = memo(function RifleCards({ rifles, activeRifleId, onUse, onEd
       onUse={() => onUse(rifle)}
       useLabel="USE RIFLE"
     >
-      <Text style={textStyles.cardBody}>
-        {rifle.caliber} | {rifle.barrelLengthMm} mm barrel | 1:{rifle.twistInches} twist
-      </Text>
+      <Text style={textStyles.cardBody}>{setupLine(rifle)}</Text>
       <Text style={textStyles.cardMeta}>{scopeAdjustmentBasisLabel(rifle)}</Text>
     </ProfileCard>
   ));

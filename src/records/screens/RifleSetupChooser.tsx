@@ -5,6 +5,7 @@ import { textStyles } from '../../ui/styles/text';
 import type { RiflePartRole } from '../forms/rifle-parts';
 import type { CatalogReferences } from '../record-types';
 import { ChoiceButton } from './ChoiceButton';
+import { FormIntro } from './FormIntro';
 import { recordStyles } from './styles';
 
 export const rifleSetupRoleLabels: Readonly<Record<RiflePartRole, string>> = {
@@ -78,6 +79,9 @@ export default function RifleSetupChooser({
     onCreateManual();
   }
 
+  /** Whoever edits a rifle has chosen already. */
+  const hintOf = (hint: string) => (editing ? undefined : hint);
+
   const partButton = (role: RiflePartRole, name = rifleSetupRoleLabels[role].toUpperCase()) => (
     <ChoiceButton
       key={role}
@@ -89,20 +93,21 @@ export default function RifleSetupChooser({
 
   return (
     <View style={recordStyles.stack}>
-      <Text style={textStyles.cardBody}>
-        Start from a published rifle when available, or enter your own measured setup. Published facts are
-        copied to this profile and remain editable offline.
-      </Text>
-      <ChoiceButton
-        hint="Search the published catalog and review facts before applying them"
-        label={hasRifle ? 'CHANGE PUBLISHED RIFLE' : 'CHOOSE A PUBLISHED RIFLE'}
-        onPress={() => choose('rifle')}
+      <FormIntro
+        isStored={editing}
+        text="Start from a published rifle when available, or enter your own measured setup. Published facts are copied to this profile and remain editable offline."
       />
       <ChoiceButton
-        hint="Enter the details measured from your own rifle"
+        hint={hintOf('Search the published catalog and review facts before applying them')}
+        label={hasRifle ? 'CHANGE PUBLISHED RIFLE' : 'CHOOSE A PUBLISHED RIFLE'}
+        onPress={() => choose('rifle')}
+        tone={editing ? 'quiet' : 'primary'}
+      />
+      <ChoiceButton
+        hint={hintOf('Enter the details measured from your own rifle')}
         label={editing ? 'CONTINUE EDITING MANUALLY' : 'CREATE THIS RIFLE MANUALLY'}
         onPress={startManual}
-        tone="secondary"
+        tone={editing ? 'quiet' : 'secondary'}
       />
       {parts.length > 0 && (
         <View aria-label="Selected published setup parts" style={recordStyles.partSummary}>

@@ -17,7 +17,7 @@ export interface RecordScreenProps {
   dialogs: Dialogs;
   /** The G7 coefficient that a calibration has put in the place of the load's own. */
   calibratedBcG7(load: LoadProfile): number | null;
-  navigation: Pick<Navigation, 'guard' | 'goTo' | 'setMenuOpen'>;
+  navigation: Pick<Navigation, 'guard' | 'setMenuOpen'>;
   /** Gives the function that takes the news back. */
   showStatus(text: string): () => void;
   /** A form that another page asks for. */

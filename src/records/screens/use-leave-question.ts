@@ -3,7 +3,7 @@ import type { Navigation } from '../../core/navigation';
 import type { Dialogs } from '../../platform/dialogs';
 
 interface LeavePorts {
-  navigation: Pick<Navigation, 'guard' | 'goTo' | 'setMenuOpen'>;
+  navigation: Pick<Navigation, 'guard' | 'setMenuOpen'>;
   dialogs: Pick<Dialogs, 'show'>;
 }
 
@@ -13,7 +13,27 @@ interface UnsavedEntries {
   discard(): void;
 }
 
-/** Asks whoever goes elsewhere what becomes of their entries: the rest of the app doesn't know them yet. */
+/** Asks what becomes of entries that would be gone: the rest of the app doesn't know them yet. */
+export function askToSave(dialogs: LeavePorts['dialogs'], entries: UnsavedEntries, leave: () => void): void {
+  dialogs.show({
+    title: 'Save your changes?',
+    message: 'What you entered here is not saved yet, so nothing else uses it.',
+    buttons: [
+      { label: 'KEEP EDITING', look: 'cancel' },
+      {
+        label: 'DISCARD CHANGES',
+        look: 'destructive',
+        onPress() {
+          entries.discard();
+          leave();
+        },
+      },
+      { label: 'SAVE CHANGES', onPress: () => entries.save(leave) },
+    ],
+  });
+}
+
+/** Asks whoever goes elsewhere. */
 export function useLeaveQuestion(
   { navigation, dialogs }: LeavePorts,
   isUnsaved: boolean,
@@ -23,27 +43,11 @@ export function useLeaveQuestion(
   latest.current = entries;
   useEffect(() => {
     if (!isUnsaved) return undefined;
-    const stopAsking = navigation.guard((_from, to) => {
-      const leave = () => {
-        stopAsking();
-        navigation.goTo(to);
-      };
+    const stopAsking = navigation.guard((_from, _to, goOn) => {
       navigation.setMenuOpen(false);
-      dialogs.show({
-        title: 'Save your changes?',
-        message: 'What you entered here is not saved yet, so nothing else uses it.',
-        buttons: [
-          { label: 'KEEP EDITING', look: 'cancel' },
-          {
-            label: 'DISCARD CHANGES',
-            look: 'destructive',
-            onPress() {
-              latest.current.discard();
-              leave();
-            },
-          },
-          { label: 'SAVE CHANGES', onPress: () => latest.current.save(leave) },
-        ],
+      askToSave(dialogs, latest.current, () => {
+        stopAsking();
+        goOn();
       });
       return false;
     });

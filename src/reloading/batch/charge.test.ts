@@ -36,7 +36,11 @@ test.each<[string, ReloadRecordBatch, string | null]>([
   ['a reading was confirmed', photographed(begun(), 'approved'), '38'],
   ['a reading was rejected', photographed(begun(), 'rejected'), '41.5'],
   ['some rounds wait for review', photographed(typed(begun(), '41'), 'unreviewed'), '41'],
-  ['the sheet has one for the whole batch', setManualReloadBatchValue(begun(summary), CHARGE, '38'), '38'],
+  [
+    'the sheet has one for the whole batch',
+    setManualReloadBatchValue(begun(summary), CHARGE, '38'),
+    '38 to 41.5',
+  ],
   [
     'one of the quick form’s two places was corrected',
     setManualReloadBatchValue(begun(QUICK_BATCH_TEMPLATE), CHARGE, '38'),

@@ -1,4 +1,5 @@
 import { roundTo } from '../../shared/numbers';
+import { remembered } from '../../shared/remembered';
 import { summaryOf } from '../../shared/summary';
 import { inGrains } from '../../shared/units';
 import { readNumberOrNull } from '../reading';
@@ -15,10 +16,22 @@ export function loadedChargeText(batch: ReloadRecordBatch): string | null {
   return minimum === maximum ? `${minimum}` : `${minimum} to ${maximum}`;
 }
 
+/**
+ * The greatest that stands anywhere in the batch, in grains: its own charge also where rounds were measured to have less. Null
+ * while it has none.
+ */
+export const greatestCharge = remembered((batch: ReloadRecordBatch): number | null => {
+  const charges = [...loadedCharges(batch), batch.powderChargeGrains ?? 0].filter(isLoaded);
+  return summaryOf(charges)?.maximum ?? null;
+});
+
 /** These forms keep the batch's own charge among their values as well, and either may have been corrected since. */
 const FORMS_WITH_COPY = [LEGACY_BATCH_TEMPLATE.id, QUICK_BATCH_TEMPLATE.id];
 
-/** A batch begins with its load's charge, so whatever was measured says more. */
+/**
+ * A batch begins with its load's charge, so whatever was measured of its rounds or photographed says more. Where both were typed
+ * for the batch as a whole, nobody knows which is right, and both are told.
+ */
 function loadedCharges({ template, cells, pages, powderChargeGrains }: ReloadRecordBatch): number[] {
   const unit = template.fields.find(({ key }) => key === POWDER_CHARGE_KEY)?.unit ?? 'gr';
   const ofRounds = pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)).filter(isCharge);
@@ -28,7 +41,10 @@ function loadedCharges({ template, cells, pages, powderChargeGrains }: ReloadRec
   const measured = [ofRounds, ofSheet]
     .map((charges) => countedNumbers(charges).map((charge) => roundTo(inGrains(charge, unit), 3)))
     .find(({ length }) => length > 0);
-  if (measured) return FORMS_WITH_COPY.includes(template.id) ? [...measured, ...own] : measured;
+  const isTypedTwice =
+    FORMS_WITH_COPY.includes(template.id) ||
+    (ofRounds.length === 0 && ofSheet.some(({ review }) => review === 'manual'));
+  if (measured) return isTypedTwice ? [...measured, ...own] : measured;
   const isReviewOpen = [...ofRounds, ...ofSheet].some(({ review }) => review === 'unreviewed');
   return isReviewOpen ? [] : own;
 }

@@ -10,6 +10,8 @@ export interface DeskState {
   selectedPhotoDraftId: string | null;
   /** The batch that the next photo of a form is for. */
   photoTargetBatchId: string | null;
+  /** The user said so; otherwise the sheet before went there. */
+  isPhotoTargetChosen: boolean;
   entryBatchId: string | null;
   reviewBatchId: string | null;
   /** The photos that the server is reading. */
@@ -19,6 +21,7 @@ export interface DeskState {
 export const CLEAR_DESK: DeskState = {
   selectedPhotoDraftId: null,
   photoTargetBatchId: null,
+  isPhotoTargetChosen: false,
   entryBatchId: null,
   reviewBatchId: null,
   extractingDraftIds: [],

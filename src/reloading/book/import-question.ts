@@ -1,24 +1,52 @@
 import type { DialogRequest } from '../../platform/dialogs';
+import type { LoadProfile } from '../../records/record-types';
 import type { WorksheetImport } from './import-worksheet';
+import type { LoadOnSheet } from './load-on-sheet';
 
 /** What the user said to the questions before an import. */
 export interface ImportAnswers {
+  /** The sheet is of the active load, whatever stands on it. */
+  isActiveLoadRight?: boolean;
   isOtherNumberRight?: boolean;
+  /** The sheet says nothing of its own, and still belongs to this batch. */
+  isSameBatch?: boolean;
   keepValues?: boolean;
 }
 
-interface Situation {
+interface Situation extends Pick<LoadAnswers, 'goToLoad'> {
   /** The batch is being edited: either the edits or the photo's values would have to be given up later. */
   isEdited: boolean;
   answers: ImportAnswers;
   importWith: (answers: ImportAnswers) => void;
   importIntoNewBatch: () => void;
+  load: LoadProfile;
 }
+
+interface LoadAnswers {
+  /** It is a sheet of the active load. */
+  stay: () => void;
+  /** Makes the other load the active one, and takes the photo there. */
+  goToLoad: (load: LoadProfile) => void;
+}
+
+export const otherLoadQuestion = (
+  { load: other, sign }: LoadOnSheet,
+  active: LoadProfile,
+  { stay, goToLoad }: LoadAnswers,
+): DialogRequest => ({
+  title: 'Sheet of another load?',
+  message: `The sheet says ${sign}, so it seems to be of ${other.name}. Here it would count for ${active.name}.\n\nIf you go on with ${other.name}, it becomes the active load, and the photo waits there.`,
+  buttons: [
+    { label: 'CANCEL', look: 'cancel' },
+    { label: `IT IS OF ${active.name}`, look: 'destructive', onPress: stay },
+    { label: `GO ON WITH ${other.name}`, onPress: () => goToLoad(other) },
+  ],
+});
 
 /** What must be settled before the values of a sheet go into their batch, if anything. */
 export function importQuestion(
-  { batch, replaced, otherNumber }: WorksheetImport,
-  { isEdited, answers, importWith, importIntoNewBatch }: Situation,
+  { batch, replaced, otherLoad, otherNumber, isUnnumbered }: WorksheetImport,
+  { isEdited, answers, importWith, importIntoNewBatch, load, goToLoad }: Situation,
 ): DialogRequest | null {
   const name = batch.displayNumber;
   if (isEdited) {
@@ -26,6 +54,10 @@ export function importQuestion(
       title: 'Unsaved changes in this batch',
       message: `Save or discard the changes in ${name} first. The photo’s values wait here.`,
     };
+  }
+  if (otherLoad && !answers.isActiveLoadRight) {
+    const stay = () => importWith({ ...answers, isActiveLoadRight: true });
+    return otherLoadQuestion(otherLoad, load, { stay, goToLoad });
   }
   if (otherNumber && !answers.isOtherNumberRight) {
     return {
@@ -37,8 +69,19 @@ export function importQuestion(
         {
           label: `IMPORT INTO ${name}`,
           look: 'destructive',
-          onPress: () => importWith({ isOtherNumberRight: true }),
+          onPress: () => importWith({ ...answers, isOtherNumberRight: true }),
         },
+      ],
+    };
+  }
+  if (isUnnumbered && !answers.isSameBatch) {
+    return {
+      title: 'Another sheet of the same batch?',
+      message: `${name} has a sheet already, and this one has no batch or page number. Its rounds would be counted together with those of ${name}.`,
+      buttons: [
+        { label: 'CANCEL', look: 'cancel' },
+        { label: 'NEW BATCH', onPress: importIntoNewBatch },
+        { label: `ADD TO ${name}`, onPress: () => importWith({ ...answers, isSameBatch: true }) },
       ],
     };
   }

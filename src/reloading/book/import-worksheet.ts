@@ -2,6 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { photoReference } from '../batch/artifact';
 import type { ReloadRecordBatch } from '../batch/batch-types';
+import { isFilled } from '../batch/cell';
 import { findActiveBatch, withRecordBatch } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
 import {
@@ -12,6 +13,7 @@ import {
 } from '../photo/import-reading';
 import { withDraftChanged } from '../photo/stored-drafts';
 import { isSameReloadWorksheet } from '../worksheet/template';
+import { type LoadOnSheet, otherLoadOnSheet } from './load-on-sheet';
 import { newWorksheetBatch } from './new-batch';
 
 export interface WorksheetImport {
@@ -20,6 +22,10 @@ export interface WorksheetImport {
   replaced: number;
   /** The batch's number in handwriting, when another one stands on the sheet. */
   otherNumber: string | null;
+  /** The sheet seems to be another load's. */
+  otherLoad: LoadOnSheet | null;
+  /** The batch has other sheets already, and this one says neither which batch nor which sheet of it it is. */
+  isUnnumbered: boolean;
 }
 
 /** What a read worksheet makes of its batch; "other form" when that batch was recorded on another one. */
@@ -44,6 +50,11 @@ export function planWorksheetImport(
   return {
     batch: isLinked ? after : { ...after, artifactRefs: [...after.artifactRefs, photo] },
     replaced: countReplacedValues(before, after),
+    otherLoad: otherLoadOnSheet(document, draft, load),
+    isUnnumbered:
+      !worksheetExtraction.handwrittenBatchNumber &&
+      !worksheetExtraction.handwrittenPageNumber &&
+      before.pages.some(({ rows }) => rows.some(({ cells }) => cells.some(isFilled))),
     otherNumber:
       before.handwrittenBatchNumber === after.handwrittenBatchNumber ? null : before.handwrittenBatchNumber,
   };

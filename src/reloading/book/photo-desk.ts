@@ -4,6 +4,8 @@ import type { Dialogs } from '../../platform/dialogs';
 import type { Files } from '../../platform/files';
 import type { PhotoSource } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
+import { knownCharge } from '../../records/known-charge';
+import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -24,9 +26,10 @@ import {
 import { knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet } from '../worksheet/template';
 import type { Desk } from './desk';
-import { type ImportAnswers, importQuestion } from './import-question';
+import { type ImportAnswers, importQuestion, otherLoadQuestion } from './import-question';
 import { planWorksheetImport, withWorksheetImported } from './import-worksheet';
 import { currentReloadPhotoDraft, photoDestinations, queuedPhotoDrafts } from './lists';
+import { otherLoadOnSheet } from './load-on-sheet';
 
 export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'files'> {
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
@@ -77,7 +80,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
 
   /** The next photo is for this batch, and so is the one at hand when it shows the batch's form. */
   function chooseBatch(batch: ReloadRecordBatch | null): void {
-    desk.setState({ photoTargetBatchId: batch?.id ?? null });
+    desk.setState({ photoTargetBatchId: batch?.id ?? null, isPhotoTargetChosen: true });
     updateReloadPhotoDraft(({ worksheetTemplate: form }) =>
       !batch || (form && isSameReloadWorksheet(form, batch.template))
         ? { targetBatchId: batch?.id ?? null }
@@ -85,7 +88,18 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     );
   }
 
-  function importWorksheet(answers: ImportAnswers = {}): void {
+  const goToLoadWith =
+    ({ id }: ReloadPhotoDraft) =>
+    ({ id: loadId, rifleId }: LoadProfile): void =>
+      documents.update((current) => ({
+        ...withDraftChanged(current, id, () => ({ loadId, targetBatchId: null })),
+        activeRifleId: rifleId,
+        activeLoadId: loadId,
+      }));
+
+  function importWorksheet(
+    answers: ImportAnswers = { isSameBatch: desk.getState().isPhotoTargetChosen },
+  ): void {
     const document = documents.latest();
     const draft = currentDraft();
     const load = activeLoad(document);
@@ -106,8 +120,10 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       importWith: importWorksheet,
       importIntoNewBatch() {
         chooseBatch(null);
-        importWorksheet();
+        importWorksheet({ ...answers, isSameBatch: true });
       },
+      load,
+      goToLoad: goToLoadWith(draft),
     });
     if (question) {
       dialogs.show(question);
@@ -116,10 +132,42 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     if (!documents.commit((current) => withWorksheetImported(current, draft, plan))) return;
     desk.setState({
       photoTargetBatchId: batch.id,
+      isPhotoTargetChosen: false,
       reviewBatchId: batch.id,
       entryBatchId: null,
       selectedPhotoDraftId: null,
     });
+  }
+
+  /** Makes a batch of the corrected table. */
+  function saveTable(isActiveLoadRight = false): void {
+    const draft = currentDraft();
+    const load = activeLoad(documents.latest());
+    if (!draft || !load) return;
+    const rows = rowsForReloadPhotoDraft(draft);
+    const refusal = photoTableRefusal(draft, rows);
+    if (refusal) {
+      dialogs.show(refusal);
+      return;
+    }
+    const otherLoad = otherLoadOnSheet(documents.latest(), draft, load);
+    if (otherLoad && !isActiveLoadRight) {
+      const stay = () => saveTable(true);
+      dialogs.show(otherLoadQuestion(otherLoad, load, { stay, goToLoad: goToLoadWith(draft) }));
+      return;
+    }
+    const known = knownCharge(load, documents.latest().loads);
+    const ids = { id: makeId('reload'), loadId: load.id, at: nowIso() };
+    const row = batchOfPhotoTable(draft, rows, ids, known);
+    const isStored = documents.commit((document) =>
+      withDraftChanged(withNewRow(document, row), draft.id, () => ({
+        status: 'committed',
+        targetBatchId: row.id,
+        finalValues: { rows },
+      })),
+    );
+    if (!isStored) return;
+    desk.setState({ reviewBatchId: row.id, entryBatchId: null, selectedPhotoDraftId: null });
   }
 
   return {
@@ -187,27 +235,6 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
         rowsChanged(removeReloadPhotoTableRow(rowsForReloadPhotoDraft(draft), rowId)),
       ),
 
-    /** Makes a batch of the corrected table. */
-    saveTable(): void {
-      const draft = currentDraft();
-      const load = activeLoad(documents.latest());
-      if (!draft || !load) return;
-      const rows = rowsForReloadPhotoDraft(draft);
-      const refusal = photoTableRefusal(draft, rows);
-      if (refusal) {
-        dialogs.show(refusal);
-        return;
-      }
-      const row = batchOfPhotoTable(draft, rows, { id: makeId('reload'), loadId: load.id, at: nowIso() });
-      const isStored = documents.commit((document) =>
-        withDraftChanged(withNewRow(document, row), draft.id, () => ({
-          status: 'committed',
-          targetBatchId: row.id,
-          finalValues: { rows },
-        })),
-      );
-      if (!isStored) return;
-      desk.setState({ reviewBatchId: row.id, entryBatchId: null, selectedPhotoDraftId: null });
-    },
+    saveTable: () => saveTable(),
   };
 }

@@ -1,3 +1,4 @@
+import { type KnownCharge, moreThanKnown } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
@@ -41,8 +42,10 @@ const FIELDS = [
   number('rounds', 'Rounds', { whole: true, min: 0 }),
   {
     ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
-    doubt: (charge: number, load: LoadProfile) =>
-      unusualDoubt(charge, load.powderChargeGrains, 'gr') ?? doubtOf('powderChargeGrains', charge),
+    doubt: (charge: number, known: KnownCharge) =>
+      unusualDoubt(charge, known.ofLoad, 'gr') ??
+      moreThanKnown(charge, known) ??
+      doubtOf('powderChargeGrains', charge),
   },
   length('coal', 'COAL', 'coal'),
   length('cbto', 'CBTO', 'cbto'),

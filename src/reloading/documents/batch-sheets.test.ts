@@ -32,7 +32,7 @@ test('what is confirmed stands in the first sheets, everything with its evidence
   expect(rounds!.rows).toHaveLength(1 + 24);
   expect(rounds!.rows.slice(0, 3)).toEqual([
     ['Sheet', 'Row', 'Round reference', 'Confirmed COAL (mm)', 'Confirmed Remark'],
-    [1, 1, null, 71.5, null],
+    [1, 1, null, { value: 71.5, decimals: 1 }, null],
     [1, 2, null, null, null],
   ]);
   expect(statistics!.rows[1]).toEqual(['COAL', 'mm', 1, 71.5, null, 0, 71.5, 71.5]);
@@ -60,5 +60,5 @@ test('a note with control characters leaves the workbook sound', () => {
   const parts = openArchive(createReloadBatchXlsxBytes(batch), { entries: 20, unpackedBytes: 1e6 });
   const summary = parts.find(({ name }) => name === 'xl/worksheets/sheet1.xml')!.text();
   expect(summary).toContain('a &amp; b');
-  expect(parts).toHaveLength(9);
+  expect(parts).toHaveLength(10);
 });

@@ -1,16 +1,18 @@
 import type { WorkbookSheet } from '../../paper/workbook/sheet';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
-import { isCounted, type ReloadCell, type ReloadValue } from '../batch/cell';
+import { isCounted, type ReloadCell } from '../batch/cell';
 import { loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
 import { readNumberOrNull } from '../reading';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
+import { aboveMaximum } from './batch-report';
 
 export interface ReloadBatchXlsxContext {
   rifleName?: string;
   loadName?: string;
   cartridgeName?: string;
   exportedAt?: string;
+  publishedMaxGrains?: number | null;
 }
 
 type Row = WorkbookSheet['rows'][number];
@@ -31,12 +33,19 @@ export const exportTime = (
 const cellOf = (cells: readonly ReloadCell[], { key }: ReloadWorksheetField): ReloadCell | undefined =>
   cells.find(({ fieldKey }) => fieldKey === key);
 
-const confirmedValue = (cell: ReloadCell | undefined): ReloadValue =>
-  cell && isCounted(cell) ? cell.proposed : null;
+const confirmedValue = (cell: ReloadCell | undefined): Row[number] =>
+  cell && isCounted(cell) ? asWritten(cell) : null;
+
+/** "41.50" was weighed more finely than "41.5". */
+function asWritten({ raw, proposed }: ReloadCell): Row[number] {
+  if (typeof proposed !== 'number' || readNumberOrNull(raw) !== proposed) return proposed;
+  return { value: proposed, decimals: /[.,](\d+)$/.exec(raw!.trim())?.[1]?.length ?? 0 };
+}
 
 function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row[] {
   const { template } = batch;
   const charge = loadedChargeText(batch);
+  const warning = aboveMaximum(batch, context);
   return [
     ['TallowVane reloading batch report'],
     ['Automatic batch number', batch.displayNumber],
@@ -49,7 +58,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ['Intended rounds', batch.intendedRoundCount],
     ['Confirmed measured rounds', batch.aggregate.measuredRoundCount],
     // One charge is a number, to be calculated with.
-    ['Powder charge (gr)', readNumberOrNull(charge) ?? charge],
+    ['Powder charge (gr)', readNumberOrNull(charge) ?? charge, ...(warning ? [warning.slice(3)] : [])],
     ['Template', `${template.name} R${template.revision}`],
     ['Exported', exportTime(batch, context)],
     ['Calculator effect', 'Record only - no calculator input is changed'],

@@ -8,7 +8,7 @@ import {
   printedTableStyle,
   tableHeights,
 } from '../../paper/printed-table';
-import { nowIso } from '../../shared/times';
+import { nowIso, paperTime } from '../../shared/times';
 import {
   RELOAD_PHOTO_TABLE_COLUMNS,
   type ReloadPhotoColumn,
@@ -49,8 +49,8 @@ export function createReloadPhotoPdfHtml(
   const facts: [label: string, value: string | undefined][] = [
     ['Rifle', options.rifleName],
     ['Load', options.loadName],
-    ['Photo captured', options.sourcePhotoTakenAt],
-    ['Exported', options.exportedAt || nowIso()],
+    ['Photo captured', options.sourcePhotoTakenAt && paperTime(options.sourcePhotoTakenAt)],
+    ['Exported', paperTime(options.exportedAt || nowIso())],
   ];
   const known = facts.filter(([, value]) => value).map(([label, value]) => escapeHtml(`${label}: ${value}`));
   const heading = element('h1', {}, escapeHtml(title)) + element('p', {}, known.join(' &nbsp;|&nbsp; '));

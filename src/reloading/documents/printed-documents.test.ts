@@ -40,7 +40,7 @@ test.each([QUICK_BATCH_TEMPLATE, PHOTO_TABLE_TEMPLATE])(
   },
 );
 
-test('the ruler of the basic form is 100 mm long', async () => {
+test('the ruler of the basic form is 100 mm long, with a tick each 10 mm', async () => {
   const html = createReloadingWorksheetHtml(printableTemplate(QUICK_BATCH_TEMPLATE), 'basic');
   const [page] = await print(html);
   const marks = page!.boxes.filter(([left, top, right, bottom]) => {
@@ -48,7 +48,14 @@ test('the ruler of the basic form is 100 mm long', async () => {
     return top > 190 && height > 3 && height < 3.5 && width < 0.5;
   });
   const edges = marks.flatMap(([left, , right]) => [left, right]);
-  expect(Math.max(...edges) - Math.min(...edges)).toBeCloseTo(100, 0);
+  const begin = Math.min(...edges);
+  expect(Math.max(...edges) - begin).toBeCloseTo(100, 0);
+  const ticks = page!.boxes.filter(
+    ([left, top, right, bottom]) =>
+      top > 190 && bottom - top > 1.5 && bottom - top < 3.5 && right - left < 0.3,
+  );
+  const places = ticks.map(([left, , right]) => (left + right) / 2 - begin).sort((a, b) => a - b);
+  expect(places.map((place) => Math.round(place * 10) / 10)).toEqual([10, 20, 30, 40, 50, 60, 70, 80, 90]);
 });
 
 test('a report of long texts loses none of them', async () => {

@@ -11,15 +11,6 @@ export const orDash = (value: unknown): string => textOf(value).trim() || '-';
 export const shownValue = (cell: ReloadCell | undefined): string =>
   (cell && proposedText(cell.proposed)) || orDash(cell?.raw);
 
-const DATE = /^(\d{4}-\d\d-\d\d)(?:[T\s](\d\d:\d\d))?/;
-
-/** The date of a stored time, with its hour and minute; any other text as it is. */
-export function shortDate(stored: string | undefined): string {
-  const [, date, time] = DATE.exec((stored ?? '').trim()) ?? [];
-  if (!date) return orDash(stored);
-  return time ? `${date} ${time}` : date;
-}
-
 export const isPopulated = ({ raw, proposed }: ReloadCell): boolean => Boolean(raw || proposedText(proposed));
 
 export interface BatchReviewSummary {

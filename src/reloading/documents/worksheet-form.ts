@@ -3,6 +3,7 @@ import { fixedDocument, fixedPage } from '../../paper/fixed-pages';
 import { element, escapeHtml } from '../../paper/markup';
 import { compactTemplateQrSvg } from '../../paper/qr/qr-svg';
 import { compactTemplatePayload } from '../../paper/qr/worksheet-payload';
+import { rectangle } from '../../paper/shapes';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE, type ReloadWorksheetTemplate } from '../worksheet/template';
 import { WORKSHEET_STYLE } from './worksheet-style';
 
@@ -145,11 +146,24 @@ function statisticsTable(columns: Columns): string {
   );
 }
 
+const RULER = { widthMm: 100, heightMm: 3.3, endMm: 0.35, tickMm: 0.18 };
+
+/** Drawn rather than laid out: browsers move borders to whole pixels. */
+function ruler(): string {
+  const { widthMm, heightMm, endMm, tickMm } = RULER;
+  const ends = [0, widthMm - endMm].map((x) => rectangle([x, 0], endMm, heightMm));
+  const ticks = Array.from({ length: 9 }, (_, index) => {
+    const length = index % 2 === 0 ? heightMm : heightMm * 0.58;
+    return rectangle([(index + 1) * 10 - tickMm / 2, heightMm - length], tickMm, length);
+  });
+  return element('svg', { class: 'ruler', viewBox: `0 0 ${widthMm} ${heightMm}` }, ...ends, ...ticks);
+}
+
 /** Shows whether the printer kept to the size. */
 const PRINT_CHECK = box(
   'print-check',
   '<span>100 mm print check</span>',
-  box('ruler', '<i></i>'.repeat(11)),
+  ruler(),
   '<span class="small">Measure between end marks at 100% / Actual size.</span>',
 );
 

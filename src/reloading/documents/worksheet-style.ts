@@ -47,6 +47,4 @@ export const WORKSHEET_STYLE = `
   .markers .cross { stroke-width: .6 }
   .print-check { display: flex; align-items: center; gap: 1.2mm }
   .small { font-size: 5pt }
-  .ruler { display: flex; flex: none; width: 100mm; height: 3.3mm; border: solid ${INK}; border-width: 0 .35mm }
-  .ruler i { flex: 1; border-left: .18mm solid ${INK} }
-  .ruler i:nth-child(even) { height: 58%; align-self: flex-end }`;
+  .ruler { width: 100mm; height: 3.3mm; flex: none; fill: ${INK} }`;

@@ -3,6 +3,7 @@ import { memoryForms } from '../../testing/memory-forms';
 import { findRecordBatch, recordBatchArtifact, withRecordBatch } from '../batch/stored-batches';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { type BatchProblems, createBatchEditor, inputText } from './batch-editor';
 import { ENTRY_HEADER, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
@@ -16,8 +17,8 @@ const headerInput = (header: readonly BatchInput[], key: string) =>
 const lot = headerInput(ENTRY_HEADER, 'lot');
 const quantity = headerInput(ENTRY_HEADER, 'intendedRoundCount');
 
-function open(problems: BatchProblems = entryProblems) {
-  const { documents, refuseWrites } = reloadersDocuments([newBatch()]);
+function open(problems: BatchProblems = entryProblems, batch = newBatch()) {
+  const { documents, refuseWrites } = reloadersDocuments([batch]);
   const stored = () => findRecordBatch(documents.latest(), 'reload-1')!;
   const unsavedForms = memoryForms();
   const editor = createBatchEditor({ documents, unsavedForms }, stored(), problems);
@@ -73,6 +74,24 @@ test.each([
   expect(await editor.save()).toBe(false);
   expect(text(input)).toBe(typed);
   expect(stored()).toBe(before);
+});
+
+test('a charge is judged beside the batch’s load, and each round beside what the batch was said to hold', () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const { editor } = open(entryProblems, newBatch({ template, powderChargeGrains: 41.5 }));
+  const ofBatch = headerInput(ENTRY_HEADER, 'powderChargeGrains');
+  const ofRound = entryValueInput(template.fields[0]!, FIRST);
+  const doubtAt = (input: BatchInput, typed: string) => {
+    editor.type(input, typed);
+    return editor.judge(input)?.message ?? null;
+  };
+  expect(doubtAt(ofRound, '45.1')).toContain('3.6 gr more powder than the 41.5 gr of this load');
+  expect(doubtAt(ofBatch, '42')).toBeNull();
+  expect(doubtAt(ofBatch, '45.1')).toContain('more powder than');
+  expect(doubtAt(ofRound, '45.1')).toBeNull();
 });
 
 test('the review names a number that it can’t read, instead of losing it', async () => {

@@ -10,6 +10,7 @@ import { normalizeReloadRecordBatch } from '../batch/repair-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { findRecordBatch, persistRecordBatch } from '../batch/stored-batches';
 import type { BatchInput } from './inputs';
+import { chargeDoubt, knownForBatch } from './value-doubts';
 
 export interface BatchEditorState {
   /** The working copy. */
@@ -150,7 +151,17 @@ export function createBatchEditor(
     judge(input: BatchInput): FieldProblem | undefined {
       const state = store.getState();
       const text = inputText(state, input);
-      return judgeField(input, text, state.batch, confirmed.get(input.key) === text || isAsStored(input));
+      const isSettled = confirmed.get(input.key) === text || isAsStored(input);
+      const problem = judgeField(input, text, state.batch, isSettled);
+      const grains = problem || isSettled ? null : input.powderGrains?.(input.read(text));
+      if (!grains) return problem;
+      const known = knownForBatch(state.batch, documents.latest().loads);
+      const doubt = chargeDoubt(
+        grains,
+        known,
+        input.key === 'powderChargeGrains' ? 0 : state.batch.powderChargeGrains,
+      );
+      return doubt && { key: input.key, mayStand: true, ...doubt };
     },
 
     save: async (): Promise<boolean> => !isBlocked() && finish(controller.save(copyToSave(), persist)),

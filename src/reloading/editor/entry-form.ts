@@ -23,7 +23,7 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
-import { batchChargeDoubt, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, powderIn, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
 const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {
@@ -36,6 +36,7 @@ const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
   sentence: 'Enter a number that isn’t negative.',
   mayStand: (value) => value >= 0,
   doubt: batchChargeDoubt,
+  powderGrains: (grains) => grains,
 });
 
 /** What is typed for the batch as a whole, from the top of the screen down. */
@@ -64,6 +65,7 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   load: (batch) => manualReloadCellText(cellAt(batch, place, field.key)),
   problem: (_value, batch) => cellAt(batch, place, field.key)?.warnings.join(' ') || undefined,
   doubt: (value, batch) => valueDoubt(field, value, batch),
+  powderGrains: (value) => powderIn(field, value),
   enter: (batch, typed) =>
     place
       ? setManualReloadRoundValue(batch, { ...place, fieldKey: field.key }, typed)

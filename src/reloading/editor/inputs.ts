@@ -8,7 +8,10 @@ import { withLoadedAt } from '../batch/create-batch';
 import { readTextOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 
-export type BatchInput<Value = unknown> = RecordField<ReloadRecordBatch, Value>;
+export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBatch, Value> {
+  /** How much powder the value puts into a round, in grains: that is judged beside the batch's load. */
+  powderGrains?(value: Value): number | null;
+}
 
 /** Any text will do. */
 export const asTyped = { read: (typed: string): string => typed };
@@ -48,18 +51,19 @@ interface NumberRules {
   sentence?: string;
   mayStand?(value: number): boolean;
   doubt?: BatchInput<number | null>['doubt'];
+  powderGrains?: BatchInput<number | null>['powderGrains'];
 }
 
 export const numberInput = (
   key: NumberMember,
   label: string,
-  { keyboard, sentence, mayStand, doubt }: NumberRules,
+  { keyboard, sentence, mayStand, ...judged }: NumberRules,
 ): BatchInput<number | null> => ({
   ...numberReading(sentence),
   key,
   label,
   keyboard,
-  doubt,
+  ...judged,
   problem: (value) => (value === null || !mayStand || mayStand(value) ? undefined : sentence),
   load: (batch) => textOf(batch[key]),
   enter: (batch, typed) => ({ ...batch, [key]: readNumber(typed) }),

@@ -20,7 +20,7 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
-import { batchChargeDoubt, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, powderIn, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
 
@@ -37,6 +37,7 @@ export const REVIEW_HEADER: readonly BatchInput[] = [
     ...numberInput('powderChargeGrains', 'BATCH POWDER CHARGE (GR)', {
       keyboard: 'decimal',
       doubt: batchChargeDoubt,
+      powderGrains: (grains) => grains,
     }),
     fullName: 'Batch powder charge',
   },
@@ -88,6 +89,7 @@ export function reviewValueInputs(
         ? { ...numberReading(), keyboard: 'decimal', placeholder: 'Numeric value' }
         : { ...asTyped, placeholder: 'Text value' }),
       doubt: (value, batch) => valueDoubt(field, value, batch),
+      powderGrains: (value) => powderIn(field, value),
       load: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>
         patchCellAt(batch, place, fieldKey, { proposed: kind === 'number' ? readNumber(typed) : typed }),

@@ -1,6 +1,9 @@
+import { type KnownCharge, knownCharge, moreThanKnown } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
+import type { LoadProfile } from '../../records/record-types';
 import { median } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
+import { inGrains } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -40,6 +43,30 @@ export function unusualDoubt(value: number, usual: number | undefined, unit: str
         instead: String(Number((value * slip).toPrecision(6))),
       }
     : { message: `${message} Is it right?` };
+}
+
+/** How much powder a worksheet's value puts into a round, in grains; null where it measures something else. */
+export function powderIn({ key, unit }: ReloadWorksheetField, value: unknown): number | null {
+  return key === POWDER_CHARGE_KEY && typeof value === 'number' ? inGrains(value, unit || 'gr') : null;
+}
+
+/** What a batch's charges are held to. */
+export const knownForBatch = ({ loadId }: Pick<ReloadRecordBatch, 'loadId'>, loads: readonly LoadProfile[]) =>
+  knownCharge(
+    loads.find(({ id }) => id === loadId),
+    loads,
+  );
+
+/**
+ * Why a charge looks like a slip beside the batch's load. Whoever has said that the whole batch holds more isn't asked for every
+ * round of it.
+ */
+export function chargeDoubt(
+  grains: number,
+  known: KnownCharge,
+  ofBatch: number | null | undefined,
+): Doubt | undefined {
+  return ofBatch && grains <= ofBatch ? undefined : moreThanKnown(grains, known);
 }
 
 /** Why a measured value looks like a slip: beside the other rounds, or by itself. */

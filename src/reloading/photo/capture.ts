@@ -1,15 +1,15 @@
 import { keepPickedFile, type PickedFilePorts } from '../../core/picked-file';
+import { type PickPhotoPorts, pickPhoto } from '../../core/picked-photo';
 import type { DocumentStore } from '../../document/document-store';
-import type { PhotoSource, Photos } from '../../platform/photos';
+import type { PhotoSource } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
 import { makeId } from '../../shared/ids';
 import { currentWorksheet } from '../worksheet/settings';
 import { createReloadPhotoDraft, type ReloadPhotoDraft } from './draft';
 import { imageExtension } from './image-type';
 
-export interface CapturePorts extends PickedFilePorts {
+export interface CapturePorts extends PickedFilePorts, PickPhotoPorts {
   documents: Pick<DocumentStore, 'latest'>;
-  photos: Pick<Photos, 'pick'>;
 }
 
 /** Handwriting stays readable, and the photo gets through on a weak signal. */
@@ -19,7 +19,7 @@ const NO_LOAD = 'Select an active load before capturing a reloading batch.';
 
 /** Takes or chooses the photo of a form and keeps its file; gives the draft that it begins, null when cancelled. */
 export async function captureFormPhoto(
-  { documents, photos, ...ports }: CapturePorts,
+  { documents, ...ports }: CapturePorts,
   source: PhotoSource,
   targetBatchId: string | null,
 ): Promise<ReloadPhotoDraft | null> {
@@ -27,7 +27,7 @@ export async function captureFormPhoto(
   const load = activeLoad(documents.latest());
   if (!load) throw new Error(NO_LOAD);
   const worksheetTemplate = currentWorksheet(documents.latest());
-  const photo = await photos.pick(source, READABLE_QUALITY);
+  const photo = await pickPhoto(ports, source, { quality: READABLE_QUALITY });
   // Another account's record may be open by now.
   const isSameRecord = documents.latest().loads.some(({ id }) => id === load.id);
   if (!photo || !isSameRecord) return null;

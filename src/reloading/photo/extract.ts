@@ -1,6 +1,7 @@
 import type { DocumentStore } from '../../document/document-store';
 import type { Files } from '../../platform/files';
 import { errorText } from '../../shared/error-text';
+import { isUnreachable } from '../../shared/server-reply';
 import type { ServerRequest } from '../../shared/server-request';
 import { membersOf, type Stored } from '../../shared/stored-values';
 import { resolveReloadWorksheetFromQr } from '../worksheet/scanned-code';
@@ -22,9 +23,6 @@ export interface ExtractionPorts {
   request: ServerRequest;
   files: Pick<Files, 'readBase64'>;
 }
-
-const CONNECTION_FAILURE =
-  /network request failed|failed to fetch|could not connect|connection\b.*\bfailed|timed?\s*out/i;
 
 /** Has the server read a draft's photo. What came of it, a failure too, stands in the draft afterwards. */
 export async function requestPhotoExtraction(
@@ -52,8 +50,9 @@ export async function requestPhotoExtraction(
 }
 
 function failure(error: unknown): Outcome {
-  const message = errorText(error, 'Photo extraction failed.');
-  if (!CONNECTION_FAILURE.test(message)) return { status: 'failed', warnings: [message] };
+  if (!isUnreachable(error)) {
+    return { status: 'failed', warnings: [errorText(error, 'Photo extraction failed.')] };
+  }
   return {
     status: 'queued',
     warnings: ['Private server unavailable. This photo is queued safely on the phone.'],

@@ -19,6 +19,9 @@ export type Outcome = Partial<ReloadPhotoDraft>;
 /** Begins the warnings of a draft whose form must be chosen by hand. */
 export const UNMATCHED_FORM = 'TEMPLATE QR UNREADABLE OR UNMATCHED';
 
+export const isFormUnmatched = ({ warnings }: Pick<ReloadPhotoDraft, 'warnings'>): boolean =>
+  warnings.some((warning) => warning.startsWith(UNMATCHED_FORM));
+
 /** What the server read from the form's code. */
 export const observedCode = ({ worksheet, observedTemplateHash }: Stored): unknown =>
   isRecord(worksheet) ? worksheet.observedTemplateHash : observedTemplateHash;

@@ -1,10 +1,11 @@
+import { type KnownCharge, moreThanKnown, NOTHING_KNOWN } from '../../records/known-charge';
 import { localDateOnly } from '../../shared/times';
 import { photoReference } from '../batch/artifact';
 import { type ReloadBatchRow, storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendIndividualRoundsPage, createReloadRecordBatch } from '../batch/create-batch';
 import { reviewReloadRecordCell, updateReloadRecordCell } from '../batch/update-cells';
-import { valueDoubt } from '../editor/value-doubts';
+import { powderIn, valueDoubt } from '../editor/value-doubts';
 import { PHOTO_TABLE_TEMPLATE } from '../worksheet/own-templates';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
 import type { CandidateField } from './candidate';
@@ -28,6 +29,7 @@ export function batchOfPhotoTable(
   draft: ReloadPhotoDraft,
   rows: readonly ReloadPhotoTableRow[],
   { id, loadId, at }: { id: string; loadId: string; at: string },
+  known = NOTHING_KNOWN,
 ): ReloadBatchRow {
   const [first] = rows;
   let batch = createReloadRecordBatch({
@@ -59,7 +61,7 @@ export function batchOfPhotoTable(
   });
   const { schemaVersion, extractionJobId, confidenceByField, warnings, userEdits, serverMediaId } = draft;
   return {
-    ...storedBatchFromRecord(withSlipsOpen(batch)),
+    ...storedBatchFromRecord(withSlipsOpen(batch, known)),
     ...(serverMediaId && { photoMediaId: serverMediaId }),
     extractionProvenance: {
       schemaVersion,
@@ -72,13 +74,17 @@ export function batchOfPhotoTable(
 }
 
 /** The review asks about what looks like a slip, and it counts only then. */
-function withSlipsOpen(batch: ReloadRecordBatch): ReloadRecordBatch {
+function withSlipsOpen(batch: ReloadRecordBatch, known: KnownCharge): ReloadRecordBatch {
   const { template, pages } = batch;
   const slips = pages
     .flatMap(({ rows }) => rows)
     .flatMap(({ pageIndex, rowIndex, cells }) =>
       template.fields
-        .filter((field, i) => valueDoubt(field, cells[i]?.proposed, batch))
+        .filter((field, i) => {
+          const value = cells[i]?.proposed;
+          const grains = powderIn(field, value);
+          return valueDoubt(field, value, batch) ?? (grains && moreThanKnown(grains, known));
+        })
         .map(({ key: fieldKey }) => ({ pageIndex, rowIndex, fieldKey })),
     );
   return slips.reduce((current, place) => reviewReloadRecordCell(current, place, 'unreviewed'), batch);

@@ -1,3 +1,4 @@
+import { moreThanKnown, NOTHING_KNOWN } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { textOf } from '../../shared/stored-values';
 import { isLowConfidence } from '../batch/cell';
@@ -59,6 +60,7 @@ export function photoCellDoubt(
   { userEdits, confidenceByField }: ReloadPhotoDraft,
   row: ReloadPhotoTableRow,
   column: ReloadPhotoColumn,
+  known = NOTHING_KNOWN,
 ): string | undefined {
   const meant = meantBy(column);
   if (row[column] === null) return undefined;
@@ -67,7 +69,9 @@ export function photoCellDoubt(
     return `${Math.round(confidence! * 100)}% confidence`;
   }
   const measure = MEASURES[meant];
-  return measure && doubtOf(measure, row[meant])?.message;
+  const doubt = measure && doubtOf(measure, row[meant]);
+  const grains = meant === 'powderChargeGrains' ? row[meant] : null;
+  return (doubt ?? (grains ? moreThanKnown(grains, known) : undefined))?.message;
 }
 
 /** What must be mended before the table can become a batch. */

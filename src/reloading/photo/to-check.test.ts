@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { ReloadCellPatch } from '../batch/cell';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { cellOfRound, newBatch } from '../testing/batches';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { approveValues, clearValues, valuesToCheck } from './to-check';
 
 const CLEAR: ReloadCellPatch = { raw: '71.2', proposed: 71.2, confidence: 0.96 };
@@ -28,6 +29,19 @@ test.each<[string, ReloadCellPatch, boolean]>([
 ])('a value that is %s', (_, reading, isToCheck) => {
   const batch = sheetOf(CLEAR, CLEAR, CLEAR, { ...CLEAR, ...reading });
   expect(valuesToCheck(batch).map(({ place }) => place?.rowIndex)).toEqual(isToCheck ? [3] : []);
+});
+
+test('a charge that was read clearly is compared with the sheet where its load has less', () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const reading = { raw: '47.1', proposed: 47.1, confidence: 0.96 };
+  const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'powder_charge' };
+  const batch = updateReloadRecordCell(newBatch({ template, powderChargeGrains: 41.7 }), place, reading);
+  expect(valuesToCheck(batch, { ofLoad: 47, most: null })).toEqual([]);
+  expect(valuesToCheck(batch, { ofLoad: 41.7, most: null })).toHaveLength(1);
+  expect(valuesToCheck(batch, { ofLoad: 47, most: 46 })).toHaveLength(1);
 });
 
 test('what was read clearly is approved together, sheet by sheet, and leaves the rest as it is', () => {

@@ -1,9 +1,10 @@
+import { NOTHING_KNOWN } from '../../records/known-charge';
 import { remembered } from '../../shared/remembered';
 import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled, isLowConfidence, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
 import { type CellPlace, placeKey } from '../editor/inputs';
-import { valueDoubt } from '../editor/value-doubts';
+import { chargeDoubt, powderIn, valueDoubt } from '../editor/value-doubts';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 
 /** A value with its place on the sheet. */
@@ -66,17 +67,24 @@ const withAllRead = remembered((batch: ReloadRecordBatch) =>
 );
 
 /** Why a value that was read looks like a slip. */
-export const slipDoubt = (
+export function slipDoubt(
   { field, cell }: Pick<PlacedValue, 'field' | 'cell'>,
   batch: ReloadRecordBatch,
-): string | undefined => valueDoubt(field, cell.proposed, withAllRead(batch))?.message;
+  known = NOTHING_KNOWN,
+): string | undefined {
+  const grains = powderIn(field, cell.proposed);
+  const doubt =
+    valueDoubt(field, cell.proposed, withAllRead(batch)) ??
+    (grains ? chargeDoubt(grains, known, batch.powderChargeGrains) : undefined);
+  return doubt?.message;
+}
 
 /** What wasn't read with confidence or can hardly be right: each of these is compared with the sheet by itself. */
-export const valuesToCheck = (batch: ReloadRecordBatch): PlacedValue[] =>
+export const valuesToCheck = (batch: ReloadRecordBatch, known = NOTHING_KNOWN): PlacedValue[] =>
   unreviewedValues(batch).filter((value) => {
     const { confidence, warnings } = value.cell;
     const isClear = confidence !== null && !isLowConfidence(value.cell) && warnings.length === 0;
-    return !isClear || !hasValue(value) || slipDoubt(value, batch) !== undefined;
+    return !isClear || !hasValue(value) || slipDoubt(value, batch, known) !== undefined;
   });
 
 /** The others of a sheet, which are approved together; of the batch as a whole without a page. */

@@ -4,9 +4,11 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { recordBatchOf } from '../batch/stored-batches';
 import { batchCardTexts } from '../book/card-texts';
 import { createReloading } from '../reloading';
 import type { ItemActions } from './item-actions';
+import { MaximumNotice } from './MaximumNotice';
 import { reloadingStyles as styles } from './styles';
 
 interface BatchCardProps extends ItemActions {
@@ -16,6 +18,7 @@ interface BatchCardProps extends ItemActions {
 
 export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
   const { openBatch, choosePhotoTarget, hasUnsavedEdits } = useSubject(createReloading);
+  const batch = recordBatchOf(row);
   const { title, lines, notes, opensFor } = batchCardTexts(row);
   return (
     <View style={cardStyles.recordCard} testID={`reload-batch-${row.id}`}>
@@ -27,6 +30,7 @@ export function BatchCard({ row, isPhotoTarget, onLifecycle }: BatchCardProps) {
           {line}
         </Text>
       ))}
+      {batch && <MaximumNotice batch={batch} />}
       {notes !== '' && (
         <Text numberOfLines={3} style={textStyles.smallMuted}>
           {notes}

@@ -15,6 +15,9 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendManualReloadRoundsPage, setManualReloadRoundValue } from '../batch/manual-entry';
 import { findRecordBatch } from '../batch/stored-batches';
 import { updateReloadRecordCell } from '../batch/update-cells';
+import { createReloadPhotoDraft, type ReloadPhotoDraft } from '../photo/draft';
+import { UNMATCHED_FORM } from '../photo/extraction-outcome';
+import { withNewDraft } from '../photo/stored-drafts';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { ReloadingRecords } from './ReloadingRecords';
 
@@ -201,4 +204,19 @@ test('a long batch opens where its work goes on; "next" leads from there to ever
   screen.getByText('ROUND 60');
   await press('SAVE BATCH OFFLINE');
   expect(findRecordBatch(documents.latest(), 'reload-1')!.pages).toHaveLength(5);
+});
+
+test.each([
+  ['that failed to be read', { status: 'failed' }],
+  ['whose code names no form', { status: 'review', warnings: [UNMATCHED_FORM] }],
+])('beside a photo %s, a better one can be chosen', async (_, reading) => {
+  const { documents } = openPage();
+  const photo = { id: 'photo', ownerUserId: 'anna', loadId: 'load-1', localImageUri: 'file:///photo.jpg' };
+  act(() =>
+    documents.update((document) =>
+      withNewDraft(document, { ...createReloadPhotoDraft(photo), ...reading } as ReloadPhotoDraft),
+    ),
+  );
+  await screen.findByText(/Reloading photo retained|Form identification required/);
+  screen.getByRole('button', { name: 'CHOOSE' });
 });

@@ -33,7 +33,7 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
       async pick() {
         const uri = 'file:///cache/IMG_1.JPEG';
         await files.writeText(uri, 'photo');
-        return { uri, width: 0, height: 0, fileName: null, mediaType: null };
+        return { uri, width: 3000, height: 4000, fileName: null, mediaType: null };
       },
     },
     async request(_path, options) {

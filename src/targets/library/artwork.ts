@@ -31,9 +31,23 @@ const trajectoryGrid = () =>
   circle([50, 88], 8, 'fine') +
   circle([50, 88], 1.8, 'dot');
 
-/** A design's drawing in a box of 100 by 100. */
-export function genericArtwork({ artwork }: GenericTargetDesign): string {
+/** Lines 10 mm apart through the mark's centre, as far as the drawing goes. */
+function measuringGrid(physicalSizeMm: number): string {
+  const step = 1000 / physicalSizeMm;
+  const count = Math.floor(50 / step);
+  return Array.from({ length: 2 * count + 1 }, (_, index) => {
+    const at = 50 + (index - count) * step;
+    return line([at, 0], [at, 100], 'grid-minor') + line([0, at], [100, at], 'grid-minor');
+  }).join('');
+}
+
+/** A design's drawing in a box of 100 by 100, to be printed at this size. */
+export function genericArtwork(
+  { artwork, defaultPhysicalSizeMm }: GenericTargetDesign,
+  physicalSizeMm = defaultPhysicalSizeMm,
+): string {
   if (artwork === 'scope_tracking_grid') return scopeTrackingGrid();
   if (artwork === 'trajectory_grid') return trajectoryGrid();
-  return sharedAimingMarkSvg(artwork, GENERIC_TARGET_ARTWORK_CLASSES);
+  const mark = sharedAimingMarkSvg(artwork, GENERIC_TARGET_ARTWORK_CLASSES);
+  return artwork === 'square' ? measuringGrid(physicalSizeMm) + mark : mark;
 }

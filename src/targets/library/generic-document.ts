@@ -90,7 +90,7 @@ function cell(design: GenericTargetDesign, physicalSizeMm: number, layout: Gener
         role: 'img',
         'aria-label': design.label,
       },
-      genericArtwork(design),
+      genericArtwork(design, physicalSizeMm),
     ) +
     cellFooter(right, bottom)
   );

@@ -7,7 +7,7 @@ const MM_PER_PIXEL = 25.4 / 96;
 const words = (points: number, weight = 700) =>
   `font-size: ${decimal(points * MM_PER_POINT)}px; font-weight: ${weight}`;
 
-/** Strokes are equally wide at every size of the artwork, whose box measures 100. */
+/** Strokes are equally wide at every size of the artwork, whose box measures 100. A laser printer loses finer or lighter ones. */
 function artworkStyle(physicalSizeMm: number): string {
   const pixels = (count: number) => decimal((count * MM_PER_PIXEL * 100) / physicalSizeMm);
   const stroke = (width: number, color = '#000') =>
@@ -15,8 +15,8 @@ function artworkStyle(physicalSizeMm: number): string {
   return `
   .heavy { ${stroke(1.2)} }
   .fine { ${stroke(0.45)} }
-  .grid-major { ${stroke(0.45, '#334155')} }
-  .grid-minor { ${stroke(0.2, '#94a3b8')} }
+  .grid-major { ${stroke(0.7, '#334155')} }
+  .grid-minor { ${stroke(0.45, '#475569')} }
   .tracking { stroke-dasharray: ${pixels(3)} ${pixels(2)} }
   .dot { fill: #000 }`;
 }

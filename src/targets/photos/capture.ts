@@ -1,5 +1,7 @@
 import { keepPickedFile, type PickedFilePorts } from '../../core/picked-file';
-import type { PhotoSource, Photos } from '../../platform/photos';
+import { type PickPhotoPorts, pickPhoto } from '../../core/picked-photo';
+import type { CodeScanner } from '../../platform/code-scanner';
+import type { PhotoSource } from '../../platform/photos';
 import { fileEnding } from '../../shared/file-name';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
@@ -16,22 +18,29 @@ export interface PendingPhotoCapture {
   /** The shot that was chosen when the photo was taken. */
   shotEventId: string;
   shotTargetId: string;
+  /** What the code on the photo says; empty when none can be read. */
+  code: string;
 }
 
-export interface CapturePorts extends PickedFilePorts {
-  photos: Pick<Photos, 'pick'>;
+export interface CapturePorts extends PickedFilePorts, PickPhotoPorts {
+  codeScanner: Pick<CodeScanner, 'readCodes'>;
 }
+
+const UNREADABLE = 'The selected photo has no usable pixel dimensions. Choose a JPEG or PNG picture.';
 
 /** Takes or chooses a photo and keeps it as it is; null when the user changes their mind. */
 export async function capturePhoto(
-  { photos, ...ports }: CapturePorts,
+  ports: CapturePorts,
   source: PhotoSource,
   shot: Pick<PhotographedShot, 'id' | 'targetId'>,
+  /** What the code of the shot's sheet says. */
+  ownCode: string,
 ): Promise<PendingPhotoCapture | null> {
-  const photo = await photos.pick(source);
+  const photo = await pickPhoto(ports, source, { refusal: UNREADABLE });
   if (!photo) return null;
   const { width, height, fileName, mediaType } = photo;
-  if (!width || !height) throw new Error('The selected photo has no usable pixel dimensions.');
+  // Before the photo is kept: one that is kept must never wait without its code.
+  const codes = await ports.codeScanner.readCodes(photo.uri).catch(() => []);
   const id = makeId('target-photo');
   const name = `${id}.${fileEnding(fileName || mediaType?.replace('/', '.') || '', 'jpg')}`;
   const { uri, sha256 } = await keepPickedFile(ports, photo.uri, { folder: 'target-photos', name });
@@ -44,5 +53,7 @@ export async function capturePhoto(
     capturedAt: nowIso(),
     shotEventId: shot.id,
     shotTargetId: shot.targetId,
+    // Another sheet may hang beside the one that was photographed.
+    code: codes.find((code) => code === ownCode) ?? codes[0]?.trim().toUpperCase() ?? '',
   };
 }

@@ -14,6 +14,10 @@ type Ledger = LocalData['calibration'];
 /** The calibration's own way to take in a result; fails with a sentence. */
 export type AppendDopeObservation = (ledger: Ledger, input: DopeObservationInput) => Ledger;
 
+/** For whoever sees on a photo that the result of its shot is wrong. */
+export const WAY_TO_CORRECT =
+  'To change the result that counts, open IMMUTABLE DOPE HISTORY below, press CORRECT RESULT and enter what the photo shows. A result that a calibration candidate rests on has no such button: if it is wrong, reject or revert that candidate, and shoot the distance again.';
+
 interface Finish {
   evidenceUse: EvidenceUse;
   confidence: EvidenceConfidence;
@@ -58,7 +62,9 @@ function resultOf(
 ): DopeObservationInput {
   if (!evidence.group?.centre) throw new Error('A calibration candidate needs a confirmed group centre.');
   if (dopeObservations.some((observation) => observation.shotEventId === shotEventId)) {
-    throw new Error('This historical shot already has a DOPE observation. Save this photo as RECORD ONLY.');
+    throw new Error(
+      `This historical shot already has a DOPE observation. Save this photo as RECORD ONLY. ${WAY_TO_CORRECT}`,
+    );
   }
   return targetPhotoEvidenceToDopeObservation({
     evidence,

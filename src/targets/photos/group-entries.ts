@@ -10,13 +10,16 @@ export interface GroupEntries {
   meanRadius: string;
 }
 
-export const FIRST_GROUP_ENTRIES: GroupEntries = {
-  shotCount: '3',
+const NO_MARKS = 3;
+
+/** The fields of a photo with so many marked shots, before anything is typed. */
+export const firstGroupEntries = (markedShots: number): GroupEntries => ({
+  shotCount: String(markedShots || NO_MARKS),
   extremeSpread: '',
   centreRight: '',
   centreHigh: '',
   meanRadius: '',
-};
+});
 
 /** Plain decimals only: a blank counts as 0, and what can't be read is refused where it is needed. */
 export const plainNumber = (typed: string): number =>

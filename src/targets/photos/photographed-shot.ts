@@ -8,6 +8,9 @@ export interface PhotographedShot {
   /** What the shot was fired for: a photo may qualify for more than that. */
   evidenceRole: string;
   target: { distanceM: number };
-  snapshot: { rifle: { clickUnit: ClickUnit; clickValue: number } };
-  actualInitialDial: { scopeTrackingScale: number };
+  snapshot: {
+    rifle: { id: string; name: string; clickUnit: ClickUnit; clickValue: number };
+    load: { id: string; name: string };
+  };
+  actualInitialDial: { elevationClicks: number; windClicks: number; scopeTrackingScale: number };
 }

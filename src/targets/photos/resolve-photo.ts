@@ -6,14 +6,22 @@ import { createTargetPhotoReviewDraft } from './review/draft';
 import { type TargetLink, withLinks } from './target-link';
 import type { TargetPhotoWorkspace } from './workspace/workspace';
 
+/** The sheet that a photo shows, and how that is known. */
+export interface ResolvedSheet {
+  target: TargetLink;
+  targetResolution: TargetResolution;
+  at: string;
+}
+
 /** The workspace with a kept photo, now that its sheet is known, and with a review of it. */
 export function withResolvedPhoto(
   workspace: TargetPhotoWorkspace,
-  { uri, sha256, width, height, shotEventId, shotTargetId, ...capture }: PendingPhotoCapture,
-  { target, targetResolution, at }: { target: TargetLink; targetResolution: TargetResolution; at: string },
+  { id, uri, sha256, width, height, capturedAt, shotEventId, shotTargetId }: PendingPhotoCapture,
+  { target, targetResolution, at }: ResolvedSheet,
 ): TargetPhotoWorkspace {
   const original = createTargetPhotoOriginal({
-    ...capture,
+    id,
+    capturedAt,
     originalUri: uri,
     sourceSha256: sha256,
     pixelWidth: width,

@@ -1,7 +1,7 @@
 import type { DocumentSettings } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
 import { angleBeside } from '../../shared/units';
-import { inWords } from '../../shared/words';
+import { counted, inWords } from '../../shared/words';
 import type { TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import type { ReviewResult } from './open-review';
@@ -10,6 +10,13 @@ import type { PhotographedShot } from './photographed-shot';
 /** With so many decimals, and never "-0.00". */
 const shown = (value: number, decimals: number): string => (roundTo(value, decimals) + 0).toFixed(decimals);
 const shownMm = (mm: number | null): string => (mm === null ? '—' : shown(mm, 2));
+
+/** A signed value as people say it: "35.97 mm LOW", never "-35.97 mm HIGH". */
+const directed = (value: number, decimals: number, unit: string, positive: string, negative: string) =>
+  `${shown(Math.abs(value), decimals)} ${unit} ${roundTo(value, decimals) < 0 ? negative : positive}`;
+
+const clicks = (count: number, positive: string, negative: string) =>
+  `${counted(Math.abs(count), 'click')} ${count < 0 ? negative : positive}`;
 
 export interface GroupTexts {
   title: string;
@@ -26,9 +33,13 @@ export function groupTexts(
   if (centre) {
     const { verticalHighMm, horizontalRightMm, verticalAngle, horizontalAngle, correctionClicks } = centre;
     lines.push(
-      `Centre: ${shown(verticalHighMm, 2)} mm HIGH · ${shown(horizontalRightMm, 2)} mm RIGHT`,
-      `Angle: ${shown(verticalAngle.moa, 3)} MOA V · ${shown(horizontalAngle.moa, 3)} MOA H${angleBeside([verticalAngle.moa, horizontalAngle.moa], settings, ' / ')}`,
-      `Correction: ${correctionClicks.roundedVertical} V clicks · ${correctionClicks.roundedHorizontal} H clicks`,
+      `Centre: ${directed(verticalHighMm, 2, 'mm', 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, 'mm', 'RIGHT', 'LEFT')}`,
+      `Angle: ${directed(verticalAngle.moa, 3, 'MOA', 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, 'MOA', 'RIGHT', 'LEFT')}${angleBeside(
+        [verticalAngle, horizontalAngle].map(({ moa }) => Math.abs(moa)),
+        settings,
+        ' / ',
+      )}`,
+      `Correction: ${clicks(correctionClicks.roundedVertical, 'UP', 'DOWN')} · ${clicks(correctionClicks.roundedHorizontal, 'RIGHT', 'LEFT')}`,
     );
   }
   if (size) {

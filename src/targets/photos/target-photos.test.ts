@@ -1,5 +1,5 @@
-import { expect, test, vi } from 'vitest';
-import { appendDopeObservation } from '../../calibration/shots/observation';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { appendMeasuredObservation } from '../../calibration/shots/observation';
 import { createShooter } from '../../calibration/testing/outing';
 import { createCore } from '../../core/core';
 import { createDefaultData } from '../../document/defaults';
@@ -10,8 +10,10 @@ import { scratchDatabases } from '../../testing/scratch-databases';
 import { testPlatform } from '../../testing/test-platform';
 import { createTargets } from '../targets';
 import { withPrintedTargets } from './printed-targets';
+import { createTargetPhotoTargetLink, targetPhotoTargetLinkKey } from './target-link';
 import { createTargetPhotos } from './target-photos';
 import { REVIEW_STEPS } from './testing/photographed-sheet';
+import { mergeTargetPhotoWorkspaceStates } from './workspace/merge';
 
 const BYTES = new Uint8Array([255, 216, 255]);
 const PICKED: PickedPhoto = {
@@ -22,6 +24,9 @@ const PICKED: PickedPhoto = {
   mediaType: 'image/jpeg',
 };
 
+const sheetOf = (targetId: string) =>
+  createTargetPhotoTargetLink({ targetId, mode: 'zero-group', paperSize: 'a4' });
+
 /** A shooter who has fired at 300 m, on the sheet in use, and photographs it. */
 function atTheTarget(pick: () => Promise<PickedPhoto | null> = async () => PICKED) {
   const device = testPlatform({ databases: scratchDatabases(), http: async () => new Response() });
@@ -30,19 +35,34 @@ function atTheTarget(pick: () => Promise<PickedPhoto | null> = async () => PICKE
   const { inUse } = core.subject(createTargets);
   const shooter = createShooter();
   const shot = shooter.fire(300);
+  const otherShot = shooter.fire(400, 'QNT-444444444444');
   inUse.setState({ targetId: shot.targetId, mode: 'zero-group', paperSize: 'a4' }, true);
   const document = { ...createDefaultData(), calibration: shooter.ledger };
   core.documents.open({ document, recordKey: accountLocalDataKey('anna'), accountId: 'anna' });
+  core.session.happened({ type: 'identified', accountId: 'anna' });
   const photos = core.subject(createTargetPhotos);
   return {
     ...device,
     core,
     shot,
+    otherShot,
+    /** The same phone once Android has ended the app. */
+    reopen() {
+      device.setAppState('background');
+      return createTargetPhotos(core);
+    },
+    async answer(label: string) {
+      await vi.waitFor(() => expect(device.shown).not.toEqual([]));
+      device.shown
+        .pop()!
+        .buttons!.find((button) => button.label === label)!
+        .onPress?.();
+    },
     inUse,
     photos,
-    async capture() {
+    async capture(photographed = shot) {
       await device.platform.files.writeBytes(PICKED.uri, BYTES);
-      await photos.capture('library', shot);
+      await photos.capture('library', photographed);
     },
     resolve: () => photos.resolveQr(photos.knownTargets()[0]!.qrPayload),
     document: core.documents.latest,
@@ -58,11 +78,11 @@ test('a photo becomes the result of the shot that was fired at its sheet', async
   expect(pending!.uri).toBe(`file:///documents/target-photos/${pending!.id}.jpg`);
   expect(await platform.files.readBytes(pending!.uri)).toEqual(BYTES);
 
-  resolve();
+  await resolve();
   const [original] = document().targetPhotoWorkspace.originals;
   expect(original).toMatchObject({ id: pending!.id, shotEventIds: [shot.id] });
   for (const step of REVIEW_STEPS) photos.review(step);
-  expect(photos.finalize('calibration_candidate', 'high', appendDopeObservation)).toBe(true);
+  expect(photos.finalize('calibration_candidate', 'high', appendMeasuredObservation)).toBe(true);
 
   const { targetPhotoWorkspace, calibration, pendingSync } = document();
   expect(targetPhotoWorkspace).toMatchObject({ drafts: [], legacyUnmigrated: [] });
@@ -80,11 +100,29 @@ test('a photo becomes the result of the shot that was fired at its sheet', async
   expect(document().targetPhotoWorkspace.drafts).toHaveLength(1);
   for (const step of REVIEW_STEPS) photos.review(step);
   const before = document();
-  photos.finalize('calibration_candidate', 'high', appendDopeObservation);
+  photos.finalize('calibration_candidate', 'high', appendMeasuredObservation);
   expect(shown).toMatchObject([{ message: expect.stringContaining('Save this photo as RECORD ONLY.') }]);
   expect(document()).toBe(before);
-  expect(photos.finalize('record_only', 'low', appendDopeObservation)).toBe(true);
+  expect(photos.finalize('record_only', 'low', appendMeasuredObservation)).toBe(true);
   expect(document().targetPhotoWorkspace.evidenceRecords).toHaveLength(2);
+});
+
+test.each([
+  ['of a phone that is ahead', '12:00'],
+  ['that went back before the shot was fired', '07:00'],
+])('a review on a clock %s ends after all that it follows', async (_, reviewedAt) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`2026-05-01T${reviewedAt}:00.000Z`) });
+  onTestFinished(() => void vi.useRealTimers());
+  const { photos, capture, resolve, document, shot } = atTheTarget();
+  await capture();
+  await resolve();
+  for (const step of REVIEW_STEPS) photos.review(step);
+  const onOtherPhone = document().targetPhotoWorkspace;
+  vi.setSystemTime(Date.parse('2026-05-01T07:30:00.000Z'));
+  expect(photos.finalize('calibration_candidate', 'high', appendMeasuredObservation)).toBe(true);
+  const { targetPhotoWorkspace, calibration } = document();
+  expect(mergeTargetPhotoWorkspaceStates(targetPhotoWorkspace, onOtherPhone).drafts).toEqual([]);
+  expect(calibration.dopeObservations[0]!.observedAt > shot.usedAt).toBe(true);
 });
 
 test.each<[string, () => Promise<PickedPhoto | null>, object[]]>([
@@ -97,7 +135,7 @@ test.each<[string, () => Promise<PickedPhoto | null>, object[]]>([
   [
     'nobody can display it',
     async () => ({ ...PICKED, width: 0 }),
-    [{ title: 'Target photo failed', message: 'The selected photo has no usable pixel dimensions.' }],
+    [{ title: 'Target photo failed', message: expect.stringContaining('no usable pixel dimensions') }],
   ],
 ])('when %s, no photo is kept', async (_, pick, dialogs) => {
   const { photos, capture, shown } = atTheTarget(pick);
@@ -111,10 +149,10 @@ test('a photo that can’t be tied to a sheet waits, with what is wrong', async 
   await capture();
   const [link] = photos.knownTargets();
   const other = { targetId: 'QNT-ZZZZZZZZZZZZ', mode: 'zero-group', paperSize: 'a4' } as const;
-  photos.resolveQr('QNT1|0000000|000');
-  photos.confirmTarget('none', link!.targetId, '');
+  await photos.resolveQr('QNT1|0000000|000');
+  await photos.confirmTarget('none', link!.targetId, '');
   inUse.setState(other, true);
-  photos.resolveQr(photos.knownTargets()[0]!.qrPayload);
+  await photos.resolveQr(photos.knownTargets()[0]!.qrPayload);
   expect(shown.map(({ title }) => title)).toEqual([
     'QR not resolved',
     'Target required',
@@ -122,6 +160,106 @@ test('a photo that can’t be tied to a sheet waits, with what is wrong', async 
   ]);
   expect(photos.getState().pending).not.toBeNull();
   expect(document().targetPhotoWorkspace.originals).toEqual([]);
+});
+
+test('a photo goes to the shot that was fired at the sheet on it, whatever is confirmed by hand', async () => {
+  const { photos, capture, core, document, platform, answer, shot, otherShot } = atTheTarget();
+  const [sheet, otherSheet] = [shot, otherShot].map(({ targetId }) => sheetOf(targetId));
+  core.documents.update((now) => withPrintedTargets(now, [sheet!, otherSheet!]));
+  platform.codeScanner.readCodes = async () => [otherSheet!.qrPayload];
+  await capture();
+  const confirm = () => photos.confirmTarget(targetPhotoTargetLinkKey(sheet!), sheet!.targetId, '');
+  const first = confirm();
+  await answer('CANCEL');
+  expect(await first).toBe(false);
+  expect(document().targetPhotoWorkspace.originals).toEqual([]);
+  const second = confirm();
+  await answer('YES, LINK IT THERE');
+  expect(await second).toBe(true);
+  expect(document().targetPhotoWorkspace.originals).toMatchObject([{ shotEventIds: [otherShot.id] }]);
+
+  platform.codeScanner.readCodes = async () => [sheet!.qrPayload];
+  await capture();
+  const again = confirm();
+  await answer('CANCEL');
+  expect(await again).toBe(false);
+  expect(document().targetPhotoWorkspace.originals).toHaveLength(1);
+  for (const codes of [['QNT1|0000000|000'], []]) {
+    platform.codeScanner.readCodes = async () => codes;
+    await capture();
+    const unproven = confirm();
+    await answer('CANCEL');
+    expect(await unproven).toBe(false);
+  }
+});
+
+test('a photo of a sheet that was shot from two distances goes to the shot that it shows', async () => {
+  const { photos, capture, resolve, core, answer, document, shown } = atTheTarget();
+  const shooter = createShooter();
+  const photographed = () => document().targetPhotoWorkspace.originals.at(-1)!.shotEventIds;
+  const hand = () => core.documents.update((now) => ({ ...now, calibration: shooter.ledger }));
+  const near = shooter.fire(300);
+  const nearAgain = shooter.fire(300);
+  hand();
+  await capture(near);
+  expect(await resolve()).toBe(true);
+  expect(shown).toEqual([]);
+  expect(photographed()).toEqual([near.id]);
+  photos.deleteReview();
+
+  const far = shooter.fire(400);
+  hand();
+  await capture(far);
+  const given = resolve();
+  await answer('NO, ANOTHER SHOT');
+  await answer('CANCEL');
+  expect(await given).toBe(false);
+  const corrected = resolve();
+  await answer('NO, ANOTHER SHOT');
+  await answer('YES, LINK IT THERE');
+  expect(await corrected).toBe(true);
+  expect(photographed()).toEqual([nearAgain.id]);
+});
+
+test('a photo waits for its sheet over the app’s end, until it is tied or deleted', async () => {
+  const { capture, photos, platform, core, answer, reopen, otherShot } = atTheTarget();
+  core.documents.update((now) => withPrintedTargets(now, [sheetOf(otherShot.targetId)]));
+  await capture();
+  const { pending } = photos.getState();
+  const reopened = reopen();
+  expect(reopened.getState().pending).toEqual(pending);
+  const next = reopened.capture('library', otherShot);
+  await answer('CANCEL');
+  await next;
+  expect(reopened.getState().pending).toEqual(pending);
+  reopened.discardPhoto();
+  await answer('DELETE PHOTO');
+  expect(await platform.files.info(pending!.uri)).toMatchObject({ exists: false });
+  expect(reopen().getState().pending).toBeNull();
+  expect(core.documents.latest().targetPhotoWorkspace.originals).toEqual([]);
+});
+
+test('a review that was begun by mistake goes with its photo, one of a measured photo alone', async () => {
+  const { photos, capture, resolve, document, platform, answer } = atTheTarget();
+  const isKept = async (uri: string) => (await platform.files.info(uri)).exists;
+  await capture();
+  await resolve();
+  const [photo] = document().targetPhotoWorkspace.originals;
+  photos.review(REVIEW_STEPS[0]!);
+  photos.deleteReview();
+  expect(document().targetPhotoWorkspace.drafts).toHaveLength(1);
+  await answer('DELETE REVIEW');
+  expect(document().targetPhotoWorkspace.drafts).toEqual([]);
+  expect(await isKept(photo!.originalUri)).toBe(false);
+
+  await capture();
+  await resolve();
+  const { id, originalUri } = document().targetPhotoWorkspace.originals[1]!;
+  photos.finalize('record_only', 'low', appendMeasuredObservation);
+  photos.reviewAgain(id);
+  photos.deleteReview();
+  expect(document().targetPhotoWorkspace).toMatchObject({ drafts: [], evidenceRecords: [{ photoId: id }] });
+  expect(await isKept(originalUri)).toBe(true);
 });
 
 test('the sheet of a shot is the one it was fired at, whichever is in use by now', () => {

@@ -1,59 +1,30 @@
 import { createStore } from 'zustand/vanilla';
-import type { Notice } from '../../core/asking';
+import { ask, type Question } from '../../core/asking';
 import { createBusy } from '../../core/busy';
 import type { Core } from '../../core/core';
-import { perform } from '../../core/long-action';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import type { PhotoSource } from '../../platform/photos';
 import { errorText } from '../../shared/error-text';
-import { nowIso } from '../../shared/times';
-import { createTargets } from '../targets';
-import { capturePhoto, type PendingPhotoCapture } from './capture';
+import { nowAfter, nowIso } from '../../shared/times';
+import type { PendingPhotoCapture } from './capture';
 import type { EvidenceConfidence, EvidenceUse } from './evidence/evidence';
 import { type AppendDopeObservation, withReviewFinished } from './finish-review';
 import type { PixelPoint } from './homography';
 import { openDraft, openReview } from './open-review';
-import type { PhotographedShot } from './photographed-shot';
-import {
-  createManualTargetResolution,
-  qrResolutionFromLookup,
-  resolveTargetQrPayload,
-  type TargetResolution,
-} from './qr-resolution';
-import { withNewReview, withResolvedPhoto } from './resolve-photo';
+import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
+import { isInUse } from './photo-tie';
+import { type ResolvedSheet, withNewReview, withResolvedPhoto } from './resolve-photo';
 import { isUntouched } from './review/draft';
 import { type ReviewStep, reduceTargetPhotoReview } from './review/reduce';
-import {
-  createTargetPhotoTargetLink,
-  type TargetLink,
-  targetPhotoTargetLinkKey,
-  withLinks,
-} from './target-link';
 import { type AnnotationTool, stepOfTool } from './tools';
+import { createWaitingPhoto } from './waiting-photo';
 import type { TargetPhotoWorkspace } from './workspace/workspace';
 
-interface PhotoDesk {
-  /** A photo is being taken or kept. */
-  isBusy: boolean;
-  status: string;
-  pending: PendingPhotoCapture | null;
-  /** The review that was opened; none: the newest one. */
-  reviewId: string;
-  tool: AnnotationTool;
-}
-
-const CLEAR_DESK: PhotoDesk = {
-  isBusy: false,
-  status: 'Choose or photograph the completed printed target.',
-  pending: null,
-  reviewId: '',
-  tool: 'none',
-};
-
-const UNRESOLVED = {
-  ambiguous: 'That QR matches more than one retained target. Choose the printed target manually.',
-  unmatched: "That QR is valid but is not in this account's retained target list.",
+const DELETE_REVIEW: Question = {
+  title: 'Delete this review?',
+  message: 'What you marked on the photo is deleted with it. Results that were saved before stay.',
+  confirm: 'DELETE REVIEW',
+  isDestructive: true,
 };
 
 const FINISHED: Readonly<Record<EvidenceUse, string>> = {
@@ -62,15 +33,17 @@ const FINISHED: Readonly<Record<EvidenceUse, string>> = {
 };
 
 /** What becomes of a photo, from the camera to the evidence. */
-export function createTargetPhotos({ documents, navigation, session, platform, subject }: Core) {
-  const { dialogs, timers } = platform;
-  const { inUse } = subject(createTargets);
+export function createTargetPhotos(core: Core) {
+  const { documents, navigation, session, platform } = core;
+  const { dialogs, files } = platform;
   const desk = createStore<PhotoDesk>(() => CLEAR_DESK);
   const busy = createBusy();
+  const waiting = createWaitingPhoto(core, { desk, busy, beginReview });
+  desk.setState({ pending: waiting.kept() });
   busy.subscribe((doing) => desk.setState({ isBusy: doing !== null }));
   session.onAccountChange(() => {
     busy.drop();
-    desk.setState(CLEAR_DESK);
+    desk.setState({ ...CLEAR_DESK, pending: waiting.kept() });
   });
   // Whoever comes back has the next shot to photograph, and must not read that it is saved already.
   navigation.subscribe(({ tab }, before) => {
@@ -109,31 +82,16 @@ export function createTargetPhotos({ documents, navigation, session, platform, s
       targetPhotoWorkspace: changed(document.targetPhotoWorkspace),
     }));
 
-  const targetInUse = () => createTargetPhotoTargetLink(inUse.getState());
-
-  /** Every sheet that a photo may show. */
-  const knownTargets = () =>
-    withLinks(documents.latest().targetPhotoWorkspace.printedTargets, [targetInUse()]);
-
   const newestReview = () => documents.latest().targetPhotoWorkspace.drafts.at(-1)?.id ?? '';
 
-  function keepResolved(target: TargetLink, targetResolution: TargetResolution, at: string): boolean {
-    const { pending } = desk.getState();
-    if (!pending) return false;
-    const isKept = changeWorkspace(
+  function beginReview(photo: PendingPhotoCapture, sheet: ResolvedSheet): boolean {
+    const isBegun = changeWorkspace(
       'Target resolution failed',
       'The target/photo link could not be saved.',
-      (workspace) => withResolvedPhoto(workspace, pending, { target, targetResolution, at }),
+      (workspace) => withResolvedPhoto(workspace, photo, sheet),
     );
-    if (isKept) {
-      desk.setState({
-        pending: null,
-        tool: 'none',
-        reviewId: newestReview(),
-        status: `Target ${target.targetId} linked to historical shot ${pending.shotEventId}.`,
-      });
-    }
-    return isKept;
+    if (isBegun) desk.setState({ tool: 'none', reviewId: newestReview() });
+    return isBegun;
   }
 
   /** Confirms or corrects something in the open review. */
@@ -143,66 +101,33 @@ export function createTargetPhotos({ documents, navigation, session, platform, s
     // A review that a sync brings must not take this one's place.
     desk.setState({ reviewId: open.id });
     changeWorkspace('Photo review not changed', 'Check the entered value.', (workspace) => {
-      const reviewed = reduceTargetPhotoReview(open, { ...step, at: nowIso() });
+      const reviewed = reduceTargetPhotoReview(open, { ...step, at: nowAfter(open.updatedAt) });
       return { ...workspace, drafts: workspace.drafts.map((draft) => (draft === open ? reviewed : draft)) };
     });
   }
 
   return {
     ...desk,
-    knownTargets,
+    ...waiting.actions,
     review,
 
-    /** The sheet that the shot was fired at; the one in use while that one isn't known. */
-    targetOfShot: (targetId: string): TargetLink =>
-      knownTargets().find((link) => link.targetId === targetId) ?? targetInUse(),
-
-    async capture(source: PhotoSource, shot: PhotographedShot | undefined): Promise<void> {
-      if (!shot) {
-        refuse('Historical solution required', 'Select a pending I USED / SHOT THIS SOLUTION row first.');
-        return;
-      }
-      const action = {
-        doing: 'Keeping the photo…',
-        failure: { title: 'Target photo failed', message: 'The target photo could not be retained.' },
+    /** Ends the open review without a result; `then` follows. The photo goes, too, unless something else was measured on it. */
+    deleteReview(then?: () => void): void {
+      const open = openDraft(documents.latest(), desk.getState().reviewId);
+      if (!open) return;
+      const remove = () => {
+        changeWorkspace('Photo review not changed', 'The review could not be deleted.', (workspace) => ({
+          ...workspace,
+          drafts: workspace.drafts.filter(({ id }) => id !== open.id),
+        }));
+        desk.setState({ reviewId: '', tool: 'none', status: CLEAR_DESK.status });
+        const { targetPhotoWorkspace: workspace } = documents.latest();
+        const photo = workspace.originals.find(({ id }) => id === open.photoId);
+        then?.();
+        if (photo && !isInUse(workspace, photo.id)) void files.delete(photo.originalUri).catch(() => {});
       };
-      const tell = (failure: Notice) => {
-        desk.setState({ status: failure.message });
-        dialogs.show(failure);
-      };
-      const pending = await perform({ busy, timers, tell }, action, () =>
-        capturePhoto(platform, source, shot),
-      );
-      const status = `Original copied privately and SHA-256 recorded. Resolve target ${shot.targetId}.`;
-      if (pending) desk.setState({ pending, status });
-    },
-
-    /** Ties the photo to the sheet whose code was read from it; true once its review is open. */
-    resolveQr(payload: string): boolean {
-      const lookup = resolveTargetQrPayload(payload, knownTargets());
-      if (lookup.status === 'resolved') {
-        const at = nowIso();
-        return keepResolved(lookup.target, qrResolutionFromLookup(lookup, at), at);
-      }
-      refuse('QR not resolved', lookup.status === 'invalid' ? lookup.reason : UNRESOLVED[lookup.status]);
-      return false;
-    },
-
-    /** The same for a sheet whose printed id the user has read on the paper. */
-    confirmTarget(linkKey: string, typedId: string, rawPayload: string): boolean {
-      const target = knownTargets().find((link) => targetPhotoTargetLinkKey(link) === linkKey);
-      if (!target) {
-        refuse('Target required', 'Choose the exact printed target first.');
-        return false;
-      }
-      if (typedId.trim().toUpperCase() !== target.targetId) {
-        refuse('Target ID does not match', `Enter the printed ID exactly: ${target.targetId}`);
-        return false;
-      }
-      const resolvedAt = nowIso();
-      const reason = 'User inspected the paper and explicitly confirmed the printed TallowVane target ID.';
-      const resolution = createManualTargetResolution(target, { rawPayload, reason, resolvedAt });
-      return keepResolved(target, resolution, resolvedAt);
+      if (isUntouched(open)) remove();
+      else ask(dialogs, DELETE_REVIEW, remove);
     },
 
     openReview: (reviewId: string) => desk.setState({ reviewId, tool: 'none' }),
@@ -223,7 +148,9 @@ export function createTargetPhotos({ documents, navigation, session, platform, s
     ): boolean {
       const open = openReview(documents.latest(), desk.getState().reviewId);
       if (!open) return false;
-      const finish = { evidenceUse, confidence, at: nowIso(), appendDopeObservation };
+      // Evidence that is older than its draft would not end the review on the owner's other phones.
+      const at = nowAfter(open.draft.updatedAt);
+      const finish = { evidenceUse, confidence, at, appendDopeObservation };
       const isFinished = change(
         'Photo evidence not finalized',
         'Review the blockers below.',

@@ -115,6 +115,11 @@ test.each([
   'shoot a few hundred metres',
   'shoot six and a half hundred metres',
   'skiet ses vyftig meter',
+  "He's at three eighty seven, wind ten mph from three o'clock",
+  '450 wind 10 km/h from 3',
+  "wind 10 km/h from 3 o'clock, he is 387 away",
+  'pressure 900 hPa, next one at 900',
+  'die bok staan op 387, wind 10 km/h van drie uur',
 ])('%j names no clear distance, so the shooter is asked', (transcript) => {
   expect(parseLocalVoiceIntent(transcript)).toMatchObject({
     action: 'calculate_solution',

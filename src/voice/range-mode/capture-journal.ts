@@ -80,9 +80,11 @@ export function createCaptureJournal(notes: Notes) {
       const entry = entryOf(jobId);
       if (!solution || !entry) return false;
       const { answered } = journal();
-      return answered?.calculatedAt === solution.calculatedAt
-        ? entry.order < answered.order
-        : entry.seenAt < solution.calculatedAt;
+      if (answered?.calculatedAt === solution.calculatedAt) return entry.order < answered.order;
+      // One that lies ahead was calculated before the clock was set right, and the recording seen after that.
+      const now = nowIso();
+      const isFromAhead = entry.seenAt <= now && solution.calculatedAt > now;
+      return !isFromAhead && entry.seenAt < solution.calculatedAt;
     },
   };
 }

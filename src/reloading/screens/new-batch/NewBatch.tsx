@@ -5,6 +5,7 @@ import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile } from '../../../records/record-types';
 import { textStyles } from '../../../ui/styles/text';
 import { currentReloadPhotoDraft, openPhotoDrafts } from '../../book/lists';
+import { isFormUnmatched } from '../../photo/extraction-outcome';
 import { createReloading } from '../../reloading';
 import { currentWorksheet } from '../../worksheet/settings';
 import type { ItemActions } from '../item-actions';
@@ -29,8 +30,8 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   const draft = currentReloadPhotoDraft(document, desk);
   const more = openPhotoDrafts(document).length - 1;
   const photo = useScrolledTo(draft?.id ?? null, draft?.id === desk.selectedPhotoDraftId);
-  // A photo that waits for the server holds up nobody: at a bench without reception there are more sheets.
-  const isFree = !draft || draft.status === 'queued';
+  // A photo that nobody has read yet, or can read, holds up nobody: there are more sheets, or a better photo of this one.
+  const isFree = !draft || ['queued', 'failed'].includes(draft.status) || isFormUnmatched(draft);
   return (
     <>
       <ReloadWorksheetBuilder

@@ -2,12 +2,14 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
+import { activeLoad } from '../../../records/active-pair';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import { formLine } from '../../book/card-texts';
+import { batchName, formLine } from '../../book/card-texts';
+import { photoDestinations } from '../../book/lists';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../../photo/draft';
-import { UNMATCHED_FORM } from '../../photo/extraction-outcome';
+import { isFormUnmatched } from '../../photo/extraction-outcome';
 import { createReloading } from '../../reloading';
 import { knownWorksheets } from '../../worksheet/settings';
 import type { ItemActions } from '../item-actions';
@@ -24,7 +26,7 @@ export function PhotoDraft({ draft, document, onLifecycle }: PhotoDraftProps) {
   const book = useSubject(createReloading);
   const isBusy = useStore(book.busy) !== null;
   const discard = () => onLifecycle({ kind: 'reloadPhotoDraft', id: draft.id }, 'trash');
-  if (draft.warnings.some((warning) => warning.startsWith(UNMATCHED_FORM))) {
+  if (isFormUnmatched(draft)) {
     return <FormFallback document={document} draft={draft} isBusy={isBusy} onDiscard={discard} />;
   }
   const rows = rowsForReloadPhotoDraft(draft);
@@ -39,7 +41,12 @@ export function PhotoDraft({ draft, document, onLifecycle }: PhotoDraftProps) {
         onRetry={() => void book.photo.retry()}
       />
       {draft.worksheetExtraction && (
-        <WorksheetProposal draft={draft} isBusy={isBusy} rowCount={draft.worksheetExtraction.rows.length} />
+        <WorksheetProposal
+          document={document}
+          draft={draft}
+          isBusy={isBusy}
+          rowCount={draft.worksheetExtraction.rows.length}
+        />
       )}
       {showsTable && <PhotoTable draft={draft} isBusy={isBusy} />}
     </>
@@ -51,8 +58,14 @@ interface DraftPartProps {
   isBusy: boolean;
 }
 
-function WorksheetProposal({ draft, isBusy, rowCount }: DraftPartProps & { rowCount: number }) {
-  const { photo } = useSubject(createReloading);
+interface WorksheetProposalProps extends DraftPartProps {
+  document: LocalData;
+  rowCount: number;
+}
+
+function WorksheetProposal({ document, draft, isBusy, rowCount }: WorksheetProposalProps) {
+  const book = useSubject(createReloading);
+  const { chosen } = photoDestinations(document, useStore(book));
   return (
     <View style={cardStyles.recordCard}>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -62,10 +75,15 @@ function WorksheetProposal({ draft, isBusy, rowCount }: DraftPartProps & { rowCo
         {rowCount} handwritten rows found. Raw text and confidence are preserved. Nothing counts in the
         statistics until you approve or correct it.
       </Text>
+      <Text aria-live="polite" style={textStyles.cardBody}>
+        {chosen
+          ? `They go into ${batchName(chosen)}, beside what it holds. For a batch of their own press NEW BATCH under “Photo destination”.`
+          : `They make a new batch of ${activeLoad(document)?.name ?? 'the active load'}.`}
+      </Text>
       <Button
         disabled={isBusy || draft.status !== 'review'}
         label="IMPORT INTO ONE BATCH FOR REVIEW"
-        onPress={photo.importWorksheetPhotoIntoBatch}
+        onPress={book.photo.importWorksheetPhotoIntoBatch}
       />
     </View>
   );

@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useSubject } from '../../../core/core-context';
+import { useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
+import { knownCharge, maximumNotice } from '../../../records/known-charge';
 import type { LoadProfile } from '../../../records/record-types';
 import { membersOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
@@ -23,13 +24,18 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     const kept = unsaved.read(draftName);
     return membersOf(kept);
   });
-  const texts = { ...emptyForm(load), ...typed };
+  const loads = useDocument((document) => document.loads);
+  const known = useMemo(() => knownCharge(load, loads), [load, loads]);
+  const blank = emptyForm(load);
+  const texts = { ...blank, ...typed };
+  // A load may hold more than is published: whoever loads more of it is asked once more.
+  const isTooMuch = maximumNotice(load.powderChargeGrains, known) !== '';
   const form = useForm({
     name: NAME,
     lines: QUICK_LINES,
     texts,
-    known: emptyForm(load),
-    subject: load,
+    known: isTooMuch ? { ...blank, charge: '' } : blank,
+    subject: known,
     onEnter(key, text) {
       const entered = { ...typed, [key]: text };
       setTyped(entered);

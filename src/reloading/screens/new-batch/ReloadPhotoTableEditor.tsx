@@ -1,4 +1,5 @@
 import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
+import { useDocument } from '../../../core/core-context';
 import { textOf } from '../../../shared/stored-values';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { Button } from '../../../ui/Button';
@@ -7,6 +8,7 @@ import { cardStyles } from '../../../ui/styles/card';
 import { fieldStyles } from '../../../ui/styles/field';
 import { textStyles } from '../../../ui/styles/text';
 import { outdoorColors } from '../../../ui/theme';
+import { knownForBatch } from '../../editor/value-doubts';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../../photo/draft';
 import { photoCellDoubt, photoCellText } from '../../photo/table-edits';
 import {
@@ -97,12 +99,13 @@ interface CellProps {
 
 function Cell(cell: CellProps) {
   const { draft, row, column, name, disabled, onChange } = cell;
+  const loads = useDocument((document) => document.loads);
   if (column === 'sourceLengthUnit') return <UnitCell {...cell} />;
   if (column === 'rowWarning' || RELOAD_PHOTO_DERIVED_LENGTH_FIELDS.has(column)) {
     return <Text style={styles.tableText}>{textOf(row[column]) || '—'}</Text>;
   }
   const isText = TEXT_COLUMNS.has(column);
-  const doubt = photoCellDoubt(draft, row, column);
+  const doubt = photoCellDoubt(draft, row, column, knownForBatch(draft, loads));
   return (
     <>
       <View style={[fieldStyles.inputFrame, doubt !== undefined && styles.tableDoubtful]}>

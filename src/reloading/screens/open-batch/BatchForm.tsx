@@ -10,6 +10,7 @@ import { findBatchRow } from '../../batch/stored-batches';
 import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
 import { type BatchInput, type ValueInput, valueInputs } from '../../editor/inputs';
 import { createReloading } from '../../reloading';
+import { StoredMaximumNotice } from '../MaximumNotice';
 
 /** What the form says of its work, by what it is for. */
 export interface BatchFormTexts {
@@ -95,6 +96,7 @@ function Docked({ header, valueInput, nextOpensPages, placeholder, children, ...
   const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
+      <StoredMaximumNotice batchId={editor.getState().batch.id} />
       {children}
     </Form>
   );

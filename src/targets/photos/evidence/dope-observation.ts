@@ -40,6 +40,23 @@ interface HandOver {
 
 const SOURCE = 'photo_confirmed';
 
+interface Result {
+  shotEventId: string;
+  group: { centre: { verticalMm: number; horizontalMm: number } | null };
+}
+
+/** Whether a photo's measurement became the result of its shot: another phone's may have been there first. */
+export const hasBecomeResult = (
+  { shotEventIds, group }: Pick<TargetPhotoEvidence, 'shotEventIds' | 'group'>,
+  results: readonly Result[],
+): boolean =>
+  results.some(
+    ({ shotEventId, group: { centre } }) =>
+      shotEventIds.includes(shotEventId) &&
+      centre?.verticalMm === group?.centre?.verticalHighMm &&
+      centre?.horizontalMm === group?.centre?.horizontalRightMm,
+  );
+
 const offset = <Direction>(
   mm: number,
   positive: Direction,

@@ -9,7 +9,7 @@ import {
   REVIEW_STEPS,
   review,
 } from '../testing/photographed-sheet';
-import { targetPhotoEvidenceToDopeObservation } from './dope-observation';
+import { hasBecomeResult, targetPhotoEvidenceToDopeObservation } from './dope-observation';
 import { buildTargetPhotoReviewViewModel } from './view-model';
 
 const judge = (steps?: readonly ReviewStep[], shot = conditions) =>
@@ -162,4 +162,9 @@ test('a low group is handed over as low', () => {
   });
   expect(impact.vertical.magnitude).toBeCloseTo(3, 9);
   expect(group.centre.verticalMm).toBeCloseTo(-3, 9);
+
+  const [shotEventId] = evidence.shotEventIds;
+  const another = { centre: { ...group.centre, verticalMm: 3 } };
+  expect(hasBecomeResult(evidence, [{ shotEventId: shotEventId!, group }])).toBe(true);
+  expect(hasBecomeResult(evidence, [{ shotEventId: shotEventId!, group: another }])).toBe(false);
 });

@@ -5,11 +5,15 @@ import { inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
+import { hasBecomeResult } from '../evidence/dope-observation';
 import { roleNote } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 
 const SHOWN = 5;
+
+const NOT_THE_RESULT =
+  'This measurement doesn’t count: another result of the shot reached the server first. IMMUTABLE DOPE HISTORY shows both.';
 
 interface EvidenceHistoryProps extends Pick<TargetPhotoWorkspace, 'evidenceRecords'> {
   onReopened: () => void;
@@ -23,10 +27,11 @@ export const evidenceTitle = ({ targetId, evidenceUse }: Evidence): string =>
 /** The newest evidence, and the way to another look at its photo. */
 export function EvidenceHistory({ evidenceRecords, onReopened }: EvidenceHistoryProps) {
   const photos = useSubject(createTargetPhotos);
-  const shots = useDocument(({ calibration }) => calibration.shotEvents);
-  const noteOf = ({ evidenceUse, shotEventIds: [shotId] }: Evidence) => {
-    const shot = shots.find(({ id }) => id === shotId);
-    return shot && evidenceUse === 'calibration_candidate' ? roleNote(shot) : undefined;
+  const { shotEvents, dopeObservations } = useDocument(({ calibration }) => calibration);
+  const noteOf = (evidence: Evidence) => {
+    const shot = shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
+    if (!shot || evidence.evidenceUse !== 'calibration_candidate') return undefined;
+    return hasBecomeResult(evidence, dopeObservations) ? roleNote(shot) : NOT_THE_RESULT;
   };
   function reviewAgain(photoId: string) {
     photos.reviewAgain(photoId);

@@ -1,7 +1,8 @@
+import { useState } from 'react';
 import { View } from 'react-native';
 import { useCore, useSubject } from '../../../core/core-context';
 import { Button, buttonStyles } from '../../../ui/Button';
-import { type GroupEntries, measurementOf } from '../group-entries';
+import { firstGroupEntries, type GroupEntries, measurementOf } from '../group-entries';
 import type { TargetPhotoReviewDraft } from '../review/draft';
 import { createTargetPhotos } from '../target-photos';
 import { Entries } from './Entries';
@@ -15,13 +16,9 @@ const FIELDS = [
   ['meanRadius', 'Mean radius mm', 'decimal-pad'],
 ] as const;
 
-interface ManualGroupStepProps {
-  draft: TargetPhotoReviewDraft;
-  entries: GroupEntries;
-  onEnter: (change: Partial<GroupEntries>) => void;
-}
-
-export function ManualGroupStep({ draft, entries, onEnter }: ManualGroupStepProps) {
+export function ManualGroupStep({ draft }: { draft: TargetPhotoReviewDraft }) {
+  const [typed, setTyped] = useState<Partial<GroupEntries>>({});
+  const entries = { ...firstGroupEntries(draft.confirmedShotMarkers.length), ...typed };
   const { dialogs } = useCore().platform;
   const { review } = useSubject(createTargetPhotos);
 
@@ -41,7 +38,11 @@ export function ManualGroupStep({ draft, entries, onEnter }: ManualGroupStepProp
       text="Use only when you measured the paper manually. Leaving centre blank preserves size-only precision evidence and cannot alter trajectory."
       title="OPTIONAL · PHYSICALLY MEASURED GROUP OVERRIDE"
     >
-      <Entries fields={FIELDS} onEnter={(field, text) => onEnter({ [field]: text })} texts={entries} />
+      <Entries
+        fields={FIELDS}
+        onEnter={(field, text) => setTyped({ ...typed, [field]: text })}
+        texts={entries}
+      />
       <View style={buttonStyles.buttonRow}>
         <Button
           label="CONFIRM MANUAL MEASUREMENT"

@@ -18,16 +18,17 @@ const MOST_CHOICES = 12;
 
 interface ResolveTargetProps {
   pending: PendingPhotoCapture;
+  /** The photo has found its sheet, or was given up. */
   onResolved: () => void;
 }
 
 /** Ties a photo that has just been taken to the very sheet that it shows. */
 export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
-  const { uri, width, height, sha256, shotTargetId } = pending;
-  const { resolveQr } = useSubject(createTargetPhotos);
+  const { uri, width, height, sha256, shotTargetId, code } = pending;
+  const { resolveQr, discardPhoto } = useSubject(createTargetPhotos);
   const { targetId } = useStore(useSubject(createTargets).inUse);
   const address = useShownPhoto(uri);
-  const [payload, setPayload] = useState('');
+  const [payload, setPayload] = useState(code);
   return (
     <>
       <View style={styles.strip}>
@@ -40,8 +41,10 @@ export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
         Resolve the exact printed target
       </Text>
       <Text style={textStyles.smallMuted}>
-        The shot of this photo was fired at {shotTargetId}. If the paper shows another ID, choose the shot of
-        that paper under Pending results, then photograph it again.
+        The shot of this photo was fired at {shotTargetId}.{' '}
+        {code
+          ? 'The code on the photo was read: RESOLVE QR finds its sheet.'
+          : 'No code could be read on the photo: compare the ID printed on the paper.'}
       </Text>
       <Field
         inCapitals
@@ -53,7 +56,7 @@ export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
       <Button
         disabled={!payload.trim()}
         label="RESOLVE QR"
-        onPress={() => resolveQr(payload) && onResolved()}
+        onPress={() => void resolveQr(payload).then((isResolved) => isResolved && onResolved())}
       />
       <Text style={textStyles.cardMeta}>OR EXPLICIT MANUAL CONFIRMATION</Text>
       <ManualConfirmation
@@ -62,6 +65,7 @@ export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
         payload={payload}
         shotTargetId={shotTargetId}
       />
+      <Button label="DELETE THIS PHOTO" onPress={() => discardPhoto(onResolved)} variant="ghost" />
     </>
   );
 }
@@ -100,7 +104,9 @@ function ManualConfirmation({ payload, shotTargetId, onResolved }: ManualConfirm
       />
       <Button
         label="CONFIRM PRINTED TARGET ID MANUALLY"
-        onPress={() => confirmTarget(linkKey, typedId, payload) && onResolved()}
+        onPress={() =>
+          void confirmTarget(linkKey, typedId, payload).then((isResolved) => isResolved && onResolved())
+        }
         variant="secondary"
       />
     </>

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
-import { appendDopeObservation } from '../../../calibration/shots/observation';
+import { appendMeasuredObservation } from '../../../calibration/shots/observation';
 import { createShooter } from '../../../calibration/testing/outing';
 import { createCore } from '../../../core/core';
 import { CoreContext, useDocument } from '../../../core/core-context';
@@ -14,7 +14,7 @@ import { TargetPhotoWorkflow } from './TargetPhotoWorkflow';
 function Page() {
   return (
     <TargetPhotoWorkflow
-      appendDopeObservation={appendDopeObservation}
+      appendDopeObservation={appendMeasuredObservation}
       document={useDocument((document) => document)}
       selectedShot={undefined}
     />
@@ -55,8 +55,8 @@ test('without its photo a review goes on with what was measured on the paper', a
   ]);
   type('Centre +HIGH / −LOW mm', '-2.5');
   await press('CONFIRM MANUAL MEASUREMENT');
-  screen.getByText('3 SHOTS · MANUAL PHYSICAL');
-  screen.getByText('Centre: -2.50 mm HIGH · 4.00 mm RIGHT');
+  screen.getByText('1 SHOTS · MANUAL PHYSICAL');
+  screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
 
   await press('FINALIZE RECORD ONLY');
   screen.getByText('Immutable photo evidence saved as RECORD ONLY.');

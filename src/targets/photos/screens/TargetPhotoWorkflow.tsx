@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import { recordStyles } from '../../../records/screens/styles';
+import { madeAt } from '../../../shared/ids';
 import { localTimeText } from '../../../shared/times';
 import { distanceBeside } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
@@ -13,8 +14,7 @@ import { DisclosureSection } from '../../../ui/DisclosureSection';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import type { AppendDopeObservation } from '../finish-review';
-import { FIRST_GROUP_ENTRIES } from '../group-entries';
+import { type AppendDopeObservation, WAY_TO_CORRECT } from '../finish-review';
 import { openDraft, openReview } from '../open-review';
 import type { PhotographedShot } from '../photographed-shot';
 import { createTargetPhotos } from '../target-photos';
@@ -42,6 +42,7 @@ export function TargetPhotoWorkflow({
 }: TargetPhotoWorkflowProps) {
   const photos = useSubject(createTargetPhotos);
   const { pending, reviewId, status: news } = useStore(photos);
+  const draft = openDraft(document, reviewId);
   const { targetPhotoWorkspace: workspace } = document;
   const open = openReview(document, reviewId);
   const hasNews = news !== photos.getInitialState().status;
@@ -66,10 +67,11 @@ export function TargetPhotoWorkflow({
       </Text>
       <Capture selectedShot={selectedShot} statusRef={status} />
       {pending && <ResolveTarget key={pending.id} onResolved={showOutcome} pending={pending} />}
-      {workspace.drafts.length > 1 && (
-        <OpenReviews openId={openDraft(document, reviewId)!.id} workspace={workspace} />
-      )}
+      {workspace.drafts.length > 1 && <OpenReviews openId={draft!.id} workspace={workspace} />}
       {open && <Review appendDopeObservation={appendDopeObservation} onFinished={showOutcome} open={open} />}
+      {draft && (
+        <Button label="DELETE THIS REVIEW" onPress={() => photos.deleteReview(showOutcome)} variant="ghost" />
+      )}
       <EvidenceHistory evidenceRecords={workspace.evidenceRecords} onReopened={showOutcome} />
     </DisclosureSection>
   );
@@ -88,7 +90,7 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
     <>
       <Text style={shot ? cardStyles.accepted : recordStyles.warning}>
         {shot
-          ? `LINK TO: ${shot.target.distanceM} m${distanceBeside(shot.target.distanceM, settings)} · fired ${localTimeText(shot.usedAt)}`
+          ? `LINK TO: ${shot.target.distanceM} m${distanceBeside(shot.target.distanceM, settings)} · ${shot.snapshot.rifle.name} / ${shot.snapshot.load.name} · fired ${localTimeText(madeAt({ id: shot.id, at: shot.usedAt }))}`
           : 'FIRST SELECT A PENDING HISTORICAL SOLUTION BELOW.'}
       </Text>
       <View style={buttonStyles.buttonRow}>
@@ -129,9 +131,11 @@ function OpenReviews({ workspace, openId }: { workspace: TargetPhotoWorkspace; o
 }
 
 function Review(props: ResultStepProps) {
-  const [entries, setEntries] = useState(FIRST_GROUP_ENTRIES);
   const { draft, original, shot } = props.open;
   const settings = useDocument((document) => document.settings);
+  const hasResult = useDocument(({ calibration: { dopeObservations } }) =>
+    dopeObservations.some(({ shotEventId }) => shotEventId === shot.id),
+  );
   return (
     <>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -142,14 +146,15 @@ function Review(props: ResultStepProps) {
         QR/TARGET {inWords(original.targetResolution.status)} · AI PROPOSALS {draft.aiProposals.length} ·
         CONFIRMED SHOTS {draft.confirmedShotMarkers.length}
       </Text>
+      {hasResult && (
+        <Text style={recordStyles.warning}>
+          This shot has its result already, so this review can only be saved as RECORD ONLY. {WAY_TO_CORRECT}
+        </Text>
+      )}
       <OrientationStep draft={draft} key={`top ${draft.id}`} />
       <MarksStep draft={draft} original={original} />
       <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
-      <ManualGroupStep
-        draft={draft}
-        entries={entries}
-        onEnter={(change) => setEntries({ ...entries, ...change })}
-      />
+      <ManualGroupStep draft={draft} key={`group ${draft.id}`} />
       <ResultStep {...props} />
     </>
   );

@@ -20,8 +20,11 @@ export const shot: PhotographedShot = {
   evidenceRole: 'calibration_fit',
   targetId: 'QNT-0123456789AB',
   target: { distanceM: 100 },
-  snapshot: { rifle: { clickUnit: 'moa', clickValue: 0.25 } },
-  actualInitialDial: { scopeTrackingScale: 1 },
+  snapshot: {
+    rifle: { id: 'rifle-1', name: 'Range rifle', clickUnit: 'moa', clickValue: 0.25 },
+    load: { id: 'load-1', name: 'Match load' },
+  },
+  actualInitialDial: { elevationClicks: 0, windClicks: 0, scopeTrackingScale: 1 },
 };
 
 /** An A4 sheet, photographed from straight above at ten pixels a millimetre. */

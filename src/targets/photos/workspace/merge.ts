@@ -7,11 +7,17 @@ import { withLinks } from '../target-link';
 import { normalizeTargetPhotoWorkspaceState } from './restore';
 import type { TargetPhotoQuarantineEntry, TargetPhotoWorkspace } from './workspace';
 
+/** Two copies that know nothing of each other: neither can have deleted what the other one has. */
+const strangers: ChangedBy = (localMark, remoteMark) => {
+  if (!remoteMark) return 'local';
+  return localMark ? 'both' : 'remote';
+};
+
 /** What this phone and another copy know, together. */
 export function mergeTargetPhotoWorkspaceStates(
   local: TargetPhotoWorkspace,
   other: TargetPhotoWorkspace,
-  changedBy: ChangedBy = () => 'both',
+  changedBy: ChangedBy = strangers,
 ): TargetPhotoWorkspace {
   const ours = normalizeTargetPhotoWorkspaceState(local);
   const theirs = normalizeTargetPhotoWorkspaceState(other);
@@ -54,7 +60,10 @@ function unite<Item extends Sealed>(name: string, ours: readonly Item[], theirs:
   };
 }
 
-/** Each draft as it was changed last, except those that have become evidence on the other side. */
+/**
+ * Each draft as it was changed last, except those that have become evidence on the other side, or that it had in this very
+ * version and deleted.
+ */
 function joinDrafts(
   ours: TargetPhotoWorkspace,
   theirs: TargetPhotoWorkspace,
@@ -64,12 +73,17 @@ function joinDrafts(
   const ourIds = new Set(ours.drafts.map(({ id }) => id));
   const ownOnes = ours.drafts.flatMap((draft) => {
     const other = theirDrafts.get(draft.id);
-    if (!other) return isFinished(draft, ours, theirs) ? [] : [draft];
+    if (!other) {
+      const isDeleted = changedBy(contentMark(draft), '') === 'both';
+      return isDeleted || isFinished(draft, ours, theirs) ? [] : [draft];
+    }
     const changer = changedBy(contentMark(draft), contentMark(other));
     const isLater = Date.parse(other.updatedAt) > Date.parse(draft.updatedAt);
     return [changer === 'remote' || (changer === 'both' && isLater) ? other : draft];
   });
-  const newOnes = theirs.drafts.filter(({ id }) => !ourIds.has(id));
+  const newOnes = theirs.drafts.filter(
+    (draft) => !ourIds.has(draft.id) && changedBy('', contentMark(draft)) !== 'both',
+  );
   return [...ownOnes, ...newOnes.filter((draft) => !isFinished(draft, theirs, ours))];
 }
 

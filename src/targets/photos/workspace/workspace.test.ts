@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ChangedBy } from '../../../document/join/sides';
 import {
   at,
   evidenceOf,
@@ -159,6 +160,16 @@ test('a review that has become evidence doesn’t come back from the other phone
   const reviewedAgain = workspaceWith({ originals: [photo], drafts: [again], evidenceRecords: [evidence] });
   expect(merge(finished, reviewedAgain).drafts).toEqual([again]);
   expect(merge(working, reviewedAgain).drafts).toEqual([again]);
+});
+
+test('a review that was deleted stays so, unless the other phone has gone on with it', () => {
+  const working = workspaceWith({ originals: [photo], drafts: [draft] });
+  const deleted = workspaceWith({ originals: [photo] });
+  const alreadyKnown: ChangedBy = () => 'both';
+  expect(merge(working, deleted, alreadyKnown).drafts).toEqual([]);
+  expect(merge(deleted, working, alreadyKnown).drafts).toEqual([]);
+  expect(merge(working, deleted, () => 'local').drafts).toEqual([draft]);
+  expect(merge(deleted, working, () => 'remote').drafts).toEqual([draft]);
 });
 
 test('a photo that two phones review at once keeps the review that isn’t finished', () => {

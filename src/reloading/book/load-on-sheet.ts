@@ -1,0 +1,60 @@
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import type { LoadProfile } from '../../records/record-types';
+import { bareName } from '../../shared/words';
+import { batchRows, recordBatchOf } from '../batch/stored-batches';
+import type { ReloadPhotoDraft } from '../photo/draft';
+
+/** Another load than the active one, and what on the sheet speaks for it. */
+export interface LoadOnSheet {
+  load: LoadProfile;
+  sign: string;
+}
+
+/** Whose sheet it is, as far as the handwriting beside the table says so; null where nothing speaks against the active load. */
+export function otherLoadOnSheet(
+  document: LocalData,
+  { unresolvedText, worksheetExtraction }: ReloadPhotoDraft,
+  active: LoadProfile,
+): LoadOnSheet | null {
+  const named = loadNamedIn(document, unresolvedText ?? '', active);
+  if (named) return named.id === active.id ? null : { load: named, sign: `“${unresolvedText}”` };
+  const number = worksheetExtraction?.handwrittenBatchNumber;
+  const owner = number ? loadOfBatch(document, number, active) : undefined;
+  return owner ? { load: owner, sign: `batch ${number}` } : null;
+}
+
+/** Shorter names stand in other words by chance. */
+const SHORTEST_NAME = 3;
+
+/** The load that the text names most fully: loads of two rifles may share their name. In doubt it is the active one. */
+function loadNamedIn(
+  { loads, rifles }: LocalData,
+  text: string,
+  active: LoadProfile,
+): LoadProfile | undefined {
+  const said = bareName(text);
+  const lengthIn = (name = '') => {
+    const bare = bareName(name);
+    return bare.length >= SHORTEST_NAME && said.includes(bare) ? bare.length : 0;
+  };
+  const others = loads.filter((load) => load.id !== active.id && isPersonalItemVisible(load));
+  let [best, bestLength]: [LoadProfile | undefined, number] = [undefined, 0];
+  for (const load of [active, ...others]) {
+    const ownLength = lengthIn(load.name);
+    const length = ownLength && ownLength + lengthIn(rifles.find(({ id }) => id === load.rifleId)?.name);
+    if (length > bestLength) [best, bestLength] = [load, length];
+  }
+  return best;
+}
+
+/** Whose batch has this number, while none of the active load has it. */
+function loadOfBatch(document: LocalData, number: string, active: LoadProfile): LoadProfile | undefined {
+  const owners = batchRows(document).flatMap((row) => {
+    const batch = isPersonalItemVisible(row) ? recordBatchOf(row) : null;
+    const numbers = batch ? [batch.handwrittenBatchNumber, batch.displayNumber, batch.lot] : [];
+    return numbers.some((known) => known && bareName(known) === bareName(number)) ? row.loadId : [];
+  });
+  if (owners.includes(active.id)) return undefined;
+  return document.loads.find((load) => owners.includes(load.id) && isPersonalItemVisible(load));
+}

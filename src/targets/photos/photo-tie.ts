@@ -1,0 +1,97 @@
+import type { Notice, Question } from '../../core/asking';
+import type { LocalData } from '../../document/local-data';
+import { isSameContent } from '../../shared/same-content';
+import { localDateOnly, localTimeText } from '../../shared/times';
+import type { PendingPhotoCapture } from './capture';
+import type { PhotographedShot } from './photographed-shot';
+import { TARGET_REFERENCE, type TargetLink } from './target-link';
+import type { TargetPhotoWorkspace } from './workspace/workspace';
+
+type PhotosAndShots = Pick<LocalData, 'targetPhotoWorkspace' | 'calibration'>;
+
+const shotText = ({ target, snapshot, usedAt }: PhotographedShot): string =>
+  `the shot at ${target.distanceM} m with ${snapshot.load.name}, fired ${localTimeText(usedAt)}`;
+
+/** What every code of a sheet has in common, in whichever version it was printed. */
+const sheetOf = (code: string) => code.split('|')[1];
+
+/** Whether a photo with this code shows the sheet for certain. */
+export const provesSheet = (code: string, { qrPayload }: TargetLink): boolean =>
+  TARGET_REFERENCE.test(code) && sheetOf(code) === sheetOf(qrPayload);
+
+/** Shots that have all of this in common get the same result from one group of holes. */
+const circumstancesOf = ({ target, snapshot, actualInitialDial: dial, usedAt }: PhotographedShot) => [
+  target.distanceM,
+  snapshot.rifle.id,
+  snapshot.load.id,
+  dial.elevationClicks,
+  dial.windClicks,
+  localDateOnly(new Date(usedAt)),
+];
+
+/**
+ * The shots that a photo of the sheet may be of: the chosen one, then those that wait for their result, the latest
+ * first. One stands for all that were fired alike.
+ */
+export function shotsAtSheet(
+  { calibration: { shotEvents, dopeObservations } }: PhotosAndShots,
+  { shotEventId }: PendingPhotoCapture,
+  sheetId: string,
+): PhotographedShot[] {
+  const isWaiting = (id: string) => !dopeObservations.some((result) => result.shotEventId === id);
+  const atSheet = shotEvents.filter(({ targetId }) => targetId === sheetId).reverse();
+  const chosen = atSheet.filter(({ id }) => id === shotEventId);
+  const others = atSheet.filter(({ id }) => id !== shotEventId && isWaiting(id));
+  return [...chosen, ...others].filter(
+    (shot, i, shots) =>
+      shots.findIndex((other) => isSameContent(circumstancesOf(other), circumstancesOf(shot))) === i,
+  );
+}
+
+/** Said when no shot at the sheet on the photo waits. */
+export const noShotText = ({ shotTargetId }: PendingPhotoCapture, { targetId }: TargetLink): string =>
+  `The photo shows sheet ${targetId}. The shot that you chose was fired at ${shotTargetId}, and no shot at ${targetId} waits for its result.`;
+
+/** Asked when the code on a photo can't be read, or is of a sheet that the account doesn't know. */
+export const unprovenSheetQuestion = (code: string, { targetId }: TargetLink): Question => ({
+  title: 'Is it this sheet?',
+  message: `${TARGET_REFERENCE.test(code) ? `The code on the photo isn’t that of ${targetId}.` : 'No code could be read on the photo.'} Does the paper really show the ID ${targetId}?`,
+  confirm: 'YES, IT DOES',
+});
+
+/** Asked of each shot that a photo of the sheet may be of, when the chosen one isn't the only one. */
+export function shotQuestion(
+  { shotTargetId }: PendingPhotoCapture,
+  { targetId }: TargetLink,
+  shot: PhotographedShot,
+): Notice {
+  const isOtherSheet = shotTargetId !== targetId;
+  const reason = isOtherSheet
+    ? `The photo shows sheet ${targetId}. The shot that you chose was fired at ${shotTargetId}.`
+    : `Several shots at sheet ${targetId} wait for their result.`;
+  return {
+    title: isOtherSheet ? 'This is another sheet' : 'Which shot does this photo show?',
+    message: `${reason}\n\nIs it the photo of ${shotText(shot)}?`,
+  };
+}
+
+/** Whether something was measured on a photo, or is being. */
+export const isInUse = ({ drafts, evidenceRecords }: TargetPhotoWorkspace, photoId: string): boolean =>
+  [...drafts, ...evidenceRecords].some((use) => use.photoId === photoId);
+
+/** Asked when the very same photo belongs to another shot already; null when it doesn't. */
+export function secondShotQuestion(
+  { targetPhotoWorkspace: workspace, calibration: { shotEvents } }: PhotosAndShots,
+  { sha256, shotEventId }: PendingPhotoCapture,
+): Question | null {
+  const linkedTo = workspace.originals
+    .filter((photo) => photo.sourceSha256 === `sha256:${sha256}` && isInUse(workspace, photo.id))
+    .flatMap(({ shotEventIds }) => shotEventIds);
+  const other = shotEvents.findLast(({ id }) => id !== shotEventId && linkedTo.includes(id));
+  if (!other || linkedTo.includes(shotEventId)) return null;
+  return {
+    title: 'Does this photo show both shots?',
+    message: `It already belongs to ${shotText(other)}. The same holes must not count for two shots.`,
+    confirm: 'YES, BOTH',
+  };
+}

@@ -1,0 +1,250 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { ask, isConfirmed, type Notice, type Question } from '../../core/asking';
+import type { Busy } from '../../core/busy';
+import { dialogsInChosenUnits } from '../../core/chosen-units';
+import type { Core } from '../../core/core';
+import { perform } from '../../core/long-action';
+import { createUnsavedForms } from '../../core/unsaved-forms';
+import type { PhotoSource } from '../../platform/photos';
+import { membersOf } from '../../shared/stored-values';
+import { nowIso } from '../../shared/times';
+import { createTargets } from '../targets';
+import { capturePhoto, type PendingPhotoCapture } from './capture';
+import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
+import {
+  noShotText,
+  provesSheet,
+  secondShotQuestion,
+  shotQuestion,
+  shotsAtSheet,
+  unprovenSheetQuestion,
+} from './photo-tie';
+import type { PhotographedShot } from './photographed-shot';
+import {
+  createManualTargetResolution,
+  qrResolutionFromLookup,
+  resolveTargetQrPayload,
+} from './qr-resolution';
+import type { ResolvedSheet } from './resolve-photo';
+import {
+  createTargetPhotoTargetLink,
+  TARGET_REFERENCE,
+  type TargetLink,
+  targetPhotoTargetLinkKey,
+  withLinks,
+} from './target-link';
+
+/** Under this name the photo outlives the app's end. */
+const FORM = 'target-photo';
+
+const UNRESOLVED = {
+  ambiguous: 'That QR matches more than one retained target. Choose the printed target manually.',
+  unmatched: "That QR is valid but is not in this account's retained target list.",
+};
+
+const REPLACE_PHOTO: Question = {
+  title: 'A photo still waits for its sheet',
+  message: 'It is of another shot. Tie it to its sheet first, or give it up for the new one.',
+  confirm: 'GIVE IT UP',
+  isDestructive: true,
+};
+
+const DISCARD_PHOTO: Question = {
+  title: 'Delete this photo?',
+  message: 'It belongs to no result yet. The shot goes on waiting for its own.',
+  confirm: 'DELETE PHOTO',
+  isDestructive: true,
+};
+
+interface WaitingPhotoPorts {
+  desk: StoreApi<PhotoDesk>;
+  busy: Busy;
+  /** Begins the review of a photo whose sheet and shot are known; false when it can't. */
+  beginReview(photo: PendingPhotoCapture, sheet: ResolvedSheet): boolean;
+}
+
+/** The photo that was taken last, until it is known which sheet it shows, and so which shot. */
+export function createWaitingPhoto(
+  { documents, platform, subject }: Core,
+  { desk, busy, beginReview }: WaitingPhotoPorts,
+) {
+  const dialogs = dialogsInChosenUnits({ documents, platform });
+  const { inUse } = subject(createTargets);
+  const unsaved = subject(createUnsavedForms);
+
+  const refuse = (title: string, message: string) => dialogs.show({ title, message });
+  const targetInUse = () => createTargetPhotoTargetLink(inUse.getState());
+
+  /** Every sheet that a photo may show. */
+  const knownTargets = () =>
+    withLinks(documents.latest().targetPhotoWorkspace.printedTargets, [targetInUse()]);
+
+  function wait(pending: PendingPhotoCapture | null): void {
+    desk.setState({ pending });
+    unsaved.keep(FORM, pending);
+  }
+
+  const deleteFile = ({ uri }: PendingPhotoCapture) => platform.files.delete(uri).catch(() => {});
+
+  /** True unless the user says no, or has gone on with another photo meanwhile. */
+  async function agreed(question: Question): Promise<boolean> {
+    const { pending } = desk.getState();
+    return (await isConfirmed(dialogs, question)) && desk.getState().pending === pending;
+  }
+
+  /** The one of these shots that the user says the photo is of; null for none. */
+  const askWhichShot = (
+    photo: PendingPhotoCapture,
+    target: TargetLink,
+    [shot, ...others]: readonly PhotographedShot[],
+  ): Promise<PhotographedShot | null> =>
+    new Promise((answer) => {
+      const cancel = () => answer(null);
+      const goOn = () => answer(askWhichShot(photo, target, others));
+      dialogs.show({
+        ...shotQuestion(photo, target, shot!),
+        dismissable: true,
+        onDismiss: cancel,
+        buttons: [
+          ...(others.length > 0
+            ? [{ label: 'NO, ANOTHER SHOT', look: 'cancel' as const, onPress: goOn }]
+            : []),
+          { label: 'CANCEL', look: 'cancel', onPress: cancel },
+          { label: 'YES, LINK IT THERE', onPress: () => answer(shot!) },
+        ],
+      });
+    });
+
+  /** The photo with the shot at this sheet that it shows: the chosen one, unless others may be meant. */
+  async function withItsShot(target: TargetLink): Promise<PendingPhotoCapture | null> {
+    const { pending } = desk.getState();
+    if (!pending) return null;
+    const shots = shotsAtSheet(documents.latest(), pending, target.targetId);
+    if (shots.length === 0) {
+      refuse('Target resolution failed', noShotText(pending, target));
+      return null;
+    }
+    if (shots.length === 1 && shots[0]!.id === pending.shotEventId) return pending;
+    const shot = await askWhichShot(pending, target, shots);
+    if (!shot || desk.getState().pending !== pending) return null;
+    const linked = { ...pending, shotEventId: shot.id, shotTargetId: shot.targetId };
+    wait(linked);
+    return linked;
+  }
+
+  /** Ties the photo to this sheet, and to its shot. */
+  async function tie(sheet: ResolvedSheet): Promise<boolean> {
+    const photo = await withItsShot(sheet.target);
+    if (!photo) return false;
+    const twice = secondShotQuestion(documents.latest(), photo);
+    if ((twice && !(await agreed(twice))) || !beginReview(photo, sheet)) return false;
+    wait(null);
+    desk.setState({
+      status: `Target ${sheet.target.targetId} linked to historical shot ${photo.shotEventId}.`,
+    });
+    return true;
+  }
+
+  /** The code on the photo itself, as far as it could be read, knows better than what somebody enters. */
+  function codeOnPhoto(entered: string): string {
+    const code = desk.getState().pending?.code ?? '';
+    return TARGET_REFERENCE.test(code) ? code : entered.trim().toUpperCase();
+  }
+
+  /** Ties the photo to the sheet whose code it shows; true once its review is open. */
+  async function resolveQr(payload: string): Promise<boolean> {
+    const lookup = resolveTargetQrPayload(codeOnPhoto(payload), knownTargets());
+    if (lookup.status === 'resolved') {
+      const at = nowIso();
+      return tie({ target: lookup.target, targetResolution: qrResolutionFromLookup(lookup, at), at });
+    }
+    refuse('QR not resolved', lookup.status === 'invalid' ? lookup.reason : UNRESOLVED[lookup.status]);
+    return false;
+  }
+
+  return {
+    /** The photo that waited when the app ended. */
+    kept(): PendingPhotoCapture | null {
+      const photo = unsaved.read(FORM);
+      return membersOf(photo).id ? (photo as PendingPhotoCapture) : null;
+    },
+
+    actions: {
+      knownTargets,
+      resolveQr,
+
+      /** The sheet that the shot was fired at; the one in use while that one isn't known. */
+      targetOfShot: (targetId: string): TargetLink =>
+        knownTargets().find((link) => link.targetId === targetId) ?? targetInUse(),
+
+      async capture(source: PhotoSource, shot: PhotographedShot | undefined): Promise<void> {
+        if (!shot) {
+          refuse('Historical solution required', 'Select a pending I USED / SHOT THIS SOLUTION row first.');
+          return;
+        }
+        const sheet = knownTargets().find(({ targetId }) => targetId === shot.targetId);
+        if (!sheet) {
+          refuse(
+            'No sheet to measure on',
+            'This shot was recorded without a TallowVane sheet. Enter its result by hand under Pending results. If it was fired at such a sheet after all, press RECORDED BY MISTAKE there, and record it again on the Solution tab with its sheet.',
+          );
+          return;
+        }
+        const { pending: waiting } = desk.getState();
+        if (waiting && waiting.shotEventId !== shot.id && !(await agreed(REPLACE_PHOTO))) return;
+        const action = {
+          doing: 'Keeping the photo…',
+          failure: { title: 'Target photo failed', message: 'The target photo could not be retained.' },
+        };
+        const tell = (failure: Notice) => {
+          desk.setState({ status: failure.message });
+          dialogs.show(failure);
+        };
+        const pending = await perform({ busy, timers: platform.timers, tell }, action, () =>
+          capturePhoto(platform, source, shot, sheet.qrPayload),
+        );
+        if (!pending) return;
+        const { pending: replaced } = desk.getState();
+        wait(pending);
+        desk.setState({
+          status: `Original copied privately and SHA-256 recorded. Resolve target ${shot.targetId}.`,
+        });
+        if (replaced) await deleteFile(replaced);
+      },
+
+      /** The same as `resolveQr`, for a sheet whose printed id the user has read on the paper. */
+      async confirmTarget(linkKey: string, typedId: string, rawPayload: string): Promise<boolean> {
+        const target = knownTargets().find((link) => targetPhotoTargetLinkKey(link) === linkKey);
+        if (!target) {
+          refuse('Target required', 'Choose the exact printed target first.');
+          return false;
+        }
+        if (typedId.trim().toUpperCase() !== target.targetId) {
+          refuse('Target ID does not match', `Enter the printed ID exactly: ${target.targetId}`);
+          return false;
+        }
+        const code = codeOnPhoto(rawPayload);
+        const known = knownTargets();
+        // The ID was typed in already: where several sheets may be on the photo, one press says too little.
+        if (!provesSheet(code, target) && (code || known.length > 1)) {
+          const { status } = resolveTargetQrPayload(code, known);
+          if (status === 'resolved' || status === 'ambiguous') return resolveQr(code);
+          if (!(await agreed(unprovenSheetQuestion(code, target)))) return false;
+        }
+        const at = nowIso();
+        const reason = 'User inspected the paper and explicitly confirmed the printed TallowVane target ID.';
+        const targetResolution = createManualTargetResolution(target, { rawPayload, reason, resolvedAt: at });
+        return tie({ target, targetResolution, at });
+      },
+
+      discardPhoto: (then?: () => void) =>
+        ask(dialogs, DISCARD_PHOTO, () => {
+          const { pending } = desk.getState();
+          wait(null);
+          desk.setState({ status: CLEAR_DESK.status });
+          if (pending) void deleteFile(pending);
+          then?.();
+        }),
+    },
+  };
+}

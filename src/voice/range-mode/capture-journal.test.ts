@@ -1,0 +1,20 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createCaptureJournal } from './capture-journal';
+
+afterEach(() => vi.useRealTimers());
+
+const HOUR_MS = 3_600_000;
+
+test.each([
+  ['is older than the solution on the screen', 0, true],
+  ['came after the clock was set back an hour', -HOUR_MS, false],
+])('a recording that %s', (_, setBackMs, isOutdated) => {
+  const startMs = Date.parse('2026-05-01T08:00:00.000Z');
+  vi.useFakeTimers({ toFake: ['Date'], now: startMs });
+  const journal = createCaptureJournal({ read: () => null, write() {} });
+  const solution = { calculatedAt: new Date(startMs + 60_000).toISOString() };
+  vi.setSystemTime(startMs + setBackMs);
+  journal.follow(['job']);
+  vi.setSystemTime(startMs + setBackMs + 120_000);
+  expect(journal.isOutdated('job', solution)).toBe(isOutdated);
+});
