@@ -12,7 +12,7 @@ const resolve = {
 const folders = ['src', 'local-server', 'bench', 'scripts'];
 
 /** Only a test that hangs is ended: how fast things are, the benchmarks tell. */
-const testTimeout = 60_000;
+const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
 
 export default defineConfig({
   test: {
@@ -25,7 +25,7 @@ export default defineConfig({
         resolve,
         test: {
           name: 'rules',
-          testTimeout,
+          ...patience,
           environment: 'node',
           include: folders.map((folder) => `${folder}/**/*.test.ts`),
         },
@@ -35,7 +35,7 @@ export default defineConfig({
         define: { __DEV__: 'true' },
         test: {
           name: 'screens',
-          testTimeout,
+          ...patience,
           environment: 'jsdom',
           setupFiles: ['./src/ui/testing/setup.ts'],
           include: ['src/**/*.test.tsx'],

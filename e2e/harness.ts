@@ -43,6 +43,22 @@ export async function newPhone(viewport = PHONE): Promise<BrowserContext> {
   return phone;
 }
 
+/** The phone's clock is that much ahead in every page that it opens from now on, until `setClock` corrects it there. */
+export const putClockAhead = (phone: BrowserContext, ms: number) =>
+  phone.addInitScript((aheadMs) => {
+    const clock = Object.assign(window, { aheadMs });
+    const TrueDate = Date;
+    window.Date = class extends TrueDate {
+      static override now = () => TrueDate.now() + clock.aheadMs;
+      constructor(...given: []) {
+        super(...((given.length > 0 ? given : [TrueDate.now() + clock.aheadMs]) as []));
+      }
+    } as DateConstructor;
+  }, ms);
+
+export const setClock = (page: Page, aheadMs: number) =>
+  page.evaluate((ms) => void Object.assign(window, { aheadMs: ms }), aheadMs);
+
 export async function openApp(address: string, phone?: BrowserContext): Promise<Page> {
   const page = await (phone ?? (await newPhone())).newPage();
   await page.goto(address);

@@ -13,7 +13,7 @@ import {
   startServer,
   storeRecord,
 } from './harness';
-import { photographCorner } from './target-camera';
+import { photographCorner, photographPage } from './target-camera';
 import { RECORD, writePlan } from './written-plan';
 
 async function shared(page: Page, button: string) {
@@ -50,6 +50,7 @@ test('nine charges get their targets, first without a run and then with codes', 
 
   const { html } = (await printing).postDataJSON();
   const photo = await photographCorner(phone, html);
+  const wholePage = await photographPage(phone, html);
   await press(page, 'Show or hide selected rifle and projectile');
   await press(page, 'CHANGE RIFLE / PROJECTILE');
   await openTab(page, 'SOLUTION');
@@ -59,6 +60,8 @@ test('nine charges get their targets, first without a run and then with codes', 
   await photograph(page, 'scanner');
   // Whoever finds an old sheet on the range has no reception.
   await phone.setOffline(true);
+  await pickFiles(page, 'CHOOSE A PHOTO', wholePage);
+  await page.getByText(/This photo shows the codes of several targets/).waitFor();
   await pickFiles(page, 'CHOOSE A PHOTO', photo);
   await page.getByText(/^Opened the original retained plan revision/).waitFor();
   await photograph(page, 'target-scanned');

@@ -1,7 +1,18 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../src/ballistics/testing/firing-solution-examples';
-import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  newPhone,
+  openApp,
+  openTab,
+  photograph,
+  press,
+  putClockAhead,
+  setClock,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 import { applyCandidate, calculate, enterResult, fire, openDope } from './range-shots';
 
 const PAIR = {
@@ -10,6 +21,7 @@ const PAIR = {
   activeRifleId: exampleRifle.id,
   activeLoadId: exampleLoad.id,
 };
+const A_YEAR_MS = 365 * 24 * 3_600_000;
 /** The load says 0.3. */
 const SHOOTER = { rifle: exampleRifle, load: { ...exampleLoad, bcG7: 0.26 } };
 
@@ -30,7 +42,9 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
 }, async () => {
   const { address } = await startServer();
   await storeRecord(address, PAIR);
-  const phone = await openApp(address, await newPhone());
+  const owns = await newPhone();
+  await putClockAhead(owns, A_YEAR_MS);
+  const phone = await openApp(address, owns);
   const friend = await openApp(address, await newPhone());
   for (const page of [phone, friend]) {
     await signIn(page);
@@ -43,8 +57,9 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await press(phone, 'Move row 4 up');
   await press(phone, 'START + FREEZE RANGE DAY');
   await press(phone, 'OK');
+  await phone.getByText(new RegExp(`${new Date().getFullYear() + 1}-.* · ACTIVE$`)).waitFor();
   await photograph(phone, 'range-day-running');
-  const nearClicks = await fire(phone, 300);
+  const nearClicks = await fire(phone, 300, ['IT WAS']);
   await enterResult(phone, SHOOTER, 300, nearClicks + 10);
   await enterResult(phone, SHOOTER, 300, nearClicks, 'CORRECT RESULT');
 
@@ -53,10 +68,12 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await phone.getByLabel(/Cabinet no local edits queued/).waitFor();
   await syncNow(friend);
   await enterResult(friend, SHOOTER, 400, clicks);
+  await setClock(phone, 0);
   await friend.getByLabel(/Cabinet no local edits queued/).waitFor();
   await syncNow(phone);
 
-  await enterResult(phone, SHOOTER, 600, await fire(phone, 600));
+  // What was done and confirmed next year is asked about today.
+  await enterResult(phone, SHOOTER, 600, await fire(phone, 600, ['YES, IT COUNTS', 'IT WAS']));
   await press(phone, 'SET NEXT PLANNED DISTANCE');
   await phone.getByText('Blind row locked').waitFor();
   await press(phone, 'OK');
@@ -78,6 +95,7 @@ test('a range day of two phones finds how the bullets really fly, and can be tak
   await openDope(friend);
   await friend.getByRole('button', { name: /^Show Propose .* APPLIED · BC G7/ }).click();
   await press(friend, 'REVERT TO PREVIOUS PROFILE');
+  await press(friend, 'REVERT');
   await press(friend, 'Go to Solution');
   expect(await calculate(friend, 500)).toBe(clicksBefore);
 });

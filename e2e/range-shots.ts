@@ -24,11 +24,12 @@ export async function calculate(page: Page, distanceM: number): Promise<number> 
   return Number(await page.getByLabel('Actual elevation dial').inputValue());
 }
 
-/** Goes to the next planned distance and fires as calculated; gives the dial. */
-export async function fire(page: Page, distanceM: number): Promise<number> {
+/** Goes to the next planned distance and fires as calculated; gives the dial. The answers are those to what is asked first. */
+export async function fire(page: Page, distanceM: number, answers: readonly string[] = []): Promise<number> {
   await press(page, 'SET NEXT PLANNED DISTANCE');
   const clicks = await calculate(page, distanceM);
   await press(page, 'I USED / SHOT THIS SOLUTION');
+  for (const answer of answers) await press(page, answer);
   await press(page, 'OK');
   await openDope(page);
   return clicks;

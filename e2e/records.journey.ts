@@ -61,5 +61,5 @@ test('a profile leaves one account as a file and gives another the same clicks',
   await press(receiver, 'IMPORT COPY');
   await press(receiver, 'OK');
   expect(await calculate(receiver)).toBe(clicks);
-  await receiver.getByText('140 match (imported)').waitFor();
+  await receiver.getByText('140 match (imported)', { exact: true }).waitFor();
 });

@@ -39,7 +39,10 @@ test('a run is loaded, confirmed, shot, measured and entered by hand, analysed, 
   await press(page, '2705 fps');
   await press(page, 'NOT OF THIS RUN');
   await photograph(page, 'run-rounds');
+  // Half of the ladder is still to be fired.
+  await page.getByText(/^The chronograph has 9 rounds, and 20 were loaded/).waitFor();
   await press(page, 'ADD 9 ROUNDS TO THIS RUN');
+  await press(page, 'ADD THEM SO');
   await page.getByText('N 5 · AVG 2712.2 · SD 7.95 · ES 20').waitFor();
 
   await press(page, 'Show POINT 3 · 41.4 gr');

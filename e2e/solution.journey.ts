@@ -85,6 +85,24 @@ test('the clicks for another distance are three touches and its digits away, on 
   expect(await seenShare(clicks)).toBe(0);
 });
 
+test('what has changed since the last clicks stands above the next ones, which stay whole on the screen', async () => {
+  const page = await openOnSmallPhone();
+  await solveFor(page, '850');
+  // As long as it takes to read them.
+  await page.waitForTimeout(3500);
+  await openTab(page, 'MY WORKSPACE');
+  await page.getByRole('tab', { name: 'Show Rifles' }).tap();
+  await press(page, 'EDIT');
+  await page.getByLabel('Zero', { exact: true }).fill('200');
+  await press(page, 'SAVE CHANGES');
+  // Also after the app's end.
+  await page.waitForTimeout(1000);
+  await page.reload();
+  await solveFor(page, '600');
+  expect(await seenShare(page.getByText('Since your last clicks: zero distance 100 m → 200 m.'))).toBe(1);
+  await photograph(page, 'changed-zero');
+});
+
 test('a distance that can’t be read gives no clicks after the app’s end either', async () => {
   const page = await openOnSmallPhone();
   await page.getByText('Range conditions').tap();

@@ -204,8 +204,12 @@ test.each([
     expect(await first.getByLabel('Load name').inputValue()).toBe('Match load');
     await photograph(first, `load-joined-${width}`);
     await press(first, 'SAVE CHANGES');
+    // A new name may as well mean the next load.
+    await press(first, 'CHANGE IT');
     await isInStep(first);
     await syncNow(second);
+    // Whoever comes back by a tab finds the form of a new load.
+    await press(second, 'EDIT');
     await expect.poll(() => charge(second).inputValue()).toBe('41.8');
     expect(await notes(second).inputValue()).toBe('Shot in the rain');
 

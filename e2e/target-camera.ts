@@ -17,3 +17,14 @@ export async function photographCorner(phone: BrowserContext, html: string) {
   await camera.close();
   return { name: 'IMG_0412.JPEG', mimeType: 'image/jpeg', buffer };
 }
+
+/** The first page of several targets as a whole, from where somebody stands. */
+export async function photographPage(phone: BrowserContext, html: string) {
+  const camera = await phone
+    .browser()!
+    .newPage({ viewport: { width: 900, height: 1200 }, deviceScaleFactor: 3 });
+  await camera.setContent(html);
+  const buffer = await camera.locator('.page').first().screenshot({ type: 'jpeg', quality: 85 });
+  await camera.close();
+  return { name: 'IMG_0411.JPEG', mimeType: 'image/jpeg', buffer };
+}

@@ -8,6 +8,7 @@ import {
   photograph,
   pickFiles,
   press,
+  receiveFile,
   signIn,
   startServer,
   storeRecord,
@@ -48,6 +49,7 @@ async function placeOnScreen(page: Page, size: { width: number; height: number }
   ] as const;
 }
 
+const SAVE_DELAY_MS = 1000;
 const SWIPE_PX = 200;
 const FINGER_STEPS = 10;
 const STEP_MS = 16;
@@ -97,6 +99,9 @@ test('a shot that was fired as calculated is measured from the photo of its shee
   await press(page, 'USE RIFLE');
   await openRecords(page, 'Loads');
   await press(page, 'USE LOAD');
+  await openRecords(page, 'DOPE');
+  await page.getByText('Generate a linked evidence target').click();
+  await receiveFile(page, 'EXPORT PDF TO FILES');
   await openTab(page, 'SOLUTION');
   await press(page, 'CALCULATE + ANNOUNCE');
   await press(page, 'I USED / SHOT THIS SOLUTION');
@@ -113,7 +118,16 @@ test('a shot that was fired as calculated is measured from the photo of its shee
     aside: 10,
   });
   await pickFiles(page, 'CHOOSE PHOTO', photo.file);
-  await page.getByLabel('QR payload (paste if available)').fill(photo.code!);
+  const code = page.getByLabel('QR payload (paste if available)');
+  await code.waitFor();
+  // Android ends the app before the sheet is confirmed.
+  await page.waitForTimeout(SAVE_DELAY_MS);
+  await page.reload();
+  await openTab(page, 'MY WORKSPACE');
+  await openRecords(page, 'DOPE');
+  expect(await code.inputValue()).toBe(photo.code);
+  await code.scrollIntoViewIfNeeded();
+  await photograph(page, 'photo-waiting');
   await press(page, 'RESOLVE QR');
 
   const placeOf = (mm: Point) => placeOnScreen(page, photo.size, photo.pixelOf(mm));

@@ -56,7 +56,12 @@ async function calibrate(page: Page) {
   await press(page, 'START + FREEZE RANGE DAY');
   await press(page, 'OK');
   for (const distanceM of [300, 400]) {
-    await enterResult(page, SHOOTER, distanceM, await fire(page, distanceM));
+    await enterResult(
+      page,
+      SHOOTER,
+      distanceM,
+      await fire(page, distanceM, distanceM === 300 ? ['IT WAS'] : []),
+    );
   }
   await press(page, 'PROPOSE + FREEZE CANDIDATE');
   await page.getByText(/^G7 0\.3090 → 0\.2/).waitFor();

@@ -19,9 +19,13 @@ const inBrowser = (page: Page): Hands => ({
 });
 
 /** Writes a plan with a ladder of so many charges that may be loaded, from where LOAD DEVELOPMENT begins. */
-export async function writeFirstPlan({ press, type, see }: Hands, charges: number): Promise<void> {
+export async function writeFirstPlan(
+  { press, type, see }: Hands,
+  charges: number,
+  title = 'Summer ladder',
+): Promise<void> {
   await press('START THIS WORKSPACE');
-  await type('Plan name', 'Summer ladder');
+  await type('Plan name', title);
   await press('CREATE ADAPTABLE PLAN');
   await type('Start', '41');
   await type('Increment', '0.2');
@@ -37,7 +41,7 @@ export async function writeFirstPlan({ press, type, see }: Hands, charges: numbe
   await see('PLAN SAVED');
 }
 
-export async function writePlan(page: Page, charges: number): Promise<void> {
+export async function writePlan(page: Page, charges: number, title?: string): Promise<void> {
   await openTab(page, 'LOAD DEVELOPMENT');
-  await writeFirstPlan(inBrowser(page), charges);
+  await writeFirstPlan(inBrowser(page), charges, title);
 }

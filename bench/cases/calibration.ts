@@ -6,6 +6,7 @@ import {
   openedLedger,
 } from '../../src/calibration/ledger/ledger';
 import type { CalibrationLedger } from '../../src/calibration/ledger/ledger-types';
+import { readablePart } from '../../src/calibration/ledger/readable-part';
 import { listPendingObservationShots } from '../../src/calibration/ledger/shot-results';
 import { fitG7Calibration } from '../../src/calibration/proposals/g7-fit';
 import { rangeDayView } from '../../src/calibration/range-day/controls';
@@ -16,6 +17,7 @@ import { createShooter } from '../../src/calibration/testing/outing';
 import { createDefaultData } from '../../src/document/defaults';
 import type { LocalData } from '../../src/document/local-data';
 import { normalizePersonalItemData } from '../../src/document/normalize';
+import { atOnce } from '../../src/shared/in-turns';
 import { firingContext } from '../../src/solution/firing-context';
 import type { BenchCase } from '../harness';
 
@@ -86,6 +88,14 @@ function openLedger(): CalibrationLedger {
   return normalizeCalibrationLedger(JSON.parse(stored), undefined, openedLedger);
 }
 
+/** Somebody has changed one of its shots on the server. */
+function sortOutDamage(): unknown {
+  stored ??= JSON.stringify(ledgerOfYears().ledger);
+  const damaged = JSON.parse(stored);
+  damaged.shotEvents[500].snapshot.rifle.name = 'Another rifle';
+  return atOnce(readablePart(damaged));
+}
+
 export const cases: BenchCase[] = [
   fitCase(2),
   fitCase(5),
@@ -94,4 +104,5 @@ export const cases: BenchCase[] = [
   windCase('100 wind changes, with 1,000 shots and 20 range days', () => ledgerOfYears().ledger),
   { name: 'a ledger of 1,000 shots and 20 range days opened at the start', run: openLedger },
   { name: 'the same, and its history proven', run: () => checkedLedger(openLedger()) },
+  { name: 'the same with a damaged shot, which is put aside', run: sortOutDamage },
 ];

@@ -61,6 +61,7 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photo
   const nativeModules: Record<string, unknown> = {
     ...system.modules,
     NativeDOMCxx: views.NativeDOMCxx,
+    NativeAnimatedModule: views.NativeAnimatedModule,
     BlePlx: bluetoothModule(tell),
     Networking: network.module,
   };

@@ -116,6 +116,8 @@ export function installViews(globals: Globals) {
     all: () => [...within(shown)],
     send,
     /** What the app asks of views that it holds. */
-    NativeDOMCxx: { ...measuring, linkRootNode: () => ({}) },
+    NativeDOMCxx: { ...measuring, linkRootNode: () => ({}), setNativeProps() {} },
+    /** Nobody watches what moves: every order is taken, and nothing is drawn. */
+    NativeAnimatedModule: new Proxy({}, { get: () => () => {} }),
   };
 }

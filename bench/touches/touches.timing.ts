@@ -1,0 +1,33 @@
+import { test } from 'vitest';
+import { openYears } from './account-of-years';
+import { say } from './say';
+import { business, createStopwatch, HEADING, line } from './stopwatch';
+import { TOUCHES } from './touches';
+
+const IDLE_MINUTES = 3;
+
+test('every touch of somebody who goes through the app', async () => {
+  const { phone, open } = await openYears();
+  const page = await phone.newPage();
+  const { time, start, timings } = await createStopwatch(page);
+  say(`${business()}\n${HEADING}`);
+  await start(() => open(page));
+  for (const [name, touch] of TOUCHES) {
+    await time(name, () => touch(page)).catch(({ message }) =>
+      say(`failed: ${name}. ${message.split('\n')[0]}`),
+    );
+  }
+
+  let requests = 0;
+  page.on('request', () => {
+    requests += 1;
+  });
+  await page.waitForTimeout(IDLE_MINUTES * 60_000);
+
+  const slowest = [...timings].sort((a, b) => b.pictureMs - a.pictureMs).slice(0, 15);
+  say(`\nThe slowest pictures:\n${HEADING}\n${slowest.map(line).join('\n')}\n`);
+  const over = (ms: number) => timings.filter(({ pictureMs }) => pictureMs > ms).length;
+  say(`Of ${timings.length} touches, ${over(100)} took over 0.1 s and ${over(1000)} over 1 s.`);
+  say(`${(requests / IDLE_MINUTES).toFixed(1)} requests a minute while nobody touches anything.`);
+  say(business());
+});
