@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { knownCharge, maximumNotice, mayBeSamePowder, moreThanKnown } from './known-charge';
+import { knownCharge, maximumNotice, moreThanKnown } from './known-charge';
 import type { LoadProfile } from './record-types';
 
 const load = (members: Partial<LoadProfile>) =>
@@ -23,16 +23,6 @@ test.each<[number, number, string | undefined]>([
   [47.1, 0, undefined],
 ])('%d gr for a load of %d gr', (grains, ofLoad, message) => {
   expect(moreThanKnown(grains, { ofLoad, most: null })?.message).toBe(message);
-});
-
-test.each([
-  ['Kestrel N 150', 'n-150', true],
-  ['N150 lot 7', 'N 150', true],
-  ['N 150', '', true],
-  ['N 15', 'N 150', false],
-  ['N 150', 'N 160', false],
-])('%s and %s may be one powder: %s', (one, other, isSame) => {
-  expect([mayBeSamePowder(one, other), mayBeSamePowder(other, one)]).toEqual([isSame, isSame]);
 });
 
 test('a known maximum is told also of a load that was typed by hand, as long as it is the same powder and bullet', () => {

@@ -2,6 +2,7 @@ import { numberOrNull, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { normalizeChambering } from './chambering';
+import { mayBeSamePowder } from './powder-names';
 import type { LoadProfile } from './record-types';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads, in grains. */
@@ -18,15 +19,6 @@ export const NOTHING_KNOWN: KnownCharge = { ofLoad: 0, most: null };
 
 /** What a charge belongs to. */
 export type Recipe = Pick<LoadProfile, 'rifleId' | 'cartridge' | 'bullet' | 'powder' | 'powderChargeGrains'>;
-
-/** "Kestrel N 150", "N 150" and "N150 lot 7" are one powder. One that isn't named may be the same. */
-export function mayBeSamePowder(one: unknown, other: unknown): boolean {
-  const [short = '', long = ''] = [one, other]
-    .map((name) => bareName(textOf(name)))
-    .sort((a, b) => a.length - b.length);
-  const rest = long.split(short).at(-1)!;
-  return short === '' || (long.includes(short) && !/^\d/.test(rest));
-}
 
 /** Whoever types a load by hand is warned by what the same powder was developed with. Of several maxima, the lowest holds. */
 export function knownCharge(load: Recipe | undefined, loads: readonly LoadProfile[]): KnownCharge {

@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { mayBeSamePowder } from '../../records/known-charge';
+import { mayBeSamePowder } from '../../records/powder-names';
 import { isSamePowder, powderText } from '../model/plans/powder';
 import { limitsText, publishedIn } from '../model/plans/published-limits';
 import type { DevelopmentRevision } from '../model/records/plan-types';

@@ -11,9 +11,10 @@ import {
   universalPublishedG7Option,
 } from '../catalog/g7-options';
 import { catalogReferenceFromDetail } from '../catalog/references';
-import { type KnownCharge, knownCharge, mayBeSamePowder, moreThanKnown } from '../known-charge';
+import { type KnownCharge, knownCharge, moreThanKnown } from '../known-charge';
 import { plausible } from '../plausible';
 import { chargeDoubt, diameterDoubt, g7Doubt, type LoadValues, velocityDoubt } from '../plausible-load';
+import { mayBeSamePowder } from '../powder-names';
 import type { ValuedLoad } from '../provenance';
 import type { CatalogReferences, LoadProfile, RifleProfile } from '../record-types';
 import { type FormChange, measure, NOTES, type RecordDraft } from './record-form';

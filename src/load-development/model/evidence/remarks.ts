@@ -1,4 +1,4 @@
-import { mayBeSamePowder } from '../../../records/known-charge';
+import { mayBeSamePowder } from '../../../records/powder-names';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { type PowderKinship, powderKinship } from './powder-names';
+
+test.each<[string, string, PowderKinship]>([
+  ['Kestrel N 150', 'n-150', 'same'],
+  ['N150 lot 7', 'N 150', 'same'],
+  ['N 150', '', 'same'],
+  ['N 15', 'N 150', 'other'],
+  ['N 150', 'N 160', 'other'],
+  ['S341', 'Bushveld 341', 'alike'],
+  ['S34l', 'S341', 'alike'],
+  ['N 14O', 'KV 140', 'alike'],
+  ['Harrier', 'Harier', 'alike'],
+  ['Harrier', 'Harriet', 'alike'],
+  ['Harrier', 'Kestrel', 'other'],
+])('%s and %s: %s', (one, other, kinship) => {
+  expect([powderKinship(one, other), powderKinship(other, one)]).toEqual([kinship, kinship]);
+});

@@ -1,0 +1,40 @@
+import { textOf } from '../shared/stored-values';
+import { bareName } from '../shared/words';
+
+/** Whether two names mean one powder: surely, perhaps, or not. */
+export type PowderKinship = 'same' | 'alike' | 'other';
+
+/** "Kestrel N 150", "N 150" and "N150 lot 7" are one powder. One that isn't named may be the same. */
+function isSame(one: string, other: string): boolean {
+  const [short, long] = one.length < other.length ? [one, other] : [other, one];
+  const rest = long.split(short).at(-1)!;
+  return short === '' || (long.includes(short) && !/^\d/.test(rest));
+}
+
+/** Powders are told apart by their numbers, and a label is easily misread: "S34l" is S341. */
+const numbersIn = (name: string): string[] =>
+  name
+    .replace(/(?<=\d)[lI|]|[lI|](?=\d)/g, '1')
+    .replace(/(?<=\d)[oO]/g, '0')
+    .match(/\d{2,}/g) ?? [];
+
+/** "Varget" and "Vargett". */
+function isSlip(one: string, other: string): boolean {
+  const [short, long] = one.length < other.length ? [one, other] : [other, one];
+  if (short.length < 5 || long.length - short.length > 1 || /\d/.test(long)) return false;
+  const from = [...short].findIndex((letter, index) => letter !== long[index]);
+  const tail = short.slice(from + (short.length === long.length ? 1 : 0));
+  return from < 0 || long.slice(from + 1) === tail;
+}
+
+/** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
+export function powderKinship(one: unknown, other: unknown): PowderKinship {
+  const names = [textOf(one), textOf(other)] as const;
+  const [bare, otherBare] = names.map(bareName) as [string, string];
+  if (isSame(bare, otherBare)) return 'same';
+  const [numbers, others] = names.map(numbersIn) as [string[], string[]];
+  return numbers.some((number) => others.includes(number)) || isSlip(bare, otherBare) ? 'alike' : 'other';
+}
+
+export const mayBeSamePowder = (one: unknown, other: unknown): boolean =>
+  powderKinship(one, other) === 'same';
