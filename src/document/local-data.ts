@@ -5,6 +5,7 @@ import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { PairInUse } from '../records/active-pair';
 import type { ChronographSession } from '../records/chronograph-session';
+import type { PublishedCharge } from '../records/published-charges';
 import type {
   ComponentRecord,
   EquipmentRecord,
@@ -54,6 +55,7 @@ export interface DocumentParts {
   activeRifleId: string;
   activeLoadId: string;
   lastPair: PairInUse | null;
+  publishedCharges: PublishedCharge[];
   components: ComponentRecord[];
   reloadingEquipment: EquipmentRecord[];
   equipmentSettings: EquipmentSettingRecord[];

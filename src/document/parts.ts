@@ -12,6 +12,7 @@ import {
   reloadingEquipment,
   rifles,
 } from '../records/document-parts';
+import { publishedCharges } from '../records/published-charges';
 import {
   reloadBatches,
   reloadPhotoDrafts,
@@ -37,6 +38,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   activeRifleId,
   activeLoadId,
   lastPair,
+  publishedCharges,
   components,
   reloadingEquipment,
   equipmentSettings,

@@ -1,20 +1,27 @@
 import { expect, test } from 'vitest';
-import { knownCharge, maximumNotice, moreThanKnown } from './known-charge';
-import type { LoadProfile } from './record-types';
+import { knownCharge, knownWhileEdited, maximumNotice, moreThanKnown, type Recipe } from './known-charge';
+import type { PublishedCharge } from './published-charges';
 
-const load = (members: Partial<LoadProfile>) =>
-  ({
-    rifleId: 'rifle-1',
-    bullet: 'Match 140',
-    powder: 'Kestrel N 150',
-    powderChargeGrains: 41.7,
-    ...members,
-  }) as LoadProfile;
-const accepted = (most: number, members: Partial<LoadProfile> = {}) =>
-  load({
-    acceptedLoadProvenance: { recipe: { powder: { label: 'Kestrel N 150' } }, publishedMaxGrains: most },
-    ...members,
-  });
+const load = (members: Partial<Recipe> = {}): Recipe => ({
+  rifleId: 'rifle-1',
+  cartridge: '6.5 CM',
+  bullet: 'Fielding Match 140',
+  bulletWeightGrains: 140,
+  powder: 'Kestrel N 150',
+  powderChargeGrains: 41.7,
+  ...members,
+});
+const published = (mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
+  planId: 'plan-1',
+  plan: 'Winter ladder',
+  rifleId: 'rifle-1',
+  cartridge: '6.5 Creedmoor',
+  bullet: 'Match 140',
+  bulletWeightGrains: 140,
+  powder: 'N 150',
+  mostGrains,
+  ...members,
+});
 
 test.each<[number, number, string | undefined]>([
   [47.1, 41.7, '47.1 gr is 5.4 gr more powder than the 41.7 gr of this load. Is it right?'],
@@ -22,21 +29,50 @@ test.each<[number, number, string | undefined]>([
   [40, 41.7, undefined],
   [47.1, 0, undefined],
 ])('%d gr for a load of %d gr', (grains, ofLoad, message) => {
-  expect(moreThanKnown(grains, { ofLoad, most: null })?.message).toBe(message);
+  expect(moreThanKnown(grains, { ofLoad })?.message).toBe(message);
 });
 
-test('a known maximum is told also of a load that was typed by hand, as long as it is the same powder and bullet', () => {
-  const loads = [accepted(42.5), accepted(43), accepted(30, { rifleId: 'rifle-2' })];
-  const told = (typed: LoadProfile) => maximumNotice(42.6, knownCharge(typed, [...loads, typed]));
-  expect(told(load({ powder: 'N150' }))).toContain('42.6 gr exceeds the published maximum of 42.5 gr');
-  expect(moreThanKnown(42.6, knownCharge(load({}), loads))?.message).toContain('exceeds');
-  expect(told(load({ powder: 'N 140' }))).toBe('');
-  expect(told(load({ powder: '' }))).toContain('for Kestrel N 150 behind this bullet');
-  expect(told(load({ bullet: 'Match 120' }))).toBe('');
-  expect(maximumNotice(42.5, knownCharge(load({}), loads))).toBe('');
+const EXCEEDS = /^44 gr exceeds the published maximum of 42\.5 gr that the plan “Winter ladder” gives/;
+const COMPARE = /^The plan “Winter ladder” gives 42\.5 gr as the most for N 150 behind Match 140\./;
 
-  const elsewhere = { rifleId: 'imported', cartridge: '6.5 CM' };
-  expect(told(load(elsewhere))).toBe('');
-  loads.push(accepted(42.4, { cartridge: '6.5 Creedmoor' }));
-  expect(told(load(elsewhere))).toContain('published maximum of 42.4 gr');
+test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
+  ['the same powder and bullet', { powder: 'N150' }, EXCEEDS, true],
+  ['the same cartridge in another rifle', { rifleId: 'imported' }, EXCEEDS, true],
+  ['no powder named', { powder: '' }, COMPARE, false],
+  ['a powder with the same number', { powder: 'KV 15O' }, COMPARE, false],
+  ['another bullet of the same weight', { bullet: 'HPBT' }, COMPARE, false],
+  ['a heavier bullet', { bullet: 'Hunter 147', bulletWeightGrains: 147 }, COMPARE, false],
+  ['a lighter bullet', { bullet: 'Match 120', bulletWeightGrains: 120 }, null, false],
+  ['another powder', { powder: 'N 160' }, null, false],
+  ['another cartridge', { rifleId: 'rifle-2', cartridge: '.308 Win' }, null, false],
+])(
+  'a load typed by hand with %s is held to what a plan says is published',
+  (_, members, message, isNotice) => {
+    const typed = load({ ...members, powderChargeGrains: 0 });
+    const known = knownCharge(typed, [published(43), published(42.5), published(50, { powder: 'N 120' })]);
+    const told = moreThanKnown(44, known)?.message;
+    if (message) expect(told).toMatch(message);
+    else expect(told).toBeUndefined();
+    expect(maximumNotice(44, known) !== '').toBe(isNotice);
+    expect(maximumNotice(42.5, known)).toBe('');
+  },
+);
+
+test('what an accepted load brought along counts where its plan isn’t known', () => {
+  const origin = { planId: 'plan-1', publishedMaxGrains: 41, recipe: { powder: { label: 'N 150' } } };
+  const accepted = load({ acceptedLoadProvenance: origin });
+  const told = (...plans: PublishedCharge[]) => maximumNotice(41.7, knownCharge(accepted, plans));
+  expect(told()).toContain('exceeds the published maximum of 41 gr that its development plan gives');
+  expect(told(published(42.5))).toBe('');
+});
+
+test('a charge that was worked up with another powder isn’t taken over without a word', () => {
+  const told = (members: Partial<Recipe>, grains: number, ...plans: PublishedCharge[]) =>
+    moreThanKnown(grains, knownWhileEdited(load(members), load(), plans))?.message;
+  expect(told({}, 41.7)).toBeUndefined();
+  expect(told({ powder: 'N 135' }, 41.7)).toBe(
+    '41.7 gr was the charge of Kestrel N 150. Is it right for this powder?',
+  );
+  expect(told({ powder: 'N 135' }, 38)).toBeUndefined();
+  expect(told({ powder: 'N 135' }, 41.7, published(39, { powder: 'N 135' }))).toContain('exceeds');
 });

@@ -2,67 +2,147 @@ import { numberOrNull, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { normalizeChambering } from './chambering';
-import { mayBeSamePowder } from './powder-names';
+import { powderKinship } from './powder-names';
+import type { PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 
-/** What a charge is held to that is loaded for one of the cabinet's loads, in grains. */
+/** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
-  /** Of the load itself; 0 while it has none. */
+  /** Of the load itself, in grains; 0 while it has none. */
   ofLoad: number;
-  /** Published for its powder behind its bullet, as far as a development plan for this cartridge says so. */
-  most: number | null;
-  /** The powder that it is published for. */
-  powder?: string;
+  /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
+  published?: Published;
+  /** The charge was worked up with another powder, and only that was changed. */
+  ofOtherPowder?: { powder: string; grains: number };
+  /** Where none does: what one says of a powder with such a name, or of a bullet that isn't heavier. */
+  similar?: Published;
 }
 
-export const NOTHING_KNOWN: KnownCharge = { ofLoad: 0, most: null };
+type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains'>;
+
+export const NOTHING_KNOWN: KnownCharge = { ofLoad: 0 };
 
 /** What a charge belongs to. */
-export type Recipe = Pick<LoadProfile, 'rifleId' | 'cartridge' | 'bullet' | 'powder' | 'powderChargeGrains'>;
+export type Recipe = Pick<
+  LoadProfile,
+  | 'rifleId'
+  | 'cartridge'
+  | 'bullet'
+  | 'bulletWeightGrains'
+  | 'powder'
+  | 'powderChargeGrains'
+  | 'acceptedLoadProvenance'
+>;
 
-/** Whoever types a load by hand is warned by what the same powder was developed with. Of several maxima, the lowest holds. */
-export function knownCharge(load: Recipe | undefined, loads: readonly LoadProfile[]): KnownCharge {
+/** Of several, the lowest holds. */
+const lowest = <Said extends Published>(said: readonly Said[]): Said | undefined =>
+  [...said].sort((a, b) => a.mostGrains - b.mostGrains)[0];
+
+/** A load that came from elsewhere brings along what its plan said; of a plan that is here, the plan tells. */
+function broughtAlong(
+  { acceptedLoadProvenance: origin, bullet, powder: now }: Recipe,
+  published: readonly PublishedCharge[],
+): Published[] {
+  const mostGrains = numberOrNull(origin?.publishedMaxGrains);
+  const powder = textOf(origin?.recipe?.powder?.label);
+  const isToldHere = published.some(({ planId }) => planId === origin?.planId);
+  return mostGrains && !isToldHere && powderKinship(powder, now) === 'same'
+    ? [{ plan: '', bullet, powder, mostGrains }]
+    : [];
+}
+
+/** "Fielding Match 140" and "Match 140" of one weight. */
+function isSameBullet(published: PublishedCharge, load: Recipe): boolean {
+  const [one, other] = [bareName(published.bullet), bareName(load.bullet)] as const;
+  const isSameWeight = !load.bulletWeightGrains || published.bulletWeightGrains === load.bulletWeightGrains;
+  return (
+    one === other ||
+    (isSameWeight && one !== '' && other !== '' && (one.includes(other) || other.includes(one)))
+  );
+}
+
+/** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
+export function knownCharge(
+  load: Recipe | undefined,
+  publishedCharges: readonly PublishedCharge[],
+): KnownCharge {
   if (!load) return NOTHING_KNOWN;
   const chambering = normalizeChambering(load.cartridge);
-  const published = loads.flatMap(({ rifleId, cartridge, bullet, acceptedLoadProvenance: origin }) => {
-    const most = numberOrNull(origin?.publishedMaxGrains);
-    const powder = textOf(origin?.recipe?.powder?.label);
+  const ofCartridge = publishedCharges.filter(
     // A profile that is imported brings its rifle along once more.
-    const isForIt =
-      rifleId === load.rifleId || (chambering !== '' && normalizeChambering(cartridge) === chambering);
-    const isIt =
-      isForIt &&
-      bareName(textOf(bullet)) === bareName(textOf(load.bullet)) &&
-      mayBeSamePowder(powder, load.powder);
-    return most && isIt ? { most, powder } : [];
-  });
-  const [lowest = { most: null }] = published.sort((a, b) => a.most - b.most);
-  return { ofLoad: numberOrNull(load.powderChargeGrains) ?? 0, ...lowest };
+    ({ rifleId, cartridge }) =>
+      rifleId === load.rifleId || (chambering !== '' && normalizeChambering(cartridge) === chambering),
+  );
+  const kinOf = ({ powder }: PublishedCharge) =>
+    powder && load.powder ? powderKinship(powder, load.powder) : 'alike';
+  const exact = ofCartridge.filter((said) => isSameBullet(said, load) && kinOf(said) === 'same');
+  // A heavier bullet never takes more of a powder than a lighter one.
+  const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
+    !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
+  const similar = ofCartridge.filter(
+    (said) => kinOf(said) !== 'other' && (isSameBullet(said, load) || isNoHeavier(said)),
+  );
+  const published = lowest([...exact, ...broughtAlong(load, publishedCharges)]);
+  return {
+    ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
+    published,
+    similar: published ? undefined : lowest(similar),
+  };
+}
+
+/** The same for a load that is being changed: what was worked up with another powder or bullet says nothing of this one. */
+export function knownWhileEdited(
+  load: Recipe,
+  stored: Recipe | undefined,
+  publishedCharges: readonly PublishedCharge[],
+): KnownCharge {
+  const known = knownCharge(load, publishedCharges);
+  const grains = stored?.powderChargeGrains;
+  if (!stored || !grains) return { ...known, ofLoad: 0 };
+  const isSamePowder = powderKinship(load.powder, stored.powder) === 'same';
+  const isSame = isSamePowder && bareName(load.bullet) === bareName(stored.bullet);
+  return {
+    ...known,
+    ofLoad: isSame ? grains : 0,
+    ofOtherPowder: isSamePowder ? undefined : { powder: stored.powder, grains },
+  };
 }
 
 /** A load that was weighed in grams has more digits than anybody can weigh. */
 const WEIGHED = 0.005;
 
+export const isAboveMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains + WEIGHED;
+
+const weighed = (grains: number): string => `${Number(grains.toFixed(2))} gr`;
+
 /** What stands at a charge that is above its published maximum by now, whoever said that it is right; empty below it. */
-export const maximumNotice = (
-  grains: number,
-  { most, powder }: Pick<KnownCharge, 'most' | 'powder'>,
-): string =>
-  most !== null && grains > most + WEIGHED
-    ? `${Number(grains.toFixed(2))} gr exceeds the published maximum of ${Number(most.toFixed(2))} gr that a development plan gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`
-    : '';
+export function maximumNotice(grains: number, { published }: Pick<KnownCharge, 'published'>): string {
+  if (!published || !isAboveMaximum(grains, published.mostGrains)) return '';
+  const { plan, powder, mostGrains } = published;
+  const origin = plan ? `the plan “${plan}”` : 'its development plan';
+  return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
+}
+
+/** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
+function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
+  if (!similar || !isAboveMaximum(grains, similar.mostGrains) || grains <= ofLoad) return '';
+  const { plan, powder, bullet, mostGrains } = similar;
+  return `The plan “${plan}” gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}. Compare ${weighed(grains)} with what is published for this load’s own powder and bullet.`;
+}
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;
 
 /** Why a charge looks like a slip beside its load, such as 47.1 for 41.7. */
 export function moreThanKnown(grains: number, known: KnownCharge): Doubt | undefined {
-  const message = maximumNotice(grains, known);
+  const message = maximumNotice(grains, known) || similarQuestion(grains, known);
   if (message) return { message };
-  const { ofLoad } = known;
+  const { ofLoad, ofOtherPowder: other } = known;
+  if (other?.grains === grains) {
+    return { message: `${weighed(grains)} was the charge of ${other.powder}. Is it right for this powder?` };
+  }
   if (!ofLoad || grains <= ofLoad * MORE_POWDER) return undefined;
-  const more = Number((grains - ofLoad).toFixed(2));
   return {
-    message: `${grains} gr is ${more} gr more powder than the ${Number(ofLoad.toFixed(2))} gr of this load. Is it right?`,
+    message: `${grains} gr is ${weighed(grains - ofLoad)} more powder than the ${weighed(ofLoad)} of this load. Is it right?`,
   };
 }

@@ -111,9 +111,9 @@ export interface LoadProfile extends PersonalRecord {
 /** Written by load development; the records read its recipe and keep the rest as it is. */
 export interface AcceptedLoadOrigin {
   recipe?: Partial<Record<'coal' | 'cbto' | 'jump', RecipeLength | null>> & { powder?: { label: string } };
-  /** The most of its powder that its plan says is published, and the plan's revision that said so. */
+  planId?: string;
+  /** The most of its powder that was published when it was accepted, for phones that don't have the plan. */
   publishedMaxGrains?: number;
-  publishedRevision?: number;
   /** Of the bullet that was tested. Loads from before the app kept it lack it. */
   bulletWeightGrains?: number;
   [member: string]: unknown;

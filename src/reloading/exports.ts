@@ -47,7 +47,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
   }
 
   const publishedFor = (batch: ReloadRecordBatch) => ({
-    publishedMaxGrains: knownForBatch(batch, documents.latest().loads).most,
+    publishedMaxGrains: knownForBatch(batch, documents.latest()).published?.mostGrains,
   });
 
   const recordFile = (batchId: string, artifact: Omit<ReloadArtifactReference, 'id'>) =>

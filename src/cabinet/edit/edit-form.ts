@@ -3,7 +3,6 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
-import type { LoadProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
 import type { Stored } from '../../shared/stored-values';
 import { withChosenUnits } from '../../shared/units';
@@ -20,7 +19,6 @@ export interface PersonalItemEdit {
 
 /** What the editor shows for an item. */
 export interface EditForm {
-  item: Stored;
   title: string;
   /** The link that stays as it is. */
   context?: { label: string; value: string };
@@ -66,16 +64,41 @@ const toldIn = remembered((settings: DocumentSettings) =>
   }),
 );
 
-const judgedAmong = remembered((loads: readonly LoadProfile[]) =>
-  remembered((field: EditField): EditField => {
-    const { doubtAmong } = field;
-    if (!doubtAmong) return field;
-    return {
-      ...field,
-      doubt: (value, item) => field.doubt?.(value, item) ?? doubtAmong(value, item, loads),
-    };
+/** What the editor's fields are judged beside. */
+export interface EditedItem {
+  stored: Stored;
+  /** With all that was typed and can be read. */
+  typed: Stored;
+  document: LocalData;
+}
+
+const judgedAsTyped = remembered(
+  (field: EditField): FormField<string, unknown, EditedItem> => ({
+    ...field,
+    problem: (value, { stored }: EditedItem) => field.problem?.(value, stored),
+    doubt: (value, { typed, document }: EditedItem) =>
+      field.doubt?.(value, typed) ?? field.doubtAmong?.(value, typed, document),
   }),
 );
+
+/** The item as its form shows it. */
+export function editedItem(
+  document: LocalData,
+  target: PersonalItemRef,
+  draft: Draft,
+): EditedItem | undefined {
+  const stored = storedItem(document, target);
+  if (!stored) return undefined;
+  const typed: Record<string, unknown> = { ...stored };
+  for (const field of fieldsOf(target.kind, stored)) {
+    try {
+      typed[field.key] = field.read(draft[field.key] ?? '');
+    } catch {
+      // Its own field says so.
+    }
+  }
+  return { stored, typed, document };
+}
 
 /** The form of an item with what the user entered; null when the item is gone. */
 export function editForm(document: LocalData, target: PersonalItemRef, draft: Draft): EditForm | null {
@@ -85,10 +108,9 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
   const drawn = (field: EditField): FormField =>
     field.optionsFrom
       ? { ...field, options: field.optionsFrom(document, draft) }
-      : toldIn(document.settings)(judgedAmong(document.loads)(field));
+      : judgedAsTyped(toldIn(document.settings)(field));
   const { title, context } = kind;
   return {
-    item,
     title,
     context: context && { label: context.label, value: context.value(item, document) },
     lines: linesOf(kind, item)

@@ -1,6 +1,5 @@
 import type { LocalData } from '../../document/local-data';
 import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible';
-import type { LoadProfile } from '../../records/record-types';
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { listOf, type Stored, textOf } from '../../shared/stored-values';
 import {
@@ -19,13 +18,13 @@ import { parseEditorNumber } from '../../ui/form/typed-number';
 /** What the form shows and the user typed, by field. */
 export type Draft = Readonly<Record<string, string>>;
 
-/** A field of the editor, judged beside the item as it is stored, and what it depends on. */
+/** A field of the editor, and what it depends on. Problems are judged beside the item as it is stored, doubts as it is typed. */
 export interface EditField extends LoadedField<Stored> {
   /** The field is a choice among what the document holds. */
   optionsFrom?(document: LocalData, draft: Draft): readonly FormOption[];
   isShown?(draft: Draft): boolean;
   /** Judges the value also beside other records, once nothing else is to be said of it. */
-  doubtAmong?(value: unknown, item: Stored, loads: readonly LoadProfile[]): Doubt | undefined;
+  doubtAmong?(value: unknown, item: Stored, document: LocalData): Doubt | undefined;
   /** What a choice changes in other fields. */
   alsoSets?(chosen: string, document: LocalData): Draft;
 }

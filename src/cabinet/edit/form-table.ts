@@ -2,7 +2,7 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
-import { knownCharge, moreThanKnown } from '../../records/known-charge';
+import { knownWhileEdited, moreThanKnown } from '../../records/known-charge';
 import {
   chargeDoubt,
   diameterDoubt,
@@ -89,7 +89,7 @@ const POSITIVE = { min: 0.000001 };
 const G7_BC = { ...POSITIVE, max: 2 };
 const NOT_NEGATIVE = { min: 0 };
 
-/** A value that is judged beside the others of its load, as those are stored. */
+/** A value that is judged beside the others of its load. */
 const ofLoad = (
   field: EditField,
   doubt: (value: number, load: LoadValues) => Doubt | undefined,
@@ -196,8 +196,11 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('powder', 'Powder', 'Powder is required.'),
       {
         ...ofLoad(number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE), chargeDoubt),
-        doubtAmong: (value, load, loads) =>
-          moreThanKnown(numberOr(value, 0), knownCharge(load as unknown as LoadProfile, loads)),
+        doubtAmong(value, item, { loads, publishedCharges }) {
+          const load = item as unknown as LoadProfile;
+          const stored = loads.find(({ id }) => id === load.id);
+          return moreThanKnown(numberOr(value, 0), knownWhileEdited(load, stored, publishedCharges));
+        },
       },
       text('primer', 'Primer', 'Primer is required.'),
       text('brass', 'Brass', 'Brass is required.'),
@@ -273,8 +276,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         {
           ...number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
           hint: measuredChargeHint(item),
-          doubtAmong: (value, batch, loads) =>
-            moreThanKnown(numberOr(value, 0), knownForBatch({ loadId: textOf(batch.loadId) }, loads)),
+          doubtAmong: (value, batch, document) =>
+            moreThanKnown(numberOr(value, 0), knownForBatch({ loadId: textOf(batch.loadId) }, document)),
         },
       ],
       'Cartridge measurements',

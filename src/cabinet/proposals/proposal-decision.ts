@@ -105,7 +105,7 @@ export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Q
   const { kind, payload } = proposal;
   if (kind !== 'reload' && kind !== 'profile') return null;
   const { powderChargeGrains: grains } = numbersIn(payload, PROPOSED_VALUES[kind], () => null);
-  const known = knownCharge(proposedLoad(proposal, document), document.loads);
+  const known = knownCharge(proposedLoad(proposal, document), document.publishedCharges);
   const doubt = grains ? moreThanKnown(grains, known) : undefined;
   return doubt
     ? {

@@ -7,7 +7,7 @@ import { FullPage } from '../../ui/FullPage';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormPage } from '../../ui/form/FormPage';
-import { editForm } from '../edit/edit-form';
+import { editedItem, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { ActionButton } from './ActionButton';
@@ -43,7 +43,8 @@ function Editor(props: EditorProps) {
     lines: shown?.lines ?? [],
     texts: draft,
     known: editor.baseline,
-    subject: shown?.item,
+    subject: editedItem(data, target, draft),
+    knownSubject: editedItem(data, target, editor.baseline),
     onEnter: editor.enter,
     readOnly,
   });

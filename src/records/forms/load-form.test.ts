@@ -100,29 +100,22 @@ test('a saved load has its rifle’s chambering, whatever the form still says', 
   expect(loadSaving.correction?.({ ...form, cartridge: '6.5 CM' }, document)).toBeUndefined();
 });
 
-test.each([
-  ['Kestrel N150', 'Match 140', '41.9', /^41\.9 gr exceeds the published maximum of 41\.5 gr/],
-  ['N 150', 'Match 140', '41.5', undefined],
-  ['N 160', 'Match 140', '44', undefined],
-  ['N 150', 'Match 130', '44', undefined],
-])(
-  'a new load with %s behind %s and %s gr is held to what was published for another',
-  (powder, bullet, charge, message) => {
-    const acceptedLoadProvenance = { recipe: { powder: { label: 'N 150' } }, publishedMaxGrains: 41.5 };
-    const accepted = { id: 'l1', rifleId: 'r1', bullet: 'Match 140', acceptedLoadProvenance } as LoadProfile;
-    const { loads } = memoryDocuments({ loads: [accepted] }).latest();
-    const entered = { ...form, powder, bullet, charge };
-    const field = fieldsIn(LOAD_LINES).find(({ key }) => key === 'charge')!;
-    const problem = judgeField(
-      field,
-      charge,
-      loadSaving.judgedBeside?.(entered, { loads } as LocalData),
-      false,
-    );
-    if (message) expect(problem?.message).toMatch(message);
-    else expect(problem).toBeUndefined();
-  },
-);
+test('a charge is judged anew beside another powder', () => {
+  const stored = { ...savedLoad({ powder: 'N 150', charge: '41.9' }), id: 'l1' };
+  const { rifleId, cartridge, bullet, bulletWeightGrains } = stored;
+  const plan = { planId: 'p1', plan: 'Ladder', rifleId, cartridge, bullet, bulletWeightGrains };
+  const document = {
+    loads: [stored],
+    publishedCharges: [{ ...plan, powder: 'N 135', mostGrains: 40 }],
+  } as unknown as LocalData;
+  const told = (powder: string) => {
+    const charge = fieldsIn(LOAD_LINES).find(({ key }) => key === 'charge')!;
+    const draft = { form: { ...loadFormOf(stored), powder }, recordId: 'l1' };
+    return judgeField(charge, '41.9', loadSaving.judgedBeside?.(draft, document), false)?.message;
+  };
+  expect(told('N 150')).toBeUndefined();
+  expect(told('N135')).toMatch(/^41\.9 gr exceeds the published maximum of 40 gr/);
+});
 
 test('what the form doesn’t show survives an edit, and an emptied dimension doesn’t', () => {
   const recipe = { coal: { enteredText: '2.810', unit: 'in' } };

@@ -10,7 +10,6 @@ import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { Form } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
-import { readTypedNumber } from '../../ui/form/typed-number';
 import { LockedField } from '../../ui/LockedField';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { Section } from '../../ui/Section';
@@ -24,9 +23,9 @@ import {
   emptyLoadForm,
   LOAD_NAME,
   LOAD_VALUES,
-  type LoadForm,
   likeLoad,
   selectProjectile,
+  typedRecipe,
   valuedLoadOf,
 } from '../forms/load-form';
 import { provenValues } from '../forms/load-provenance';
@@ -34,6 +33,7 @@ import { bindUnownedLoadDraft, loadSaving, pinnedRifle } from '../forms/load-sav
 import { NOTES, seenFrom } from '../forms/record-form';
 import { knownCharge, maximumNotice, type Recipe } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
+import type { PublishedCharge } from '../published-charges';
 import type { LoadProfile } from '../record-types';
 import { FormIntro } from './FormIntro';
 import { InChosenUnit } from './InChosenUnit';
@@ -97,9 +97,9 @@ export function LoadRecords(screen: RecordScreenProps) {
         activeLoadId={activeLoad(document)?.id}
         calibratedBcG7={screen.calibratedBcG7}
         loads={own}
-        loadsOfAll={document.loads}
         onEdit={edit}
         onUse={activate}
+        publishedCharges={document.publishedCharges}
         sessions={document.chronographSessions}
         settings={document.settings}
       />
@@ -181,7 +181,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                     />
                   )}
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
-                    <AboveMaximum load={typedRecipe(form)} loads={document.loads} />
+                    <AboveMaximum load={typedRecipe(form)} publishedCharges={document.publishedCharges} />
                   )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
                 </View>
@@ -224,8 +224,7 @@ export function LoadRecords(screen: RecordScreenProps) {
 
 interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7'> {
   loads: readonly LoadProfile[];
-  /** Also of other rifles: what is published holds for the cartridge. */
-  loadsOfAll: readonly LoadProfile[];
+  publishedCharges: readonly PublishedCharge[];
   activeLoadId: string | undefined;
   sessions: readonly ChronographSession[];
   settings: DocumentSettings;
@@ -251,7 +250,7 @@ const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadP
     .join(' | ');
 
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
-  const { loads, loadsOfAll, activeLoadId, sessions, settings, calibratedBcG7, onUse, onEdit } = props;
+  const { loads, publishedCharges, activeLoadId, sessions, settings, calibratedBcG7, onUse, onEdit } = props;
   if (loads.length === 0) return <Empty text="No load is attached to this rifle yet." />;
   return loads.map((load) => (
     <ProfileCard
@@ -271,22 +270,18 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
         settings={settings}
       />
       <AcceptedRecipe load={load} />
-      <AboveMaximum load={load} loads={loadsOfAll} />
+      <AboveMaximum load={load} publishedCharges={publishedCharges} />
     </ProfileCard>
   ));
 });
 
-/** Of another charge than the stored one, the field itself asks. */
-const typedRecipe = ({ rifleId, cartridge, bullet, powder, charge }: LoadForm): Recipe => ({
-  rifleId,
-  cartridge,
-  bullet,
-  powder,
-  powderChargeGrains: readTypedNumber(charge) ?? 0,
-});
+interface AboveMaximumProps {
+  load: Recipe;
+  publishedCharges: readonly PublishedCharge[];
+}
 
-function AboveMaximum({ load, loads }: { load: Recipe; loads: readonly LoadProfile[] }) {
-  const notice = maximumNotice(load.powderChargeGrains, knownCharge(load, loads));
+function AboveMaximum({ load, publishedCharges }: AboveMaximumProps) {
+  const notice = maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges));
   return notice === '' ? null : <Text style={recordStyles.warning}>{notice}</Text>;
 }
 

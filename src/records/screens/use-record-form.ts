@@ -114,7 +114,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     lines: saving.lines,
     texts: draft.form,
     known: draft.untouched,
-    subject: saving.judgedBeside?.(draft.form, documents.latest()),
+    subject: saving.judgedBeside?.(draft, documents.latest()),
+    knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, documents.latest()),
     marked: new Set(missing.map(({ key }) => key)),
     onEnter(key, text) {
       const entered = saving.enter?.(draft.form, key, text) ?? { form: { ...draft.form, [key]: text } };

@@ -156,7 +156,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       dialogs.show(otherLoadQuestion(otherLoad, load, { stay, goToLoad: goToLoadWith(draft) }));
       return;
     }
-    const known = knownCharge(load, documents.latest().loads);
+    const known = knownCharge(load, documents.latest().publishedCharges);
     const ids = { id: makeId('reload'), loadId: load.id, at: nowIso() };
     const row = batchOfPhotoTable(draft, rows, ids, known);
     const isStored = documents.commit((document) =>

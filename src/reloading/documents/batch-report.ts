@@ -1,7 +1,7 @@
 import { A4_LANDSCAPE_MM } from '../../paper/a4-landscape';
 import { fixedDocument, fixedPage } from '../../paper/fixed-pages';
 import { element, escapeHtml } from '../../paper/markup';
-import { maximumNotice } from '../../records/known-charge';
+import { isAboveMaximum } from '../../records/known-charge';
 import { paperTime } from '../../shared/times';
 import { spaced } from '../../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
@@ -21,7 +21,7 @@ export interface ReloadBatchReportContext {
   generatedAt?: string;
   generatedBy?: string;
   /** Published for the powder of the load, in grains, where a development plan says so. */
-  publishedMaxGrains?: number | null;
+  publishedMaxGrains?: number;
 }
 
 interface Report {
@@ -124,9 +124,10 @@ const facts = ({ long }: Report, entries: [label: string, value: unknown][]): st
 /** Who reads the paper doesn't see the app's warning. */
 export function aboveMaximum(
   batch: ReloadRecordBatch,
-  { publishedMaxGrains: most = null }: Pick<ReloadBatchReportContext, 'publishedMaxGrains'>,
+  { publishedMaxGrains: most }: Pick<ReloadBatchReportContext, 'publishedMaxGrains'>,
 ): string {
-  return maximumNotice(greatestCharge(batch) ?? 0, { most }) && ` - ABOVE THE PUBLISHED ${most} gr`;
+  const isAbove = most !== undefined && isAboveMaximum(greatestCharge(batch) ?? 0, most);
+  return isAbove ? ` - ABOVE THE PUBLISHED ${most} gr` : '';
 }
 
 const identityCard = (report: Report): string => {

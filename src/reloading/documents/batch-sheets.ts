@@ -12,7 +12,7 @@ export interface ReloadBatchXlsxContext {
   loadName?: string;
   cartridgeName?: string;
   exportedAt?: string;
-  publishedMaxGrains?: number | null;
+  publishedMaxGrains?: number;
 }
 
 type Row = WorkbookSheet['rows'][number];

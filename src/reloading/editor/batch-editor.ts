@@ -155,7 +155,7 @@ export function createBatchEditor(
       const problem = judgeField(input, text, state.batch, isSettled);
       const grains = problem || isSettled ? null : input.powderGrains?.(input.read(text));
       if (!grains) return problem;
-      const known = knownForBatch(state.batch, documents.latest().loads);
+      const known = knownForBatch(state.batch, documents.latest());
       const doubt = chargeDoubt(
         grains,
         known,

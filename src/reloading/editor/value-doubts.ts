@@ -1,6 +1,6 @@
+import type { LocalData } from '../../document/local-data';
 import { type KnownCharge, knownCharge, moreThanKnown } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
-import type { LoadProfile } from '../../records/record-types';
 import { median } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { inGrains } from '../../shared/units';
@@ -51,10 +51,13 @@ export function powderIn({ key, unit }: ReloadWorksheetField, value: unknown): n
 }
 
 /** What a batch's charges are held to. */
-export const knownForBatch = ({ loadId }: Pick<ReloadRecordBatch, 'loadId'>, loads: readonly LoadProfile[]) =>
+export const knownForBatch = (
+  { loadId }: Pick<ReloadRecordBatch, 'loadId'>,
+  { loads, publishedCharges }: Pick<LocalData, 'loads' | 'publishedCharges'>,
+): KnownCharge =>
   knownCharge(
     loads.find(({ id }) => id === loadId),
-    loads,
+    publishedCharges,
   );
 
 /**

@@ -39,9 +39,11 @@ test('a charge that was read clearly is compared with the sheet where its load h
   const reading = { raw: '47.1', proposed: 47.1, confidence: 0.96 };
   const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'powder_charge' };
   const batch = updateReloadRecordCell(newBatch({ template, powderChargeGrains: 41.7 }), place, reading);
-  expect(valuesToCheck(batch, { ofLoad: 47, most: null })).toEqual([]);
-  expect(valuesToCheck(batch, { ofLoad: 41.7, most: null })).toHaveLength(1);
-  expect(valuesToCheck(batch, { ofLoad: 47, most: 46 })).toHaveLength(1);
+  expect(valuesToCheck(batch, { ofLoad: 47 })).toEqual([]);
+  expect(valuesToCheck(batch, { ofLoad: 41.7 })).toHaveLength(1);
+  expect(
+    valuesToCheck(batch, { ofLoad: 47, published: { plan: '', bullet: '', powder: '', mostGrains: 46 } }),
+  ).toHaveLength(1);
 });
 
 test('what was read clearly is approved together, sheet by sheet, and leaves the rest as it is', () => {

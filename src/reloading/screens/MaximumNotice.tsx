@@ -4,8 +4,8 @@ import { maximumNotice } from '../../records/known-charge';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { greatestCharge } from '../batch/charge';
 import { findRecordBatch } from '../batch/stored-batches';
-import { knownForBatch } from '../editor/value-doubts';
 import { reloadingStyles as styles } from './styles';
+import { useKnownForBatch } from './use-known-for-batch';
 
 /** The same for the batch that is open, as it is stored: what is being typed is asked about beside its field. */
 export function StoredMaximumNotice({ batchId }: { batchId: string }) {
@@ -15,7 +15,6 @@ export function StoredMaximumNotice({ batchId }: { batchId: string }) {
 
 /** Stands at a batch for as long as it holds more than is published by now, whoever said that it is right. */
 export function MaximumNotice({ batch }: { batch: ReloadRecordBatch }) {
-  const loads = useDocument((document) => document.loads);
-  const notice = maximumNotice(greatestCharge(batch) ?? 0, knownForBatch(batch, loads));
+  const notice = maximumNotice(greatestCharge(batch) ?? 0, useKnownForBatch(batch));
   return notice === '' ? null : <Text style={[styles.notice, { marginBottom: 8 }]}>{notice}</Text>;
 }

@@ -167,3 +167,42 @@ test('a page docks the save button of the form that is shown', () => {
   rerender(page('second'));
   expect(docked()).toEqual(['SAVE second']);
 });
+
+const CHARGE = {
+  ...numberField('charge', 'Charge'),
+  doubt: (grains: number, most: number) =>
+    grains > most ? { message: `${grains} gr, though ${most} gr is the most?` } : undefined,
+};
+
+function Recipe({ most, onSave }: { most: number; onSave: () => void }) {
+  const texts = { charge: '42' };
+  const beside = { subject: most, knownSubject: 45 };
+  const form = useForm({
+    name: 'recipe',
+    lines: [CHARGE],
+    texts,
+    known: texts,
+    ...beside,
+    onEnter: () => {},
+  });
+  return (
+    <Form bar={{ save: { label: 'SAVE batch', onPress: () => form.check() && onSave() } }} form={form}>
+      <FormFields lines={[CHARGE]} />
+    </Form>
+  );
+}
+
+test('what was there, or was confirmed, is asked about again once it is judged beside another value', () => {
+  const onSave = vi.fn();
+  const { rerender } = render(<Recipe most={45} onSave={onSave} />);
+  save();
+  expect(onSave).toHaveBeenCalledTimes(1);
+  for (const most of [41, 40]) {
+    rerender(<Recipe most={most} onSave={onSave} />);
+    save();
+    expect(screen.getByRole('alert').textContent).toBe(`42 gr, though ${most} gr is the most?`);
+    fireEvent.click(screen.getByRole('button', { name: 'Keep 42 as Charge' }));
+    save();
+  }
+  expect(onSave).toHaveBeenCalledTimes(3);
+});

@@ -35,7 +35,7 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   /** What is wrong with a text from its first key on, where that is told before the field is left. */
   problemOf?(field: Field): string | undefined;
   /** What there is to say of a field once it is left. */
-  judge?(field: Field, isConfirmed: boolean): FieldProblem | undefined;
+  judge?(field: Field): FieldProblem | undefined;
   /** The fields that are judged before the form is saved, from the top down. */
   toCheck?(): readonly Field[];
   /** The keys through which the keyboard's "next" leads. */
@@ -59,6 +59,8 @@ interface FormDetails extends FormLook {
   known?: FormTexts;
   /** What values are judged beside, where that isn't what was typed. */
   subject?: unknown;
+  /** What the known values were judged beside: where that has changed, one of them may be doubtful by now. */
+  knownSubject?: unknown;
   onEnter(key: string, text: string): void;
 }
 
@@ -70,6 +72,7 @@ export function useForm({
   texts,
   known = {},
   subject = texts,
+  knownSubject,
   onEnter,
   ...look
 }: FormDetails): FormState {
@@ -78,9 +81,13 @@ export function useForm({
     subscribe: NEVER,
     textOf: ({ key }) => typedIn(texts, key),
     enter: ({ key }, text) => onEnter(key, text),
-    judge(field, isConfirmed) {
+    judge(field) {
       const text = typedIn(texts, field.key);
-      return judgeField(field, text, subject, isConfirmed || text === typedIn(known, field.key));
+      const isKnown = text === typedIn(known, field.key);
+      const problem = judgeField(field, text, subject, isKnown && knownSubject === undefined);
+      if (!isKnown || !problem?.mayStand) return problem;
+      const before = judgeField(field, text, knownSubject, false);
+      return before?.message === problem.message ? undefined : problem;
     },
     toCheck: () => fieldsIn(lines),
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),
@@ -102,10 +109,9 @@ const formState = (look: FormLook, guide: FormGuide, access: FormTextsAccess): F
   ...access,
   guide,
   check() {
-    const problems = (access.toCheck?.() ?? []).flatMap((field) => {
-      const isConfirmed = guide.isConfirmed(field.key, access.textOf(field));
-      return access.judge?.(field, isConfirmed) ?? [];
-    });
+    const problems = (access.toCheck?.() ?? []).flatMap(
+      (field) => guide.unanswered(access.textOf(field), access.judge?.(field)) ?? [],
+    );
     guide.show(problems);
     return problems.length === 0;
   },

@@ -24,7 +24,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
     if (form.nextOpensParts) guide.lookAhead(key, form.order());
   });
   const leave = useEvent(() =>
-    guide.tell(key, text.trim() ? form.judge?.(field, guide.isConfirmed(key, text)) : undefined),
+    guide.tell(key, text.trim() ? guide.unanswered(text, form.judge?.(field)) : undefined),
   );
   const confirm = useEvent(() => guide.confirm(key, text));
   const goOn = useEvent(() => {

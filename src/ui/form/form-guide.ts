@@ -16,8 +16,8 @@ export function createFormGuide() {
   const store = createStore<GuideState>(() => ({ problems: {}, wanted: null, ahead: null }));
   /** How to go to each field on the screen. */
   const ways = new Map<string, () => void>();
-  /** The doubtful texts that the user said are right, by field. */
-  const confirmed = new Map<string, string>();
+  /** The doubts that the user has answered, by field, and of which text. */
+  const answered = new Map<string, { text: string; message: string | undefined }>();
   /** Where the user is being taken. */
   let heading: string | null = null;
 
@@ -54,16 +54,21 @@ export function createFormGuide() {
 
     tell,
 
+    /** The user says that the doubtful text is right. */
     confirm(key: string, text: string): void {
-      confirmed.set(key, text);
+      answered.set(key, { text, message: store.getState().problems[key]?.message });
       tell(key, undefined);
     },
 
-    isConfirmed: (key: string, text: string): boolean => confirmed.get(key) === text,
+    /** What is left to say of a field. Judged beside another value, the same text may raise another doubt. */
+    unanswered(text: string, problem: FieldProblem | undefined): FieldProblem | undefined {
+      const answer = problem?.mayStand ? answered.get(problem.key) : undefined;
+      return answer?.text === text && answer.message === problem?.message ? undefined : problem;
+    },
 
     /** The field says something else now. */
     forget(key: string): void {
-      confirmed.delete(key);
+      answered.delete(key);
       tell(key, undefined);
     },
 

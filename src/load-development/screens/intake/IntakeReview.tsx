@@ -71,7 +71,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       textOf,
       enter: intakeDesk.enter,
       problemOf: (field) => fieldProblem(field, textOf(field)),
-      judge: (field, isConfirmed) => judgeField(field, textOf(field), undefined, isConfirmed),
+      judge: (field) => judgeField(field, textOf(field), undefined, false),
       order: () =>
         (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
           intakeFields(row, 1, unit).map(({ key }) => key),
@@ -84,8 +84,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   function check(toCheck: readonly IntakeRow[]): boolean {
     const problems = toCheck.flatMap((row) =>
       intakeFields(row, 1, unit).flatMap((field) => {
-        const isConfirmed = form.guide.isConfirmed(field.key, access.textOf(field));
-        const problem = access.judge?.(field, isConfirmed);
+        const problem = form.guide.unanswered(access.textOf(field), access.judge?.(field));
         return problem ? [{ row, problem }] : [];
       }),
     );

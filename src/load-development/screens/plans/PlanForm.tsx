@@ -55,9 +55,9 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       textOf: (field) => field.load(content()),
       enter: (field, text) => void editor.edit(field.edit(text), field.key),
       problemOf: (field) => problemOf(content(), field),
-      judge(field, isConfirmed) {
+      judge(field) {
         const text = field.load(content());
-        return judgeField(field, text, undefined, isConfirmed || text === field.load(saved));
+        return judgeField(field, text, undefined, text === field.load(saved));
       },
       toCheck: () => MEASURED_FIELDS,
       order: () => keysInOrder(content()),

@@ -54,7 +54,7 @@ export function RunForm({ editor, place, step }: RunFormProps) {
       textOf: (field) => field.load(now()),
       enter: (field, text) => editor.edit(field.edit(text)),
       problemOf: (field) => field.trouble(now()),
-      judge: (field, isConfirmed) => (isConfirmed ? undefined : fieldDoubt(field, now())),
+      judge: (field) => fieldDoubt(field, now()),
       toCheck: () => savedFields(now()),
       order: () => keysInOrder(now()),
     };

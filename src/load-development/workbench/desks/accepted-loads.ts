@@ -4,6 +4,7 @@ import type { Core } from '../../../core/core';
 import type { LocalData } from '../../../document/local-data';
 import { createFormRequests } from '../../../records/form-requests';
 import { isOfSameBullet, knownOfBullet } from '../../../records/forms/load-form';
+import { knownCharge } from '../../../records/known-charge';
 import type { LoadProfile } from '../../../records/record-types';
 import { errorText } from '../../../shared/error-text';
 import { bcText } from '../../../shared/units';
@@ -12,7 +13,6 @@ import { remarksOn, remarkText } from '../../model/evidence/remarks';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
-import { publishedForLoad } from '../operations/limits';
 import { isSound } from '../place';
 import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
@@ -60,6 +60,7 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
       const bullet = loadOfWorkspace(profile, latest)?.bullet || projected.load.bullet;
       const { acceptedLoadProvenance, bulletWeightGrains } = projected.load;
       const { snapshot } = workbench.getState();
+      const { published } = knownCharge({ ...projected.load, bullet }, latest.publishedCharges);
       const load = {
         ...projected.load,
         bullet,
@@ -68,7 +69,8 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
         acceptedLoadProvenance: {
           ...acceptedLoadProvenance,
           bulletWeightGrains,
-          ...publishedForLoad(snapshot, acceptedLoad),
+          planId: acceptedLoad.provenance.planId,
+          publishedMaxGrains: published?.mostGrains,
         },
       };
       documents.commit((document) => ({

@@ -1,8 +1,8 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { useDocument, useSubject } from '../../../core/core-context';
+import { useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
-import { knownCharge, maximumNotice } from '../../../records/known-charge';
+import { maximumNotice } from '../../../records/known-charge';
 import type { LoadProfile } from '../../../records/record-types';
 import { membersOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
@@ -11,6 +11,7 @@ import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { emptyForm, QUICK_LINES, type QuickForm, quickBatchRefusal } from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
+import { useKnownForBatch } from '../use-known-for-batch';
 
 const NAME = 'reload-quick-batch';
 
@@ -24,8 +25,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     const kept = unsaved.read(draftName);
     return membersOf(kept);
   });
-  const loads = useDocument((document) => document.loads);
-  const known = useMemo(() => knownCharge(load, loads), [load, loads]);
+  const known = useKnownForBatch({ loadId: load.id });
   const blank = emptyForm(load);
   const texts = { ...blank, ...typed };
   // A load may hold more than is published: whoever loads more of it is asked once more.

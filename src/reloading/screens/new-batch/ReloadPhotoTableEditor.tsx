@@ -1,5 +1,4 @@
 import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
-import { useDocument } from '../../../core/core-context';
 import { textOf } from '../../../shared/stored-values';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { Button } from '../../../ui/Button';
@@ -8,7 +7,6 @@ import { cardStyles } from '../../../ui/styles/card';
 import { fieldStyles } from '../../../ui/styles/field';
 import { textStyles } from '../../../ui/styles/text';
 import { outdoorColors } from '../../../ui/theme';
-import { knownForBatch } from '../../editor/value-doubts';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../../photo/draft';
 import { photoCellDoubt, photoCellText } from '../../photo/table-edits';
 import {
@@ -20,6 +18,7 @@ import {
 } from '../../photo/table-rows';
 import { MovablePhoto } from '../MovablePhoto';
 import { reloadingStyles as styles } from '../styles';
+import { useKnownForBatch } from '../use-known-for-batch';
 
 type EditCell = (rowId: string, column: ReloadPhotoColumn, typed: string) => void;
 
@@ -99,13 +98,13 @@ interface CellProps {
 
 function Cell(cell: CellProps) {
   const { draft, row, column, name, disabled, onChange } = cell;
-  const loads = useDocument((document) => document.loads);
+  const known = useKnownForBatch(draft);
   if (column === 'sourceLengthUnit') return <UnitCell {...cell} />;
   if (column === 'rowWarning' || RELOAD_PHOTO_DERIVED_LENGTH_FIELDS.has(column)) {
     return <Text style={styles.tableText}>{textOf(row[column]) || '—'}</Text>;
   }
   const isText = TEXT_COLUMNS.has(column);
-  const doubt = photoCellDoubt(draft, row, column, knownForBatch(draft, loads));
+  const doubt = photoCellDoubt(draft, row, column, known);
   return (
     <>
       <View style={[fieldStyles.inputFrame, doubt !== undefined && styles.tableDoubtful]}>

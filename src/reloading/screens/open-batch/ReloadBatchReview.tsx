@@ -2,7 +2,6 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
-import { useDocument } from '../../../core/core-context';
 import { FullPage } from '../../../ui/FullPage';
 import { FormPage } from '../../../ui/form/FormPage';
 import { cardStyles } from '../../../ui/styles/card';
@@ -11,11 +10,11 @@ import type { ReloadWorksheetPage } from '../../batch/batch-types';
 import type { BatchEditor } from '../../editor/batch-editor';
 import type { ValueInput } from '../../editor/inputs';
 import { REVIEW_HEADER, reviewPageInput, reviewValueInputs } from '../../editor/review-form';
-import { knownForBatch } from '../../editor/value-doubts';
 import { valuesToCheck } from '../../photo/to-check';
 import { labelWithUnit } from '../../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../../worksheet/template';
 import { reloadingStyles as styles } from '../styles';
+import { useKnownForBatch } from '../use-known-for-batch';
 import { BatchExports } from './BatchExports';
 import { BatchFields } from './BatchFields';
 import { BatchForm, type BatchFormTexts, useEditedBatch } from './BatchForm';
@@ -102,8 +101,8 @@ function Reviewed({ editor, children }: { editor: BatchEditor; children: ReactNo
   const saved = useStore(editor, ({ batch, save }) => (save.dirty ? null : batch));
   const [basis, setBasis] = useState(() => editor.getState().batch);
   if (saved && saved !== basis) setBasis(saved);
-  const loads = useDocument((document) => document.loads);
-  const toCheck = useMemo(() => valuesToCheck(basis, knownForBatch(basis, loads)), [basis, loads]);
+  const known = useKnownForBatch(basis);
+  const toCheck = useMemo(() => valuesToCheck(basis, known), [basis, known]);
   const [atHand] = useState(() =>
     createStore<ValueAtHand | null>(() => {
       const [first] = toCheck;

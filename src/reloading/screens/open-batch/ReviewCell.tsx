@@ -1,16 +1,15 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useDocument } from '../../../core/core-context';
 import { Button, type ButtonVariant, buttonStyles } from '../../../ui/Button';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, isValueGiven, type ReloadCellPatch } from '../../batch/cell';
 import { type CellPlace, cellAt } from '../../editor/inputs';
 import { confidenceText, patchCellAt, reviewBadge, reviewValueInputs } from '../../editor/review-form';
-import { knownForBatch } from '../../editor/value-doubts';
 import { slipDoubt } from '../../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
 import { reloadingStyles as styles } from '../styles';
+import { useKnownForBatch } from '../use-known-for-batch';
 import { BatchFields } from './BatchFields';
 import { useEditedBatch, useIsLocked } from './BatchForm';
 import { useReview } from './review-context';
@@ -56,9 +55,9 @@ export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
   const cell = useStore(editor, ({ batch }) => cellAt(batch, place, field.key));
   const { raw, value } = useMemo(() => reviewValueInputs(field, place), [field, place]);
   const inputs = useMemo(() => [raw, value], [raw, value]);
-  const loads = useDocument((document) => document.loads);
+  const known = useKnownForBatch(editor.getState().batch);
   const doubt = useStore(editor, ({ batch }) =>
-    cell && !isCounted(cell) ? slipDoubt({ field, cell }, batch, knownForBatch(batch, loads)) : undefined,
+    cell && !isCounted(cell) ? slipDoubt({ field, cell }, batch, known) : undefined,
   );
   if (!cell) return null;
   const warnings = [...cell.warnings, doubt].filter(Boolean);

@@ -1,0 +1,35 @@
+import type { PhonePart } from '../document/document-part';
+import { preferStored } from '../shared/prefer-stored';
+import { listOf, membersOf, textOf } from '../shared/stored-values';
+
+/** The most of a powder that a development plan says is published for a bullet. */
+export interface PublishedCharge {
+  planId: string;
+  plan: string;
+  rifleId: string;
+  cartridge: string;
+  bullet: string;
+  bulletWeightGrains: number;
+  /** Empty where the plan names none. */
+  powder: string;
+  mostGrains: number;
+}
+
+const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
+const NUMBERS = ['bulletWeightGrains', 'mostGrains'] as const;
+
+function isPublishedCharge(stored: unknown): stored is PublishedCharge {
+  const members = membersOf(stored);
+  return (
+    TEXTS.every((member) => typeof members[member] === 'string') &&
+    NUMBERS.every((member) => Number.isFinite(members[member])) &&
+    textOf(members.planId) !== ''
+  );
+}
+
+/** What this phone's plans say by now, for whoever types a charge. Each phone has it from the plans themselves. */
+export const publishedCharges: PhonePart<PublishedCharge[]> = {
+  belongsTo: 'phone',
+  empty: () => [],
+  repair: (stored) => preferStored(stored, listOf(stored).filter(isPublishedCharge)),
+};
