@@ -96,7 +96,8 @@ test('whatever answers in place of the server, the phone opens what it holds', a
   await press('ADD EQUIPMENT');
   await vi.waitFor(
     () => {
-      act(() => time.pass(10_000));
+      // Faster than the phone can work, every request would run out of time.
+      act(() => time.pass(500));
       button(/no local edits queued/);
     },
     { timeout: 20_000 },
