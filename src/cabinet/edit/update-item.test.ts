@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
 import { baselineOf } from './edit-form';
+import type { Draft } from './fields';
 import { updatePersonalItem, withEntries } from './update-item';
 
 /** Values that pass every rule of their kind. */
@@ -124,9 +125,15 @@ test('factory ammunition takes a note without a powder, a primer or a published 
   const { loads, ...others } = workspace();
   const unknown = { powder: '', primer: '', brass: '', powderChargeGrains: 0, publishedBcG7: 0 };
   const document = { ...others, loads: loads.map((load) => ({ ...load, ...SOUND.load, ...unknown })) };
-  const note = (changes: object) => edited('load', { ...unknown, ...changes }, document as LocalData);
-  expect(getPersonalItem(note({ notes: 'Shoots low' }), own('load'))).toMatchObject({ notes: 'Shoots low' });
+  const baseline = baselineOf(document as LocalData, own('load'));
+  expect(baseline).toMatchObject({ publishedBcG7: '', powderChargeGrains: '', bcG7: '0.3' });
+  const note = (changes: Draft) => {
+    const entries = { baseline, draft: { ...baseline, ...changes }, contested: new Set<string>() };
+    return getPersonalItem(withEntries(document as LocalData, own('load'), entries), own('load'));
+  };
+  expect(note({ notes: 'Shoots low' })).toMatchObject({ ...unknown, notes: 'Shoots low' });
   expect(() => note({ bullet: '' })).toThrow('Projectile is required.');
+  expect(() => note({ bcG7: '' })).toThrow('Confirmed G7 BC must be at least 0.000001.');
 });
 
 test.each<[PersonalItemKind, string[]]>([
