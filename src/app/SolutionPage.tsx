@@ -12,7 +12,7 @@ import { createWorkspace } from './workspace/workspace';
 export function SolutionPage() {
   const { documents, navigation } = useCore();
   const voice = useSubject(createAppVoice);
-  const { cabinet } = useSubject(createWorkspace);
+  const { restore } = useSubject(createWorkspace);
 
   function openProposal() {
     const proposal = pendingVoiceProposal(documents.latest());
@@ -24,7 +24,7 @@ export function SolutionPage() {
 
   return (
     <SolutionTab
-      onRestore={(record) => cabinet.applyLifecycleChange(record, 'restore')}
+      onRestore={restore}
       voice={{
         button: <VoiceButton style={buttonStyles.buttonGrow} voice={voice} />,
         status: <VoicePanel onReview={openProposal} voice={voice} />,

@@ -239,9 +239,29 @@ test('a load is begun for another rifle without choosing it, and saved only then
   expect(pair()).toEqual([exampleRifle.id, exampleLoad.id]);
 
   go({ tab: 'records' });
-  screen.getByText(/^Retained draft: Spare rifle/);
-  await follow('GO ON FOR SPARE RIFLE', 'ADD LOAD');
+  screen.getByText(/^This load is for Spare rifle\. Solutions go on with Range rifle/);
+  await follow('NEW LOAD FOR RANGE RIFLE');
+  expect(field('Load name').value).toBe('');
+  go({ tab: 'solution' });
+  await follow(/profile details/, 'CHANGE FIRING PROFILE', /^Spare rifle/, '+ CREATE LOAD FOR THIS RIFLE');
+  await follow('ADD LOAD');
   const saved = core.documents.latest().loads.at(-1);
   expect(saved).toMatchObject({ name: 'For the spare', rifleId: spare.id });
   expect(pair()).toEqual([spare.id, saved?.id]);
+});
+
+test('a load being typed says where its rifle went when another phone puts that away', async () => {
+  const { core, go } = openWorkspace();
+  go({ tab: 'records', recordTab: 'loads' });
+  type('Load name', 'Half a load');
+  const archivedAt = '2026-01-10T12:00:00.000Z';
+  const lifecycle = { state: 'archived', archivedAt, changedAt: archivedAt, restoreTo: 'active' };
+  const archived = { ...exampleRifle, lifecycle } as LocalData['rifles'][number];
+  const putAway = { rifles: [archived, spare], activeRifleId: '' };
+  act(() => core.documents.update((current) => ({ ...current, ...putAway })));
+  screen.getByText('What you entered for a load is kept: Range rifle. Range rifle is in the archive.');
+  await follow('RESTORE RANGE RIFLE');
+  expect(field('Load name').value).toBe('Half a load');
+  await follow('ADD LOAD');
+  expect(core.documents.latest()).toMatchObject({ activeRifleId: exampleRifle.id, loads: [{}, {}] });
 });

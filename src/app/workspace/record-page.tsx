@@ -18,6 +18,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
     const { documents, session, platform, navigation } = useCore();
     const requests = useSubject(createFormRequests);
     const document = useDocumentWhile(shown);
+    const { catalogClient, restore } = useSubject(createWorkspace);
     const { rifles, calibration } = document;
     const calibrated = useMemo(
       () => (load: LoadProfile) => calibratedBcG7({ rifles, calibration }, load),
@@ -26,12 +27,13 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
     return (
       <Screen
         calibratedBcG7={calibrated}
-        catalogClient={useSubject(createWorkspace).catalogClient}
+        catalogClient={catalogClient}
         dialogs={platform.dialogs}
         document={document}
         documents={documents}
         navigation={navigation}
         onRequestAnswered={requests.answered}
+        restore={restore}
         request={useStore(requests, ({ request }) => request)}
         showStatus={session.report}
         unsavedForms={useSubject(createUnsavedForms)}

@@ -46,6 +46,14 @@ test('a save repeated after one that wasn’t confirmed writes one record, which
   });
 });
 
+test('a second tap on the save button hides no news of the first', () => {
+  const documents = memoryDocuments();
+  saveDraft(draftOf(rifleForm), rifleSaving, documents);
+  const next = saveDraft(draftOf({ ...rifleForm, name: 'Howa' }), rifleSaving, documents);
+  expect(next.outcome?.message).toMatch(/^Howa saved .* Solutions are calculated for it from now on\.$/);
+  expect(saveDraft(next, rifleSaving, documents).outcome).toEqual(next.outcome);
+});
+
 test('a record deleted for good while its form was open isn’t reported as saved, but can be saved as a new one', () => {
   const documents = memoryDocuments();
   const old = saveDraft(draftOf(rifleForm), rifleSaving, documents);

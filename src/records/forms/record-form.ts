@@ -36,7 +36,7 @@ export interface RecordDraft<Form> {
   hasStayed?: boolean;
   /** What was begun earlier is back. */
   isResumed?: boolean;
-  /** The rifle that was active when another page led here, maybe to a load of another one. */
+  /** The rifle that was active when the form was opened, maybe for a load of another one. */
   openedBeside?: string;
   /** How the last save ended, until the next key. */
   outcome: { saved: boolean; message: string } | null;
@@ -186,7 +186,7 @@ export function seenFrom<Form, Item extends PersonalRecord>(
   document: LocalData,
 ): LocalData {
   const rifleId = begunFor?.(form);
-  return rifleId && openedBeside === document.activeRifleId
+  return rifleId && rifleId !== document.activeRifleId && openedBeside === document.activeRifleId
     ? { ...document, activeRifleId: rifleId }
     : document;
 }
@@ -246,17 +246,20 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
     const message = `${name} was deleted for good while this form was open, so it was not saved. Your entries are still here.`;
     return { ...draft, recordId, outcome: { saved: false, message } };
   }
-  const message = [
-    `${name} saved on this device. Server sync is tracked separately.`,
+  const news = [
     backFrom(saving.find(former, recordId)),
     newlyActive(recordId, draft.isStored, former, documents.latest()),
-  ];
+  ].filter(Boolean);
+  // A second tap on the button has no news, and mustn't hide those of the first.
+  const told = news.length === 0 && draft.outcome?.saved && draft.outcome.message;
+  const message =
+    told || [`${name} saved on this device. Server sync is tracked separately.`, ...news].join(' ');
   const form = { ...saving.formOf(record), ...textsOf(draft.form) };
   return {
     ...draftOf(form, recordId),
     record,
     hasStayed: true,
-    outcome: { saved: true, message: message.filter(Boolean).join(' ') },
+    outcome: { saved: true, message },
   };
 }
 

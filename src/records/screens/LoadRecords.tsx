@@ -29,7 +29,7 @@ import {
   valuedLoadOf,
 } from '../forms/load-form';
 import { provenValues } from '../forms/load-provenance';
-import { bindUnownedLoadDraft, loadSaving, pinnedRifle } from '../forms/load-saving';
+import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { NOTES, seenFrom } from '../forms/record-form';
 import { knownCharge, maximumNotice, type Recipe } from '../known-charge';
 import { CatalogPicker } from '../pickers/CatalogPicker';
@@ -41,6 +41,7 @@ import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
 import { ProfileCard } from './ProfileCard';
 import { PublishedG7 } from './PublishedG7';
+import { RifleOfLoad } from './RifleOfLoad';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -82,11 +83,16 @@ export function LoadRecords(screen: RecordScreenProps) {
     [document.loads, rifle?.id],
   );
 
-  if (!rifle) return <Empty text="Create or select a rifle before adding a load profile." />;
+  const whose = <RifleOfLoad document={document} recordForm={recordForm} restore={screen.restore} />;
+  if (!rifle) {
+    return (
+      <View style={recordStyles.page}>
+        <Empty text="Create or select a rifle before adding a load profile." />
+        {!isUntouched && whose}
+      </View>
+    );
+  }
 
-  const isPinnedElsewhere = rifleId !== rifle.id;
-  const pinned = pinnedRifle(form, document);
-  const inUse = activeRifle(document);
   const like = own.find(({ id }) => id === document.activeLoadId) ?? own.at(-1);
   const values = valuedLoadOf(draft);
   const proven = provenValues(values, document.chronographSessions);
@@ -105,7 +111,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       />
 
       <Form
-        bar={recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD LOAD' }, isPinnedElsewhere)}
+        bar={recordForm.bar({ label: isStored ? 'SAVE CHANGES' : 'ADD LOAD' }, rifleId !== rifle.id)}
         form={recordForm.form}
       >
         <Section
@@ -118,31 +124,7 @@ export function LoadRecords(screen: RecordScreenProps) {
             isStored={isStored}
             text="The cartridge is inherited from the selected rifle so an incompatible load cannot be activated. Choose a projectile from the server or enter custom component values."
           />
-          {inUse && inUse.id !== rifle.id && (
-            <Text aria-live="polite" style={recordStyles.warning}>
-              This load is for {rifle.name}. Solutions go on with {inUse.name} until you save it.
-            </Text>
-          )}
-          {isPinnedElsewhere && (
-            <>
-              <Text aria-live="polite" style={recordStyles.warning}>
-                Retained draft: {pinned?.name ?? 'unavailable rifle'}. Re-select it before saving; these
-                values will not be applied to {rifle.name}.
-              </Text>
-              {pinned && isPersonalItemVisible(pinned) && (
-                <Button
-                  label={`GO ON FOR ${pinned.name.toUpperCase()}`}
-                  onPress={recordForm.goOn}
-                  variant="secondary"
-                />
-              )}
-              <Button
-                label={`NEW LOAD FOR ${rifle.name.toUpperCase()}`}
-                onPress={recordForm.startNew}
-                variant="secondary"
-              />
-            </>
-          )}
+          {whose}
           {!isStored && isUntouched && like && (
             <Button
               label={`SAME BULLET AND POWDER AS ${like.name.toUpperCase()}`}

@@ -1,6 +1,7 @@
 import type { Navigation } from '../../core/navigation';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
+import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import type { CatalogClient } from '../catalog/client';
@@ -20,6 +21,8 @@ export interface RecordScreenProps {
   navigation: Pick<Navigation, 'guard' | 'setMenuOpen'>;
   /** Gives the function that takes the news back. */
   showStatus(text: string): () => void;
+  /** Brings a record back from Trash or the archive. */
+  restore(record: PersonalItemRef): void;
   /** A form that another page asks for. */
   request: FormRequest | null;
   onRequestAnswered(): void;

@@ -73,6 +73,7 @@ export function openRecords(
           request = null;
         }}
         request={request}
+        restore={() => {}}
         showStatus={(text) => {
           news.add(text);
           return () => news.delete(text);
