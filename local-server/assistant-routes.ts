@@ -15,5 +15,7 @@ export const assistantRoutes: ApiRoutes = () =>
       );
     })
 
-    // Nothing to store: the decision arrives with the record.
-    .post('/beta/proposals/:id/:decision{approve|reject}', (context) => context.body(null, 204));
+    // Nothing to store: the decision and the sample arrive with the record.
+    .on('POST', ['/beta/proposals/:id/:decision{approve|reject}', '/beta/devices/capture'], (context) =>
+      context.body(null, 204),
+    );

@@ -6,6 +6,8 @@ import { validateDevelopmentArchiveSnapshot } from './archive-check';
 import { MOST_SNAPSHOT_LENGTH } from './limits';
 import { archivedWorkspace, normalizeDevelopmentArchiveSnapshot } from './workspace-records';
 
+export const JSON_ARCHIVE_TOO_LARGE = 'Load-development archive exceeds the 25 MB controlled intake limit.';
+
 /** The older form of an archive: the records alone, without their files. */
 export interface PortableArchive {
   format: 'quenlark-load-development';
@@ -41,7 +43,7 @@ export const stringifyDevelopmentPortableArchive = (archive: PortableArchive): s
 
 export function parseDevelopmentPortableArchive(text: string, accountId: string): PortableArchive {
   if (text.length > MOST_SNAPSHOT_LENGTH) {
-    throw new Error('Load-development archive exceeds the 25 MB controlled intake limit.');
+    throw new Error(JSON_ARCHIVE_TOO_LARGE);
   }
   let archive: unknown;
   try {

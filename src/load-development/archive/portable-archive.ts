@@ -1,5 +1,7 @@
+import type { Files } from '../../platform/files';
 import type { MediaRecordType } from '../kinds/record-files';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { createDevelopmentId } from '../model/values/ids';
 
 /** A file that came with an archive, and the record that it belongs to. */
 export interface PortableBinaryEntry {
@@ -44,3 +46,7 @@ export const recordKeyOf = ({ recordType, recordId }: Pick<PortableBinaryEntry, 
 
 /** Digests are written in two ways, which mean the same. */
 export const bareSha256 = (hash: string): string => hash.toLowerCase().replace(/^sha256:/, '');
+
+/** Each archive is kept in a folder of its own: what was recorded of earlier ones stays as it was. */
+export const newArchiveFolder = ({ documents }: Pick<Files, 'documents'>): string =>
+  `${documents}load-development-archives/${createDevelopmentId('archive')}/`;

@@ -12,7 +12,7 @@ import { LoadDevelopmentTab } from './LoadDevelopmentTab';
 
 /** A workspace on the screen, and a plan for it that isn't saved yet. */
 async function openWorkspace() {
-  const { core } = await connectedApp();
+  const { core, shown } = await connectedApp();
   const { workbench } = await openedBench(core);
   await workbench.do.openWorkspace(rifle, projectile);
   const [profile] = workbench.getState().snapshot.profiles;
@@ -22,7 +22,7 @@ async function openWorkspace() {
       <LoadDevelopmentTab />
     </CoreContext>,
   );
-  return { core, workbench, bundle };
+  return { core, workbench, bundle, shown };
 }
 
 test('a plan whose revision is still elsewhere says so instead of opening nothing', async () => {
@@ -72,4 +72,15 @@ test('the second tap of a double one records nothing more', async () => {
   await rested();
   record();
   await act(() => vi.waitUntil(() => decisions() === 2));
+});
+
+test('a plan is put away from whichever of its pages lies open', async () => {
+  const { workbench, bundle, shown } = await openWorkspace();
+  await workbench.repository().savePlanBundle(bundle);
+  await act(() => workbench.refresh());
+  await act(async () => workbench.goTo(analysisRoute(bundle.revision, bundle.revision.steps[0]!.id)));
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  fireEvent.click(screen.getByRole('button', { name: 'HIDE PLAN' }));
+  shown.at(-1)?.buttons?.at(-1)?.onPress?.();
+  await screen.findByRole('button', { name: 'SHOW HIDDEN PLANS · 1' });
 });

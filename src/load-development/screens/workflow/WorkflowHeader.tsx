@@ -66,15 +66,13 @@ export function WorkflowHeader({ place }: { place: Places['plan'] }) {
         <View style={styles.help}>
           <LdWorkflowStepHelp stage={stage} />
         </View>
-        {route.view === 'plan' && (
-          <LdButton
-            compact
-            danger={!isHidden}
-            disabled={isLocked}
-            label={isHidden ? 'SHOW PLAN IN WORKSPACE' : 'HIDE PLAN'}
-            onPress={changeVisibility}
-          />
-        )}
+        <LdButton
+          compact
+          danger={!isHidden}
+          disabled={isLocked}
+          label={isHidden ? 'SHOW PLAN IN WORKSPACE' : 'HIDE PLAN'}
+          onPress={changeVisibility}
+        />
       </View>
       <StagePicker place={place} />
     </View>

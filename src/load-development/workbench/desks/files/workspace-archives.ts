@@ -5,7 +5,12 @@ import type { DocumentPicker } from '../../../../platform/document-picker';
 import type { Platform } from '../../../../platform/platform';
 import { safeFileName } from '../../../../shared/file-name';
 import { MOST_ARCHIVE_BYTES } from '../../../archive/limits';
-import { bareSha256, type PortableZipArchive, recordKeyOf } from '../../../archive/portable-archive';
+import {
+  bareSha256,
+  newArchiveFolder,
+  type PortableZipArchive,
+  recordKeyOf,
+} from '../../../archive/portable-archive';
 import { parseDevelopmentPortableZipArchive } from '../../../archive/read-archive';
 import {
   createDevelopmentPortableRestorePlan,
@@ -19,7 +24,6 @@ import { createDevelopmentPortableZipArchive } from '../../../archive/write-arch
 import type { RifleProjectileProfile } from '../../../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../../../model/records/snapshot';
 import { canonicalDevelopmentJson } from '../../../model/values/fingerprint';
-import { createDevelopmentId } from '../../../model/values/ids';
 import type { PortableRestoreStaging } from '../../../store/restore/archive-restore';
 import type { Places } from '../../place';
 import type { Workbench } from '../../workbench';
@@ -73,8 +77,7 @@ export function createWorkspaceArchives({ workbench, documentPicker, bringRecord
     });
     const kept = await waysOut.keepFile({
       fileName: `${safeFileName(`tallowvane-${rifle.name}-${projectile.model}`)}.quenload.zip`,
-      // Each archive has a folder of its own: what was recorded before stays as it was.
-      folder: `${files.documents}load-development-archives/${createDevelopmentId('archive')}/`,
+      folder: newArchiveFolder(files),
       mediaType: DEVELOPMENT_PORTABLE_ZIP_MIME,
       bytes,
     });
