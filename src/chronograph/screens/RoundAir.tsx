@@ -1,16 +1,8 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { conditionField } from '../../ballistics/condition-fields';
 import { useDocument, useSubject } from '../../core/core-context';
-import {
-  displayPressure,
-  displayTemperature,
-  displayWind,
-  storePressure,
-  storeTemperature,
-  storeWind,
-  unitName,
-} from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
@@ -20,35 +12,12 @@ import type { ApparentG7Atmosphere } from '../labradar/g7-evidence';
 
 type Entries = { readonly [Name in keyof ApparentG7Atmosphere]: number | null };
 
-interface AirField {
-  name: keyof ApparentG7Atmosphere;
-  label: string;
-  suffix?: string;
-  unit?: {
-    setting: 'temperatureUnit' | 'pressureUnit' | 'windUnit';
-    display: (stored: number, unit: string) => number;
-    store: (shown: number, unit: string) => number;
-  };
-}
-
-const FIELDS: readonly AirField[] = [
-  {
-    name: 'temperatureC',
-    label: 'Temperature',
-    unit: { setting: 'temperatureUnit', display: displayTemperature, store: storeTemperature },
-  },
-  {
-    name: 'pressureHpa',
-    label: 'Pressure at the range',
-    unit: { setting: 'pressureUnit', display: displayPressure, store: storePressure },
-  },
-  { name: 'humidityPct', label: 'Humidity', suffix: '%' },
-  {
-    name: 'windSpeedKmh',
-    label: 'Wind speed',
-    unit: { setting: 'windUnit', display: displayWind, store: storeWind },
-  },
-  { name: 'shotAngleDeg', label: 'Shot angle', suffix: 'deg' },
+const FIELDS: readonly (keyof ApparentG7Atmosphere)[] = [
+  'temperatureC',
+  'pressureHpa',
+  'humidityPct',
+  'windSpeedKmh',
+  'shotAngleDeg',
 ];
 
 /** The conditions of rounds that may have been fired months ago: those of the SOLUTION tab are today's. */
@@ -64,21 +33,15 @@ export function RoundAir({ air }: { air: ApparentG7Atmosphere }) {
         Enter what the rounds were fired in. The conditions on the SOLUTION tab stay as they are.
       </Text>
       <View style={pageStyles.twoCol}>
-        {FIELDS.map(({ name, label, suffix, unit }) => {
-          const chosen = unit ? settings[unit.setting] : '';
-          return (
-            <View key={name} style={pageStyles.col}>
-              <NumberField
-                display={unit && ((stored) => unit.display(stored, chosen))}
-                label={label}
-                onChangeValue={(value) => setEntries({ ...entries, [name]: value })}
-                store={unit && ((shown) => unit.store(shown, chosen))}
-                suffix={suffix ?? unitName(chosen)}
-                value={entries[name]}
-              />
-            </View>
-          );
-        })}
+        {FIELDS.map((name) => (
+          <View key={name} style={pageStyles.col}>
+            <NumberField
+              {...conditionField(name, settings)}
+              onChangeValue={(value) => setEntries({ ...entries, [name]: value })}
+              value={entries[name]}
+            />
+          </View>
+        ))}
       </View>
       <Button
         disabled={!isWhole || done !== undefined}

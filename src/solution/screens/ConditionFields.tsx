@@ -1,21 +1,11 @@
 import type { Ref } from 'react';
 import { View } from 'react-native';
+import { conditionField } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { EnvironmentProvenance } from '../../ballistics/environment/provenance';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/firing-solution-inputs';
 import type { DocumentSettings } from '../../document/local-data';
 import { numberOrNull } from '../../shared/stored-values';
-import {
-  displayDistance,
-  displayPressure,
-  displayTemperature,
-  displayWind,
-  storeDistance,
-  storePressure,
-  storeTemperature,
-  storeWind,
-  unitName,
-} from '../../shared/units';
 import type { Focusable } from '../../ui/Field';
 import { readPlainNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
@@ -23,54 +13,16 @@ import { pageStyles } from '../../ui/styles/page';
 import { conditionDoubt } from '../condition-doubts';
 import type { UnreadableConditions } from '../unreadable-conditions';
 
-interface ConditionLine {
-  field: Condition;
-  label: string;
-  /** The setting that names the shown unit, with the way there and back; without one the value stands as stored. */
-  unit?: {
-    setting: 'distanceUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit';
-    display: (stored: number, unit: string) => number;
-    store: (shown: number, unit: string) => number;
-  };
-  suffix?: string;
-  /** Which of the values that people know by this name is meant. */
-  note?: string;
-  read?: (typed: string) => number | null;
-}
-
-export const RANGE_CONDITIONS: readonly ConditionLine[] = [
-  {
-    field: 'targetDistanceM',
-    label: 'Target distance',
-    unit: { setting: 'distanceUnit', display: displayDistance, store: storeDistance },
-    // 1.2 yards in place of 1,200 would give hundreds of clicks.
-    read: readPlainNumber,
-  },
-  {
-    field: 'temperatureC',
-    label: 'Temperature',
-    unit: { setting: 'temperatureUnit', display: displayTemperature, store: storeTemperature },
-  },
-  {
-    field: 'pressureHpa',
-    label: 'Pressure',
-    note: 'At the range, not sea level',
-    unit: { setting: 'pressureUnit', display: displayPressure, store: storePressure },
-  },
-  { field: 'humidityPct', label: 'Humidity', suffix: '%' },
-  {
-    field: 'windSpeedKmh',
-    label: 'Wind speed',
-    unit: { setting: 'windUnit', display: displayWind, store: storeWind },
-  },
-  { field: 'windFromClock', label: 'Wind from clock', suffix: "o'clock" },
+export const RANGE_CONDITIONS: readonly Condition[] = [
+  'targetDistanceM',
+  'temperatureC',
+  'pressureHpa',
+  'humidityPct',
+  'windSpeedKmh',
+  'windFromClock',
 ];
 
-export const TRAJECTORY_REFINEMENTS: readonly ConditionLine[] = [
-  { field: 'shotAngleDeg', label: 'Shot angle', suffix: 'deg' },
-  { field: 'azimuthDeg', label: 'Azimuth', suffix: 'deg' },
-  { field: 'latitudeDeg', label: 'Latitude', suffix: 'deg' },
-];
+export const TRAJECTORY_REFINEMENTS: readonly Condition[] = ['shotAngleDeg', 'azimuthDeg', 'latitudeDeg'];
 
 export interface ConditionsProps {
   environment: Environment;
@@ -83,7 +35,7 @@ export interface ConditionsProps {
 }
 
 interface ConditionFieldsProps extends ConditionsProps {
-  conditions: readonly ConditionLine[];
+  conditions: readonly Condition[];
   firstField?: Ref<Focusable>;
 }
 
@@ -92,7 +44,7 @@ export function ConditionFields({ conditions, firstField, ...props }: ConditionF
   return (
     <View style={pageStyles.twoCol}>
       {conditions.map((condition, index) => (
-        <View key={condition.field} style={pageStyles.col}>
+        <View key={condition} style={pageStyles.col}>
           <ConditionField condition={condition} control={index === 0 ? firstField : undefined} {...props} />
         </View>
       ))}
@@ -101,7 +53,7 @@ export function ConditionFields({ conditions, firstField, ...props }: ConditionF
 }
 
 function ConditionField({
-  condition: { field, label, unit, suffix, note, read },
+  condition,
   control,
   environment,
   provenance,
@@ -109,44 +61,39 @@ function ConditionField({
   onEdit,
   onCalculate,
   unreadable,
-}: ConditionsProps & { condition: ConditionLine; control?: Ref<Focusable> }) {
-  const value = numberOrNull(environment[field]);
-  const shownUnit = unit ? settings[unit.setting] : '';
-  const stored = (shown: number) => (unit ? unit.store(shown, shownUnit) : shown);
-  const display = (metric: number) => (unit ? unit.display(metric, shownUnit) : metric);
-  const measuredIn = suffix ?? unitName(shownUnit);
+}: ConditionsProps & { condition: Condition; control?: Ref<Focusable> }) {
+  const value = numberOrNull(environment[condition]);
+  const field = conditionField(condition, settings);
+  const { label, suffix, display, store } = field;
 
   function enter(number: number | null, typed: string) {
     if (number === null && typed.trim()) {
-      unreadable.enter(field, label, typed);
+      unreadable.enter(condition, label, typed);
       return;
     }
-    unreadable.mend(field);
-    onEdit({ [field]: number ?? stored(0) });
+    unreadable.mend(condition);
+    onEdit({ [condition]: number ?? store(0) });
   }
 
   function fault(value: number): string | undefined {
-    const { min, max } = CONDITION_LIMITS[field];
-    const limits = `${label} must be from ${display(min)} to ${display(max)} ${measuredIn}.`;
-    const doubt = conditionDoubt(field, value, settings, provenance);
-    return doubt ?? (isRefused(field, value) ? limits : undefined);
+    const { min, max } = CONDITION_LIMITS[condition];
+    const limits = `${label} must be from ${display(min)} to ${display(max)} ${suffix}.`;
+    const doubt = conditionDoubt(condition, value, settings, provenance);
+    return doubt ?? (isRefused(condition, value) ? limits : undefined);
   }
 
   return (
     <NumberField
-      display={display}
+      {...field}
       doubt={fault}
-      label={label}
-      note={note}
       onChangeValue={enter}
       onSubmit={onCalculate}
       // An empty field counts as the 0 that it shows.
       placeholder="0"
-      read={read}
+      // 1.2 yards in place of 1,200 would give hundreds of clicks.
+      read={condition === 'targetDistanceM' ? readPlainNumber : undefined}
       ref={control}
-      store={stored}
-      suffix={measuredIn}
-      typedBefore={unreadable.textIn(field)}
+      typedBefore={unreadable.textIn(condition)}
       value={value}
     />
   );

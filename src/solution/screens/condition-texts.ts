@@ -1,3 +1,4 @@
+import { conditionLabel } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import {
   type EnvironmentField,
@@ -16,12 +17,10 @@ import { numberOr, numberOrNull } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import { pressureText, temperatureText, windText } from '../../shared/units';
 import { listed } from '../../shared/words';
-import { RANGE_CONDITIONS, TRAJECTORY_REFINEMENTS } from './ConditionFields';
 
 /** What stands above the field that the shooter filled in. */
 export const labelOf = (field: EnvironmentField): string =>
-  [...RANGE_CONDITIONS, ...TRAJECTORY_REFINEMENTS].find((condition) => condition.field === field)?.label ??
-  'Coriolis';
+  field === 'coriolisEnabled' ? 'Coriolis' : conditionLabel(field);
 
 const TEXTS: Readonly<Record<SuggestionField, (value: number, units: DocumentSettings) => string>> = {
   temperatureC: temperatureText,

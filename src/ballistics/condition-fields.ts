@@ -1,0 +1,66 @@
+import type { DocumentSettings } from '../document/local-data';
+import {
+  displayDistance,
+  displayPressure,
+  displayTemperature,
+  displayWind,
+  storeDistance,
+  storePressure,
+  storeTemperature,
+  storeWind,
+  unitName,
+} from '../shared/units';
+import type { Condition } from './firing-solution-inputs';
+
+interface ConditionLine {
+  label: string;
+  /** The setting that names the shown unit, with the way there and back; without one the value stands as stored. */
+  unit?: {
+    setting: 'distanceUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit';
+    display: (stored: number, unit: string) => number;
+    store: (shown: number, unit: string) => number;
+  };
+  suffix?: string;
+  /** Which of the values that people know by this name is meant. */
+  note?: string;
+}
+
+const LINES: Readonly<Record<Condition, ConditionLine>> = {
+  targetDistanceM: {
+    label: 'Target distance',
+    unit: { setting: 'distanceUnit', display: displayDistance, store: storeDistance },
+  },
+  temperatureC: {
+    label: 'Temperature',
+    unit: { setting: 'temperatureUnit', display: displayTemperature, store: storeTemperature },
+  },
+  pressureHpa: {
+    label: 'Pressure',
+    note: 'At the range, not sea level',
+    unit: { setting: 'pressureUnit', display: displayPressure, store: storePressure },
+  },
+  humidityPct: { label: 'Humidity', suffix: '%' },
+  windSpeedKmh: {
+    label: 'Wind speed',
+    unit: { setting: 'windUnit', display: displayWind, store: storeWind },
+  },
+  windFromClock: { label: 'Wind from clock', suffix: "o'clock" },
+  shotAngleDeg: { label: 'Shot angle', suffix: 'deg' },
+  azimuthDeg: { label: 'Azimuth', suffix: 'deg' },
+  latitudeDeg: { label: 'Latitude', suffix: 'deg' },
+};
+
+export const conditionLabel = (condition: Condition): string => LINES[condition].label;
+
+/** How a number field shows a condition and takes it, in the chosen unit. */
+export function conditionField(condition: Condition, settings: DocumentSettings) {
+  const { label, note, unit, suffix } = LINES[condition];
+  const shownUnit = unit ? settings[unit.setting] : '';
+  return {
+    label,
+    note,
+    suffix: suffix ?? unitName(shownUnit),
+    display: (stored: number) => (unit ? unit.display(stored, shownUnit) : stored),
+    store: (shown: number) => (unit ? unit.store(shown, shownUnit) : shown),
+  };
+}
