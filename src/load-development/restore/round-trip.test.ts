@@ -5,7 +5,7 @@ import { sha256Bytes } from '../../shared/sha256';
 import { COLLECTIONS } from '../kinds/kinds';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { canonicalLoadDevelopmentMediaCandidates } from '../sync/attachments';
+import { canonicalLoadDevelopmentMediaCandidates } from '../sync/named-files';
 import { differencesOf } from '../sync/testing/expectations';
 import { requirePlace } from '../workbench/place';
 import { PATIENTLY } from '../workbench/testing/opened-bench';

@@ -4,12 +4,12 @@ import { sha256Bytes } from '../../shared/sha256';
 import { memoryFiles } from '../../testing/memory-files';
 import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
 import { developedPhone } from '../restore/testing/developed-phone';
+import { restoreCanonicalLoadDevelopmentAttachments } from './fetch-attachments';
 import {
   type AttachmentPorts,
   LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES as MOST_BYTES,
-  restoreCanonicalLoadDevelopmentAttachments,
   synchronizePendingLoadDevelopmentAttachments,
-} from './attachments';
+} from './send-attachments';
 import { type SyncedPhone, syncedPhone } from './testing/synced-phone';
 
 const NOTHING = { uploaded: 0, downloaded: 0, missing: 0, tooLarge: 0, pending: 0, elsewhere: [] };

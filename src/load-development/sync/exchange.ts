@@ -5,14 +5,9 @@ import type { SecureStore } from '../../platform/secure-store';
 import type { Timers } from '../../shared/timers';
 import { storageTrace } from '../../shared/trace';
 import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
-import {
-  type AttachmentSyncCounts,
-  isOnPhone,
-  restoreCanonicalLoadDevelopmentAttachments,
-  synchronizePendingLoadDevelopmentAttachments,
-} from './attachments';
 import { createOwnerDeviceCursorStore } from './cursor';
 import { loadOrCreateDevelopmentDeviceRegistration } from './device';
+import { restoreCanonicalLoadDevelopmentAttachments } from './fetch-attachments';
 import { createLandmarkStore } from './landmark';
 import type { SyncAttempt } from './lifecycle';
 import { noIntroductions } from './pass/introduce';
@@ -20,6 +15,11 @@ import type { UnifiedSyncResult } from './pass/options';
 import { synchronizeUnifiedLoadDevelopmentWorkspace } from './pass/synchronize';
 import { createPatience } from './patience';
 import { createRecountMark } from './recount-mark';
+import {
+  type AttachmentSyncCounts,
+  isOnPhone,
+  synchronizePendingLoadDevelopmentAttachments,
+} from './send-attachments';
 import { createTakeOver } from './take-over';
 
 export interface ExchangePorts {

@@ -9,7 +9,7 @@ import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
 import { typedShot } from '../../model/testing/shot-fixture';
 import { createReadyBundle } from '../../store/testing/ready-plan';
-import { synchronizePendingLoadDevelopmentAttachments } from '../../sync/attachments';
+import { synchronizePendingLoadDevelopmentAttachments } from '../../sync/send-attachments';
 import { syncedPhone } from '../../sync/testing/synced-phone';
 
 const PHOTO = new Uint8Array([1, 2, 3]);

@@ -10,10 +10,8 @@ import { errorText } from '../../../../shared/error-text';
 import type { Timers } from '../../../../shared/timers';
 import type { LoadDevelopmentSnapshot } from '../../../model/records/snapshot';
 import { fetchCanonicalAndroidRestore } from '../../../restore/owner-workspace';
-import {
-  canonicalLoadDevelopmentMediaCandidates,
-  restoreCanonicalLoadDevelopmentAttachments,
-} from '../../../sync/attachments';
+import { restoreCanonicalLoadDevelopmentAttachments } from '../../../sync/fetch-attachments';
+import { canonicalLoadDevelopmentMediaCandidates } from '../../../sync/named-files';
 import type { Workbench } from '../../workbench';
 
 export interface RestorePorts {

@@ -1,178 +1,20 @@
-import type { LoadDevelopmentRequest } from '../../account/development-session/request';
-import type { Files } from '../../platform/files';
 import { errorText } from '../../shared/error-text';
 import { safeFileName } from '../../shared/file-name';
 import { type Rules, requireRules } from '../../shared/rules';
 import { ServerRequestError } from '../../shared/server-request';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { isServerUuid } from '../../shared/uuid';
-import { FILED, kindOf } from '../kinds/kinds';
-import { type FileOfRecord, fileOf } from '../kinds/record-files';
-import { valueAt } from '../kinds/record-members';
-import type { Collection, LoadDevelopmentSnapshot, RecordIn } from '../model/records/snapshot';
-import { isContentHash, type LoadDevelopmentMediaTransfer } from '../store/queue/media-transfers';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { isContentHash } from '../store/queue/media-transfers';
 import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
-
-// Photos and files travel beside the records that name them, one at a time. Which file is the right one, its hash says.
-
-export const LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES = 8_388_608;
-
-export interface AttachmentSyncCounts {
-  uploaded: number;
-  downloaded: number;
-  /** Files that couldn't be moved this time. */
-  missing: number;
-  tooLarge: number;
-  /** Files that are still owed. */
-  pending: number;
-  /** What the owner calls the files that only another phone can send. Nobody here waits for them. */
-  elsewhere: readonly string[];
-  /** Why the last one of them couldn't be moved. */
-  problem?: string;
-}
-
-export interface AttachmentPorts {
-  repository: SQLiteLoadDevelopmentRepository;
-  api: LoadDevelopmentRequest;
-  files: Files;
-  sha256(bytes: Uint8Array): Promise<string>;
-  /** Asked after each file that was moved: whether the others come later, because something else has to go first. */
-  isInterrupted?(): boolean;
-}
-
-const contentPath = (
-  profileId: string,
-  { recordType, recordId }: Pick<FileOfRecord, 'recordType' | 'recordId'>,
-) => `/v1/load-development/profiles/${profileId}/media/${recordType}/${encodeURIComponent(recordId)}/content`;
-
-/** Sends one file; gives whether the server has it now, or "too large" when it takes no such file. */
-async function upload(
-  transfer: Omit<LoadDevelopmentMediaTransfer, 'profileId' | 'state' | 'lastError'>,
-  profileId: string | undefined,
-  { repository, api, files, sha256 }: AttachmentPorts,
-): Promise<'uploaded' | 'too_large'> {
-  const { recordType, recordId, mimeType, localUri, accountId } = transfer;
-  const contentHash = transfer.contentHash.toLowerCase();
-  if (!profileId) throw new Error('Attachment has no reconciled canonical profile.');
-  const { size } = await files.info(localUri);
-  if (size > LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES) return 'too_large';
-  const bytes = await files.readBytes(localUri);
-  if (bytes.length !== size || (await sha256(bytes)) !== contentHash) {
-    throw new Error('The retained attachment no longer matches its immutable SHA-256.');
-  }
-  const contentBase64 = await files.readBase64(localUri);
-  await api(contentPath(profileId, transfer), {
-    method: 'POST',
-    body: { contentHash, mimeType, byteSize: bytes.length, contentBase64 },
-    headers: { 'Idempotency-Key': recordId },
-  });
-  await repository.saveMediaLocation({ accountId, recordType, recordId, contentHash, localUri });
-  return 'uploaded';
-}
-
-const problemOf = (error: unknown): string => errorText(error, 'The attachment could not be sent.');
-
-const LOST = 'The retained local attachment file is missing.';
-
-/** A record may also name a place on another phone, which is no address here. */
-export const isOnPhone = (files: Files, uri: string): Promise<boolean> =>
-  files.info(uri).then(
-    ({ exists }) => exists,
-    () => false,
-  );
-
-/** Sends the files that wait. One that isn't on this phone may be on the server: that is looked at afterwards. */
-export async function synchronizePendingLoadDevelopmentAttachments({
-  canonicalProfileIdByLocalId,
-  ...ports
-}: AttachmentPorts & {
-  canonicalProfileIdByLocalId: ReadonlyMap<string, string>;
-}): Promise<AttachmentSyncCounts> {
-  const { repository, files } = ports;
-  const counts = { uploaded: 0, missing: 0, tooLarge: 0 };
-  let problem: string | undefined;
-  for (const transfer of await repository.listPendingMediaTransfers()) {
-    if (counts.uploaded > 0 && ports.isInterrupted?.()) break;
-    const { recordType, recordId, profileId, localUri, lastError } = transfer;
-    const mark = (state: LoadDevelopmentMediaTransfer['state'], error?: string) =>
-      repository.markMediaTransfer(recordType, recordId, state, error);
-    if (!(await isOnPhone(files, localUri))) {
-      if (lastError !== LOST) await mark('pending', LOST);
-      continue;
-    }
-    try {
-      const state = await upload(transfer, canonicalProfileIdByLocalId.get(profileId), ports);
-      if (state === 'uploaded') {
-        await mark(state);
-        counts.uploaded += 1;
-      } else {
-        await mark(state, 'Attachment exceeds the 8 MiB connected-sync limit.');
-        counts.tooLarge += 1;
-      }
-    } catch (error) {
-      problem = problemOf(error);
-      await mark('pending', problem);
-      counts.missing += 1;
-    }
-  }
-  return { ...counts, downloaded: 0, pending: counts.missing + counts.tooLarge, elsewhere: [], problem };
-}
-
-/** A file that the records name, wherever it lies. */
-export interface LoadDevelopmentMediaCandidate {
-  localProfileId: string;
-  canonicalProfileId: string;
-  recordType: FileOfRecord['recordType'];
-  recordId: string;
-  contentHash: string;
-  mimeType: string;
-  fileName: string;
-  /** Where the record says that it lies, be it on another phone. */
-  localUri: string;
-  /** Only the server has ever had it, if there is one at all. */
-  isElsewhere: boolean;
-}
-
-function candidateOf<Name extends Collection>(
-  name: Name,
-  item: RecordIn<Name>,
-  canonicalProfileIds: ReadonlyMap<string, string>,
-): LoadDevelopmentMediaCandidate[] {
-  const { file } = kindOf(name);
-  const named = fileOf(name, item);
-  const canonicalProfileId = named && canonicalProfileIds.get(named.profileId);
-  if (!file || !canonicalProfileId || !isContentHash(named.contentHash)) return [];
-  const isElsewhere = file.isElsewhere !== null && valueAt(item, file.isElsewhere) !== null;
-  if (!named.localUri && !isElsewhere) return [];
-  const { recordType, recordId, contentHash, mimeType, localUri } = named;
-  const fileName = textOf(valueAt(item, file.fileName ?? 'payload.sourceFileName')) || `${recordId}.bin`;
-  return [
-    {
-      localProfileId: named.profileId,
-      canonicalProfileId,
-      recordType,
-      recordId,
-      contentHash,
-      mimeType,
-      fileName,
-      localUri,
-      isElsewhere,
-    },
-  ];
-}
-
-export function canonicalLoadDevelopmentMediaCandidates(
-  snapshot: LoadDevelopmentSnapshot,
-): LoadDevelopmentMediaCandidate[] {
-  const canonicalProfileIds = new Map(
-    snapshot.profiles.flatMap(({ id, canonicalScope }) =>
-      canonicalScope ? [[id, canonicalScope.rifleProjectileProfileId] as const] : [],
-    ),
-  );
-  return FILED.flatMap((name) =>
-    snapshot[name].flatMap((item) => candidateOf(name, item, canonicalProfileIds)),
-  );
-}
+import { canonicalLoadDevelopmentMediaCandidates, type LoadDevelopmentMediaCandidate } from './named-files';
+import {
+  type AttachmentPorts,
+  type AttachmentSyncCounts,
+  contentPath,
+  LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES,
+  sendFoundAttachment,
+} from './send-attachments';
 
 /** Files that were compared with their hash since the app began. They are the app's own, so nobody changes them. */
 const checked = new WeakMap<SQLiteLoadDevelopmentRepository, Set<string>>();
@@ -287,20 +129,6 @@ function nameInWords(
   return run ? `${thing} in “${run.label}”` : thing;
 }
 
-/** Sends a file that came with an archive: the phone that was to do so may be lost. Gives why it couldn't. */
-async function sendFound(
-  found: LoadDevelopmentMediaCandidate,
-  accountId: string,
-  ports: AttachmentPorts,
-): Promise<string | undefined> {
-  try {
-    await upload({ ...found, accountId }, found.canonicalProfileId, ports);
-    await ports.repository.markMediaTransfer(found.recordType, found.recordId, 'uploaded');
-  } catch (error) {
-    return problemOf(error);
-  }
-}
-
 /** Brings the files that the phone's records name and that it doesn't have. */
 export async function restoreCanonicalLoadDevelopmentAttachments({
   accountId,
@@ -347,7 +175,7 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
       }
       const found = await lookAt(wanted.localUri, wanted, ports);
       if (found === 'right') {
-        const refusal = await sendFound(wanted, accountId, ports);
+        const refusal = await sendFoundAttachment(wanted, accountId, ports);
         if (refusal) unsent += 1;
         else uploaded += 1;
         problem = refusal ?? problem;
