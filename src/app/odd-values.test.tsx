@@ -1,11 +1,11 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, screen } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { workspace } from '../cabinet/testing/workspace';
 import { createCore } from '../core/core';
-import { CoreContext } from '../core/core-context';
 import { COLLECTION_OF_KIND } from '../document/items/kinds';
 import { normalizePersonalItemData } from '../document/normalize';
 import type { Databases } from '../platform/database';
+import { renderIn } from '../testing/render-in';
 import { testPlatform } from '../testing/test-platform';
 import { MainScreen } from './MainScreen';
 import { TAB_NAMES } from './tabs';
@@ -37,11 +37,7 @@ test('objects where texts and numbers belong lose no record and keep no page fro
   const { platform } = testPlatform({ databases: {} as Databases, http: async () => new Response('{}') });
   const core = createCore(platform);
   core.documents.adopt(document);
-  const { container } = render(
-    <CoreContext value={core}>
-      <MainScreen />
-    </CoreContext>,
-  );
+  const { container } = renderIn(core, <MainScreen />);
   const places = [...TAB_NAMES.map((tab) => ({ tab })), ...PAGE_NAMES.map((recordTab) => ({ recordTab }))];
   for (const place of [...places, { tab: 'records' as const }]) {
     act(() => void core.navigation.goTo(place));

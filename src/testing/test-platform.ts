@@ -116,6 +116,12 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     toasts,
     time,
     secureStore,
+    /** Presses a button of the dialog that was shown last. */
+    answer(label: string): void {
+      const button = shown.at(-1)?.buttons?.find((candidate) => candidate.label === label);
+      if (!button) throw new Error(`No dialog offers "${label}".`);
+      button.onPress?.();
+    },
     /** False: nobody took the press, and the phone closes the app. */
     pressBack: () => backHandlers.some((handler) => handler()),
     setAppState: (state: AppStateName) => {

@@ -1,12 +1,8 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createCore } from '../../core/core';
-import { CoreContext } from '../../core/core-context';
-import { createDefaultData } from '../../document/defaults';
-import { accountLocalDataKey } from '../../document/storage/document-storage';
 import type { LoadProfile } from '../../records/record-types';
-import { scratchDatabases } from '../../testing/scratch-databases';
-import { testPlatform } from '../../testing/test-platform';
+import { renderIn } from '../../testing/render-in';
+import { signedInApp } from '../../testing/signed-in-app';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import { createShooter } from '../testing/outing';
 import { DopeRecords } from './DopeRecords';
@@ -15,35 +11,22 @@ afterEach(() => vi.useRealTimers());
 
 /** The page of a shooter whose bullets fly as G7 0.26 does, while the load says 0.3. */
 function openPage() {
-  const device = testPlatform({ databases: scratchDatabases(), http: async () => new Response('') });
-  const core = createCore(device.platform);
   const shooter: ReturnType<typeof createShooter> = createShooter({
     trueBcG7: 0.26,
     now: () => timeOfNextStep(shooter.ledger),
   });
   const { rifle, load } = shooter;
   const pair = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
-  core.session.happened({ type: 'signedIn', accountId: 'anna', news: '' });
-  const document = { ...createDefaultData(), ...pair };
-  core.documents.open({ document, recordKey: accountLocalDataKey('anna'), accountId: 'anna' });
-  render(
-    <CoreContext value={core}>
-      <DopeRecords shown />
-    </CoreContext>,
-  );
+  const device = signedInApp(pair);
+  const { core } = device;
+  renderIn(core, <DopeRecords shown />);
   const { documents } = core;
   return {
     core,
     time: device.time,
     comeToFront: () => act(() => device.setAppState('active')),
     lastDialog: () => device.shown.at(-1),
-    answer: (label: string) =>
-      act(() =>
-        device.shown
-          .at(-1)
-          ?.buttons?.find((choice) => choice.label === label)
-          ?.onPress?.(),
-      ),
+    answer: (label: string) => act(() => device.answer(label)),
     /** What happens outside this page: the newest ledger goes to the shooter and comes back. */
     elsewhere<Result>(happens: (outside: typeof shooter) => Result): Result {
       shooter.ledger = documents.latest().calibration;

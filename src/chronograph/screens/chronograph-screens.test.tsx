@@ -1,25 +1,23 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { act, fireEvent, render, screen } from '@testing-library/react';
-import { expect, onTestFinished, test } from 'vitest';
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
-import { createCore } from '../../core/core';
-import { CoreContext } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
-import { accountLocalDataKey } from '../../document/storage/document-storage';
-import { nodeDatabases } from '../../platform/database.node';
-import type { Http } from '../../platform/http';
-import { testPlatform } from '../../testing/test-platform';
+import { renderIn } from '../../testing/render-in';
+import { signedInApp } from '../../testing/signed-in-app';
 import { ChronographImport } from './ChronographImport';
 
-const ACCOUNT = 'account-1';
 const SAMPLES = join(__dirname, '../../../samples');
 
 /** The IMPORT tab of a shooter with one load, on a still day; the picker gives the sample that is chosen. */
 function openTab() {
-  const folder = mkdtempSync(join(tmpdir(), 'tallowvane-import-'));
-  const device = testPlatform({ databases: nodeDatabases(folder), http: {} as Http });
+  const { environment } = createDefaultData();
+  const device = signedInApp({
+    rifles: [exampleRifle],
+    loads: [exampleLoad],
+    environment: { ...environment, windSpeedKmh: 2 },
+  });
   const { files } = device.platform;
   let chosen = '';
   device.platform.documentPicker = {
@@ -29,27 +27,7 @@ function openTab() {
       return [{ uri, name: chosen, mediaType: null, size: null }];
     },
   };
-  const core = createCore(device.platform);
-  onTestFinished(() => {
-    core.storage.database().close();
-    rmSync(folder, { recursive: true });
-  });
-  const blank = createDefaultData();
-  core.documents.open({
-    document: {
-      ...blank,
-      rifles: [exampleRifle],
-      loads: [exampleLoad],
-      environment: { ...blank.environment, windSpeedKmh: 2 },
-    },
-    recordKey: accountLocalDataKey(ACCOUNT),
-    accountId: ACCOUNT,
-  });
-  render(
-    <CoreContext value={core}>
-      <ChronographImport shown />
-    </CoreContext>,
-  );
+  renderIn(device.core, <ChronographImport shown />);
   return {
     ...device,
     async pick(sample: string, source: string) {
@@ -57,14 +35,7 @@ function openTab() {
       press(source);
       await screen.findByText('SOURCE + INTEGRITY REVIEW');
     },
-    /** Presses a button of the dialog that was shown last. */
-    answer: (label: string) =>
-      act(() =>
-        device.shown
-          .at(-1)
-          ?.buttons?.find((button) => button.label === label)
-          ?.onPress?.(),
-      ),
+    answer: (label: string) => act(() => device.answer(label)),
   };
 }
 

@@ -1,7 +1,7 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { connectedApp } from '../../account/testing/connected-app';
-import { CoreContext } from '../../core/core-context';
+import { renderIn } from '../../testing/render-in';
 import { createDevelopmentSafetyAcknowledgement } from '../model/plans/safety-notice';
 import { projectile, rifle } from '../model/testing/plan-fixture';
 import { damagedRevisions } from '../store/testing/damaged-revisions';
@@ -17,11 +17,7 @@ async function openWorkspace() {
   await workbench.do.openWorkspace(rifle, projectile);
   const [profile] = workbench.getState().snapshot.profiles;
   const bundle = createReadyBundle(profile!, createDevelopmentSafetyAcknowledgement({ profile: profile! }));
-  render(
-    <CoreContext value={core}>
-      <LoadDevelopmentTab />
-    </CoreContext>,
-  );
+  renderIn(core, <LoadDevelopmentTab />);
   return { core, workbench, bundle, shown };
 }
 

@@ -1,15 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { act, fireEvent, render, screen, within } from '@testing-library/react';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { createCore } from '../../core/core';
-import { CoreContext } from '../../core/core-context';
-import { createDefaultData } from '../../document/defaults';
+import { act, fireEvent, screen, within } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import type { LocalData } from '../../document/local-data';
-import { accountLocalDataKey } from '../../document/storage/document-storage';
-import { nodeDatabases } from '../../platform/database.node';
-import { testPlatform } from '../../testing/test-platform';
+import type { Databases } from '../../platform/database';
+import { renderIn } from '../../testing/render-in';
+import { scratchDatabases } from '../../testing/scratch-databases';
+import { signedInApp } from '../../testing/signed-in-app';
 import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendManualReloadRoundsPage, setManualReloadRoundValue } from '../batch/manual-entry';
@@ -31,37 +26,24 @@ const PAIR = {
 } as unknown as Partial<LocalData>;
 
 /** The reloading page of a signed-in account, on a phone whose storage works. */
-function openPage(...batches: ReloadRecordBatch[]) {
-  const folder = mkdtempSync(join(tmpdir(), 'tallowvane-reloading-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  return startApp(folder, batches);
-}
+const openPage = (...batches: ReloadRecordBatch[]) => startApp(scratchDatabases(), batches);
 
-function startApp(folder: string, batches: readonly ReloadRecordBatch[]) {
-  const device = testPlatform({ databases: nodeDatabases(folder), http: async () => new Response('{}') });
-  const core = createCore(device.platform);
-  onTestFinished(() => core.storage.database().close());
-  core.session.happened({ type: 'signedIn', accountId: 'anna', news: '' });
+function startApp(databases: Databases, batches: readonly ReloadRecordBatch[]) {
   const reloadBatches = batches.map((batch) => storedBatchFromRecord(batch));
-  core.documents.open({
-    document: { ...createDefaultData(), ...PAIR, reloadBatches },
-    recordKey: accountLocalDataKey('anna'),
-    accountId: 'anna',
-  });
+  const { core, setAppState } = signedInApp({ ...PAIR, reloadBatches }, { databases });
   const nothing = () => {};
-  const { unmount } = render(
-    <CoreContext value={core}>
-      <ReloadingRecords onLifecycle={nothing} onPermanentDelete={nothing} shown />
-    </CoreContext>,
+  const { unmount } = renderIn(
+    core,
+    <ReloadingRecords onLifecycle={nothing} onPermanentDelete={nothing} shown />,
   );
   return {
     documents: core.documents,
     /** The app ends and is opened again. */
     restart() {
-      device.setAppState('background');
+      setAppState('background');
       unmount();
       const stored = findRecordBatch(core.documents.latest(), 'reload-1')!;
-      return startApp(folder, [stored]);
+      return startApp(databases, [stored]);
     },
   };
 }

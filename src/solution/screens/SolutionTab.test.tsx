@@ -1,21 +1,19 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { storedLedger } from '../../calibration/testing/ledger-fixture';
-import { createCore } from '../../core/core';
-import { CoreContext } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
-import { accountLocalDataKey } from '../../document/storage/document-storage';
-import type { Http } from '../../platform/http';
+import type { Position } from '../../platform/position';
+import type { Speech } from '../../platform/speech';
 import type { LoadProfile } from '../../records/record-types';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import { createTargetPhotos } from '../../targets/photos/target-photos';
 import { createTargets, newSheet } from '../../targets/targets';
-import { scratchDatabases } from '../../testing/scratch-databases';
-import { testPlatform } from '../../testing/test-platform';
+import { renderIn } from '../../testing/render-in';
+import { signedInApp } from '../../testing/signed-in-app';
 import { createSolution } from '../solution';
 import { SolutionTab } from './SolutionTab';
 
@@ -36,15 +34,17 @@ const weather = {
 
 /** The tab on a phone that finds its position and speaks; `said` is what the shooter hears. */
 function openTab(record: Partial<LocalData> = PAIR) {
-  const http: Http = async () => new Response(JSON.stringify(weather));
-  const device = testPlatform({ databases: scratchDatabases(), http });
   const said: string[] = [];
-  device.platform.speech.speak = (text, { onDone }) => {
-    said.push(text);
-    onDone?.();
+  const speech: Speech = {
+    voices: async () => [],
+    speak(text, { onDone }) {
+      said.push(text);
+      onDone?.();
+    },
+    stop: async () => {},
   };
   const granted = async () => ({ granted: true, canAskAgain: true });
-  device.platform.position = {
+  const position: Position = {
     servicesEnabled: async () => true,
     permission: granted,
     requestPermission: granted,
@@ -54,19 +54,13 @@ function openTab(record: Partial<LocalData> = PAIR) {
       altitude: null,
       accuracy: 8,
       altitudeAccuracy: null,
-      timestampMs: device.time.nowMs(),
+      timestampMs: app.time.nowMs(),
       mocked: false,
     }),
   };
-  const core = createCore(device.platform);
-  const document = { ...createDefaultData(), ...record };
-  core.documents.open({ document, recordKey: accountLocalDataKey('anna'), accountId: 'anna' });
-  const tab = render(
-    <CoreContext value={core}>
-      <SolutionTab />
-    </CoreContext>,
-  );
-  return { ...device, core, said, tab };
+  const http = async () => new Response(JSON.stringify(weather));
+  const app = signedInApp(record, { http, speech, position });
+  return { ...app, said, tab: renderIn(app.core, <SolutionTab />) };
 }
 
 const button = (name: string | RegExp) => screen.getByRole('button', { name });

@@ -1,13 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { appendMeasuredObservation } from '../../calibration/shots/observation';
 import { createShooter } from '../../calibration/testing/outing';
-import { createCore } from '../../core/core';
-import { createDefaultData } from '../../document/defaults';
-import { accountLocalDataKey } from '../../document/storage/document-storage';
 import type { PickedPhoto } from '../../platform/photos';
 import { sha256Bytes } from '../../shared/sha256';
-import { scratchDatabases } from '../../testing/scratch-databases';
-import { testPlatform } from '../../testing/test-platform';
+import { signedInApp } from '../../testing/signed-in-app';
 import { createTargets } from '../targets';
 import { withPrintedTargets } from './printed-targets';
 import { createTargetPhotoTargetLink, targetPhotoTargetLinkKey } from './target-link';
@@ -29,17 +25,14 @@ const sheetOf = (targetId: string) =>
 
 /** A shooter who has fired at 300 m, on the sheet in use, and photographs it. */
 function atTheTarget(pick: () => Promise<PickedPhoto | null> = async () => PICKED) {
-  const device = testPlatform({ databases: scratchDatabases(), http: async () => new Response() });
-  device.platform.photos.pick = pick;
-  const core = createCore(device.platform);
-  const { inUse } = core.subject(createTargets);
   const shooter = createShooter();
   const shot = shooter.fire(300);
   const otherShot = shooter.fire(400, 'QNT-444444444444');
+  const device = signedInApp({ calibration: shooter.ledger });
+  device.platform.photos.pick = pick;
+  const { core } = device;
+  const { inUse } = core.subject(createTargets);
   inUse.setState({ targetId: shot.targetId, mode: 'zero-group', paperSize: 'a4' }, true);
-  const document = { ...createDefaultData(), calibration: shooter.ledger };
-  core.documents.open({ document, recordKey: accountLocalDataKey('anna'), accountId: 'anna' });
-  core.session.happened({ type: 'identified', accountId: 'anna' });
   const photos = core.subject(createTargetPhotos);
   return {
     ...device,

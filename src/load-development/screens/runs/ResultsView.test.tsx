@@ -1,7 +1,7 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
-import { CoreContext } from '../../../core/core-context';
+import { renderIn } from '../../../testing/render-in';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -27,11 +27,7 @@ async function openRuns() {
   await repository.savePlanBundle(bundle);
   for (const run of [first, second]) await repository.saveRun(run);
   await workbench.refresh();
-  render(
-    <CoreContext value={core}>
-      <LoadDevelopmentTab />
-    </CoreContext>,
-  );
+  renderIn(core, <LoadDevelopmentTab />);
   return {
     workbench,
     revision: bundle.revision,

@@ -1,7 +1,7 @@
-import { act, render } from '@testing-library/react';
+import { act } from '@testing-library/react';
 import { vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
-import { CoreContext } from '../../../core/core-context';
+import { renderIn } from '../../../testing/render-in';
 import { ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
@@ -16,11 +16,7 @@ export async function openedPlan({ isOffline = false } = {}) {
   }
   await workbench.do.openWorkspace(rifle, projectile);
   await workbench.do.createPlan('Find the charge', { steps: [ladder(['41', '41.5'])] });
-  render(
-    <CoreContext value={core}>
-      <LoadDevelopmentTab />
-    </CoreContext>,
-  );
+  renderIn(core, <LoadDevelopmentTab />);
   await act(() => vi.waitUntil(() => planEditors.getState().editor && !workbench.getState().isResting));
   return { core, workbench };
 }

@@ -1,0 +1,8 @@
+import { render } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import type { Core } from '../core/core';
+import { CoreContext } from '../core/core-context';
+
+/** Draws a screen as the app does, over this core. */
+export const renderIn = (core: Core, screen: ReactNode) =>
+  render(<CoreContext value={core}>{screen}</CoreContext>);
