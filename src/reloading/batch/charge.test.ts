@@ -28,14 +28,14 @@ const typed = (batch: ReloadRecordBatch, ...charges: string[]) =>
 const photographed = (batch: ReloadRecordBatch, review: ReloadReview) =>
   updateReloadRecordCell(batch, placeOf(3), { raw: '38.0', proposed: 38, confidence: 0.9, review });
 
-test.each<[string, ReloadRecordBatch, string | null]>([
+test.each<[string, ReloadRecordBatch, string | null, string?]>([
   ['no round has a charge', begun(), '41.5'],
   ['all rounds agree', typed(begun(), '38.0', '38', ''), '38'],
   ['the rounds are a ladder', typed(begun(), '41', '42.5', '41.7'), '41 to 42.5'],
-  ['a reading waits for review', photographed(begun(), 'unreviewed'), null],
+  ['a reading waits for review', photographed(begun(), 'unreviewed'), null, '1 not reviewed'],
   ['a reading was confirmed', photographed(begun(), 'approved'), '38'],
   ['a reading was rejected', photographed(begun(), 'rejected'), '41.5'],
-  ['some rounds wait for review', photographed(typed(begun(), '41'), 'unreviewed'), '41'],
+  ['some rounds wait for review', photographed(typed(begun(), '41'), 'unreviewed'), '41', '1 not reviewed'],
   [
     'the sheet has one for the whole batch',
     setManualReloadBatchValue(begun(summary), CHARGE, '38'),
@@ -47,9 +47,14 @@ test.each<[string, ReloadRecordBatch, string | null]>([
     '38 to 41.5',
   ],
   ['the form measures in grams', typed(begun(inGrams), '2.5'), '38.581'],
-])('card, report and workbook tell the charge that was loaded: %s', (_case, batch, told) => {
+])('card, report and workbook tell the charge that was loaded: %s', (_case, batch, told, remark) => {
   expect(batchCardTexts(storedBatchFromRecord(batch)).lines[1]).toContain(`| ${told ?? 'Not recorded'} gr`);
-  expect(createReloadBatchReportHtml(batch)).toContain(`<dt>Powder charge</dt><dd>${told ?? '-'} gr</dd>`);
+  const onPaper = `${told ?? '-'} gr${remark ? ` (${remark})` : ''}`;
+  expect(createReloadBatchReportHtml(batch)).toContain(`<dt>Powder charge</dt><dd>${onPaper}</dd>`);
   const isRange = told === null || told.includes(' to ');
-  expect(batchSheets(batch, {})[0]!.rows[10]).toEqual(['Powder charge (gr)', isRange ? told : Number(told)]);
+  expect(batchSheets(batch, {})[0]!.rows[10]).toEqual([
+    'Powder charge (gr)',
+    isRange ? told : Number(told),
+    ...(remark ? [remark] : []),
+  ]);
 });

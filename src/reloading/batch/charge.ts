@@ -25,6 +25,10 @@ export const greatestCharge = remembered((batch: ReloadRecordBatch): number | nu
   return summaryOf(charges)?.maximum ?? null;
 });
 
+/** How many were read from a photo and wait for somebody to look at them. */
+export const unreviewedCharges = (batch: ReloadRecordBatch): number =>
+  Object.values(chargeCells(batch)).flat().filter(isUnreviewed).length;
+
 /** These forms keep the batch's own charge among their values as well, and either may have been corrected since. */
 const FORMS_WITH_COPY = [LEGACY_BATCH_TEMPLATE.id, QUICK_BATCH_TEMPLATE.id];
 
@@ -32,10 +36,10 @@ const FORMS_WITH_COPY = [LEGACY_BATCH_TEMPLATE.id, QUICK_BATCH_TEMPLATE.id];
  * A batch begins with its load's charge, so whatever was measured of its rounds or photographed says more. Where both were typed
  * for the batch as a whole, nobody knows which is right, and both are told.
  */
-function loadedCharges({ template, cells, pages, powderChargeGrains }: ReloadRecordBatch): number[] {
+function loadedCharges(batch: ReloadRecordBatch): number[] {
+  const { template, powderChargeGrains } = batch;
+  const { ofRounds, ofSheet } = chargeCells(batch);
   const unit = template.fields.find(({ key }) => key === POWDER_CHARGE_KEY)?.unit ?? 'gr';
-  const ofRounds = pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)).filter(isCharge);
-  const ofSheet = cells.filter(isCharge);
   const own = [roundTo(powderChargeGrains ?? 0, 3)].filter(isLoaded);
 
   const measured = [ofRounds, ofSheet]
@@ -45,11 +49,17 @@ function loadedCharges({ template, cells, pages, powderChargeGrains }: ReloadRec
     FORMS_WITH_COPY.includes(template.id) ||
     (ofRounds.length === 0 && ofSheet.some(({ review }) => review === 'manual'));
   if (measured) return isTypedTwice ? [...measured, ...own] : measured;
-  const isReviewOpen = [...ofRounds, ...ofSheet].some(({ review }) => review === 'unreviewed');
-  return isReviewOpen ? [] : own;
+  return [...ofRounds, ...ofSheet].some(isUnreviewed) ? [] : own;
 }
 
+const chargeCells = ({ cells, pages }: ReloadRecordBatch) => ({
+  ofRounds: pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)).filter(isCharge),
+  ofSheet: cells.filter(isCharge),
+});
+
 const isCharge = (cell: ReloadCell): boolean => cell.fieldKey === POWDER_CHARGE_KEY && isFilled(cell);
+
+const isUnreviewed = ({ review }: ReloadCell): boolean => review === 'unreviewed';
 
 const isLoaded = (charge: number): boolean => charge > 0;
 

@@ -5,7 +5,7 @@ import { isAboveMaximum } from '../../records/known-charge';
 import { paperTime } from '../../shared/times';
 import { spaced } from '../../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
-import { greatestCharge, loadedChargeText } from '../batch/charge';
+import { greatestCharge, loadedChargeText, unreviewedCharges } from '../batch/charge';
 import { STATISTICS, shortDecimal, statisticsOf } from '../batch/statistics-table';
 import { labelWithUnit } from '../worksheet/fields';
 import { type LongTexts, longTexts } from './long-texts';
@@ -121,17 +121,22 @@ const facts = ({ long }: Report, entries: [label: string, value: unknown][]): st
     }),
   );
 
-/** Who reads the paper doesn't see the app's warning. */
-export function aboveMaximum(
+/** What stands beside the charge: who reads the paper doesn't see the app's warnings. */
+export function chargeRemarks(
   batch: ReloadRecordBatch,
   { publishedMaxGrains: most }: Pick<ReloadBatchReportContext, 'publishedMaxGrains'>,
-): string {
+): string[] {
+  const unreviewed = unreviewedCharges(batch);
   const isAbove = most !== undefined && isAboveMaximum(greatestCharge(batch) ?? 0, most);
-  return isAbove ? ` - ABOVE THE PUBLISHED ${most} gr` : '';
+  return [
+    ...(unreviewed > 0 ? [`${unreviewed} not reviewed`] : []),
+    ...(isAbove ? [`ABOVE THE PUBLISHED ${most} gr`] : []),
+  ];
 }
 
 const identityCard = (report: Report): string => {
   const { batch, context } = report;
+  const remarks = chargeRemarks(batch, context).map((remark) => `(${remark})`);
   return card(
     'Batch identity',
     facts(report, [
@@ -141,7 +146,7 @@ const identityCard = (report: Report): string => {
       ['Lot', batch.lot],
       ['Intended rounds', batch.intendedRoundCount],
       ['Measured rounds', batch.aggregate.measuredRoundCount],
-      ['Powder charge', `${loadedChargeText(batch) ?? '-'} gr${aboveMaximum(batch, context)}`],
+      ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' ')],
     ]),
   );
 };

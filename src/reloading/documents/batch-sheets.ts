@@ -5,7 +5,7 @@ import { loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
 import { readNumberOrNull } from '../reading';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
-import { aboveMaximum } from './batch-report';
+import { chargeRemarks } from './batch-report';
 
 export interface ReloadBatchXlsxContext {
   rifleName?: string;
@@ -45,7 +45,6 @@ function asWritten({ raw, proposed }: ReloadCell): Row[number] {
 function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row[] {
   const { template } = batch;
   const charge = loadedChargeText(batch);
-  const warning = aboveMaximum(batch, context);
   return [
     ['TallowVane reloading batch report'],
     ['Automatic batch number', batch.displayNumber],
@@ -58,7 +57,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ['Intended rounds', batch.intendedRoundCount],
     ['Confirmed measured rounds', batch.aggregate.measuredRoundCount],
     // One charge is a number, to be calculated with.
-    ['Powder charge (gr)', readNumberOrNull(charge) ?? charge, ...(warning ? [warning.slice(3)] : [])],
+    ['Powder charge (gr)', readNumberOrNull(charge) ?? charge, ...chargeRemarks(batch, context)],
     ['Template', `${template.name} R${template.revision}`],
     ['Exported', exportTime(batch, context)],
     ['Calculator effect', 'Record only - no calculator input is changed'],
