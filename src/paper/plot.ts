@@ -1,4 +1,8 @@
 import { element } from './markup';
+import { REPORT_COLORS } from './report-pages';
+
+/** Axes and what is written at them. */
+export const PLOT_INK = '#19364e';
 
 interface PlotPlace {
   /** The whole drawing, with its titles. */
@@ -21,6 +25,6 @@ export const plotted = (
       'aria-label': name,
       xmlns: 'http://www.w3.org/2000/svg',
     },
-    element('rect', { x: left, y: top, width, height, fill: '#f7fafc', stroke: '#8ba1b2' }),
+    element('rect', { x: left, y: top, width, height, fill: '#f7fafc', stroke: REPORT_COLORS.line }),
     ...content,
   );

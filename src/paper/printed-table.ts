@@ -1,4 +1,5 @@
 import { element, escapeHtml } from './markup';
+import { MOST_LINES, type Part, piecesSideBySide } from './page-flow';
 import { lineCount, linesHeightMm } from './text-lines';
 
 const TEXT_PT = 7;
@@ -39,7 +40,7 @@ const asCell = (value: string | number | PrintedCell): PrintedCell =>
 const noteHtml = (note?: string): string => (note ? element('small', {}, escapeHtml(note)) : '');
 
 /** `none` stands across the whole table when there are no rows. */
-export function printedTable<Row>(
+function printedTable<Row>(
   columns: readonly PrintedColumn<Row>[],
   rows: readonly Row[],
   none: string,
@@ -68,7 +69,7 @@ export function printedTable<Row>(
 }
 
 /** How high each row of such a table will be at most, and its header. */
-export function tableHeights<Row>(columns: readonly PrintedColumn<Row>[], tableWidthMm: number) {
+function tableHeights<Row>(columns: readonly PrintedColumn<Row>[], tableWidthMm: number) {
   const total = columns.reduce((sum, { share }) => sum + share, 0);
   const heightOf = (cells: readonly PrintedCell[]): number => {
     const heightsMm = cells.map(({ text, mark = '', note = '', isCode }, i) => {
@@ -87,30 +88,72 @@ export function tableHeights<Row>(columns: readonly PrintedColumn<Row>[], tableW
   };
 }
 
-interface Room {
-  heightMm: number;
-  /** However low they are. */
-  mostItems?: number;
+interface TableLook {
+  widthMm: number;
+  /** Stands across the table when there are no rows. */
+  none: string;
+  /** No page has more. */
+  mostRows?: number;
 }
 
-/** Divides a list among pages of fixed size. There is always a first page, and every page takes at least one item. */
-export function pagesThatFit<Item>(
-  items: readonly Item[],
-  heightMmOf: (item: Item) => number,
-  { heightMm, mostItems = Number.POSITIVE_INFINITY }: Room,
-): Item[][] {
-  const pages: Item[][] = [[]];
-  let leftMm = heightMm;
-  for (const item of items) {
-    const itemMm = heightMmOf(item);
-    const page = pages.at(-1)!;
-    if (page.length > 0 && (itemMm > leftMm || page.length >= mostItems)) {
-      pages.push([item]);
-      leftMm = heightMm;
-    } else {
-      page.push(item);
-    }
-    leftMm -= itemMm;
-  }
-  return pages;
+const NO_ROW_MM = 5;
+const NO_ROW = Symbol('no row');
+
+/** A table that goes on on the next page, below its header once more. */
+export function tablePart<Row>(
+  columns: readonly PrintedColumn<Row>[],
+  rows: readonly Row[],
+  { widthMm, none, mostRows }: TableLook,
+): Part<Row | typeof NO_ROW> {
+  const { headerMm, rowMm } = tableHeights(columns, widthMm);
+  return {
+    items: rows.length > 0 ? rows : [NO_ROW],
+    heightMm: (row) => (row === NO_ROW ? NO_ROW_MM : rowMm(row)),
+    aroundMm: headerMm,
+    mostItems: mostRows,
+    html: (shown) =>
+      printedTable(
+        columns,
+        shown.filter((row) => row !== NO_ROW),
+        none,
+      ),
+  };
+}
+
+export interface TextColumn<Row> {
+  header: string;
+  /** Its part of the width, next to those of the others; 1 unless told otherwise. */
+  share?: number;
+  text(row: Row): string | number;
+}
+
+/** The widest letters, in the size that tables are printed in. */
+const WIDEST_LETTER_MM = 2.6;
+const CELL_PADDING_MM = 2.5;
+
+/** A table whose texts may be longer than a page. */
+export function longTextTablePart<Row>(
+  columns: readonly TextColumn<Row>[],
+  rows: readonly Row[],
+  look: TableLook,
+) {
+  const total = columns.reduce((sum, { share = 1 }) => sum + share, 0);
+  const lettersOf = (column: number): number => {
+    const cellMm = ((columns[column]!.share ?? 1) / total) * look.widthMm - CELL_PADDING_MM;
+    return MOST_LINES * Math.floor(cellMm / WIDEST_LETTER_MM);
+  };
+  const texts = rows.flatMap((row) =>
+    piecesSideBySide(
+      columns.map(({ text }) => String(text(row))),
+      lettersOf,
+    ),
+  );
+  const printed = columns.map(
+    ({ header, share = 1 }, i): PrintedColumn<readonly string[]> => ({
+      header,
+      share,
+      cell: (row) => row[i]!,
+    }),
+  );
+  return tablePart(printed, texts, look);
 }

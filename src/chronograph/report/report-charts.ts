@@ -1,5 +1,6 @@
 import { element, escapeHtml } from '../../paper/markup';
-import { plotted } from '../../paper/plot';
+import { PLOT_INK, plotted } from '../../paper/plot';
+import { REPORT_COLORS } from '../../paper/report-pages';
 import type { LabradarVelocityGraph } from '../labradar/labradar-types';
 import { roundLabel } from './report-facts';
 import { formatReportNumber } from './report-format';
@@ -7,8 +8,7 @@ import type { LabradarReportModel } from './report-model';
 
 const PLOT = { left: 55, top: 50, width: 690, height: 250 };
 const BOTTOM = PLOT.top + PLOT.height;
-const INK = '#19364e';
-const TEAL = '#00a89e';
+const { teal } = REPORT_COLORS;
 const ORANGE = '#e0782f';
 
 const emptyGraph = (text: string): string => element('div', { class: 'empty-graph' }, text);
@@ -17,7 +17,7 @@ const label = (x: number, y: number, size: number, fill: string, text: string): 
   element('text', { x, y, 'font-size': size, fill }, escapeHtml(text));
 
 const line = (x1: number, y1: number, x2: number, y2: number, dashes?: string): string =>
-  element('line', { x1, y1, x2, y2, stroke: INK, 'stroke-dasharray': dashes });
+  element('line', { x1, y1, x2, y2, stroke: PLOT_INK, 'stroke-dasharray': dashes });
 
 /** A plot with the ranges of its axes in their titles; it has no ticks. */
 function graph(name: string, xTitle: string, yTitle: string, ...content: string[]): string {
@@ -79,7 +79,7 @@ export function createLabradarVelocitySvg(model: LabradarReportModel): string {
     ...roundSeries
       .filter((series) => series.points.length > 0)
       .map((series) => path(series.points, { stroke: '#5f7e96', 'stroke-width': 1, opacity: 0.35 })),
-    meanSeries.length > 0 ? path(meanSeries, { stroke: TEAL, 'stroke-width': 4 }) : '',
+    meanSeries.length > 0 ? path(meanSeries, { stroke: teal, 'stroke-width': 4 }) : '',
     label(60, 42, 12, '#5f7e96', 'Thin lines: individual physical rounds'),
     label(320, 42, 12, '#008c84', 'Bold line: per-distance mean'),
   );
@@ -101,7 +101,7 @@ export function createLabradarResidualSvg({ fitEvidence }: LabradarReportModel):
         cx: (PLOT.left + (distanceM / xMax) * PLOT.width).toFixed(1),
         cy: (ZERO_Y - (residualFps / largest) * REACH).toFixed(1),
         r: Math.max(2.5, 5 * robustWeight).toFixed(1),
-        fill: residualFps >= 0 ? TEAL : ORANGE,
+        fill: residualFps >= 0 ? teal : ORANGE,
         opacity: 0.7,
       },
       element('title', {}, escapeHtml(`${shotId}: ${formatReportNumber(residualFps, 2)} fps`)),

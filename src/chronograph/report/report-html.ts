@@ -1,7 +1,7 @@
-import { A4_LANDSCAPE_MM } from '../../paper/a4-landscape';
-import { fixedDocument, fixedPage } from '../../paper/fixed-pages';
 import { element, escapeHtml } from '../../paper/markup';
-import { type PrintedColumn, pagesThatFit, printedTable, tableHeights } from '../../paper/printed-table';
+import { block, flowing, type Part, pieces, wholeMm } from '../../paper/page-flow';
+import { type PrintedColumn, tablePart } from '../../paper/printed-table';
+import { numbered, type ReportPage, reportDocument } from '../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 import { createLabradarResidualSvg, createLabradarVelocitySvg } from './report-charts';
 import { distanceColumns, rawTraceRows } from './report-facts';
@@ -20,58 +20,28 @@ import {
   traceLines,
 } from './report-tables';
 
-interface ReportPage {
-  title: string;
-  body: string;
-}
-
 /** The whole report on pages of fixed size. What doesn't fit on one goes on on the next: nothing is cut off. */
-export function createLabradarReportHtml(model: LabradarReportModel): string {
-  const pages = reportPages(model);
-  return fixedDocument({
-    ...A4_LANDSCAPE_MM,
+export const createLabradarReportHtml = (model: LabradarReportModel): string =>
+  reportDocument({
     title: `TallowVane LabRadar ${model.sessionId}`,
+    kicker: 'TALLOWVANE / LABRADAR IMMUTABLE REPORT',
+    names: `${model.sourceFileName} | ${model.loadName ?? 'Load not supplied'}`,
+    corner: `<b>RECORD ONLY</b>${escapeHtml(model.sessionId)}`,
+    footer: `Report SHA-256 ${model.reportModelSha256}`,
     style: REPORT_STYLE,
-    pages: pages.map(({ title, body }, i) =>
-      fixedPage(
-        {},
-        header(model, title),
-        element('div', { class: 'body' }, body),
-        element(
-          'div',
-          { class: 'footer' },
-          `<span>Report SHA-256 ${model.reportModelSha256}</span>`,
-          `<span>Page ${i + 1} of ${pages.length}</span>`,
-        ),
-      ),
-    ),
+    pages: reportPages(model),
   });
-}
 
-const header = ({ sourceFileName, loadName, sessionId }: LabradarReportModel, title: string): string =>
-  element(
-    'header',
-    { class: 'header' },
-    element(
-      'div',
-      { class: 'identity' },
-      '<div class="kicker">TALLOWVANE / LABRADAR IMMUTABLE REPORT</div>',
-      element('h1', {}, escapeHtml(title)),
-      element(
-        'div',
-        { class: 'names' },
-        escapeHtml(`${sourceFileName} | ${loadName ?? 'Load not supplied'}`),
-      ),
-    ),
-    element('div', { class: 'top' }, '<b>RECORD ONLY</b>', escapeHtml(sessionId)),
-  );
-
-const legend = (text: string, lead = ''): string =>
-  element('p', { class: 'legend' }, lead && `<b>${lead}</b> `, escapeHtml(text));
-
-/** Room for the legend below a table, and for a heading above one. */
 const LEGEND_MM = 9;
-const HEADING_MM = 8;
+
+const legend = (text: string, lead = ''): Part<string> =>
+  block(element('p', { class: 'legend' }, lead && `<b>${lead}</b> `, escapeHtml(text)), LEGEND_MM);
+
+/** A graph fills its page, with the legend below. */
+const graphPage = (title: string, graph: string, explained: string): ReportPage => ({
+  title,
+  body: graph + legend(explained).items.join(''),
+});
 
 interface PagedTable<Row> {
   title: string;
@@ -79,19 +49,15 @@ interface PagedTable<Row> {
   rows: readonly Row[];
   none: string;
   mostRows?: number;
-  legend?: string;
+  legend?: Part<string>;
   /** Also counts a single page. */
   isCounted?: boolean;
 }
 
-function tablePages<Row>({ title, columns, rows, none, mostRows, ...rest }: PagedTable<Row>): ReportPage[] {
-  const { headerMm, rowMm } = tableHeights(columns, BODY_MM.width);
-  const heightMm = BODY_MM.height - headerMm - (rest.legend ? LEGEND_MM : 0);
-  const slices = pagesThatFit(rows, rowMm, { heightMm, mostItems: mostRows });
-  return slices.map((slice, i) => ({
-    title: rest.isCounted || slices.length > 1 ? `${title} ${i + 1} / ${slices.length}` : title,
-    body: printedTable(columns, slice, none) + (rest.legend ?? ''),
-  }));
+function tablePages<Row>({ title, columns, rows, isCounted, ...look }: PagedTable<Row>): ReportPage[] {
+  const table = tablePart(columns, rows, { widthMm: BODY_MM.width, ...look });
+  const bodies = flowing([table], BODY_MM.height, { below: look.legend && [look.legend] });
+  return isCounted || bodies.length > 1 ? numbered(title, bodies) : bodies.map((body) => ({ title, body }));
 }
 
 const DISTANCES_A_PAGE = 8;
@@ -101,26 +67,22 @@ function reportPages(model: LabradarReportModel): ReportPage[] {
   return [
     { title: 'SESSION SUMMARY', body: summary(model) },
     ...roundPages(model),
-    {
-      title: 'VELOCITY VS DISTANCE',
-      body:
-        createLabradarVelocitySvg(model) +
-        legend(
-          'Every series is linked to one physical Report round. Standard-distance points retain R/T/I provenance; unknown values are omitted rather than rendered as zero.',
-        ),
-    },
+    graphPage(
+      'VELOCITY VS DISTANCE',
+      createLabradarVelocitySvg(model),
+      'Every series is linked to one physical Report round. Standard-distance points retain R/T/I provenance; unknown values are omitted rather than rendered as zero.',
+    ),
     ...tablePages({
       title: 'PER-DISTANCE STATISTICS',
       columns: STATISTIC_COLUMNS,
       rows: completeImport?.distanceStatistics ?? [],
       none: 'Legacy record: re-import originals to generate audited distance statistics.',
     }),
-    {
-      title: 'FIT RESIDUAL GRAPH',
-      body:
-        createLabradarResidualSvg(model) +
-        legend('Residual = measured - predicted. Marker size follows the retained robust fit weight.'),
-    },
+    graphPage(
+      'FIT RESIDUAL GRAPH',
+      createLabradarResidualSvg(model),
+      'Residual = measured - predicted. Marker size follows the retained robust fit weight.',
+    ),
     ...fitPages(model),
     ...sourcePages(model),
     ...tablePages({
@@ -173,7 +135,17 @@ function roundPages(model: LabradarReportModel): ReportPage[] {
   });
 }
 
-const heading = (text: string): string => element('h2', {}, text);
+/** Room for the heading of a table or list. */
+const HEADING_MM = 8;
+
+const headed = <Item>(title: string, part: Part<Item>): Part<Item> => ({
+  ...part,
+  aroundMm: HEADING_MM + part.aroundMm,
+  html: (items) => element('h2', {}, title) + part.html(items),
+});
+
+/** About ten rows below their heading: fewer aren't worth the repetition. */
+const LEAST_RESIDUALS_MM = 55;
 
 /** The fits and blockers stand on every page beside their residuals, as long as they leave them room. */
 function fitPages({ fitEvidence }: LabradarReportModel): ReportPage[] {
@@ -181,50 +153,31 @@ function fitPages({ fitEvidence }: LabradarReportModel): ReportPage[] {
   const fit = fitEvidence?.result;
   if (!fit) return [{ title, body: '<p>No apparent-G7 evidence is attached.</p>' }];
 
-  const fits = tableHeights(ROUND_FIT_COLUMNS, BODY_MM.width);
-  const residuals = tableHeights(RESIDUAL_COLUMNS, BODY_MM.width);
-  const blockers = fit.blockers.map(({ code, message }) => ({
-    list: 'Fit blockers',
-    lead: `${code}: `,
-    text: message,
-  }));
-  const sum = (heights: number[]) => heights.reduce((total, height) => total + height, 0);
-  const fitsMm = HEADING_MM + fits.headerMm + sum(fit.perShotFits.map(fits.rowMm));
-  const blockersMm = blockers.length > 0 ? HEADING_MM + sum(blockers.map(itemMm)) : 0;
-  const wholeMm = BODY_MM.height - HEADING_MM - residuals.headerMm;
-  const besideMm = wholeMm - fitsMm - blockersMm;
-  const isBeside = besideMm >= LEAST_RESIDUALS_MM;
-
-  const fitTable = (rows: typeof fit.perShotFits) =>
-    heading('Per-round fits') + printedTable(ROUND_FIT_COLUMNS, rows, 'No per-round fits.');
-  const residualPages = pagesThatFit(fit.residuals, residuals.rowMm, {
-    heightMm: isBeside ? besideMm : wholeMm,
-    mostItems: 22,
-  }).map(
-    (rows) =>
-      heading('Every retained fit residual') + printedTable(RESIDUAL_COLUMNS, rows, 'No residual rows.'),
+  const { width: widthMm, height } = BODY_MM;
+  const fits = headed(
+    'Per-round fits',
+    tablePart(ROUND_FIT_COLUMNS, fit.perShotFits, { widthMm, none: 'No per-round fits.' }),
   );
+  const residuals = headed(
+    'Every retained fit residual',
+    tablePart(RESIDUAL_COLUMNS, fit.residuals, { widthMm, none: 'No residual rows.', mostRows: 22 }),
+  );
+  const blockers = fit.blockers.map(({ code, message }) => ({ lead: `${code}: `, text: message }));
+  const below = blockers.length > 0 ? [listPart('Fit blockers', blockers)] : [];
+  const isBeside =
+    height - wholeMm(fits) - below.map(wholeMm).reduce((a, b) => a + b, 0) >= LEAST_RESIDUALS_MM;
   const bodies = isBeside
-    ? residualPages.map((body) => fitTable(fit.perShotFits) + body + listsHtml(blockers))
-    : [
-        ...pagesThatFit(fit.perShotFits, fits.rowMm, {
-          heightMm: BODY_MM.height - HEADING_MM - fits.headerMm,
-        }).map(fitTable),
-        ...residualPages,
-        ...(blockers.length > 0 ? listPages(blockers) : []),
-      ];
-  return bodies.map((body, i) => ({ title: `${title} ${i + 1} / ${bodies.length}`, body }));
+    ? flowing([residuals], height, { above: [fits], below })
+    : [fits, residuals, ...below].flatMap((part) => flowing([part], height));
+  return numbered(title, bodies);
 }
-
-/** About ten rows: fewer aren't worth the repetition. */
-const LEAST_RESIDUALS_MM = 42;
 
 function sourcePages({ completeImport }: LabradarReportModel): ReportPage[] {
   const title = 'SOURCE MANIFEST';
   if (!completeImport) {
     const text =
       'Legacy structured record retained. Original source-file hashes are unavailable; re-import the original ZIP/CSV files before calibration use.';
-    return [{ title: `${title} 1 / 1`, body: element('p', {}, text) }];
+    return numbered(title, [element('p', {}, text)]);
   }
   return tablePages({
     title,
@@ -238,43 +191,40 @@ function sourcePages({ completeImport }: LabradarReportModel): ReportPage[] {
 
 function notePages({ reportNotes, importData }: LabradarReportModel): ReportPage[] {
   if (reportNotes.length + importData.warnings.length === 0) return [];
-  const listed = (list: string, texts: readonly string[]): ListItem[] =>
-    (texts.length > 0 ? texts : ['None'])
-      .flatMap((text) => text.match(LESS_THAN_A_PAGE) ?? [])
-      .map((text) => ({ list, text }));
-  const items = [
-    ...listed('Session report notes', reportNotes),
-    ...listed('Parser warnings', importData.warnings),
-  ];
-  return listPages(items).map((body) => ({ title: 'PARSER NOTES AND WARNINGS', body }));
+  const listed = (title: string, texts: readonly string[]) =>
+    listPart(
+      title,
+      (texts.length > 0 ? texts : ['None'])
+        .flatMap((text) => pieces(text, LETTERS_OF_ITEM))
+        .map((text) => ({ text })),
+    );
+  const lists = [listed('Session report notes', reportNotes), listed('Parser warnings', importData.warnings)];
+  return flowing(lists, BODY_MM.height).map((body) => ({ title: 'PARSER NOTES AND WARNINGS', body }));
 }
 
-const LESS_THAN_A_PAGE = /.{1,4000}/gs;
+/** Less than a page. */
+const LETTERS_OF_ITEM = 4000;
 
 interface ListItem {
-  /** The heading of the list that it stands in. */
-  list: string;
   /** Bold, before the text. */
   lead?: string;
   text: string;
 }
 
 const ITEM_PT = 6.5;
-const itemMm = ({ lead = '', text }: ListItem): number =>
-  linesHeightMm(lineCount(lead + text, BODY_MM.width - 6, { sizePt: ITEM_PT }), ITEM_PT, 1.4);
 
-const itemHtml = ({ lead, text }: ListItem): string =>
-  element('li', {}, lead ? element('b', {}, escapeHtml(lead)) : '', escapeHtml(text));
-
-const listPages = (items: readonly ListItem[]): string[] =>
-  pagesThatFit(items, itemMm, { heightMm: BODY_MM.height - 2 * HEADING_MM }).map(listsHtml);
-
-function listsHtml(items: readonly ListItem[]): string {
-  const lists = [...new Set(items.map(({ list }) => list))];
-  return lists
-    .map((name) => {
-      const entries = items.filter(({ list }) => list === name);
-      return heading(name) + element('ul', {}, ...entries.map(itemHtml));
-    })
-    .join('');
-}
+const listPart = (title: string, items: readonly ListItem[]): Part<ListItem> =>
+  headed(title, {
+    items,
+    heightMm: ({ lead = '', text }) =>
+      linesHeightMm(lineCount(lead + text, BODY_MM.width - 6, { sizePt: ITEM_PT }), ITEM_PT, 1.4),
+    aroundMm: 0,
+    html: (shown) =>
+      element(
+        'ul',
+        {},
+        ...shown.map(({ lead, text }) =>
+          element('li', {}, lead ? element('b', {}, escapeHtml(lead)) : '', escapeHtml(text)),
+        ),
+      ),
+  });

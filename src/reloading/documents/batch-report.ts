@@ -1,6 +1,5 @@
-import { A4_LANDSCAPE_MM } from '../../paper/a4-landscape';
-import { fixedDocument, fixedPage } from '../../paper/fixed-pages';
 import { element, escapeHtml } from '../../paper/markup';
+import { reportDocument } from '../../paper/report-pages';
 import { isAboveMaximum } from '../../records/known-charge';
 import { paperTime } from '../../shared/times';
 import { spaced } from '../../shared/words';
@@ -45,59 +44,35 @@ export function createReloadBatchReportHtml(
 ): string {
   const report: Report = { batch, context, long: longTexts() };
   const hasRounds = batch.template.layout === 'individual_rounds';
-  const summary = { title: 'BATCH REPORT', content: summaryPage(report) };
+  const summary = { title: 'BATCH REPORT', body: summaryPage(report) };
   const rounds = (hasRounds ? batch.pages : []).map((page) => ({
     title: `PER-ROUND RECORD - WORKSHEET ${page.handwrittenPageNumber?.trim() || page.pageIndex}`,
-    content: roundsTable(batch, page, report.long),
+    body: roundsTable(batch, page, report.long),
   }));
   const continued = report.long.pages(CONTINUED_ROOM).map((text) => ({
     title: 'COMPLETE TEXTS',
-    content: box('continued', escapeHtml(text)),
+    body: box('continued', escapeHtml(text)),
   }));
-  const pages = [summary, ...rounds, ...continued];
-  return fixedDocument({
-    ...A4_LANDSCAPE_MM,
+  return reportDocument({
+    ...reportHeader(batch, context),
     title: `Batch ${automaticNumber(batch)}`,
+    footer: 'Private reloading record - verify all measurements before use.',
     style: REPORT_STYLE,
-    pages: pages.map(({ title, content }, i) =>
-      fixedPage({}, reportHeader(batch, context, title), content, footer(i + 1, pages.length)),
-    ),
+    pages: [summary, ...rounds, ...continued],
   });
 }
 
 const CONTINUED_ROOM = { widthMm: 281, heightMm: 160 };
 
-const reportHeader = (
-  batch: ReloadRecordBatch,
-  { rifleName, loadName }: ReloadBatchReportContext,
-  title: string,
-): string =>
-  box(
-    'header',
-    box(
-      'brand',
-      box('kicker', 'TALLOWVANE / RELOADING RECORD'),
-      element('h1', {}, escapeHtml(title)),
-      box(
-        'identity',
-        escapeHtml(
-          [
-            automaticNumber(batch),
-            rifleName?.trim() || 'Rifle not supplied',
-            loadName?.trim() || 'Load not supplied',
-          ].join(' | '),
-        ),
-      ),
-    ),
-    box('top', bold('BO / TOP'), box('caret', '^')),
-  );
-
-const footer = (page: number, pageCount: number): string =>
-  box(
-    'footer',
-    '<span>Private reloading record - verify all measurements before use.</span>',
-    `<span>Page ${page} of ${pageCount}</span>`,
-  );
+const reportHeader = (batch: ReloadRecordBatch, { rifleName, loadName }: ReloadBatchReportContext) => ({
+  kicker: 'TALLOWVANE / RELOADING RECORD',
+  names: [
+    automaticNumber(batch),
+    rifleName?.trim() || 'Rifle not supplied',
+    loadName?.trim() || 'Load not supplied',
+  ].join(' | '),
+  corner: bold('BO / TOP') + box('caret', '^'),
+});
 
 const summaryPage = (report: Report): string =>
   box('cards', identityCard(report), profileCard(report), evidenceCard(report.batch)) +

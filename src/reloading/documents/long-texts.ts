@@ -1,4 +1,4 @@
-import { pagesThatFit } from '../../paper/printed-table';
+import { flowing } from '../../paper/page-flow';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 
 const TEXT_PT = 7;
@@ -32,11 +32,15 @@ export function longTexts() {
       const pieces = collected.flatMap((text, i) =>
         `[${i + 1}] ${text}`.split('\n').flatMap((line) => line.match(LONGEST_PIECE) ?? ['']),
       );
-      const heightMmOf = (piece: string) =>
-        linesHeightMm(lineCount(piece, room.widthMm, { sizePt: TEXT_PT }), TEXT_PT, LINE_HEIGHT);
-      return pieces.length > 0
-        ? pagesThatFit(pieces, heightMmOf, room).map((page) => page.join('\n').trimEnd())
-        : [];
+      if (pieces.length === 0) return [];
+      const part = {
+        items: pieces,
+        heightMm: (piece: string) =>
+          linesHeightMm(lineCount(piece, room.widthMm, { sizePt: TEXT_PT }), TEXT_PT, LINE_HEIGHT),
+        aroundMm: 0,
+        html: (shown: readonly string[]) => shown.join('\n').trimEnd(),
+      };
+      return flowing([part], room.heightMm);
     },
   };
 }

@@ -1,13 +1,8 @@
 import { A4_LANDSCAPE_MM } from '../../paper/a4-landscape';
 import { fixedDocument, fixedPage } from '../../paper/fixed-pages';
 import { element, escapeHtml } from '../../paper/markup';
-import {
-  type PrintedColumn,
-  pagesThatFit,
-  printedTable,
-  printedTableStyle,
-  tableHeights,
-} from '../../paper/printed-table';
+import { flowing } from '../../paper/page-flow';
+import { type PrintedColumn, printedTableStyle, tablePart } from '../../paper/printed-table';
 import { nowIso, paperTime } from '../../shared/times';
 import {
   RELOAD_PHOTO_TABLE_COLUMNS,
@@ -54,13 +49,12 @@ export function createReloadPhotoPdfHtml(
   ];
   const known = facts.filter(([, value]) => value).map(([label, value]) => escapeHtml(`${label}: ${value}`));
   const heading = element('h1', {}, escapeHtml(title)) + element('p', {}, known.join(' &nbsp;|&nbsp; '));
-  const { headerMm, rowMm } = tableHeights(COLUMNS, TABLE_MM.widthMm);
-  const pages = pagesThatFit(rows, rowMm, { heightMm: TABLE_MM.heightMm - headerMm });
+  const table = tablePart(COLUMNS, rows, { widthMm: TABLE_MM.widthMm, none: '' });
   return fixedDocument({
     ...A4_LANDSCAPE_MM,
     title,
     style: STYLE,
-    pages: pages.map((page) => fixedPage({}, heading, printedTable(COLUMNS, page, ''))),
+    pages: flowing([table], TABLE_MM.heightMm).map((body) => fixedPage({}, heading, body)),
   });
 }
 

@@ -2,14 +2,11 @@ import { INK, MUTED } from './inks';
 
 /** Bands of fixed heights, so that one report page is always one printed page. */
 export const REPORT_STYLE = `
-  .page { padding: 8mm 8mm 0; color: ${INK}; font-size: 7pt; line-height: 1.15 }
-  h1, h2, p, dl, dd, ul { margin: 0 }
-  .header { height: 19mm; display: flex; justify-content: space-between; border-bottom: .55mm solid }
-  .brand { min-width: 0 }
-  .kicker { font-size: 6.5pt; font-weight: bold; letter-spacing: .8pt; color: ${MUTED} }
-  h1 { margin: 1mm 0; font-size: 15pt; line-height: 1 }
-  .identity { font-size: 8pt; white-space: nowrap; overflow: hidden; text-overflow: ellipsis }
-  .top { width: 24mm; flex: none; text-align: right }
+  .page { padding-bottom: 0; color: ${INK}; font-size: 7pt; line-height: 1.15 }
+  header { height: 19mm }
+  .kicker { letter-spacing: .8pt; color: ${MUTED} }
+  .names { font-size: 8pt }
+  .corner { width: 24mm; flex: none; font-size: inherit }
   .caret { font-size: 12pt; font-weight: bold; line-height: .8 }
   h2 { margin-bottom: 1mm; font-size: 8pt }
   .cards { height: 51mm; margin-top: 3mm; display: grid; grid-template-columns: repeat(3, 1fr); gap: 3mm }
@@ -40,4 +37,4 @@ export const REPORT_STYLE = `
   .doubtful { background: #fff5db }
   .rejected { color: #8a2034; text-decoration: line-through }
   sup { font-size: 6pt; font-weight: bold; line-height: 0 }
-  .footer { position: absolute; left: 8mm; right: 8mm; bottom: 7mm; display: flex; justify-content: space-between; padding-top: .8mm; border-top: .2mm solid ${MUTED}; font-size: 6pt; color: ${MUTED} }`;
+  footer { bottom: 7mm; border-color: ${MUTED}; color: ${MUTED} }`;

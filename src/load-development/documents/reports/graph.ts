@@ -1,5 +1,6 @@
 import { element, escapeHtml } from '../../../paper/markup';
-import { plotted } from '../../../paper/plot';
+import { PLOT_INK, plotted } from '../../../paper/plot';
+import { REPORT_COLORS } from '../../../paper/report-pages';
 import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import { developmentQuantityNumber } from '../../model/values/quantity';
 import { twoDecimalText } from './report-page';
@@ -18,7 +19,6 @@ const OVERVIEWS = {
 const PLOT = { left: 55, top: 60, width: 660, height: 215 };
 const RIGHT = PLOT.left + PLOT.width;
 const BOTTOM = PLOT.top + PLOT.height;
-const INK = '#19364e';
 const RAW = '#687c8b';
 
 interface GraphPoint {
@@ -76,9 +76,9 @@ export function graph(analyses: readonly DevelopmentPointAnalysis[], metric: key
     return element('circle', { cx: exact(x(setting)), cy: exact(y(mean)), r, fill }, tip);
   };
   const axis = (x2: number, y1: number) =>
-    element('line', { x1: PLOT.left, y1, x2, y2: BOTTOM, stroke: INK });
+    element('line', { x1: PLOT.left, y1, x2, y2: BOTTOM, stroke: PLOT_INK });
   const text = (content: string, attributes: Record<string, string | number>) =>
-    element('text', { 'font-size': 12, fill: INK, ...attributes }, escapeHtml(content));
+    element('text', { 'font-size': 12, fill: PLOT_INK, ...attributes }, escapeHtml(content));
   return plotted(
     `raw and curated ${metric} versus test setting`,
     { size: [760, 310], plot: PLOT },
@@ -86,7 +86,7 @@ export function graph(analyses: readonly DevelopmentPointAnalysis[], metric: key
     axis(PLOT.left, PLOT.top),
     series('raw', { stroke: RAW, 'stroke-dasharray': '8 5' }),
     series('curated', { stroke: '#087df0' }),
-    ...points.flatMap((point) => [dot(point, 'raw', 4, RAW), dot(point, 'curated', 5, '#00a89e')]),
+    ...points.flatMap((point) => [dot(point, 'raw', 4, RAW), dot(point, 'curated', 5, REPORT_COLORS.teal)]),
     text('RAW (dashed) · CURATED (solid)', { x: 60, y: 48 }),
     text(`Test setting ${twoDecimalText(first)} to ${twoDecimalText(last)}`, {
       x: 385,

@@ -1,20 +1,20 @@
 import { element, escapeHtml } from '../../../paper/markup';
+import { block, flowing, type Part, pieces } from '../../../paper/page-flow';
+import { longTextTablePart, type TextColumn } from '../../../paper/printed-table';
+import { type ReportPage, titled } from '../../../paper/report-pages';
 import { lineWidthMm } from '../../../paper/text-lines';
 import { inWords } from '../../../shared/words';
 import { chargeBeside, roundCharges, saysOwnCharges, stepChargeText } from '../../model/plans/round-charge';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
-import { block, flowing, type Part, pieces, type TextColumn, tablePart } from './page-flow';
 import type { DevelopmentReportModel } from './report-model';
 import {
   exactShown,
   gridPart,
-  type ReportPage,
   recipe,
   reportDocument,
   responsibility,
   textMm,
-  titled,
   twoDecimalText,
 } from './report-page';
 import { BODY_MM } from './report-style';
@@ -119,7 +119,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     { header: 'Order', text: () => firingOrder },
     ...['Group', 'Avg V', 'ES / SD', 'Range notes'].map(byHand),
   ];
-  const table = tablePart(columns, testPoints, {
+  const table = longTextTablePart(columns, testPoints, {
     widthMm: BODY_MM.width,
     none: 'No points defined.',
   });

@@ -1,70 +1,28 @@
-import { A4_LANDSCAPE_MM } from '../../../paper/a4-landscape';
-import { fixedDocument, fixedPage } from '../../../paper/fixed-pages';
 import { element, escapeHtml } from '../../../paper/markup';
+import { block, type Part, pieces, piecesSideBySide } from '../../../paper/page-flow';
+import { reportDocument as framedPages, type ReportPage } from '../../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../../paper/text-lines';
 import { paperTime } from '../../../shared/times';
 import { projectileName } from '../../model/plans/workspace';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
-import { block, type Part, pieces, piecesSideBySide } from './page-flow';
 import type { DevelopmentReportModel } from './report-model';
 import { BODY_MM, GRID_CELL_MM, LINE_HEIGHT, REPORT_STYLE, TEXT_PT } from './report-style';
 
-export interface ReportPage {
-  title: string;
-  body: string;
-}
-
-/** A title for each page; they are numbered when there are several. */
-export const titled = (title: string, bodies: readonly string[]): ReportPage[] =>
-  bodies.map((body, i) => ({
-    title: bodies.length > 1 ? `${title} (${i + 1} / ${bodies.length})` : title,
-    body,
-  }));
-
-export const reportDocument = (model: DevelopmentReportModel, pages: readonly ReportPage[]): string =>
-  fixedDocument({
-    ...A4_LANDSCAPE_MM,
-    title: `TallowVane ${model.plan.title}`,
-    style: REPORT_STYLE,
-    pages: pages.map(({ title, body }, i) => page(model, title, body, i + 1, pages.length)),
-  });
-
-export function page(
-  model: DevelopmentReportModel,
-  title: string,
-  body: string,
-  number: number,
-  count: number,
-): string {
+export const reportDocument = (model: DevelopmentReportModel, pages: readonly ReportPage[]): string => {
   const { profile, plan, revision, generatedAt, reportFingerprint } = model;
-  return fixedPage(
-    {},
-    element(
-      'header',
-      {},
-      element(
-        'div',
-        { class: 'identity' },
-        '<div class="kicker">TALLOWVANE / LOAD DEVELOPMENT</div>',
-        element('h1', {}, escapeHtml(title)),
-        element(
-          'div',
-          { class: 'names' },
-          escapeHtml(`${profile.rifle.name} · ${projectileName(profile.projectile)}`),
-        ),
-      ),
-      element(
-        'div',
-        { class: 'plan' },
-        element('b', {}, escapeHtml(plan.title)),
-        element('div', {}, escapeHtml(`REV ${revision.revisionNumber} · ${revision.id}`)),
-        element('div', {}, escapeHtml(paperTime(generatedAt))),
-      ),
-    ),
-    element('div', { class: 'body' }, body),
-    element('footer', {}, `<span>SHA-256 ${reportFingerprint}</span><span>Page ${number} of ${count}</span>`),
-  );
-}
+  return framedPages({
+    title: `TallowVane ${plan.title}`,
+    kicker: 'TALLOWVANE / LOAD DEVELOPMENT',
+    names: `${profile.rifle.name} · ${projectileName(profile.projectile)}`,
+    corner:
+      element('b', {}, escapeHtml(plan.title)) +
+      element('div', {}, escapeHtml(`REV ${revision.revisionNumber} · ${revision.id}`)) +
+      element('div', {}, escapeHtml(paperTime(generatedAt))),
+    footer: `SHA-256 ${reportFingerprint}`,
+    style: REPORT_STYLE,
+    pages,
+  });
+};
 
 /** In its shortest form; "-" for what was not measured. */
 export const twoDecimalText = (value: number | null | undefined): string =>

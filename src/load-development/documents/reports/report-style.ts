@@ -1,10 +1,7 @@
 import { printedTableStyle } from '../../../paper/printed-table';
+import { REPORT_COLORS } from '../../../paper/report-pages';
 
-const INK = '#122b42';
-const MUTED = '#52697b';
-const LINE = '#8ba1b2';
-const PALE = '#f5f8fa';
-const TEAL = '#00a89e';
+const { ink, muted, line, pale, teal, amber } = REPORT_COLORS;
 
 const BODY_HEIGHT_MM = 165;
 const BODY_TOP_MM = 3;
@@ -18,30 +15,28 @@ export const GRID_CELL_MM = { gap: 2, padding: 1.5, least: 14, label: 3.5 };
 
 /** Nothing is smaller than 6 pt: phones enlarge it, and then it takes more room than it was given. */
 export const REPORT_STYLE = `
-  .page { padding: 8mm; color: ${INK}; font-size: ${TEXT_PT}pt; line-height: ${LINE_HEIGHT} }
-  h1, h2, p, ul { margin: 0; padding: 0 }
+  .page { font-size: ${TEXT_PT}pt; line-height: ${LINE_HEIGHT} }
   li, p, .grid div { overflow-wrap: anywhere; white-space: pre-line }
-  header { height: 20mm; display: flex; justify-content: space-between; gap: 4mm; border-bottom: .6mm solid ${INK}; overflow: hidden }
-  .identity { min-width: 0 }
-  .kicker { font-size: 6pt; font-weight: bold; letter-spacing: 1.2pt; color: ${MUTED} }
-  h1 { margin: 1mm 0; font-size: 17pt; line-height: 1; white-space: nowrap }
-  .names { font-size: 8pt; white-space: nowrap; overflow: hidden; text-overflow: ellipsis }
-  .plan { flex: 0 1 auto; max-width: 105mm; text-align: right; font-size: 6pt; overflow-wrap: anywhere }
-  .plan b { display: -webkit-box; max-height: 10.6mm; font-size: 8pt; overflow: clip; -webkit-box-orient: vertical; -webkit-line-clamp: 3 }
+  header { height: 20mm; border-width: .6mm }
+  .kicker { font-size: 6pt }
+  h1 { font-size: 17pt }
+  .names { font-size: 8pt }
+  .corner { flex: 0 1 auto; max-width: 105mm }
+  .corner b { display: -webkit-box; max-height: 10.6mm; font-size: 8pt; overflow: clip; -webkit-box-orient: vertical; -webkit-line-clamp: 3 }
   .body { height: ${BODY_HEIGHT_MM}mm; padding-top: ${BODY_TOP_MM}mm; overflow: hidden }
-  footer { position: absolute; left: 8mm; right: 8mm; bottom: 5mm; display: flex; justify-content: space-between; padding-top: .8mm; border-top: .2mm solid ${LINE}; font-size: 6pt; color: ${MUTED} }
+  footer { bottom: 5mm }
   h2 { height: 6mm; padding-top: 1.5mm; font-size: 9pt; line-height: 1; white-space: nowrap }
   .grid { display: grid; grid-template-columns: repeat(4, minmax(0, 1fr)); gap: ${GRID_CELL_MM.gap}mm; margin-bottom: 3mm }
-  .grid div { min-height: ${GRID_CELL_MM.least}mm; padding: ${GRID_CELL_MM.padding}mm; border: .25mm solid ${LINE}; background: ${PALE} }
-  .grid b { display: block; font-size: 6pt; color: ${MUTED} }
-  .responsibility { margin: 2.5mm 0; padding: 1.5mm 2.5mm; border: .5mm solid #b45309; border-left-width: 2.5mm; background: #fff7ed; font-size: 6pt }
+  .grid div { min-height: ${GRID_CELL_MM.least}mm; padding: ${GRID_CELL_MM.padding}mm; border: .25mm solid ${line}; background: ${pale} }
+  .grid b { display: block; font-size: 6pt; color: ${muted} }
+  .responsibility { margin: 2.5mm 0; padding: 1.5mm 2.5mm; border: .5mm solid ${amber}; border-left-width: 2.5mm; background: #fff7ed; font-size: 6pt }
   .responsibility b { font-size: 7pt }
   ul { list-style: none }
   li { margin-bottom: 1mm }
-  li small { display: block; font-size: 6pt; color: ${MUTED} }
+  li small { display: block; font-size: 6pt; color: ${muted} }
   .columns-2 ul { display: grid; grid-template-columns: repeat(2, minmax(0, 1fr)); gap: 0 3mm }
-  .box { margin-bottom: 2mm; padding: 0 2.5mm 1.5mm; border: .25mm solid ${LINE} }
-  .cards li { padding: .8mm 2mm; border-left: 1mm solid ${TEAL}; background: ${PALE} }
+  .box { margin-bottom: 2mm; padding: 0 2.5mm 1.5mm; border: .25mm solid ${line} }
+  .cards li { padding: .8mm 2mm; border-left: 1mm solid ${teal}; background: ${pale} }
   .list li { padding-left: 3mm; text-indent: -3mm }
   .list li::before { content: "•"; display: inline-block; width: 3mm; text-indent: 0 }
   .list li small { text-indent: 0 }
@@ -54,9 +49,9 @@ export const REPORT_STYLE = `
   .range-form td:nth-child(3) { font-size: 8pt; font-weight: 900; color: #000 }
   .instructions { margin-bottom: 1.5mm }
   .writing { padding-top: 3mm }
-  .writing div { height: 10mm; border-bottom: .25mm solid ${INK} }
+  .writing div { height: 10mm; border-bottom: .25mm solid ${ink} }
   .graph { display: block; width: 100%; height: 148mm }
-  .no-graph { display: grid; place-items: center; height: 140mm; border: .25mm solid ${LINE}; color: ${MUTED} }
+  .no-graph { display: grid; place-items: center; height: 140mm; border: .25mm solid ${line}; color: ${muted} }
   .audit-title { font-size: 10pt; font-weight: bold }
-  .badge { font-size: 6pt; font-weight: 900; letter-spacing: 1pt; color: ${TEAL} }
-  ${printedTableStyle(LINE, MUTED)}`;
+  .badge { font-size: 6pt; font-weight: 900; letter-spacing: 1pt; color: ${teal} }
+  ${printedTableStyle(line, muted)}`;

@@ -1,7 +1,9 @@
 import type { DocumentSettings } from '../../../document/local-data';
 import { createDefaultSettings } from '../../../document/settings';
 import { element, escapeHtml } from '../../../paper/markup';
-import { pagesThatFit } from '../../../paper/printed-table';
+import { block, flowing, type Part, pieces } from '../../../paper/page-flow';
+import { longTextTablePart, type TextColumn } from '../../../paper/printed-table';
+import { numbered, type ReportPage, titled } from '../../../paper/report-pages';
 import { paperTime } from '../../../shared/times';
 import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
 import { candidateCharge } from '../../model/analysis/candidate-charge';
@@ -16,17 +18,14 @@ import { developmentQuantityLabel } from '../../model/values/quantity';
 import { DEVELOPMENT_CAPTURE_METRIC_LABELS, effectiveDevelopmentCaptureFields } from './captures';
 import { type CaptureRow, captureRows } from './columns';
 import { graph } from './graph';
-import { block, flowing, type Part, pieces, type TextColumn, tablePart } from './page-flow';
 import type { DevelopmentReportModel } from './report-model';
 import {
   listPart,
-  type ReportPage,
   recipe,
   reportDocument,
   responsibility,
   twoDecimalText as shown,
   textMm,
-  titled,
 } from './report-page';
 import { BODY_MM } from './report-style';
 
@@ -156,8 +155,11 @@ const note = (text: string, lead = ''): Part =>
     textMm(`${lead} ${text}`, BODY_MM.width - 3) + 2,
   );
 
-const table = <Row>(columns: readonly TextColumn<Row>[], rows: readonly Row[], none: string) =>
-  tablePart(columns, rows, { widthMm: BODY_MM.width, none });
+const table = <Row>(
+  columns: readonly TextColumn<Row>[],
+  rows: readonly Row[],
+  look: { none: string; mostRows?: number },
+) => longTextTablePart(columns, rows, { widthMm: BODY_MM.width, ...look });
 
 /** Every capture, also those that gave way to a later one. */
 export function captureHistoryPages(
@@ -166,19 +168,12 @@ export function captureHistoryPages(
 ): string[] {
   const rows = runs.flatMap((run) => run.results.flatMap((result) => captureRows({ run, result })));
   if (rows.length === 0) return [];
-  const ledger = note(LEDGER);
-  const { items, heightMm, aroundMm, html } = table(historyColumns(units), rows, '');
-  const room = { heightMm: BODY_MM.height - aroundMm - NOTE_MM, mostItems: CAPTURES_A_PAGE };
-  return pagesThatFit(items, heightMm, room).map((page) => html(page) + ledger.html(ledger.items));
+  const history = table(historyColumns(units), rows, { none: '', mostRows: CAPTURES_A_PAGE });
+  return flowing([history], BODY_MM.height, { below: [note(LEDGER)] });
 }
 
-const NOTE_MM = 9;
-
 const historyPages = (model: DevelopmentReportModel, units: DocumentSettings): ReportPage[] =>
-  captureHistoryPages(model, units).map((body, i, { length }) => ({
-    title: `APPEND-ONLY SUMMARY HISTORY ${i + 1} / ${length}`,
-    body,
-  }));
+  numbered('APPEND-ONLY SUMMARY HISTORY', captureHistoryPages(model, units));
 
 const average = ({ n, mean }: DevelopmentNumericSummary): string => `${n} / ${shown(mean)}`;
 const averageVelocity = ({ n, mean }: DevelopmentNumericSummary, units: DocumentSettings): string =>
@@ -226,7 +221,7 @@ const analysisPages = (
     'RAW + CURATED RESULTS',
     flowing(
       [
-        table(pointColumns(units), pointAnalyses, 'No results entered.'),
+        table(pointColumns(units), pointAnalyses, { none: 'No results entered.' }),
         note(FORMULAS, 'FORMULAS AND PROVENANCE'),
         listPart(
           warnings.map((text) => ({ text })),

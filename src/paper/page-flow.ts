@@ -1,19 +1,41 @@
-import { type PrintedColumn, printedTable, tableHeights } from '../../../paper/printed-table';
-
 /** Content that goes on on the next page where it must, but never inside an item. */
 export interface Part<Item = unknown> {
   items: readonly Item[];
   heightMm(item: Item): number;
   /** Of what stands around the items on each page that has some: a heading, or a table's header. */
   aroundMm: number;
+  /** No page has more of them, however low they are. */
+  mostItems?: number;
   html(items: readonly Item[]): string;
 }
 
+/** What stands on every page, whatever flows between it. */
+interface OnEveryPage {
+  above?: readonly Part[];
+  below?: readonly Part[];
+}
+
+/** How much room a part takes that isn't divided. */
+export const wholeMm = ({ items, heightMm, aroundMm }: Part): number =>
+  items.length > 0 ? items.reduce<number>((sum, item) => sum + heightMm(item), aroundMm) : 0;
+
+const wholeHtml = (parts: readonly Part[]): string =>
+  parts.map(({ items, html }) => (items.length > 0 ? html(items) : '')).join('');
+
 /** The bodies of as many pages as the parts take, one below the other; there is always one. */
-export function flowing(parts: readonly Part[], roomMm: number): string[] {
+export function flowing(
+  parts: readonly Part[],
+  heightMm: number,
+  { above = [], below = [] }: OnEveryPage = {},
+): string[] {
+  const roomMm = [...above, ...below].reduce((left, part) => left - wholeMm(part), heightMm);
+  return flowed(parts, roomMm).map((body) => wholeHtml(above) + body + wholeHtml(below));
+}
+
+function flowed(parts: readonly Part[], roomMm: number): string[] {
   const pages = [''];
   let leftMm = roomMm;
-  for (const { items, heightMm, aroundMm, html } of parts) {
+  for (const { items, heightMm, aroundMm, mostItems = Number.POSITIVE_INFINITY, html } of parts) {
     let onPage: unknown[] = [];
     const place = () => {
       if (onPage.length > 0) pages[pages.length - 1] += html(onPage);
@@ -22,7 +44,7 @@ export function flowing(parts: readonly Part[], roomMm: number): string[] {
     for (const item of items) {
       const neededMm = heightMm(item) + (onPage.length > 0 ? 0 : aroundMm);
       const isBlank = onPage.length === 0 && pages.at(-1) === '';
-      if (neededMm > leftMm && !isBlank) {
+      if ((neededMm > leftMm && !isBlank) || onPage.length >= mostItems) {
         place();
         pages.push('');
         leftMm = roomMm - aroundMm - heightMm(item);
@@ -45,7 +67,7 @@ export const block = (html: string, heightMm: number): Part<string> => ({
 });
 
 /** No piece of a text has more; so many fit on any page. */
-const MOST_LINES = 40;
+export const MOST_LINES = 40;
 
 /** So many letters fit on any page. */
 const MOST_LETTERS = 2500;
@@ -71,60 +93,4 @@ export function piecesSideBySide(texts: readonly string[], letters: (column: num
   const columns = texts.map((text, i) => pieces(text, letters(i)));
   const rowCount = Math.max(...columns.map(({ length }) => length));
   return Array.from({ length: rowCount }, (_, row) => columns.map((column) => column[row] ?? ''));
-}
-
-export interface TextColumn<Row> {
-  header: string;
-  /** Its part of the width, next to those of the others; 1 unless told otherwise. */
-  share?: number;
-  text(row: Row): string | number;
-}
-
-interface TableLook {
-  widthMm: number;
-  /** Stands across the table when there are no rows. */
-  none: string;
-}
-
-/** The widest letters, in the size that tables are printed in. */
-const WIDEST_LETTER_MM = 2.6;
-const CELL_PADDING_MM = 2.5;
-const NO_ROW_MM = 5;
-
-export function tablePart<Row>(
-  columns: readonly TextColumn<Row>[],
-  rows: readonly Row[],
-  { widthMm, none }: TableLook,
-): Part<readonly string[]> {
-  const total = columns.reduce((sum, { share = 1 }) => sum + share, 0);
-  const lettersOf = (column: number): number => {
-    const cellMm = ((columns[column]!.share ?? 1) / total) * widthMm - CELL_PADDING_MM;
-    return MOST_LINES * Math.floor(cellMm / WIDEST_LETTER_MM);
-  };
-  const printed = columns.map(
-    ({ header, share = 1 }, i): PrintedColumn<readonly string[]> => ({
-      header,
-      share,
-      cell: (texts) => texts[i]!,
-    }),
-  );
-  const { headerMm, rowMm } = tableHeights(printed, widthMm);
-  const texts = rows.flatMap((row) =>
-    piecesSideBySide(
-      columns.map(({ text }) => String(text(row))),
-      lettersOf,
-    ),
-  );
-  const noRow: readonly string[] = [];
-  return {
-    items: texts.length > 0 ? texts : [noRow],
-    heightMm: (row) => (row === noRow ? NO_ROW_MM : rowMm(row)),
-    aroundMm: headerMm,
-    html: (shown) =>
-      printedTable(
-        printed,
-        shown.filter((row) => row !== noRow),
-        none,
-      ),
-  };
 }
