@@ -167,6 +167,7 @@ const areSteps = isListOf(
         id: isText,
         shotsPlanned: Number.isFinite,
         quantity: isQuantity,
+        powderName: isNothingOr(isText),
         powder: isNothingOr(
           isRecordWith<PointPowder>({
             charge: isQuantity,

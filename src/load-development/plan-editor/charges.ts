@@ -1,35 +1,39 @@
 import type { Question } from '../../core/asking';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
+import { pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import {
-  greaterNumbers,
+  doubtfulWords,
   isSameChargeOpen,
-  pointPowder,
   recipeCharge,
   valuesText,
   withRecipeCharge,
   withSameCharge,
 } from '../model/plans/round-charge';
-import type {
-  DevelopmentStep,
-  DevelopmentTestPoint,
-  FixedRecipe,
-  PointPowder,
-} from '../model/records/plan-types';
+import type { DevelopmentStep, DevelopmentTestPoint, PointPowder } from '../model/records/plan-types';
 import { createCanonicalDevelopmentQuantity, developmentQuantityLabel } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { type Edit, edited, typed } from './inputs';
-import { changeStep, findStep } from './steps';
+import { type Edit, edited, MAXIMUM_ENTERED_FOR, typed } from './inputs';
+import { changePoint } from './points';
+import { changeStep, chooseVariable, findStep } from './steps';
 
 export const RECIPE_CHARGE_KEY = 'recipe.powderCharge';
 
 const grains = (enteredText: string) =>
   createCanonicalDevelopmentQuantity({ enteredText, unit: 'gr', variable: 'powder_charge_grains' });
 
+const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>
+  Object.values(doubtfulWords(step, state)).some((words) => words.length > 0);
+
+/** "Match 140", "CCI 450": it may also be the name of a powder. */
+const isNamed = ({ value, quantity }: DevelopmentTestPoint): boolean =>
+  !quantity && textOf(value).trim() !== '';
+
 /**
  * The charge of all rounds whose step varies something else. Typed beneath a step's test points, it is said of what stands there,
- * unless that may be a greater charge: then, and of the other steps, the owner is asked.
+ * unless that may be a greater charge or another powder: then, and of the other steps, the owner is asked.
  */
 export const enterRecipeCharge =
   (text: string, stepId?: string): Edit =>
@@ -41,39 +45,49 @@ export const enterRecipeCharge =
       fixedRecipe: withRecipeCharge(state.fixedRecipe, charge),
     });
     if (!charge) return said;
-    const doubtful = said.steps.filter((step) => greaterNumbers(step, charge).length > 0);
+    const doubtful = said.steps.filter((step) => isDoubtful(step, said));
     const asked = doubtful.reduce<PlanEditorState>(
       (next, { id }) => changeStep(id, () => ({ sameChargeBeside: undefined }))(next),
       said,
     );
-    return stepId && !doubtful.some(({ id }) => id === stepId)
-      ? confirmSameCharge({ id: stepId })(asked)
+    const step = asked.steps.find(({ id }) => id === stepId);
+    return step && !doubtful.some(({ id }) => id === stepId) && !step.testPoints.some(isNamed)
+      ? confirmSameCharge(step)(asked)
       : asked;
   };
 
+type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
+
 /** Steps that the owner hasn't said yet to get the recipe's charge, where there is one. */
-const openSteps = ({ fixedRecipe, steps }: Pick<PlanEditorState, 'fixedRecipe' | 'steps'>) =>
-  recipeCharge(fixedRecipe) ? steps.filter(isSameChargeOpen) : [];
+const openSteps = (plan: Plan) =>
+  recipeCharge(plan.fixedRecipe) ? plan.steps.filter((step) => isSameChargeOpen(step, plan)) : [];
 
 export const confirmSameCharge =
   (...steps: readonly Pick<DevelopmentStep, 'id'>[]): Edit =>
   (state) =>
-    steps.reduce((next, { id }) => changeStep(id, withSameCharge)(next), state);
+    steps.reduce((next, { id }) => changeStep(id, (step) => withSameCharge(step, state))(next), state);
 
 /** Where the first of them is. */
 export const firstOpenStep = (state: PlanEditorState): string | undefined => openSteps(state)[0]?.id;
 
-/** The greatest number in the steps' words that may be more powder than the recipe's charge; empty where none may. */
-export function greaterText(recipe: FixedRecipe, steps: readonly DevelopmentStep[]): string {
-  const charge = recipeCharge(recipe);
-  const numbers = charge ? steps.flatMap((step) => greaterNumbers(step, charge)) : [];
-  return numbers.sort((a, b) => (readNumber(b) ?? 0) - (readNumber(a) ?? 0))[0] ?? '';
+/** What in the steps' words speaks most against the recipe's charge: another powder, or the greatest number; empty where nothing does. */
+function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
+  const found = steps.map((step) => doubtfulWords(step, plan));
+  const numbers = found.flatMap((words) => words.numbers);
+  const [greatest = ''] = numbers.sort((a, b) => (readNumber(b) ?? 0) - (readNumber(a) ?? 0));
+  return found.flatMap(({ powders }) => powders)[0] ?? greatest;
+}
+
+/** "41 gr N 150 in each round, though N135 is written there?" */
+export function sameChargeText(steps: readonly DevelopmentStep[], plan: Plan, rounds: string): string {
+  const doubt = doubtfulWord(steps, plan);
+  const charge = developmentQuantityLabel(recipeCharge(plan.fixedRecipe));
+  const powder = powderText(plan.fixedRecipe) || 'of one and the same powder';
+  return `${charge} ${powder} in each ${rounds}${doubt && `, though ${doubt} is written there`}?`;
 }
 
 /** Asked once for all steps, before they are saved. */
-export function chargeQuestion(
-  state: Pick<PlanEditorState, 'fixedRecipe' | 'steps'>,
-): { question: Question; confirmed: Edit } | null {
+export function chargeQuestion(state: Plan): { question: Question; confirmed: Edit } | null {
   const steps = openSteps(state);
   if (steps.length === 0) return null;
   const charge = developmentQuantityLabel(recipeCharge(state.fixedRecipe));
@@ -81,14 +95,11 @@ export function chargeQuestion(
     const values = valuesText(step);
     return `${state.steps.indexOf(step) + 1}. ${step.name}${values && `: ${values}`}`;
   });
-  const powder = [charge, powderText(state.fixedRecipe)].filter(Boolean).join(' ');
-  const greater = greaterText(state.fixedRecipe, steps);
+  const doubt = doubtfulWord(steps, state) || 'a value';
   return {
     question: {
-      title: greater
-        ? `${charge}, though ${greater} is written there?`
-        : `${charge} in each of these rounds?`,
-      message: `${told.join('\n')}\n\nEach round gets ${powder}, whatever else is written there. If ${greater || 'a value'} is a powder charge, change it: choose at that step where its charge stands.`,
+      title: sameChargeText(steps, state, 'of these rounds'),
+      message: `${told.join('\n')}\n\nThat is loaded, whatever else is written there. If ${doubt} is a powder or its charge, change it: choose at that step where its powder stands.`,
       confirm: `YES, ${charge.toUpperCase()} IN EACH`,
       cancel: 'CHANGE IT',
       // Pressed out of habit, it would send a charge to the bench that nobody has compared with the limits.
@@ -98,12 +109,13 @@ export function chargeQuestion(
   };
 }
 
-export const CHARGE_PLACES = ['recipe', 'points', 'values'] as const;
-/** Where a step's charges stand. */
+export const CHARGE_PLACES = ['recipe', 'points', 'values', 'powders'] as const;
+/** Where a step's powder stands. */
 export type ChargePlace = (typeof CHARGE_PLACES)[number];
 
 export const chargePlaceOf = ({ variable, hasOwnCharges }: DevelopmentStep): ChargePlace => {
   if (variable === 'powder_charge_grains') return 'values';
+  if (variable === 'powder') return 'powders';
   return hasOwnCharges ? 'points' : 'recipe';
 };
 
@@ -134,6 +146,7 @@ const asCharge = (point: DevelopmentTestPoint): DevelopmentTestPoint => {
 export const chooseChargePlace =
   (stepId: string, place: ChargePlace): Edit =>
   (state) => {
+    if (place === 'powders') return chooseVariable(stepId, 'powder')(state);
     if (place !== 'values') return changeStep(stepId, () => ({ hasOwnCharges: place === 'points' }))(state);
     const pointInputByPointId = { ...state.pointInputByPointId };
     for (const { id } of findStep(state, stepId)?.testPoints ?? []) delete pointInputByPointId[id];
@@ -166,6 +179,25 @@ export function pointPowderText(
   return findPoint(state, stepId, pointId)?.[member]?.enteredText ?? '';
 }
 
+/**
+ * The points of a step where the limits of their powder are entered: where the plan names it first, and wherever some stand.
+ * The recipe's stand with the recipe.
+ */
+export function pointsWithLimits(plan: Plan, step: DevelopmentStep): string[] {
+  const { powderName } = plan.fixedRecipe;
+  const seen = new Set([powderName, powderText(plan.fixedRecipe)].map(bareName).filter(Boolean));
+  const found: string[] = [];
+  for (const each of plan.steps) {
+    for (const point of saysOwnCharges(each) ? each.testPoints : []) {
+      const { name, publishedStartCharge, publishedMaxCharge } = pointPowder(each, point);
+      const isNew = name ? !seen.has(bareName(name)) : each.variable === 'powder';
+      if (each.id === step.id && (isNew || publishedStartCharge || publishedMaxCharge)) found.push(point.id);
+      if (name) seen.add(bareName(name));
+    }
+  }
+  return found;
+}
+
 export const enterPointPowder =
   (stepId: string, pointId: string, member: PowderMember, text: string): Edit =>
   (state) => {
@@ -174,7 +206,26 @@ export const enterPointPowder =
     const value = grains(text);
     const powder = { ...before, [member]: value };
     const kept = typed(state, powderKey(pointId, member), text, text.trim() === '' || value !== null);
-    return changeStep(stepId, ({ testPoints }) => ({
-      testPoints: testPoints.map((point) => (point.id === pointId ? { ...point, powder } : point)),
-    }))(kept);
+    return changePoint(stepId, pointId, { powder })(kept);
   };
+
+/** What was entered before a powder had its name belongs to the first one that is named: another one has limits of its own. */
+export const withNamedPowders: Edit = (state) => {
+  const powder = powderText(state.fixedRecipe);
+  const named = state.rawInputByKey[MAXIMUM_ENTERED_FOR] === '' && powder !== '';
+  const isOpen = (step: DevelopmentStep, point: DevelopmentTestPoint) =>
+    point.powder?.name === '' && pointPowder(step, point).name !== '';
+  const steps = state.steps.map((step) =>
+    step.testPoints.some((point) => isOpen(step, point))
+      ? {
+          ...step,
+          testPoints: step.testPoints.map((point) =>
+            isOpen(step, point) ? { ...point, powder: pointPowder(step, point) } : point,
+          ),
+        }
+      : step,
+  );
+  const isSame = steps.every((step, i) => step === state.steps[i]);
+  const settled = isSame ? state : { ...state, steps };
+  return named ? typed(settled, MAXIMUM_ENTERED_FOR, powder, true) : settled;
+};

@@ -2,8 +2,8 @@ import { type Measure, plausible } from '../../records/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Obstacle } from '../model/plans/executable';
-import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
-import { saysOwnCharges } from '../model/plans/round-charge';
+import { saysOwnCharges } from '../model/plans/plan-powders';
+import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
@@ -26,7 +26,15 @@ import {
   type QuantityInput,
   RECIPE_QUANTITIES,
 } from './inputs';
-import { enterPoint, enterPointText, MOST_SHOTS, mustBeNumber, pointControls, pointKey } from './points';
+import {
+  enterPoint,
+  enterPointText,
+  MOST_SHOTS,
+  mustBeNumber,
+  type PointText,
+  pointControls,
+  pointKey,
+} from './points';
 import { enterProgression, type ProgressionField, progressionOf } from './progression';
 import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
 import { changeStep, findStep } from './steps';
@@ -103,9 +111,11 @@ export const CHARGE = chargeField(RECIPE_CHARGE_KEY, 'Powder charge (gr)');
 export const chargeOfStep = (stepId: string): PlanField =>
   chargeField(chargePlaceKey(stepId), 'Powder in each round (gr)', stepId);
 
+const recipeTextKey = (member: RecipeText): string => `recipe.${member}`;
+
 const TEXT_FIELDS = RECIPE_TEXTS.map(([member, label]) =>
   field(
-    `recipe.${member}`,
+    recipeTextKey(member),
     label,
     ({ fixedRecipe }) => fixedRecipe[member],
     (text) => enterRecipeText(member, text),
@@ -232,7 +242,7 @@ const pointInput = (
     look,
   );
 
-const pointText = (stepId: string, pointId: string, member: 'label' | 'notes', label: string): PlanField =>
+const pointText = (stepId: string, pointId: string, member: PointText, label: string): PlanField =>
   field(
     `point.${pointId}.${member}`,
     label,
@@ -240,13 +250,20 @@ const pointText = (stepId: string, pointId: string, member: 'label' | 'notes', l
     (text) => enterPointText(stepId, pointId, member, text),
   );
 
+/** Whoever writes a powder's name beneath PRIMER sees that something else was to be chosen. */
+const COMPONENTS: Partial<Record<DevelopmentVariable, string>> = {
+  powder: 'Powder',
+  primer: 'Primer',
+  brass: 'Brass',
+};
+
 /** `place` counts from 1: the fields of a hundred points must not sound alike. */
 export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, pointId: string, place: number) {
   const named = (label: string) => ({ fullName: `Point ${place}, ${label}` });
   const { id: stepId } = step;
   return {
     label: { ...pointText(stepId, pointId, 'label', 'Printed label'), ...named('printed label') },
-    value: pointInput(stepId, pointId, 'value', 'Value', {
+    value: pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
       ...named('value'),
       ...(mustBeNumber(step) && { keyboard: 'decimal', unapplied: NO_NUMBER }),
     }),
@@ -260,31 +277,35 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
   };
 }
 
-const POWDER_LABELS: readonly [member: PowderMember, label: string][] = [
-  ['charge', 'Powder charge (gr)'],
-  ['publishedStartCharge', 'Published start (gr)'],
-  ['publishedMaxCharge', 'Published maximum (gr)'],
-];
-
-/** How much powder the rounds of a point get beside what the step varies; of another powder, its limits, too. */
-export const powderFields = (
-  step: Pick<DevelopmentStep, 'id' | 'variable'>,
+/** How much of which powder the rounds of a point get beside what the step varies, and the limits of another one. */
+export function powderFields(
+  { id: stepId, variable }: Pick<DevelopmentStep, 'id' | 'variable'>,
   pointId: string,
   place: number,
-) =>
-  POWDER_LABELS.slice(0, step.variable === 'powder' ? undefined : 1).map(
-    ([member, label]): PlanField => ({
-      ...field(
-        powderKey(pointId, member),
-        label,
-        (state) => pointPowderText(state, step.id, pointId, member),
-        (text) => enterPointPowder(step.id, pointId, member, text),
-        { keyboard: 'decimal', unapplied: NO_NUMBER, fullName: `Point ${place}, ${label}` },
-      ),
-      read: readTypedNumber,
-      ...plausible('powderChargeGrains'),
-    }),
-  );
+): { powder: readonly PlanField[]; limits: readonly PlanField[] } {
+  const weight = (member: PowderMember, label: string): PlanField => ({
+    ...field(
+      powderKey(pointId, member),
+      label,
+      (state) => pointPowderText(state, stepId, pointId, member),
+      (text) => enterPointPowder(stepId, pointId, member, text),
+      { keyboard: 'decimal', unapplied: NO_NUMBER, fullName: `Point ${place}, ${label}` },
+    ),
+    read: readTypedNumber,
+    ...plausible('powderChargeGrains'),
+  });
+  const name = pointText(stepId, pointId, 'powderName', 'Powder, if another');
+  return {
+    powder: [
+      weight('charge', 'Powder charge (gr)'),
+      ...(variable === 'powder' ? [] : [{ ...name, fullName: `Point ${place}, powder` }]),
+    ],
+    limits: [
+      weight('publishedStartCharge', 'Published start (gr)'),
+      weight('publishedMaxCharge', 'Published maximum (gr)'),
+    ],
+  };
+}
 
 const requiredFields = ({ steps }: PlanEditorState): PlanField[] => [
   TITLE,
@@ -314,7 +335,13 @@ export const NOTICE_KEY = 'notice';
 export function placeToMend({ at }: Obstacle): string {
   if (typeof at === 'string') {
     const [start, maximum] = LIMIT_FIELDS.map(({ key }) => key);
-    return { source: SOURCE.key, notice: NOTICE_KEY, limits: start!, maximum: maximum! }[at];
+    return {
+      source: SOURCE.key,
+      notice: NOTICE_KEY,
+      powder: recipeTextKey('powderName'),
+      limits: start!,
+      maximum: maximum!,
+    }[at];
   }
   if ('stepId' in at) return chargePlaceKey(at.stepId);
   return at.of === 'value' ? pointKey(at.pointId, 'value') : powderKey(at.pointId, 'charge');
@@ -327,7 +354,9 @@ export const keysInOrder = ({ steps }: PlanEditorState): string[] => [
     ...progressionFields(step.id).map(({ key }) => key),
     ...step.testPoints.flatMap(({ id }, i) => [
       pointKey(id, 'value'),
-      ...(saysOwnCharges(step) ? powderFields(step, id, i + 1).map(({ key }) => key) : []),
+      ...(saysOwnCharges(step)
+        ? Object.values(powderFields(step, id, i + 1)).flatMap((fields) => fields.map(({ key }) => key))
+        : []),
     ]),
     chargePlaceKey(step.id),
   ]),

@@ -1,3 +1,4 @@
+import { powderText } from '../model/plans/powder';
 import { RECIPE_MEASURES, type RecipeText } from '../model/plans/recipe-parts';
 import type { FixedRecipe, SafetyEnvelope } from '../model/records/plan-types';
 import {
@@ -60,13 +61,19 @@ export const PUBLISHED_LIMITS: readonly QuantityInput[] = [
   limit('publishedMaxCharge', 'Published maximum'),
 ];
 
+/** The powder that stood in the recipe when the published maximum was entered. */
+export const MAXIMUM_ENTERED_FOR = 'safety.enteredFor';
+
 export const enterQuantity =
   ({ key, unit, variable, holder, quantity, number }: QuantityInput, text: string): Edit =>
   (state) => {
     const value = createCanonicalDevelopmentQuantity({ enteredText: text, unit, variable });
     const members = { ...state[holder], [quantity]: value, [number]: developmentQuantityNumber(value) };
     const isValid = text.trim() === '' || value !== null;
-    return edited({ ...typed(state, key, text, isValid), [holder]: members });
+    const entered = edited({ ...typed(state, key, text, isValid), [holder]: members });
+    return quantity === 'publishedMaxCharge'
+      ? typed(entered, MAXIMUM_ENTERED_FOR, powderText(state.fixedRecipe), true)
+      : entered;
   };
 
 export const enterRecipeText =

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { charge, createReadyPlan } from '../model/testing/plan-fixture';
-import { maximumQuestion } from './limits-question';
+import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { maximumQuestions } from './limits-question';
 
 const { revision } = createReadyPlan();
 const withMaximum = (maximum: string, powderName = 'N 150') => ({
@@ -16,9 +16,31 @@ test.each([
   ['that of another powder', withMaximum('45.2', 'N 160'), false],
   ['that of a lot of the powder', withMaximum('45.2', 'N150, lot 7'), true],
   ['that of a powder without a name', withMaximum('45.2', ''), true],
+  ['that of a powder whose label was misread', withMaximum('45.2', 'N I5O'), true],
 ])('a published maximum that is %s', (_, changed, isAsked) => {
-  const question = maximumQuestion(revision, changed, [revision]);
+  const [question] = maximumQuestions(revision, changed, [[revision]]);
   expect(question?.title ?? null).toEqual(
     isAsked ? expect.stringMatching(/^Is 45\.2 gr published for/) : null,
   );
+});
+
+test('each maximum has a question of its own, with what is published for that very powder', () => {
+  const maxima = (...published: [name: string, maximum: string][]) => {
+    const { testPoints, ...step } = ladder(
+      published.map(([name]) => name),
+      { variable: 'powder' },
+    );
+    const withPowders = testPoints.map((point, i) => {
+      const [name, maximum] = published[i]!;
+      const limits = { publishedStartCharge: null, publishedMaxCharge: charge(maximum) };
+      return { ...point, powder: { name, charge: null, ...limits } };
+    });
+    return { ...revision, steps: [{ ...step, testPoints: withPowders }] };
+  };
+  const known = maxima(['N 135', '40.2'], ['N 140', '41.6']);
+  const questions = maximumQuestions(revision, maxima(['N 140', '46.1'], ['N135', '42.0']), [[known]]);
+  expect(questions.map(({ title, message }) => [title, /gives (.*) as/.exec(message)?.[1]])).toEqual([
+    ['Is 46.1 gr published for N 140?', '41.6 gr'],
+    ['Is 42.0 gr published for N135?', '40.2 gr'],
+  ]);
 });

@@ -1,20 +1,28 @@
 import type { Question } from '../../core/asking';
-import { mayBeSamePowder } from '../../records/powder-names';
-import { isSamePowder, powderText } from '../model/plans/powder';
-import { limitsText, publishedIn } from '../model/plans/published-limits';
+import { powderKinship } from '../../records/powder-names';
+import { named, type Published, publishedIn } from '../model/plans/plan-powders';
+import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
+import { limitsText } from '../model/plans/published-limits';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { canonicalDecimalCompare } from '../model/values/decimals';
-import { developmentQuantityLabel, isSameUnit } from '../model/values/quantity';
+import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../model/values/quantity';
 import type { RevisionContent } from './editing-state';
 
-/** Limits are published for one powder. Another one takes them over only when the owner says so. */
+/**
+ * Limits are published for one powder. Another one takes them over only when the owner says so. `enteredFor` is the powder that
+ * stood there when the maximum was entered, if that was since the revision.
+ */
 export function limitsQuestion(
-  { fixedRecipe: before, safetyEnvelope: known }: DevelopmentRevision,
+  { fixedRecipe: recipeBefore, safetyEnvelope: known }: DevelopmentRevision,
   { fixedRecipe, safetyEnvelope }: RevisionContent,
+  enteredFor = '',
 ): Question | null {
   const maximum = safetyEnvelope.publishedMaxCharge?.canonicalDecimal;
-  const isKept = maximum !== undefined && maximum === known.publishedMaxCharge?.canonicalDecimal;
-  if (!isKept || !fixedRecipe.powderName.trim() || isSamePowder(before, fixedRecipe)) return null;
+  if (maximum === undefined || !fixedRecipe.powderName.trim()) return null;
+  const isKept = maximum === known.publishedMaxCharge?.canonicalDecimal;
+  if (!isKept && !enteredFor) return null;
+  const before = isKept ? recipeBefore : named(enteredFor);
+  if (isSamePowder(before, fixedRecipe)) return null;
   const powder = powderText(fixedRecipe);
   const origin = before.powderName.trim() ? `for ${powderText(before)}` : 'before a powder was named';
   return {
@@ -27,37 +35,68 @@ export function limitsQuestion(
   };
 }
 
+type Plan = Pick<DevelopmentRevision, 'title' | 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
+
+/** A maximum that a plan gives for a powder which is, or may be, the one in question. */
+interface Known extends Published {
+  title: string;
+  maximum: DevelopmentQuantity;
+  /** From the same name, to one that is easily taken for it, to none. */
+  distance: number;
+}
+
+function distanceOf(one: Powder, other: Powder): number | null {
+  const names = [powderText(one), powderText(other)] as const;
+  return names.includes('') ? 2 : { same: 0, alike: 1, other: null }[powderKinship(...names)];
+}
+
+const knownIn = (plan: Plan, powder: Powder): Known[] =>
+  publishedIn(plan).flatMap((said) => {
+    const distance = distanceOf(said.powder, powder);
+    const maximum = said.limits.publishedMaxCharge;
+    return distance === null || !maximum ? [] : { ...said, title: plan.title, maximum, distance };
+  });
+
+/** What is nearest to the powder; of that, what a plan said last comes first. */
+const nearestFirst = (known: readonly Known[]): Known[] =>
+  [...known].sort((one, other) => one.distance - other.distance);
+
+const compared = (one: DevelopmentQuantity, other: DevelopmentQuantity): number | null =>
+  isSameUnit(one.unit, other.unit)
+    ? canonicalDecimalCompare(one.canonicalDecimal, other.canonicalDecimal)
+    : null;
+
 /**
- * Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. `others` are the plans for this rifle and
- * projectile as they stand now.
+ * Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. Each that is higher than what a plan gives
+ * for that powder has a question of its own. `plans` are those for this rifle and projectile, each with its latest revision first.
  */
-export function maximumQuestion(
+export function maximumQuestions(
   before: DevelopmentRevision,
   content: RevisionContent,
-  others: readonly Pick<DevelopmentRevision, 'title' | 'fixedRecipe' | 'safetyEnvelope' | 'steps'>[],
-): Question | null {
-  const known = publishedIn(before);
-  const told = others.flatMap((other) => publishedIn(other).map((said) => ({ ...said, title: other.title })));
-  for (const { powder, limits } of publishedIn(content)) {
-    const maximum = limits.publishedMaxCharge;
-    if (!maximum) continue;
-    const ofSame = <Said extends (typeof known)[number]>(said: readonly Said[]) =>
-      said.filter((other) => mayBeSamePowder(powderText(other.powder), powderText(powder)));
-    const comparedTo = ({ limits: { publishedMaxCharge: other } }: (typeof known)[number]) =>
-      other && isSameUnit(other.unit, maximum.unit)
-        ? canonicalDecimalCompare(other.canonicalDecimal, maximum.canonicalDecimal)
-        : undefined;
-    if (ofSame(known).some((said) => comparedTo(said) === 0)) continue;
-    const lower = ofSame(told).find((said) => comparedTo(said) === -1);
-    if (!lower) continue;
-    const now = developmentQuantityLabel(maximum);
-    return {
-      title: `Is ${now} published for ${powderText(powder) || 'this powder'}?`,
-      message: `“${lower.title}” gives ${developmentQuantityLabel(lower.limits.publishedMaxCharge)} as the most for ${powderText(lower.powder) || 'its powder'} behind this projectile. Compare the new maximum with its source, digit by digit${powderText(powder) ? '' : ', and name the powder'}.`,
-      confirm: `${now.toUpperCase()} IS PUBLISHED`,
-      cancel: 'CHANGE IT',
-      isDestructive: true,
-    };
-  }
-  return null;
+  plans: readonly (readonly Plan[])[],
+): Question[] {
+  const questions = publishedIn(content).flatMap(({ powder, limits: { publishedMaxCharge: maximum } }) => {
+    if (!maximum) return [];
+    const isKept = knownIn(before, powder).some(
+      (known) => isSamePowder(known.powder, powder) && compared(known.maximum, maximum) === 0,
+    );
+    const lastWords = plans.flatMap(
+      (revisions) => nearestFirst(revisions.flatMap((revision) => knownIn(revision, powder)))[0] ?? [],
+    );
+    const [lower] = nearestFirst(lastWords.filter((known) => compared(known.maximum, maximum) === -1));
+    return isKept || !lower ? [] : maximumQuestion(powder, maximum, lower);
+  });
+  return questions.filter(({ title }, i) => questions.findIndex((other) => other.title === title) === i);
+}
+
+function maximumQuestion(powder: Powder, maximum: DevelopmentQuantity, lower: Known): Question {
+  const name = powderText(powder);
+  const now = developmentQuantityLabel(maximum);
+  return {
+    title: `Is ${now} published for ${name || 'this powder'}?`,
+    message: `“${lower.title}” gives ${developmentQuantityLabel(lower.maximum)} as the most for ${powderText(lower.powder) || 'its powder'} behind this projectile. Compare the new maximum with its source, digit by digit${name ? '' : ', and name the powder'}.`,
+    confirm: `${now.toUpperCase()} IS PUBLISHED`,
+    cancel: 'CHANGE IT',
+    isDestructive: true,
+  };
 }

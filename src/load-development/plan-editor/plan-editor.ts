@@ -8,7 +8,7 @@ import type {
   DevelopmentSafetyAcknowledgement,
 } from '../model/records/plan-types';
 import type { PlanEditorDraft, PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { chargeQuestion } from './charges';
+import { chargeQuestion, withNamedPowders } from './charges';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
 import type { Edit } from './inputs';
@@ -98,10 +98,11 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   /** An edit that can't be made says why, and changes nothing. */
   function edit(change: Edit, field = getState().typedLast): boolean {
     if (isReadOnly()) return false;
-    const { content: before } = getState();
+    const { content: before, typedLast } = getState();
     let content: PlanEditorState;
     try {
-      content = change(before);
+      // Whoever types elsewhere has finished the name of a powder.
+      content = change(field === typedLast ? before : withNamedPowders(before));
     } catch (error) {
       setState({ problem: errorText(error, 'This could not be changed.') });
       return false;
@@ -156,7 +157,9 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     /** Makes a revision of exactly what is stored. What is typed meanwhile stays. */
     async commit(): Promise<boolean> {
       // The notice's own drafts would overtake the one that is committed.
-      if (commitHint() || isAccepting || isAsking || !(await areChargesSaid())) return false;
+      if (commitHint() || isAccepting || isAsking) return false;
+      edit(withNamedPowders);
+      if (!(await areChargesSaid())) return false;
       pressed = getState().content;
       setState({ isCommitting: true, problem: '' });
       try {

@@ -21,7 +21,7 @@ export function pointControls(
   return typed.unit.trim() === unit ? typed : { ...typed, unit };
 }
 
-const changePoint = (stepId: string, pointId: string, change: Partial<DevelopmentTestPoint>): Edit =>
+export const changePoint = (stepId: string, pointId: string, change: Partial<DevelopmentTestPoint>): Edit =>
   changeStep(stepId, ({ testPoints }) => ({
     testPoints: testPoints.map((point) => (point.id === pointId ? { ...point, ...change } : point)),
   }));
@@ -69,9 +69,7 @@ export const enterPoint =
     })(marked);
   };
 
-export const enterPointText = (
-  stepId: string,
-  pointId: string,
-  member: 'label' | 'notes',
-  text: string,
-): Edit => changePoint(stepId, pointId, { [member]: text });
+export type PointText = 'label' | 'notes' | 'powderName';
+
+export const enterPointText = (stepId: string, pointId: string, member: PointText, text: string): Edit =>
+  changePoint(stepId, pointId, { [member]: text });

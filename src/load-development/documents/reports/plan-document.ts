@@ -4,7 +4,8 @@ import { longTextTablePart, type TextColumn } from '../../../paper/printed-table
 import { type ReportPage, titled } from '../../../paper/report-pages';
 import { lineWidthMm } from '../../../paper/text-lines';
 import { inWords } from '../../../shared/words';
-import { chargeBeside, roundCharges, saysOwnCharges, stepChargeText } from '../../model/plans/round-charge';
+import { saysOwnCharges } from '../../model/plans/plan-powders';
+import { chargeBeside, roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';

@@ -4,24 +4,12 @@ import { bareName } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../values/quantity';
 import { chargeProblem } from './executable';
-import { isSamePowder, type Powder } from './powder';
-import { roundCharges } from './round-charge';
+import { isSamePowder } from './powder';
 
 export const limitsText = ({ publishedStartCharge, publishedMaxCharge }: ChargeLimits): string =>
   [publishedStartCharge, publishedMaxCharge]
     .flatMap((limit) => (limit ? [developmentQuantityLabel(limit)] : []))
     .join(' to ');
-
-/** All that a plan says is published, by powder: for its recipe, and for those that its steps compare. */
-export const publishedIn = (
-  plan: Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>,
-): { powder: Powder; limits: ChargeLimits }[] => [
-  { powder: plan.fixedRecipe, limits: plan.safetyEnvelope },
-  ...plan.steps
-    .filter(({ variable }) => variable === 'powder')
-    .flatMap((step) => roundCharges(plan, step))
-    .map(({ powder: powderName, limits }) => ({ powder: { powderManufacturer: '', powderName }, limits })),
-];
 
 /** The current revision has the last word, and then the newest. */
 export const rankIn = (plan: DevelopmentPlan, { id, revisionNumber }: DevelopmentRevision): number =>

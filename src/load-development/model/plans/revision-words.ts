@@ -3,10 +3,11 @@ import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
+import { pointPowder, saysOwnCharges } from './plan-powders';
 import { powderText } from './powder';
 import { limitsText } from './published-limits';
 import { RECIPE_MEASURES, RECIPE_TEXTS } from './recipe-parts';
-import { isSameChargeOpen, pointPowder, recipeCharge, saysOwnCharges } from './round-charge';
+import { isSameChargeOpen, recipeCharge } from './round-charge';
 
 /** What the owner reads of a revision. */
 type Content = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
@@ -87,9 +88,12 @@ const shotsText = (shots: readonly number[]): string =>
 /** What each point varies, with the powder that it has of its own: "N 140, 41 gr, published 38 gr to 43 gr". */
 const valuesOf = (step: DevelopmentStep): string[] =>
   step.testPoints.map((point) => {
-    const { charge, ...limits } = pointPowder(step, point);
+    const { charge, name, ...limits } = pointPowder(step, point);
     const powder = saysOwnCharges(step)
-      ? [quantityText(charge) || 'charge not said', limitsText(limits) && `published ${limitsText(limits)}`]
+      ? [
+          `${quantityText(charge) || 'charge not said'}${step.variable === 'powder' ? '' : ` ${name}`}`.trim(),
+          limitsText(limits) && `published ${limitsText(limits)}`,
+        ]
       : [];
     const value = quantityText(point.quantity, point.value) || 'Nothing entered';
     return [value, ...powder].filter(Boolean).join(', ');

@@ -203,10 +203,10 @@ export interface DevelopmentStep {
 
 export type ChargeLimits = Pick<SafetyEnvelope, 'publishedStartCharge' | 'publishedMaxCharge'>;
 
-/** The powder in a test point's rounds, where it is neither the recipe's nor what the step varies. */
+/** The powder in a test point's rounds, where they don't get what the recipe says. */
 export interface PointPowder extends ChargeLimits {
   charge: DevelopmentQuantity | null;
-  /** The powder that all this was entered for, where the step varies it. */
+  /** The powder that all this was entered for; empty before the point has named one. */
   name: string;
 }
 
@@ -220,6 +220,8 @@ export interface DevelopmentTestPoint {
   shotsPlanned: number;
   notes: string;
   powder?: PointPowder;
+  /** In place of the recipe's, beside what the step varies. */
+  powderName?: string;
 }
 
 export const DEVELOPMENT_STRATEGIES = [

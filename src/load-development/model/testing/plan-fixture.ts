@@ -88,7 +88,7 @@ export const withChargesSaid = ({
   steps,
 }: Pick<DevelopmentRevision, 'fixedRecipe' | 'steps'>) => ({
   fixedRecipe: withRecipeCharge(fixedRecipe, charge('41.5')),
-  steps: steps.map(withSameCharge),
+  steps: steps.map((step) => withSameCharge(step, { fixedRecipe, steps })),
 });
 
 const COMPONENTS = { powderManufacturer: 'Kestrel', powderName: 'N 150', primer: 'Large 210' };

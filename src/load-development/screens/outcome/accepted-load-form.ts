@@ -8,7 +8,7 @@ import {
   selectedAcceptedRecipeValues,
 } from '../../model/accepted-load/tested-recipe';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
-import { isSamePowder, powderText } from '../../model/plans/powder';
+import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
 import { bulletName } from '../../model/plans/workspace';
 import type {
@@ -184,19 +184,11 @@ export const acceptedLoadOf = (selection: Selection, form: AcceptedLoadForm): Ac
     comments: form.comments,
   });
 
-/** A step that compares powders leads to loads that the plan's published limits say nothing of. */
+/** Another powder's limits are asked for before the first run. Earlier releases didn't: the plan's own say nothing of it. */
 export function powderQuestion(selection: Selection, { recipe }: AcceptedLoad): Question | null {
-  const { revision, analysis } = selection;
-  const { fixedRecipe, safetyEnvelope, steps } = revision;
+  const { fixedRecipe, safetyEnvelope } = selection.revision;
   const { label } = recipe.powder;
-  const isCompared = steps.some(({ id, variable }) => id === analysis.stepId && variable === 'powder');
-  const isOfPlan = fixedRecipe.powderName.trim()
-    ? isSamePowder(fixedRecipe, { powderManufacturer: '', powderName: label })
-    : !isCompared;
-  // Asked for before the first run; earlier releases didn't.
-  const { limits } = testedValues(selection);
-  const isKnown = limits !== safetyEnvelope && limits.publishedMaxCharge !== null;
-  if (isOfPlan || isKnown || !safetyEnvelope.publishedMaxCharge) return null;
+  if (testedValues(selection).limits.publishedMaxCharge || !safetyEnvelope.publishedMaxCharge) return null;
   return {
     title: `Is ${developmentQuantityLabel(recipe.powderCharge)} published for ${label}?`,
     message: `The limits of this plan, ${limitsText(safetyEnvelope)}, are for ${powderText(fixedRecipe) || 'a powder that it doesn’t name'}. Every powder has published limits of its own: look them up for ${label}.`,

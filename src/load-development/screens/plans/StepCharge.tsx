@@ -6,7 +6,6 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { powderText } from '../../model/plans/powder';
 import { isSameChargeOpen, recipeCharge } from '../../model/plans/round-charge';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
@@ -16,8 +15,8 @@ import {
   chargePlaceOf,
   chooseChargePlace,
   confirmSameCharge,
-  greaterText,
   powderKey,
+  sameChargeText,
 } from '../../plan-editor/charges';
 import { chargeOfStep } from '../../plan-editor/fields';
 import { usePlanContent, usePlanEditor } from './plan-context';
@@ -26,6 +25,7 @@ const LABELS: Record<ChargePlace, string> = {
   recipe: 'THE SAME IN ALL',
   points: 'ANOTHER AT EACH POINT',
   values: 'THE VALUES ARE THE CHARGES',
+  powders: 'THE VALUES ARE POWDERS',
 };
 
 /** How much powder is in the rounds of a step that varies something else. */
@@ -40,13 +40,13 @@ export function StepCharge({ step, isOff }: { step: DevelopmentStep; isOff: bool
     edit(chooseChargePlace(id, chosen));
     const [first] = testPoints;
     // Its field has come above the finger.
-    if (chosen === 'points' && first) guide.goTo(powderKey(first.id, 'charge'));
+    if ((chosen === 'points' || chosen === 'powders') && first) guide.goTo(powderKey(first.id, 'charge'));
   }
 
   return (
     <View style={{ gap: 8 }}>
       <LdChoices
-        caption="POWDER CHARGE OF THESE ROUNDS"
+        caption="POWDER IN THESE ROUNDS"
         disabled={isOff}
         labelOf={(option) => LABELS[option]}
         onChoose={choose}
@@ -62,17 +62,18 @@ export function StepCharge({ step, isOff }: { step: DevelopmentStep; isOff: bool
 const sharingSteps = (steps: readonly DevelopmentStep[], stepId: string): string =>
   listed(
     steps.flatMap((step, i) =>
-      step.id !== stepId && step.variable !== 'powder' && chargePlaceOf(step) === 'recipe'
-        ? `${i + 1}. ${step.name}`
-        : [],
+      step.id !== stepId && chargePlaceOf(step) === 'recipe' ? `${i + 1}. ${step.name}` : [],
     ),
   );
 
 function SameCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
   const { edit } = usePlanEditor();
   const charge = usePlanContent(({ fixedRecipe }) => developmentQuantityLabel(recipeCharge(fixedRecipe)));
-  const powder = usePlanContent(({ fixedRecipe }) => powderText(fixedRecipe));
-  const greater = usePlanContent(({ fixedRecipe }) => greaterText(fixedRecipe, [step]));
+  const question = usePlanContent((plan) =>
+    recipeCharge(plan.fixedRecipe) && isSameChargeOpen(step, plan)
+      ? sameChargeText([step], plan, 'round')
+      : '',
+  );
   const others = usePlanContent(({ steps }) => sharingSteps(steps, step.id));
   const field = useMemo(() => chargeOfStep(step.id), [step.id]);
   return (
@@ -81,11 +82,9 @@ function SameCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) 
       {others !== '' && (
         <Text style={common.muted}>{`One charge for the whole plan, also in ${others}.`}</Text>
       )}
-      {charge !== '' && isSameChargeOpen(step) && (
+      {question !== '' && (
         <>
-          <Text style={common.warning}>
-            {`${`${charge} ${powder}`.trim()} in each round, ${greater ? `though ${greater} is written there` : 'whatever else is written at its test points'}?`}
-          </Text>
+          <Text style={common.warning}>{question}</Text>
           <LdButton
             disabled={isOff}
             label={`YES, ${charge.toUpperCase()} IN EACH`}

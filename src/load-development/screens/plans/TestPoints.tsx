@@ -3,25 +3,29 @@ import { StyleSheet, Text, View } from 'react-native';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { saysOwnCharges } from '../../model/plans/round-charge';
+import { saysOwnCharges } from '../../model/plans/plan-powders';
 import type { DevelopmentStep } from '../../model/records/plan-types';
+import { pointsWithLimits } from '../../plan-editor/charges';
 import { pointFields, powderFields } from '../../plan-editor/fields';
 import { addPoint, removePoint } from '../../plan-editor/steps';
 import { FieldPairs } from '../FieldPairs';
 import { useOpenFor } from '../FormFold';
-import { usePlanEditor } from './plan-context';
+import { usePlanContent, usePlanEditor } from './plan-context';
 
 /** The points of a step, one under the other: the keyboard's "next" goes from value to value. */
 export function TestPoints({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
   const { edit } = usePlanEditor();
   const { id, variable, testPoints } = step;
+  const hasCharge = saysOwnCharges(step);
+  const withLimits = usePlanContent((plan) => (hasCharge ? pointsWithLimits(plan, step).join(' ') : ''));
   return (
     <>
       <Text style={common.subheading}>EXACT TEST POINTS</Text>
       {testPoints.map((point, i) => (
         <PointRow
           canBeRemoved={testPoints.length > 1}
-          hasCharge={saysOwnCharges(step)}
+          hasCharge={hasCharge}
+          hasLimits={withLimits.includes(point.id)}
           isOff={isOff}
           key={point.id}
           place={i + 1}
@@ -43,6 +47,8 @@ interface PointRowProps {
   canBeRemoved: boolean;
   /** Whether it says how much powder its rounds get, beside its value. */
   hasCharge: boolean;
+  /** Whether the limits of its powder are entered here. */
+  hasLimits: boolean;
   isOff: boolean;
 }
 
@@ -54,6 +60,7 @@ const PointRow = memo(function PointRow({
   place,
   canBeRemoved,
   hasCharge,
+  hasLimits,
   isOff,
 }: PointRowProps) {
   const { edit } = usePlanEditor();
@@ -61,9 +68,9 @@ const PointRow = memo(function PointRow({
     () => pointFields({ id: stepId, variable }, pointId, place),
     [stepId, variable, pointId, place],
   );
-  const [charge, ...powderLimits] = useMemo(
-    () => (hasCharge ? powderFields({ id: stepId, variable }, pointId, place) : []),
-    [hasCharge, stepId, variable, pointId, place],
+  const { powder, limits } = useMemo(
+    () => powderFields({ id: stepId, variable }, pointId, place),
+    [stepId, variable, pointId, place],
   );
   const [isOpen, setIsOpen] = useOpenFor((key) =>
     [fields.label, fields.unit, fields.notes].some((field) => field.key === key),
@@ -84,8 +91,8 @@ const PointRow = memo(function PointRow({
           <FormInput field={fields.shots} />
         </View>
       </View>
-      {charge && <FormInput field={charge} />}
-      {powderLimits.length > 0 && <FieldPairs fields={powderLimits} />}
+      {hasCharge && <FieldPairs fields={powder} />}
+      {hasLimits && <FieldPairs fields={limits} />}
       {isOpen && (
         <>
           <FieldPairs fields={[fields.label, fields.unit]} />

@@ -6,7 +6,7 @@ import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
 import { bareName } from '../../../shared/words';
-import { revisionWithLimits } from '../../model/plans/published-limits';
+import { rankIn } from '../../model/plans/published-limits';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type {
@@ -15,7 +15,8 @@ import type {
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
-import { limitsQuestion, maximumQuestion } from '../../plan-editor/limits-question';
+import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
+import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
 import { currentInstead, isOpen, isSound } from '../place';
@@ -76,24 +77,19 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
   };
 
   /**
-   * What the plans for this cartridge and projectile say by now, or said last of the powder's limits. The same bullet may have
-   * several workspaces, because another load names it or a profile was imported.
+   * The plans for this cartridge and projectile, each with its latest revision first. The same bullet may have several workspaces,
+   * because another load names it or a profile was imported.
    */
-  function plansBeside(
-    { rifleProjectileProfileId }: DevelopmentRevision,
-    { fixedRecipe }: Pick<DevelopmentRevision, 'fixedRecipe'>,
-  ): DevelopmentRevision[] {
+  function plansBeside({ rifleProjectileProfileId }: DevelopmentRevision): DevelopmentRevision[][] {
     const { snapshot } = workbench.getState();
-    const revisions = snapshot.revisions.filter(isSound);
     const own = snapshot.profiles.find(({ id }) => id === rifleProjectileProfileId);
     const alike = snapshot.profiles.filter((profile) => own && isSameBullet(profile, own));
     return snapshot.plans
       .filter((plan) => alike.some(({ id }) => id === plan.rifleProjectileProfileId))
-      .flatMap((plan) =>
-        [
-          revisions.find(({ id }) => id === plan.activeRevisionId),
-          revisionWithLimits(plan, revisions, fixedRecipe),
-        ].flatMap((revision) => revision ?? []),
+      .map((plan) =>
+        snapshot.revisions
+          .filter((revision) => revision.planId === plan.id && isSound(revision))
+          .sort((a, b) => rankIn(plan, b) - rankIn(plan, a)),
       );
   }
 
@@ -114,13 +110,15 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
         },
         ask: (question) => isConfirmed(dialogs, question),
         async commit(content, reason, draft) {
-          const question = limitsQuestion(revision, content);
+          const enteredFor = draft.state.rawInputByKey[MAXIMUM_ENTERED_FOR];
+          const question = limitsQuestion(revision, content, enteredFor);
           if (question && !(await isConfirmed(dialogs, question))) {
             throw new Error('Not saved. Enter the published source and limits of the new powder first.');
           }
-          const ofMaximum = maximumQuestion(revision, content, plansBeside(revision, content));
-          if (ofMaximum && !(await isConfirmed(dialogs, ofMaximum))) {
-            throw new Error('Not saved. Compare the published maximum with its source.');
+          for (const ofMaximum of maximumQuestions(revision, content, plansBeside(revision))) {
+            if (!(await isConfirmed(dialogs, ofMaximum))) {
+              throw new Error('Not saved. Compare the published maximum with its source.');
+            }
           }
           try {
             await requireDone(workbench, workbench.do.commitRevision(content, reason, draft));

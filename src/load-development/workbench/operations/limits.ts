@@ -1,15 +1,10 @@
 import type { PublishedCharge } from '../../../records/published-charges';
 import { errorText } from '../../../shared/error-text';
 import { grouped } from '../../../shared/grouped';
-import { textOf } from '../../../shared/stored-values';
 import { inGrains } from '../../../shared/units';
+import { limitsOfPowder, named, powderNamedAt, publishedIn } from '../../model/plans/plan-powders';
 import { isSamePowder, powderText } from '../../model/plans/powder';
-import {
-  assertStillPublished,
-  publishedIn,
-  rankIn,
-  revisionWithLimits,
-} from '../../model/plans/published-limits';
+import { assertStillPublished, rankIn, revisionWithLimits } from '../../model/plans/published-limits';
 import { mayExceed, roundCharges, valuesText, weightAboveMaximum } from '../../model/plans/round-charge';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../../model/records/plan-types';
@@ -38,20 +33,19 @@ const grainsOf = ({ canonicalDecimal, unit }: DevelopmentQuantity): number =>
 const maximumOf = ({ safetyEnvelope: { publishedMaxCharge: maximum } }: DevelopmentRevision): number =>
   maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
 
-/** The limits that hold by now for a powder that a step compares with others. */
-function limitsOfPowder({ plan, snapshot }: Pick<Places['plan'], 'plan' | 'snapshot'>, powderName: string) {
+/** The limits that hold by now for a powder that a test point names. */
+function limitsOfNamed({ plan, snapshot }: Pick<Places['plan'], 'plan' | 'snapshot'>, powderName: string) {
   return snapshot.revisions
     .filter((revision) => revision.planId === plan.id && isSound(revision))
     .sort((a, b) => rankIn(plan, b) - rankIn(plan, a))
-    .flatMap((revision) =>
-      publishedIn(revision)
-        .filter(({ powder }) => isSamePowder(powder, { powderManufacturer: '', powderName }))
-        .map(({ limits }) => ({ revisionNumber: revision.revisionNumber, safetyEnvelope: limits })),
-    )
+    .map((revision) => ({
+      revisionNumber: revision.revisionNumber,
+      safetyEnvelope: limitsOfPowder(publishedIn(revision), named(powderName)),
+    }))
     .find(({ safetyEnvelope }) => safetyEnvelope.publishedMaxCharge);
 }
 
-/** The same for the powders that a step of an older revision compares. */
+/** The same for the powders that test points of an older revision name. */
 export const withLatestLimits = (
   place: Pick<Places['plan'], 'plan' | 'snapshot'>,
   steps: readonly DevelopmentStep[],
@@ -59,7 +53,8 @@ export const withLatestLimits = (
   steps.map((step) => ({
     ...step,
     testPoints: step.testPoints.map((point) => {
-      const latest = step.variable === 'powder' && limitsOfPowder(place, textOf(point.value));
+      const name = powderNamedAt(step, point);
+      const latest = name !== '' && limitsOfNamed(place, name);
       if (!latest || !point.powder) return point;
       const { publishedStartCharge, publishedMaxCharge } = latest.safetyEnvelope;
       return { ...point, powder: { ...point.powder, publishedStartCharge, publishedMaxCharge } };
@@ -70,10 +65,10 @@ type PlanPlace = Pick<Places['plan'], 'plan' | 'snapshot' | 'revision'>;
 
 /** What is published by now for an accepted load. */
 function limitsOfLoad(place: PlanPlace, { recipe, provenance }: AcceptedLoad) {
-  const isOfLoad = ({ testPoints }: DevelopmentStep) =>
-    testPoints.some(({ id }) => id === provenance.testPointId);
-  const isCompared = place.revision.steps.find(isOfLoad)?.variable === 'powder';
-  return isCompared ? limitsOfPowder(place, recipe.powder.label) : limitsFor(place, place.revision);
+  const isNamed = place.revision.steps.some((step) =>
+    step.testPoints.some((point) => point.id === provenance.testPointId && powderNamedAt(step, point) !== ''),
+  );
+  return isNamed ? limitsOfNamed(place, recipe.powder.label) : limitsFor(place, place.revision);
 }
 
 /** What each plan says by now of its powders' maxima, or said last. */
@@ -119,7 +114,7 @@ export function assertPlanStillPublished(place: Places['plan'], steps = place.re
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
       const { point, powder, charge } = round;
-      const latest = step.variable === 'powder' ? limitsOfPowder(place, powder) : ofRecipe;
+      const latest = powderNamedAt(step, point) ? limitsOfNamed(place, powder) : ofRecipe;
       const maximum = latest?.safetyEnvelope.publishedMaxCharge;
       if (!latest || !maximum) continue;
       if (charge && charge.canonicalDecimal !== '0') assertStillPublished([charge], latest);

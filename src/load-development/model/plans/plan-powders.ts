@@ -1,0 +1,99 @@
+import { textOf } from '../../../shared/stored-values';
+import { inGrains } from '../../../shared/units';
+import type {
+  ChargeLimits,
+  DevelopmentRevision,
+  DevelopmentStep,
+  DevelopmentTestPoint,
+  PointPowder,
+} from '../records/plan-types';
+import { isSamePowder, type Powder } from './powder';
+
+// A plan has a powder in its recipe, and its test points may name others. Each has published limits of its own.
+
+/** Where a plan names its powders, and what is published for them. */
+export type PowderPlan = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
+
+type Varied = Pick<DevelopmentStep, 'variable' | 'hasOwnCharges'>;
+
+/** Another powder has another charge and other limits. */
+export const saysOwnCharges = ({ variable, hasOwnCharges }: Varied): boolean =>
+  variable === 'powder' || (variable !== 'powder_charge_grains' && hasOwnCharges === true);
+
+/** What the rounds of a point are loaded with in place of the recipe's powder; empty where that is in them. */
+export function powderNamedAt(step: Varied, { value, powderName }: DevelopmentTestPoint): string {
+  if (step.variable === 'powder') return textOf(value).trim();
+  return saysOwnCharges(step) ? textOf(powderName).trim() : '';
+}
+
+const NOTHING_SAID = { charge: null, publishedStartCharge: null, publishedMaxCharge: null };
+
+/**
+ * What the point says of its own powder. Of another one that stood there before, nothing holds; what was entered before any had
+ * a name belongs to the first.
+ */
+export function pointPowder(step: Varied, point: DevelopmentTestPoint): PointPowder {
+  const name = powderNamedAt(step, point);
+  const isOfIt = point.powder && ['', name].includes(point.powder.name);
+  return { ...NOTHING_SAID, ...(isOfIt && point.powder), name };
+}
+
+/** As a test point names it. */
+export const named = (powderName: string): Powder => ({ powderManufacturer: '', powderName });
+
+export interface Published {
+  powder: Powder;
+  limits: ChargeLimits;
+}
+
+/** All that a plan says is published, by powder: for its recipe, and for those that its test points name. */
+export const publishedIn = ({ fixedRecipe, safetyEnvelope, steps }: PowderPlan): Published[] => [
+  { powder: fixedRecipe, limits: safetyEnvelope },
+  ...steps.flatMap((step) =>
+    step.testPoints.flatMap((point) => {
+      const { name, ...limits } = pointPowder(step, point);
+      return name ? { powder: named(name), limits } : [];
+    }),
+  ),
+];
+
+const grainsOf = ({ publishedMaxCharge: maximum }: ChargeLimits): number =>
+  maximum ? inGrains(Number(maximum.canonicalDecimal), maximum.unit) : Number.POSITIVE_INFINITY;
+
+/**
+ * What the rounds with a powder are held to. Whoever has entered the limits of one at a test point needn't do so at the next,
+ * and of two maxima the lower one holds.
+ */
+export function limitsOfPowder(published: readonly Published[], powder: Powder): ChargeLimits {
+  const known = published.filter((each) => isSamePowder(each.powder, powder)).map(({ limits }) => limits);
+  const [strictest] = [...known].sort((one, other) => grainsOf(one) - grainsOf(other));
+  return {
+    publishedStartCharge: known.find((limits) => limits.publishedStartCharge)?.publishedStartCharge ?? null,
+    publishedMaxCharge: strictest?.publishedMaxCharge ?? null,
+  };
+}
+
+/** The powders that test points name beside the recipe's. */
+export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): string[] => {
+  const names = steps.flatMap((step) => step.testPoints.map((point) => powderNamedAt(step, point)));
+  return [...new Set(names)].filter((name) => name !== '' && !isSamePowder(fixedRecipe, named(name)));
+};
+
+/** Makers number their powders: whoever writes N 150 also writes N 135. */
+const likeName = (name: string): RegExp =>
+  new RegExp(
+    name
+      .trim()
+      .replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+      .replace(/[\s-]+|(?<=\D)(?=\d)/g, '[\\s-]*')
+      .replace(/\d+/g, '\\d+'),
+    'gi',
+  );
+
+/** The names in a text that are no other spelling of the recipe's powder: "N135" beside N 150. */
+export function otherPowdersIn(text: string, plan: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): string[] {
+  const { fixedRecipe } = plan;
+  const names = [fixedRecipe.powderName, ...otherPowders(plan)].filter((name) => /\p{L}/u.test(name));
+  const found = names.flatMap((name) => text.match(likeName(name)) ?? []);
+  return [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
+}

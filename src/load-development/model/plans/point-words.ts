@@ -1,0 +1,30 @@
+import { textOf } from '../../../shared/stored-values';
+import type { DevelopmentTestPoint } from '../records/plan-types';
+import { developmentQuantityLabel } from '../values/quantity';
+import { isNoWeight } from './units';
+
+// What the owner writes at a point may read like a charge. So it stands in quotes wherever a charge stands, too.
+
+type Point = Pick<DevelopmentTestPoint, 'quantity' | 'value' | 'unit' | 'label'>;
+
+/** What was changed at a test point; its label where nothing was entered. */
+export function variedAt({ quantity, value, unit, label }: Point): { text: string; isOwnWords: boolean } {
+  const isMeasure = quantity && (quantity.semantic === 'powder_charge' || isNoWeight(quantity.unit));
+  const entered = developmentQuantityLabel(quantity, `${textOf(value)} ${unit ?? ''}`).trim();
+  const text = textOf(value).trim() || quantity ? entered : label;
+  return { text, isOwnWords: !isMeasure && !isByTheApp(text) };
+}
+
+const isByTheApp = (label: string): boolean => /^Point \d+$/.test(label);
+
+export const quoted = (words: string): string => `“${words}”`;
+
+/** "20 thou", "42.3 gr" of a charge ladder, and "“CCI 450”". */
+export function variedText(point: Point): string {
+  const { text, isOwnWords } = variedAt(point);
+  return isOwnWords ? quoted(text) : text;
+}
+
+/** "Point 2", or what the owner calls it: "“Cold barrel”". Some labels repeat what was changed there. */
+export const labelText = (label: string, varied: string): string =>
+  isByTheApp(label) || label === varied ? label : quoted(label);
