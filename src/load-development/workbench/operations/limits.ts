@@ -83,13 +83,19 @@ export function publishedChargesIn({
     const newestFirst = [...(revisionsOf.get(plan.id) ?? [])].sort(
       (a, b) => rankIn(plan, b) - rankIn(plan, a),
     );
-    const said = newestFirst.flatMap(publishedIn).filter(({ limits }) => limits.publishedMaxCharge);
+    const said = newestFirst.flatMap((revision) => {
+      const published = publishedIn(revision);
+      return published.flatMap(({ powder }) => {
+        const maximum = limitsOfPowder(published, powder).publishedMaxCharge;
+        return maximum ? { powder, maximum } : [];
+      });
+    });
     const latest = said.filter(
       ({ powder }, index) => said.findIndex((other) => isSamePowder(other.powder, powder)) === index,
     );
     if (!profile) return [];
     const { rifle, projectile } = profile;
-    return latest.map(({ powder, limits }) => ({
+    return latest.map(({ powder, maximum }) => ({
       planId: plan.id,
       plan: newestFirst[0]!.title,
       rifleId: rifle.id,
@@ -97,7 +103,7 @@ export function publishedChargesIn({
       bullet: projectile.model,
       bulletWeightGrains: projectile.weightGrains,
       powder: powderText(powder),
-      mostGrains: grainsOf(limits.publishedMaxCharge!),
+      mostGrains: grainsOf(maximum),
     }));
   });
 }
