@@ -8,6 +8,7 @@ import { bluetoothModule } from './bluetooth';
 import { camera, printer, smallModules, voice } from './devices';
 import { createEngine } from './engine';
 import { EventEmitter, NativeModule, nativeModule, SharedObject, SharedRef } from './expo-core';
+import { installer } from './installer';
 import { readManifest } from './manifest';
 import { fetchModule, networking } from './network';
 import { fileModules, sqliteModule } from './storage';
@@ -25,7 +26,12 @@ const OLDEST_API_LEVEL = 28;
 const manifest = readManifest();
 
 /** Opens the app's real Android bundle over native modules that behave as the phone's do. */
-export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photoBytes = 0 } = {}) {
+export function openApp({
+  apiLevel = OLDEST_API_LEVEL,
+  photoWaits = false,
+  photoBytes = 0,
+  builtFor = '',
+} = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'tallowvane-phone-'));
   const [documents, cache] = [join(folder, 'files'), join(folder, 'cache')];
   for (const place of [documents, cache]) mkdirSync(place);
@@ -48,6 +54,7 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photo
     photoBytes,
   });
   const paper = printer(cache, engine);
+  const installing = installer(engine, { manifest, apiLevel }, tell);
   const network = networking(tell);
   const expoModules = {
     ...smallModules(cache),
@@ -56,6 +63,7 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photo
     FileSystem: files.FileSystem,
     ExponentFileSystem: files.ExponentFileSystem,
     ExponentImagePicker,
+    ...installing.modules,
     ExpoPrint: paper.module,
   };
   const nativeModules: Record<string, unknown> = {
@@ -83,6 +91,8 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photo
         directEventTypes: { topBarcodeScanned: { registrationName: 'onBarcodeScanned' } },
       }),
     },
+    // As a build for this server has it.
+    ...(builtFor && { __TALLOWVANE_API_URL__: `${builtFor}/api/v1` }),
     RN$Bridgeless: true,
     RN$registerCallableModule: (name: string, make: () => unknown) => callable.set(name, make),
     RN$handleException: (error: Error) => errors.push(error.stack ?? error.message),
@@ -111,6 +121,7 @@ export function openApp({ apiLevel = OLDEST_API_LEVEL, photoWaits = false, photo
       sentPacked: network.packed,
       deletedFiles: files.deleted,
       cameraUse,
+      installing,
       filesIn: (name: string) => readdirSync(join(documents, name)),
     },
     /** Changes one of the phone's own settings, as Android calls it. */

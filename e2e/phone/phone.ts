@@ -44,6 +44,8 @@ export function startPhone(options?: Parameters<typeof openApp>[0]) {
     /** The first text that fits. */
     see: (wanted: string | RegExp) => find(wanted, () => texts().find((text) => fits(text, wanted))),
 
+    shows: (wanted: string) => texts().includes(wanted),
+
     async press(wanted: string | RegExp) {
       const view = await find(wanted, () =>
         views

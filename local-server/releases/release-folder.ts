@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { QUENLARK_ANDROID_PACKAGE } from '../../src/account/updates/release-policy';
-import { type AndroidAppFacts, readAndroidApp } from '../../src/shared/android-app';
+import { type AndroidAppFacts, inMemory, readAndroidApp } from '../../src/shared/android-app';
 import { errorText } from '../../src/shared/error-text';
 import { listOf, membersOf } from '../../src/shared/stored-values';
 
@@ -38,7 +38,7 @@ function createReader<Content>(read: (path: string, modified: Date) => Promise<C
 
 async function readRelease(path: string, modified: Date): Promise<Release> {
   const file = await readFile(path);
-  const facts = readAndroidApp(file);
+  const facts = await readAndroidApp(inMemory(file));
   if (facts.packageName !== QUENLARK_ANDROID_PACKAGE) throw new Error('It is another app.');
   const sha256 = createHash('sha256').update(file).digest('hex');
   return { ...facts, path, sizeBytes: file.length, sha256, publishedAt: modified.toISOString() };

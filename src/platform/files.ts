@@ -1,5 +1,5 @@
 import { Directory, File, Paths } from 'expo-file-system';
-import { downloadAsync, moveAsync } from 'expo-file-system/legacy';
+import { moveAsync } from 'expo-file-system/legacy';
 
 /** The app's own files, addressed as "file://…". */
 export interface Files {
@@ -11,6 +11,8 @@ export interface Files {
   info(uri: string): Promise<{ exists: boolean; size: number }>;
   /** Makes the folder and those above it; one that exists is left alone. */
   makeFolder(uri: string): Promise<void>;
+  /** The names of what a folder holds, in no order. */
+  list(uri: string): Promise<string[]>;
   readText(uri: string): Promise<string>;
   writeText(uri: string, text: string): Promise<void>;
   readBytes(uri: string): Promise<Uint8Array>;
@@ -25,12 +27,6 @@ export interface Files {
   move(from: string, to: string): Promise<void>;
   /** Removes a file, or a folder with all it holds; one that is missing is no failure. */
   delete(uri: string): Promise<void>;
-  /** Writes a reply of any length into a file, whatever its status. */
-  download(
-    address: string,
-    to: string,
-    headers: Record<string, string>,
-  ): Promise<{ uri: string; status: number }>;
   /** Asks the user for a folder and writes a new file there; null when no folder was picked. */
   saveToPickedFolder(name: string, mediaType: string, base64: string): Promise<SavedFile | null>;
 }
@@ -60,6 +56,7 @@ export const files: Files = {
   async makeFolder(uri) {
     new Directory(uri).create({ intermediates: true, idempotent: true });
   },
+  list: async (uri) => new Directory(uri).list().map(({ name }) => name),
   readText: (uri) => new File(uri).text(),
   async writeText(uri, text) {
     new File(uri).write(text);
@@ -82,8 +79,6 @@ export const files: Files = {
     const { exists, isDirectory } = Paths.info(uri);
     if (exists) (isDirectory ? new Directory(uri) : new File(uri)).delete();
   },
-  // The library's newer download doesn't tell the status.
-  download: (address, to, headers) => downloadAsync(address, to, { headers }),
   async saveToPickedFolder(name, mediaType, base64) {
     const folder = await pickFolder();
     if (!folder) return null;

@@ -1,7 +1,6 @@
 import { download } from './download';
 import { filePath } from './file-address';
 import type { Files } from './files';
-import { http } from './http';
 
 /** The files live in the browser's private file system, under the names their addresses show. */
 async function folderAt(names: string[], create = false): Promise<FileSystemDirectoryHandle> {
@@ -23,13 +22,9 @@ async function read(address: string): Promise<File> {
   return (await folder.getFileHandle(name)).getFile();
 }
 
-async function openForWriting(address: string) {
-  const { folder, name } = await placeOf(address);
-  return (await folder.getFileHandle(name, { create: true })).createWritable();
-}
-
 async function write(address: string, content: Blob | string | Uint8Array) {
-  const writable = await openForWriting(address);
+  const { folder, name } = await placeOf(address);
+  const writable = await (await folder.getFileHandle(name, { create: true })).createWritable();
   await writable.write(content as FileSystemWriteChunkType);
   await writable.close();
 }
@@ -67,6 +62,11 @@ export const files: Files = {
   async makeFolder(address) {
     await folderAt(filePath(address), true);
   },
+  async list(address) {
+    const names: string[] = [];
+    for await (const name of (await folderAt(filePath(address))).keys()) names.push(name);
+    return names;
+  },
   readText: async (address) => (await read(address)).text(),
   writeText: write,
   readBytes: async (address) => new Uint8Array(await (await read(address)).arrayBuffer()),
@@ -89,13 +89,6 @@ export const files: Files = {
     } catch (error) {
       if (nameOf(error) !== 'NotFoundError') throw error;
     }
-  },
-  async download(address, to, headers) {
-    const { body, status } = await http(address, { headers });
-    const writable = await openForWriting(to);
-    if (body) await body.pipeTo(writable);
-    else await writable.close();
-    return { uri: to, status };
   },
   /** The browser asks for the folder itself, or always uses the one it was set to. */
   async saveToPickedFolder(name, mediaType, base64) {

@@ -52,5 +52,6 @@ export interface Platform {
   speech: Speech;
   timers: Timers;
   toast: Toast;
-  updater: Updater;
+  /** Null in a browser, where the page itself is the newest version. */
+  updater: Updater | null;
 }

@@ -1,4 +1,13 @@
-import { findDirectory, openArchive } from './archive';
+import {
+  FILE_HEADER_LENGTH,
+  findDirectory,
+  headerLength,
+  LONGEST_END,
+  listedFiles,
+  unpack,
+  viewOf,
+} from './archive';
+import { atOnce } from './in-turns';
 import { sha256Bytes } from './sha256';
 
 /** What an Android app's file says of itself. */
@@ -10,25 +19,57 @@ export interface AndroidAppFacts {
   signingCertificateSha256: string;
 }
 
-const LIMITS = { entries: 100_000, unpackedBytes: 2 ** 32 };
+/** A file that may be too long for a phone's memory, so it is read in parts. */
+export interface LongFile {
+  byteLength: number;
+  /** Gives less where the file ends before. */
+  read(from: number, length: number): Promise<Uint8Array>;
+}
 
-export function readAndroidApp(file: Uint8Array): AndroidAppFacts {
+export const inMemory = (file: Uint8Array): LongFile => ({
+  byteLength: file.length,
+  read: async (from, length) => file.subarray(from, from + length),
+});
+
+/** No part that tells of an app comes near it; a damaged file may ask for any length. */
+const LONGEST_PART = 1 << 24;
+
+export async function readAndroidApp(file: LongFile): Promise<AndroidAppFacts> {
+  async function part(from: number, length: number): Promise<Uint8Array> {
+    const bytes = from >= 0 && length <= LONGEST_PART ? await file.read(from, length) : null;
+    if (bytes?.length !== length) throw new Error('The file ends too early.');
+    return bytes;
+  }
   try {
-    const manifest = openArchive(file, LIMITS).find(({ name }) => name === 'AndroidManifest.xml');
-    const attributes = firstElement(manifest!.bytes());
+    const end = Math.min(file.byteLength, LONGEST_END);
+    const directory = findDirectory(await part(file.byteLength - end, end));
+    const attributes = firstElement(await manifestOf(directory, part));
     return {
       packageName: String(attributes.get('package')),
       versionName: String(attributes.get('versionName')),
       versionCode: Number(attributes.get('versionCode')),
-      signingCertificateSha256: sha256Bytes(signingCertificate(file)),
+      signingCertificateSha256: sha256Bytes(
+        signingCertificate(await signaturesBefore(directory.start, part)),
+      ),
     };
   } catch {
     throw new Error('This file is no signed Android app, or it is damaged.');
   }
 }
 
-const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+type ReadPart = LongFile['read'];
 
+async function manifestOf(
+  { start, byteLength, count }: ReturnType<typeof findDirectory>,
+  part: ReadPart,
+): Promise<Uint8Array> {
+  const files = [...listedFiles(await part(start, byteLength), count)];
+  const manifest = files.find(({ name }) => name === 'AndroidManifest.xml')!;
+  if (manifest.byteLength > LONGEST_PART) throw new Error('The manifest is too long.');
+  const { header, packedLength } = manifest;
+  const content = header + headerLength(await part(header, FILE_HEADER_LENGTH));
+  return atOnce(unpack(manifest, await part(content, packedLength)));
+}
 const FILE_HEADER = 8;
 const CHUNK_HEADER = 8;
 const STRINGS = 0x0001;
@@ -78,24 +119,40 @@ function attributesOf(view: DataView, element: number, textAt: (index: number) =
   return attributes;
 }
 
-const SIGNATURE_SCHEME_V2 = 0x7109871a;
 const SIGNING_BLOCK_END = 'APK Sig Block 42';
+/** The block's length, and the text. */
+const FOOTER_LENGTH = 8 + SIGNING_BLOCK_END.length;
 
 /** The signatures stand in a block of their own right before the archive's list of files. */
-function signingCertificate(file: Uint8Array): Uint8Array {
-  const view = viewOf(file);
-  const end = findDirectory(view).start - SIGNING_BLOCK_END.length;
-  if (new TextDecoder().decode(file.subarray(end, end + SIGNING_BLOCK_END.length)) !== SIGNING_BLOCK_END) {
+async function signaturesBefore(directory: number, part: ReadPart): Promise<Uint8Array> {
+  const footer = await part(directory - FOOTER_LENGTH, FOOTER_LENGTH);
+  if (new TextDecoder().decode(footer.subarray(8)) !== SIGNING_BLOCK_END) {
     throw new Error('There is no signature.');
   }
-  const long = (at: number) => view.getUint32(at, true);
-  const blockLength = long(end - 8);
-  for (let entry = end + SIGNING_BLOCK_END.length - blockLength; entry < end - 8; entry += 8 + long(entry)) {
-    if (long(entry + 8) !== SIGNATURE_SCHEME_V2) continue;
-    // Each level begins with its length: signers, the first one, its signed data, the digests, then the certificates.
-    const digests = entry + 24;
-    const certificate = digests + 4 + long(digests) + 4;
-    return file.slice(certificate + 4, certificate + 4 + long(certificate));
+  const length = viewOf(footer).getUint32(0, true);
+  return part(directory - length, length - FOOTER_LENGTH);
+}
+
+/** Versions 3.1, 3 and 2 of the signature; a phone goes by the newest that it knows. */
+const SIGNATURE_SCHEMES = [0x1b93ad61, 0xf05368c0, 0x7109871a];
+
+function signingCertificate(signatures: Uint8Array): Uint8Array {
+  const view = viewOf(signatures);
+  const found = new Map<number, Uint8Array>();
+  for (let at = 0; at < signatures.length; ) {
+    const end = at + 8 + view.getUint32(at, true);
+    found.set(view.getUint32(at + 8, true), signatures.subarray(at + 12, end));
+    at = end;
   }
-  throw new Error('There is no signature of this scheme.');
+  const signers = SIGNATURE_SCHEMES.map((scheme) => found.get(scheme)).find(Boolean);
+  // The signers, the first one, and what it signed: the digests of the content, then the certificates.
+  const signed = inner(inner(inner(signers!)));
+  return inner(inner(signed.subarray(4 + inner(signed).length)));
+}
+
+/** What stands in a part that begins with its length. */
+function inner(part: Uint8Array): Uint8Array {
+  const end = 4 + viewOf(part).getUint32(0, true);
+  if (end > part.length) throw new Error('The signature ends too early.');
+  return part.subarray(4, end);
 }

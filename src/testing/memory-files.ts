@@ -15,6 +15,8 @@ export function memoryFiles(contents = new Map<string, Uint8Array>()): Files & {
     cache: 'file:///cache/',
     info: async (uri) => ({ exists: contents.has(uri), size: contents.get(uri)?.length ?? 0 }),
     makeFolder: async () => {},
+    list: async (uri) =>
+      [...contents.keys()].filter((name) => name.startsWith(uri)).map((name) => name.slice(uri.length)),
     readText: async (uri) => new TextDecoder().decode(read(uri)),
     writeText: async (uri, text) => void contents.set(uri, encode(text)),
     readBytes: async (uri) => read(uri),
@@ -35,9 +37,6 @@ export function memoryFiles(contents = new Map<string, Uint8Array>()): Files & {
       contents.delete(from);
     },
     delete: async (uri) => void contents.delete(uri),
-    download: async () => {
-      throw new Error('Network request failed');
-    },
     saveToPickedFolder: async () => null,
   };
 }

@@ -101,14 +101,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       after: (ms, run) => (ms === 0 ? systemTimers : time.timers).after(ms, run),
     },
     toast: { show: (text) => toasts.push(text) },
-    updater: {
-      isAvailable: () => false,
-      loadError: () => 'This phone has no updater.',
-      getInstalledAppInfo: unavailable,
-      inspectApk: unavailable,
-      installVerifiedApk: unavailable,
-      openUnknownAppSettings: unavailable,
-    },
+    updater: null,
   };
   return {
     platform,

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useSubject } from '../../core/core-context';
+import { useCore, useSubject } from '../../core/core-context';
 import { CURRENT_ANDROID_VERSION_CODE, QUENLARK_PRODUCTION_CERT_SHA256 } from '../../shared/build-settings';
 import { localTimeText } from '../../shared/times';
 import { Button } from '../../ui/Button';
@@ -17,11 +17,26 @@ const INSTALL_LABELS: Partial<Record<UpdaterState['status'], string>> = {
   permission_required: 'VERIFY + INSTALL',
 };
 
-/** The installed build, the one that the server offers, and the way from here to there. */
+/** A browser gets the app anew with the page, and so has nothing to install. */
 export function UpdateSettings() {
+  return useCore().platform.updater ? <AndroidUpdates /> : <NewestPage />;
+}
+
+function NewestPage() {
+  return (
+    <Section accent="blue" eyebrow="APP UPDATE" title="This page updates itself">
+      <Text style={textStyles.smallMuted}>
+        Each time you open or reload it, it is the newest TallowVane that your server has.
+      </Text>
+    </Section>
+  );
+}
+
+/** The installed build, the one that the server offers, and the way from here to there. */
+function AndroidUpdates() {
   const updates = useSubject(createUpdates);
   const state = useStore(updates);
-  const { status, message, release } = state;
+  const { status, message, percent, release } = state;
   const isNewer = release !== null && release.versionCode > CURRENT_ANDROID_VERSION_CODE;
   return (
     <Section accent="blue" eyebrow="BETA APP UPDATE" title="TallowVane Android updater">
@@ -38,6 +53,7 @@ export function UpdateSettings() {
           {release?.required ? 'REQUIRED UPDATE · ' : ''}
           {message}
         </Text>
+        {percent !== null && <Text style={styles.message}>{percent} %</Text>}
         {release && <OfferedRelease release={release} />}
       </View>
       <Button

@@ -1,4 +1,4 @@
-import type { Files } from '../../platform/files';
+import type { Updater } from '../../platform/updater';
 import { CURRENT_ANDROID_VERSION_CODE } from '../../shared/build-settings';
 import { type Fetcher, fetchTextWithTimeout } from '../../shared/request-timeout';
 import { parseReply, serverSentence } from '../../shared/server-reply';
@@ -48,11 +48,13 @@ export async function downloadAndroidRelease({
   release,
   destinationUri,
   download,
+  tellBytes = () => {},
   ...request
 }: UpdateRequest & {
   release: AndroidReleaseManifest;
   destinationUri: string;
-  download: Files['download'];
+  download: Updater['download'];
+  tellBytes?: (count: number) => void;
 }): Promise<string> {
   if (!destinationUri.startsWith('file://')) {
     throw new Error('TallowVane updates must download into private app storage.');
@@ -61,7 +63,14 @@ export async function downloadAndroidRelease({
     androidReleaseDownloadUrl(request.configuredApiUrl, release),
     destinationUri,
     headersFor(request, 'application/vnd.android.package-archive'),
-  );
+    tellBytes,
+  ).catch((cause) => {
+    // Android has words of its own for that, and none for a shooter.
+    throw new Error(
+      'The download broke off. Check your reception and the phone’s free space, then try again.',
+      { cause },
+    );
+  });
   if (status !== 200) throw new Error(`Update download failed with status ${status}.`);
   if (!uri.startsWith('file://')) {
     throw new Error('The update downloader returned an unsafe file location.');

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { Core } from '../../core/core';
+import type { Updater } from '../../platform/updater';
 import { CURRENT_ANDROID_VERSION_CODE, QUENLARK_ANDROID_UPDATE_API_URL } from '../../shared/build-settings';
 import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
@@ -25,12 +26,15 @@ export interface UpdaterState {
     | 'installer_opened';
   /** What came of the last step. */
   message: string;
+  /** How much of a long step is done. */
+  percent: number | null;
   release: AndroidReleaseManifest | null;
 }
 
 const BEFORE_THE_CHECK: UpdaterState = {
   status: 'idle',
   message: 'TallowVane checks for a newer authenticated beta after sign-in.',
+  percent: null,
   release: null,
 };
 
@@ -43,7 +47,6 @@ const INSTALLER_OPENED =
 export const isUpdating = ({ status }: UpdaterState): boolean =>
   status === 'checking' || status === 'downloading' || status === 'verifying';
 
-/** An installation ends the app, and with it what the shooter is saying. */
 export function androidUpdateWorkflowBlockReason(
   voice: Pick<
     VoiceState,
@@ -61,7 +64,7 @@ export function androidUpdateWorkflowBlockReason(
     : null;
 }
 
-function checkResult({ status, release }: AndroidReleaseCheck): UpdaterState {
+function checkResult({ status, release }: AndroidReleaseCheck): Partial<UpdaterState> {
   if (!release)
     return { status: 'current', message: 'No newer TallowVane beta release is published.', release };
   const { versionName, versionCode } = release;
@@ -76,18 +79,20 @@ export function updateSizeLabel(bytes: number): string {
   return megabytes < 1 ? `${Math.ceil(bytes / 1024)} KB` : `${megabytes.toFixed(1)} MB`;
 }
 
+const DOWNLOADED = 'quenlark-update-';
+const fileName = ({ versionCode, sha256 }: AndroidReleaseManifest): string =>
+  `${DOWNLOADED}${versionCode}-${sha256.slice(0, 12)}.apk`;
+
 type Show = (change: Partial<UpdaterState>) => void;
 
 /** The way to a newer app: offered by the server, checked here, installed by Android when the user says so. */
 export function createUpdates(core: Core) {
   const { session, platform } = core;
-  const { updater, files, http } = platform;
+  const { updater, files, http, log } = platform;
   const { getState, getInitialState, subscribe, setState } = createStore<UpdaterState>(
     () => BEFORE_THE_CHECK,
   );
   const steps = latestRun();
-  /** The offered release, once it was downloaded and found to be what it should. */
-  let verifiedFile: string | null = null;
   let hasChecked = false;
 
   const isSignedIn = () => session.getState().authPhase === 'signedIn' && session.token() !== null;
@@ -99,15 +104,22 @@ export function createUpdates(core: Core) {
   });
 
   /** A step that outlasts the account ends with the next thing that it would show. */
-  async function run(step: (show: Show) => Promise<void>, otherwise: string): Promise<void> {
+  async function run(
+    step: (show: Show, tellShare: (share: number) => void) => Promise<void>,
+    otherwise: string,
+  ): Promise<void> {
     const { isLatest } = steps.begin();
+    function show(change: Partial<UpdaterState>) {
+      if (!isLatest()) throw new Error('The account was left.');
+      setState({ percent: null, ...change });
+    }
+    function tellShare(share: number) {
+      if (isLatest()) setState({ percent: Math.floor(100 * share) });
+    }
     try {
-      await step((change) => {
-        if (!isLatest()) throw new Error('The account was left.');
-        setState(change);
-      });
+      await step(show, tellShare);
     } catch (error) {
-      if (isLatest()) setState({ status: 'error', message: errorText(error, otherwise) });
+      if (isLatest()) setState({ status: 'error', message: errorText(error, otherwise), percent: null });
     }
   }
 
@@ -117,8 +129,8 @@ export function createUpdates(core: Core) {
       setState({ status: 'error', message: 'Sign in before checking for a TallowVane beta update.' });
       return;
     }
-    if (!updater.isAvailable()) {
-      const message = updater.loadError() ?? 'The Android update verifier is unavailable in this app.';
+    if (!updater?.isAvailable()) {
+      const message = updater?.loadError() ?? 'The Android update verifier is unavailable in this app.';
       setState({ status: 'error', message });
       return;
     }
@@ -132,53 +144,79 @@ export function createUpdates(core: Core) {
       }
       const check = await fetchLatestAndroidRelease({ ...updateRequest(), fetcher: http });
       show(checkResult(check));
-      verifiedFile = null;
+      await keepDownloadOf(check).catch((error) => log.warn('Old updates stay on the phone', error));
     }, 'The TallowVane update check failed.');
   }
 
-  async function download(release: AndroidReleaseManifest, show: Show): Promise<string> {
-    const { versionName, versionCode, sizeBytes, sha256 } = release;
-    const message = `Downloading ${versionName} (${updateSizeLabel(sizeBytes)})…`;
-    show({ status: 'downloading', message });
-    const destinationUri = `${files.cache}quenlark-update-${versionCode}-${sha256.slice(0, 12)}.apk`;
-    const file = await downloadAndroidRelease({
-      ...updateRequest(),
-      release,
-      destinationUri,
-      download: files.download,
-    });
-    show({ status: 'verifying', message: 'Verifying actual size, SHA-256, package, version and signer…' });
-    return file;
+  /** What is installed by now, or was replaced on the server, would only fill the phone. */
+  async function keepDownloadOf({ status, release }: AndroidReleaseCheck): Promise<void> {
+    const kept = status === 'available' ? fileName(release!) : null;
+    for (const name of await files.list(files.cache)) {
+      if (name.startsWith(DOWNLOADED) && name !== kept) await files.delete(files.cache + name);
+    }
+  }
+
+  /** An installation ends the app, and with it what the shooter is saying. */
+  function isBlocked(show: Show): boolean {
+    const message = androidUpdateWorkflowBlockReason(core.subject(createAppVoice).state.getState());
+    show(message ? { status: 'available', message } : {});
+    return message !== null;
+  }
+
+  /** Gives the file of the release, looked into; a wrong one doesn't stay. */
+  async function bring(
+    phone: Updater,
+    release: AndroidReleaseManifest,
+    show: Show,
+    tellShare: (share: number) => void,
+  ): Promise<string> {
+    const { versionName, sizeBytes } = release;
+    const destinationUri = files.cache + fileName(release);
+    try {
+      // Android ends the app when its user lets it install others: what was downloaded before is still good.
+      if ((await files.info(destinationUri)).size === sizeBytes) {
+        show({ status: 'verifying', message: 'Re-verifying the downloaded APK before installation…' });
+      } else {
+        const message = `Downloading ${versionName} (${updateSizeLabel(sizeBytes)})…`;
+        show({ status: 'downloading', message });
+        await downloadAndroidRelease({
+          ...updateRequest(),
+          release,
+          destinationUri,
+          download: phone.download,
+          tellBytes: (count) => tellShare(count / sizeBytes),
+        });
+        show({
+          status: 'verifying',
+          message: 'Verifying actual size, SHA-256, package, version and signer…',
+        });
+      }
+      verifyDownloadedAndroidRelease(release, await phone.inspectApk(destinationUri, tellShare));
+      return destinationUri;
+    } catch (error) {
+      await files.delete(destinationUri);
+      throw error;
+    }
   }
 
   async function installUpdate(): Promise<void> {
     const { release } = getState();
     if (isUpdating(getState())) return;
-    if (!release || !isSignedIn()) {
+    if (!updater || !release || !isSignedIn()) {
       setState({ status: 'error', message: 'Check for an available update while signed in first.' });
       return;
     }
-    const blocked = androidUpdateWorkflowBlockReason(core.subject(createAppVoice).state.getState());
-    if (blocked) {
-      setState({ status: 'available', message: blocked });
-      return;
-    }
-    await run(async (show) => {
-      // The system may have emptied the cache since.
-      const isKept = verifiedFile !== null && (await files.info(verifiedFile)).exists;
-      if (isKept) {
-        show({ status: 'verifying', message: 'Re-verifying the downloaded APK before installation…' });
-      }
-      const file = isKept ? verifiedFile! : await download(release, show);
-      verifiedFile = null;
-      verifyDownloadedAndroidRelease(release, await updater.inspectApk(file));
-      verifiedFile = file;
-      const { status, message } = await updater.installVerifiedApk(file, release);
+    await run(async (show, tellShare) => {
+      if (isBlocked(show)) return;
+      const file = await bring(updater, release, show, tellShare);
+      // Minutes may have passed.
+      if (isBlocked(show)) return;
+      const { status } = await updater.installVerifiedApk(file, release);
       if (status === 'permission_required') {
         show({ status, message: ALLOW_INSTALLATION });
         await updater.openUnknownAppSettings();
       } else {
-        show({ status: 'installer_opened', message: message ?? INSTALLER_OPENED });
+        show({ status, message: INSTALLER_OPENED });
       }
     }, 'The TallowVane update was blocked.');
   }
@@ -192,11 +230,11 @@ export function createUpdates(core: Core) {
 
     /** Checks once after each sign-in, as soon as the server can be reached; gives the function that stops it. */
     watch(): () => void {
+      if (!updater) return () => {};
       function follow(): void {
         const { authPhase, transportOnline } = session.getState();
         if (authPhase !== 'signedIn') {
           steps.cancel();
-          verifiedFile = null;
           hasChecked = false;
           setState(BEFORE_THE_CHECK, true);
         } else if (!hasChecked && transportOnline && session.token()) {
