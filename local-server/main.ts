@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorText } from '../src/shared/error-text';
 import { DATA_FOLDER, fullDisk, takeDataFolder } from './data-folder';
@@ -32,7 +33,11 @@ if (listed(allowedOrigins).some(isForOthers) && listed(proxies).length === 0) {
 }
 
 try {
-  if (DATA_FOLDER !== ':memory:') await takeDataFolder(DATA_FOLDER);
+  if (DATA_FOLDER !== ':memory:') {
+    await takeDataFolder(DATA_FOLDER);
+    // Who copies the first app there would else make a file of this name.
+    mkdirSync(releaseFolder, { recursive: true });
+  }
   const server = createLocalServer({
     dataFolder: DATA_FOLDER,
     pageFolder,
