@@ -73,14 +73,17 @@ export function createAccount(core: Core) {
     );
   }
 
-  function openDocument(account: Omit<AccountSession, 'token'>): void {
-    const { key, data } = localDataForVerifiedAccount(storage, account);
-    documents.open({ document: data, recordKey: key, accountId: account.accountId });
-    announceProtectedLocalRecord(key);
-    void prove(account, key, data);
+  /** Years of records take a phone seconds to read: its screen stays in motion meanwhile. */
+  async function readDocument(account: Omit<AccountSession, 'token'>): Promise<() => void> {
+    const { key, data } = await inTurns(localDataForVerifiedAccount(storage, account), timers);
+    return () => {
+      documents.open({ document: data, recordKey: key, accountId: account.accountId });
+      announceProtectedLocalRecord(key);
+      void prove(account, key, data);
+    };
   }
 
-  /** The years in a document take a phone seconds to prove: the screen comes first, and stays in motion. */
+  /** The first screen needn't wait for that. */
   async function prove(
     account: Omit<AccountSession, 'token'>,
     key: string,
@@ -91,7 +94,9 @@ export function createAccount(core: Core) {
       if (documents.recordKey() === key) documents.setReady();
     } catch (error) {
       storage.protectedLocalRecords.set(key, errorText(error, 'The local record could not be proven.'));
-      if (documents.recordKey() === key) openDocument(account);
+      if (documents.recordKey() !== key) return;
+      const putInPlace = await readDocument(account);
+      if (documents.recordKey() === key) putInPlace();
     }
   }
 
@@ -105,7 +110,7 @@ export function createAccount(core: Core) {
     session,
     credentials,
     document: {
-      open: openDocument,
+      read: readDocument,
       save: documents.saveNow,
       close: () => openNoDocument(documents.latest().settings.serverAddress),
     },
@@ -265,7 +270,7 @@ export function createAccount(core: Core) {
           storedServerAddress: () =>
             (storage.readStoredLocalData(LEGACY_LOCAL_DATA_KEY) ?? documents.latest()).settings.serverAddress,
           openNone: openNoDocument,
-          open: openDocument,
+          open: async (account) => (await readDocument(account))(),
         },
         admit: admit && ((account) => admit(account, (admitted) => openVerifiedAccount(ports, admitted))),
       });

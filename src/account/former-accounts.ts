@@ -14,7 +14,7 @@ import { errorText } from '../shared/error-text';
 import { inTurns } from '../shared/in-turns';
 import { normalizeConfiguredApiUrl } from '../shared/server-address';
 import { membersOf, textOf } from '../shared/stored-values';
-import { nextTurn, type Timers } from '../shared/timers';
+import type { Timers } from '../shared/timers';
 import { counted } from '../shared/words';
 import { countOf, lacksNothing, withFormer } from './former-document';
 
@@ -23,7 +23,7 @@ export interface FormerAccountsPorts {
     DocumentStorage,
     'otherAccounts' | 'ownerOf' | 'readBesideOpen' | 'readRawLocalValue' | 'writeNote'
   >;
-  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'commit'>;
+  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'commit' | 'subscribe'>;
   dialogs: Dialogs;
   timers: Timers;
   /** Whose document is open. */
@@ -95,9 +95,8 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
 
   /** Null when the open document lacks nothing of it, or when it can't be read: then it stays where it is. */
   async function read(former: Former): Promise<Left | null> {
-    await nextTurn(timers);
     try {
-      const document = storage.readBesideOpen(former.key);
+      const document = await inTurns(storage.readBesideOpen(former.key), timers);
       if (!document) return null;
       await inTurns(proofOf(document), timers);
       const current = documents.latest();
@@ -127,6 +126,10 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
 
   async function bring(left: readonly Left[]): Promise<void> {
     const openBefore = { key: documents.recordKey(), document: documents.latest() };
+    // It may still be written in until the other one is read.
+    const stop = documents.subscribe(({ document }) => {
+      if (documents.recordKey() === openBefore.key) openBefore.document = document;
+    });
     isBringing = true;
     try {
       await ports.goOnAs(left[0]!.accountId);
@@ -143,6 +146,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       const message = `Nothing is lost, and you will be asked again. ${errorText(error, '')}`.trim();
       dialogs.show({ title: 'Your earlier record waits', message });
     } finally {
+      stop();
       isBringing = false;
     }
   }

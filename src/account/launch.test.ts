@@ -28,7 +28,7 @@ test('the server is asked before the phone reads years of records, and may take 
     document: {
       storedServerAddress: () => '',
       openNone: () => documents.changeSettings({ serverAddress }),
-      open: () => void steps.push('read'),
+      open: async () => void steps.push('read'),
     },
     admit: null,
   });

@@ -20,7 +20,7 @@ export interface LaunchPorts extends EntryPorts {
     /** The address that the phone's document names, for a phone whose secure storage has none. */
     storedServerAddress(): string;
     openNone(serverAddress: string): void;
-    open(account: Omit<AccountSession, 'token'>): void;
+    open(account: Omit<AccountSession, 'token'>): Promise<void>;
   };
   /** Takes over with whoever is signed in, when the account may not open yet; null: it may. */
   admit: ((account: AccountSession) => Promise<void>) | null;
@@ -42,13 +42,13 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
   // The server answers while the phone reads years of records.
   const asked = askWhoIsSignedIn(ports, stored, serverAddress);
   const known = knownAccount(stored, serverAddress);
-  if (known && !admit) document.open(known);
+  if (known && !admit) await document.open(known);
 
   const answer = await asked;
   if (admit && typeof answer === 'object') return admit(answer);
   if (typeof answer === 'object') {
     const isOpen = answer.accountId === known?.accountId && answer.accountEmail === known.accountEmail;
-    if (!isOpen) document.open(answer);
+    if (!isOpen) await document.open(answer);
     await attempt(credentials.storeSession(answer));
     session.happened({ type: 'serverHeard' });
     session.happened({ type: 'signedIn', accountId: answer.accountId, news: RECORD_CONNECTED });

@@ -6,8 +6,8 @@ export interface AccountPorts {
   session: Session;
   credentials: Credentials;
   document: {
-    /** Puts the account's own document in place. */
-    open(account: AccountSession): void;
+    /** Reads the account's own document, which may take a while; gives the function that puts it in place. */
+    read(account: AccountSession): Promise<() => void>;
     save(): void;
     /** Saves what isn't saved yet and puts an empty one in place. */
     close(): void;
@@ -25,9 +25,13 @@ export interface AccountPorts {
 /** Opens the account that has just signed in: its document first, then the server's copy of it. */
 export async function openVerifiedAccount(ports: AccountPorts, account: AccountSession): Promise<void> {
   const { session, credentials, document, sync } = ports;
+  const tokenBefore = session.token();
+  const putInPlace = await document.read(account);
+  if (session.token() !== tokenBefore) throw new Error('You have signed out meanwhile.');
+  // All at once, or the document would be sent to the account before.
   sync.forget('Restoring the signed-in account before opening the workspace.');
   ports.startAfresh();
-  document.open(account);
+  putInPlace();
   session.holdToken(account.token, account.serverAddress);
   await credentials.storeSession(account);
   session.happened({ type: 'identified', accountId: account.accountId });

@@ -89,7 +89,7 @@ function* readRecord(
 ): Generator<void, Record<string, unknown>> {
   const members: [name: string, value: unknown][] = [];
   for (let goesOn = reader.begin('{', '}'); goesOn; goesOn = reader.goOn('}')) {
-    const name = String(reader.takeValue());
+    const name = reader.takeName();
     reader.take(':');
     const heldMembers = held.map((record) => record[name]);
     members.push([name, yield* readValue(reader, heldMembers)]);
@@ -188,6 +188,12 @@ class JsonReader {
     const isNext = expected !== '' && this.text.slice(this.at, end) === expected;
     if (isNext) this.at = end;
     return isNext;
+  }
+
+  takeName(): string {
+    const name = this.takeValue();
+    if (typeof name !== 'string') throw new SyntaxError('The text is not valid JSON.');
+    return name;
   }
 
   takeValue(): unknown {

@@ -1,3 +1,4 @@
+import { introduceRecords } from '../../document/introduction';
 import { indexedEntities } from '../../document/items/indexed-items';
 import { COLLECTION_OF_KIND } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
@@ -21,7 +22,6 @@ import {
   SESSION_OVER,
   withSentRecord,
 } from './envelope';
-import { introduceRecords } from './introduction';
 import type { StateAccountContext } from './state-owner';
 
 export interface ServerRecordPorts extends SlicePorts {

@@ -144,7 +144,6 @@ function createEntry(
   id: string,
   capturedAt: string,
 ): LegacyEvidenceRecord {
-  const snapshot = immutableSnapshot(record);
   const { status, exclusionReason } = kind === 'dope' ? BASIC_DOPE : chronographExclusion(record);
   const entry: LegacyEvidenceRecord = {
     schemaVersion: 1,
@@ -155,11 +154,13 @@ function createEntry(
     status,
     eligibleForCalibrationFit: false,
     exclusionReason,
-    // Digesting a long session takes a phone a while, and is seldom asked for while the session stands.
+    // To freeze and digest long sessions would hold up every start, and is seldom asked for while they stand.
     get sourceFingerprint() {
-      return recordFingerprint(snapshot);
+      return recordFingerprint(this.snapshot);
     },
-    snapshot,
+    get snapshot() {
+      return immutableSnapshot(record);
+    },
   };
   if (isInDocument) {
     const mention: Mention = { id, sourceKind: kind, sourceRecordId: recordId, capturedAt };

@@ -1,8 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
+import { atOnce } from '../../shared/in-turns';
 import { sha256Text } from '../../shared/sha256';
-import { accountLocalDataKey, LEGACY_LOCAL_DATA_KEY } from './document-storage';
+import { accountLocalDataKey, type DocumentStorage, LEGACY_LOCAL_DATA_KEY } from './document-storage';
 import { createLegacyMigrationClaim, legacyMigrationClaimKey, legacyRecoveryCopyKey } from './legacy-claim';
-import { localDataForVerifiedAccount } from './legacy-migration';
+import { localDataForVerifiedAccount, type VerifiedAccount } from './legacy-migration';
 import {
   PRE_BUILD21_SCOPED_RECOVERY_COMPLETE,
   preBuild21ScopedRecoveryKey,
@@ -17,6 +18,9 @@ const annasKey = accountLocalDataKey(ANNA.accountId);
 const phone = createPhone();
 afterEach(phone.erase);
 
+const opened = (records: DocumentStorage, account: VerifiedAccount) =>
+  atOnce(localDataForVerifiedAccount(records, account));
+
 const legacyRecord = (ownerUserId?: string) =>
   JSON.stringify({ rifles: [{ id: 'rifle-1', name: 'Old rifle' }], settings: { ownerUserId } });
 const annasOldRecord = legacyRecord('anna@example.com');
@@ -26,7 +30,7 @@ test("moves the phone's old record into its owner's account once, and into no ot
   phone.store({ [LEGACY_LOCAL_DATA_KEY]: annasOldRecord });
   const records = phone.start();
 
-  const { key, data } = localDataForVerifiedAccount(records, ANNA);
+  const { key, data } = opened(records, ANNA);
   expect(key).toBe(annasKey);
   expect(data).toMatchObject({
     rifles: [{ name: 'Old rifle' }],
@@ -43,11 +47,11 @@ test("moves the phone's old record into its owner's account once, and into no ot
     [preBuild21ScopedRecoveryMarkerKey(annasKey)]: PRE_BUILD21_SCOPED_RECOVERY_COMPLETE,
   });
 
-  expect(localDataForVerifiedAccount(records, BEN).data.rifles).toEqual([]);
-  expect(localDataForVerifiedAccount(records, ANNA).data).toEqual(data);
+  expect(opened(records, BEN).data.rifles).toEqual([]);
+  expect(opened(records, ANNA).data).toEqual(data);
 
   records.database().run('DELETE FROM kv_store WHERE key = ?', [annasKey]);
-  expect(localDataForVerifiedAccount(records, ANNA).data.rifles).toHaveLength(1);
+  expect(opened(records, ANNA).data.rifles).toHaveLength(1);
   expect(records.protectedLocalRecords.size).toBe(0);
 });
 
@@ -58,7 +62,7 @@ test.each([
 ])('leaves an old record with %s where it is, with a copy', (_, legacy) => {
   phone.store({ [LEGACY_LOCAL_DATA_KEY]: legacy });
   const records = phone.start();
-  expect(localDataForVerifiedAccount(records, ANNA).data.rifles).toEqual([]);
+  expect(opened(records, ANNA).data.rifles).toEqual([]);
   expect(rowsOf(records)).toEqual({
     [LEGACY_LOCAL_DATA_KEY]: legacy,
     [legacyRecoveryCopyKey(sha256Text(legacy))]: legacy,
@@ -70,10 +74,10 @@ test('an account keeps its own record, and a copy of it as older releases left i
   const own = JSON.stringify({ loads: [{ name: 'Own load' }] });
   phone.store({ [LEGACY_LOCAL_DATA_KEY]: annasOldRecord, [annasKey]: own });
   const records = phone.start();
-  const { data } = localDataForVerifiedAccount(records, ANNA);
+  const { data } = opened(records, ANNA);
   expect(data).toMatchObject({ rifles: [], loads: [{ name: 'Own load' }] });
   records.writeLocalData(data, annasKey);
-  localDataForVerifiedAccount(records, ANNA);
+  opened(records, ANNA);
   expect(rowsOf(records)).toMatchObject({ [preBuild21ScopedRecoveryKey(annasKey)]: own });
 });
 
@@ -99,7 +103,7 @@ test.each([
 ])('opens the account read-only beside %s', (_, rows, reason) => {
   phone.store(rows);
   const records = phone.start();
-  const { key, data } = localDataForVerifiedAccount(records, ANNA);
+  const { key, data } = opened(records, ANNA);
   expect(records.protectedLocalRecords.get(key)).toBe(reason);
   expect(() => records.writeLocalData(data, key)).toThrow(reason);
   expect(rowsOf(records)).toMatchObject(rows);
@@ -111,7 +115,7 @@ test('an unreadable claim keeps the old record in quarantine', () => {
     [legacyMigrationClaimKey(annasDigest)]: 'not JSON',
   });
   const records = phone.start();
-  expect(localDataForVerifiedAccount(records, ANNA).data.rifles).toEqual([]);
+  expect(opened(records, ANNA).data.rifles).toEqual([]);
 });
 
 test.each([['crash'], ['failure']] as const)(
@@ -123,7 +127,7 @@ test.each([['crash'], ['failure']] as const)(
       const failing = phone.failingAt(steps + 1, kind);
       try {
         const interrupted = phone.start(failing.databases);
-        const { key, data } = localDataForVerifiedAccount(interrupted, ANNA);
+        const { key, data } = opened(interrupted, ANNA);
         // What the app saves next must not take the place of the record that is still to come.
         interrupted.writeLocalData(data, key);
       } catch {
@@ -133,7 +137,7 @@ test.each([['crash'], ['failure']] as const)(
       phone.stop();
 
       const records = phone.start();
-      expect(localDataForVerifiedAccount(records, ANNA).data.rifles, `after step ${steps}`).toHaveLength(1);
+      expect(opened(records, ANNA).data.rifles, `after step ${steps}`).toHaveLength(1);
       expect(records.protectedLocalRecords.size).toBe(0);
       expect(rowsOf(records)).toMatchObject({
         [LEGACY_LOCAL_DATA_KEY]: annasOldRecord,

@@ -1,5 +1,6 @@
 import { inTransaction } from '../../platform/in-transaction';
 import { errorText } from '../../shared/error-text';
+import type { Steps } from '../../shared/in-turns';
 import { preferStored } from '../../shared/prefer-stored';
 import { sha256Text } from '../../shared/sha256';
 import { textOf } from '../../shared/stored-values';
@@ -39,17 +40,17 @@ export interface VerifiedAccount {
 }
 
 /**
- * Opens a verified account's document. On the way, and once each, it keeps a copy of the record as older releases
+ * Opens a verified account's document, a little at a time. On the way, and once each, it keeps a copy of the record as older releases
  * left it and takes over the phone's single-user record when that is this account's. Whatever fails there
  * protects the key: the account opens with what could be read, and nothing is written over.
  */
-export function localDataForVerifiedAccount(
+export function* localDataForVerifiedAccount(
   records: DocumentStorage,
   account: VerifiedAccount,
-): { key: string; data: LocalData } {
+): Steps<{ key: string; data: LocalData }> {
   const key = accountLocalDataKey(account.accountId);
   const { found, failure } = keepFoundRecord(records, key);
-  const own = records.readStoredLocalData(key);
+  const own = yield* records.openLocalData(key);
   if (failure !== null) records.protectedLocalRecords.set(key, failure);
 
   const legacyValue = records.readRawLocalValue(LEGACY_LOCAL_DATA_KEY);

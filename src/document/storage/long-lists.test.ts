@@ -58,7 +58,7 @@ test('a save of a long record writes what has changed, and the next start finds 
   expect(written()).toBeLessThan(50_000);
 
   const other = accountLocalDataKey('friend');
-  expect(records.readBesideOpen(other)).toBeNull();
+  expect(atOnce(records.readBesideOpen(other))).toBeNull();
   document = withNote(document, 200, 'Cold barrel');
   records.writeLocalData(document, key);
   document = { ...document, dopeRecords: [...document.dopeRecords, { id: 'new', notes: 'One more' }] };

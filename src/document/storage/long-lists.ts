@@ -1,3 +1,5 @@
+import type { SqlRow } from '../../platform/database';
+import type { Steps } from '../../shared/in-turns';
 import { entryLength, longJson } from '../../shared/long-json';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { IN_ROWS_VERSION } from '../schema';
@@ -91,30 +93,37 @@ export function mainText(document: object, lists: readonly LongList[]): string {
   });
 }
 
-/** Puts a stored document together again. Fails when anything of it is missing. */
-export function readLists(
+function readRow({ key, value }: SqlRow): EntryRow {
+  const text = textOf(value);
+  const entries: unknown = JSON.parse(text);
+  if (!Array.isArray(entries)) throw new Error('A part of the stored record is damaged.');
+  return { key: textOf(key), entries, length: text.length };
+}
+
+/** Puts a stored document together again, a row at a time. Fails when anything of it is missing. */
+export function* readLists(
   stored: unknown,
-  readRows: () => ReadonlyMap<unknown, unknown>,
-): { document: unknown; rows: EntryRow[] } {
+  storedRows: () => Iterable<SqlRow>,
+): Steps<{ document: unknown; rows: EntryRow[] }> {
   if (!isRecord(stored) || stored.schemaVersion !== IN_ROWS_VERSION) return { document: stored, rows: [] };
-  const texts = readRows();
-  const rows: EntryRow[] = [];
-  function read(key: string): readonly unknown[] {
-    const text = texts.get(key);
-    if (typeof text !== 'string') throw new Error('A part of the stored record is missing.');
-    const entries: unknown = JSON.parse(text);
-    if (!Array.isArray(entries)) throw new Error('A part of the stored record is damaged.');
-    rows.push({ key, entries, length: text.length });
-    return entries;
-  }
   const lists = listOf(stored.lists)
     .map(membersOf)
-    .map(({ path, rows: keys }): [string[], unknown[]] => [
-      listOf(path).map(textOf),
-      listOf(keys).flatMap((key) => read(textOf(key))),
-    ]);
-  if (!isRecord(stored.document) || lists.length === 0) {
+    .map(({ path, rows }) => ({ path: listOf(path).map(textOf), keys: listOf(rows).map(textOf) }));
+  const named = new Set(lists.flatMap(({ keys }) => keys));
+  const rows = new Map<string, EntryRow>();
+  for (const row of storedRows()) {
+    // An update that was killed has left others.
+    if (!named.has(textOf(row.key))) continue;
+    rows.set(textOf(row.key), readRow(row));
+    yield;
+  }
+  if (!isRecord(stored.document) || lists.length === 0 || rows.size < named.size) {
     throw new Error('A part of the stored record is missing.');
   }
-  return { document: withLists(stored.document, lists), rows };
+  const entriesOf = (keys: readonly string[]) => keys.flatMap((key) => rows.get(key)!.entries);
+  const document = withLists(
+    stored.document,
+    lists.map(({ path, keys }) => [path, entriesOf(keys)]),
+  );
+  return { document, rows: [...rows.values()] };
 }

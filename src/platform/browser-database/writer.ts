@@ -16,7 +16,7 @@ export type FromWriter =
   /** What could not be stored is tried again. */
   | { news: 'not stored'; reason: string };
 
-const tell = (news: FromWriter) => self.postMessage(news);
+const tell = (news: FromWriter, moved: Transferable[] = []) => self.postMessage(news, { transfer: moved });
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 const JOURNAL = '.journal';
@@ -55,7 +55,11 @@ async function open(leftOvers: Map<string, Commit>) {
     if (!name.endsWith(JOURNAL)) await fileNamed(name);
   }
   for (const [name, commit] of leftOvers) (await fileNamed(name)).storeLeftOver(commit);
-  tell({ news: 'opened', files: new Map([...files].map(([name, file]) => [name, file.content()])) });
+  const contents = new Map([...files].map(([name, file]) => [name, file.content()]));
+  tell(
+    { news: 'opened', files: contents },
+    [...contents.values()].map(({ buffer }) => buffer),
+  );
 }
 
 type StoreTask = Extract<ToWriter, { task: 'store' }>;

@@ -1,8 +1,8 @@
-import { newEntries } from '../../document/join/new-entries';
-import type { LocalData } from '../../document/local-data';
-import { normalizePersonalItemData } from '../../document/normalize';
-import { PART_NAMES, partOf } from '../../document/parts';
-import { isRecord } from '../../shared/stored-values';
+import { isRecord } from '../shared/stored-values';
+import { newEntries } from './join/new-entries';
+import type { LocalData } from './local-data';
+import { normalizePersonalItemData } from './normalize';
+import { PART_NAMES, partOf } from './parts';
 
 /**
  * Shows what is new in a long document to the subjects, a few records at a time. They know again what they have seen,
@@ -10,12 +10,13 @@ import { isRecord } from '../../shared/stored-values';
  */
 export function* introduceRecords(document: unknown, held: LocalData): Generator<void, void> {
   if (!isRecord(document)) return;
+  const { updatedAt } = document;
   for (const name of PART_NAMES) {
     const part = partOf(name);
     const own = held[name];
     const pieces =
       part.pieces?.(document[name], own) ?? (Array.isArray(own) ? newEntries(document[name], own) : []);
-    for (const piece of pieces) yield show({ [name]: piece });
+    for (const piece of pieces) yield show({ updatedAt, [name]: piece });
   }
 }
 
