@@ -125,6 +125,8 @@ test('queues the files of restored records, but none that came from the server',
     localUri: 'file:///fetched.pdf',
   });
 
+  // As if thousands stood between them.
+  database.run("UPDATE ld_artifacts SET rowid = rowid + 9000 WHERE id = 'file'");
   for (let opening = 0; opening < 2; opening += 1) await migrateLoadDevelopmentDatabase(database.later);
   const contentHash = FILE_HASH.toLowerCase();
   expect(await repository.listPendingMediaTransfers()).toMatchObject([

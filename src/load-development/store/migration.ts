@@ -10,12 +10,12 @@ const SCHEMA_NAME = 'load_development';
 /** Before this version, commands only said that a record had changed. */
 const NAMED_COMMANDS_VERSION = 2;
 
-/** Brings the tables up to date at every opening, whole or not at all. */
+/** Brings the tables up to date at every opening, whole or not at all, and then what is new in them. */
 export async function migrateLoadDevelopmentDatabase(
   database: LaterDatabase,
   migratedAt = nowIso(),
 ): Promise<void> {
-  await database.exclusive(async (transaction) => {
+  let isDone = await database.exclusive(async (transaction) => {
     const version = await storedVersion(transaction);
     // A newer app's tables stay exactly as they are.
     if (version !== null && version > LOAD_DEVELOPMENT_DATABASE_VERSION) {
@@ -23,13 +23,15 @@ export async function migrateLoadDevelopmentDatabase(
     }
     await freeRevisionNumbers(transaction);
     await transaction.exec(LOAD_DEVELOPMENT_SCHEMA_SQL);
-    await tendNewRows(transaction, migratedAt);
+    const areAllTended = await tendNewRows(transaction, migratedAt);
     if (version !== null && version < NAMED_COMMANDS_VERSION)
       await endNamelessCommands(transaction, migratedAt);
     if (version !== LOAD_DEVELOPMENT_DATABASE_VERSION) {
       await noteVersion(transaction, SCHEMA_NAME, LOAD_DEVELOPMENT_DATABASE_VERSION, migratedAt);
     }
+    return areAllTended;
   });
+  while (!isDone) isDone = await database.exclusive((transaction) => tendNewRows(transaction, migratedAt));
 }
 
 /** Null when there are no tables yet. */
@@ -64,30 +66,44 @@ async function freeRevisionNumbers(transaction: LaterStatements): Promise<void> 
     DROP TABLE ld_earlier_revisions`);
 }
 
-type Tend = (transaction: LaterStatements, lastSeen: number) => Promise<unknown>;
+type Tend = (transaction: LaterStatements, after: number, upTo: number) => Promise<unknown>;
 
 /** What every row needs once, whoever wrote it. New and changed rows stand last in their tables. */
 const TENDED: [table: string, tend: Tend][] = [
   ['ld_runs', completeRuns],
   ...BACK_FILLS.map(({ table, sql }): [string, Tend] => [
     table,
-    (transaction, lastSeen) => transaction.run(sql, [lastSeen]),
+    (transaction, ...rows) => transaction.run(sql, rows),
   ]),
 ];
 
-async function tendNewRows(transaction: LaterStatements, time: string): Promise<void> {
+/** After a restore there are thousands, and the browser's page can answer only between two transactions. */
+const ROWS_AT_ONCE = 4000;
+
+/** True once none is left. */
+async function tendNewRows(transaction: LaterStatements, time: string): Promise<boolean> {
+  let left = ROWS_AT_ONCE;
   for (const [table, tend] of TENDED) {
-    const lastRow = async () =>
-      Number((await transaction.first(`SELECT max(rowid) AS place FROM ${table}`))?.place);
+    const last = await transaction.first(`SELECT max(rowid) AS place FROM ${table}`);
     const lastSeen = (await notedVersion(transaction, table)) ?? 0;
-    if ((await lastRow()) === lastSeen) continue;
-    await tend(transaction, lastSeen);
-    await noteVersion(transaction, table, await lastRow(), time);
+    const upTo = Math.min(Number(last?.place), lastSeen + left);
+    if (upTo <= lastSeen) continue;
+    await tend(transaction, lastSeen, upTo);
+    await noteVersion(transaction, table, upTo, time);
+    left -= upTo - lastSeen;
+    if (left === 0) return false;
   }
+  return true;
 }
 
-async function completeRuns(transaction: LaterStatements, lastSeen: number): Promise<void> {
-  const runs = await transaction.all('SELECT id, payload_json FROM ld_runs WHERE rowid > ?', [lastSeen]);
+async function completeRuns(
+  transaction: LaterStatements,
+  ...rows: [after: number, upTo: number]
+): Promise<void> {
+  const runs = await transaction.all(
+    'SELECT id, payload_json FROM ld_runs WHERE rowid > ? AND rowid <= ?',
+    rows,
+  );
   for (const { id = null, payload_json } of runs) {
     const stored = String(payload_json);
     const complete = normalizeLegacyDevelopmentRunPayload(stored);

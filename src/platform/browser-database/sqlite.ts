@@ -163,7 +163,9 @@ function rowReader({ capi, wasm }: Sqlite3Static, statement: PreparedStatement):
   };
 }
 
-function statementsOf(sqlite3: Sqlite3Static, database: Database): Statements & { close(): void } {
+type Connection = Statements & { close(): void };
+
+function statementsOf(sqlite3: Sqlite3Static, database: Database): Connection {
   const { sqlite3_bind_text, SQLITE_WASM_DEALLOC } = sqlite3.capi;
 
   function query<Result>(
@@ -208,20 +210,64 @@ function statementsOf(sqlite3: Sqlite3Static, database: Database): Statements & 
   };
 }
 
+const LONGEST_MS = 50;
+
+/** Until the page has answered what was pressed. Unlike a timer, that takes a hidden page no longer. */
+const nextTask = () =>
+  new Promise<void>((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
+
+/**
+ * The calls of `later` keep the page's own thread busy here, thousands of records in a row. So the page may move between
+ * them, though not in a transaction: nothing else could be saved meanwhile.
+ */
+function withPauses(connection: Connection, isInTransaction: () => boolean) {
+  let began = 0;
+  const afterPause =
+    <Given extends unknown[], Result>(call: (...given: Given) => Promise<Result>) =>
+    async (...given: Given): Promise<Result> => {
+      if (!isInTransaction() && performance.now() - began > LONGEST_MS) {
+        await nextTask();
+        began = performance.now();
+      }
+      return call(...given);
+    };
+  const { exec, run, first, all, close } = promised(connection);
+  return {
+    exec: afterPause(exec),
+    run: afterPause(run),
+    first: afterPause(first),
+    all: afterPause(all),
+    close,
+  };
+}
+
 /** Gives the function that opens a connection to a file. */
 export function createSqlite(sqlite3: Sqlite3Static, files: Files) {
   installFileSystem(sqlite3, files);
 
-  const connect = (fileName: string) => {
+  function connect(fileName: string) {
     const database = new sqlite3.oo1.DB({ filename: fileName, vfs: FILE_SYSTEM });
     // What undoing a transaction takes stays in memory, and only a commit writes to the file.
     database.exec(
       `PRAGMA page_size = ${PAGE_BYTES}; PRAGMA journal_mode = MEMORY; PRAGMA cache_spill = OFF;`,
     );
-    return statementsOf(sqlite3, database);
-  };
+    const isInTransaction = () => sqlite3.wasm.exports.sqlite3_get_autocommit(database.pointer) === 0;
+    return { connection: statementsOf(sqlite3, database), isInTransaction };
+  }
+
   return (fileName: string): NativeConnection => {
-    const connection = connect(fileName);
-    return { ...connection, release: connection.close, openLater: async () => promised(connect(fileName)) };
+    const { connection } = connect(fileName);
+    async function openLater() {
+      const later = connect(fileName);
+      return withPauses(later.connection, later.isInTransaction);
+    }
+    return { ...connection, release: connection.close, openLater };
   };
 }

@@ -104,7 +104,7 @@ export const BACK_FILLS = COLLECTIONS.flatMap((name) => {
     FROM (
       SELECT account_id, profile_id, id, created_at, ${hashColumn ?? member(file.hash)} AS hash,
         ${member(file.mimeType)} AS mime_type, coalesce(${places.join(', ')}, NULL) AS uri
-      FROM ${table} WHERE rowid > ? AND (account_id, id) NOT IN (
+      FROM ${table} WHERE rowid > ? AND rowid <= ? AND (account_id, id) NOT IN (
         SELECT account_id, record_id FROM ld_media_locations WHERE record_type = '${file.recordType}'
       )${file.isElsewhere ? ` AND NOT coalesce(${member(file.isElsewhere)}, FALSE)` : ''}
     )

@@ -26,7 +26,7 @@ export const NOTHING_HELD = Object.fromEntries(
 ) as unknown as HeldRecords;
 
 /** The phone's screen can answer between two reads. */
-const ROWS_A_READ = 1000;
+const ROWS_A_READ = 250;
 
 /**
  * New and changed rows stand last in their tables. One statement looks behind the last rows of all tables: once it finds
