@@ -86,7 +86,7 @@ function openBench(core: Core, ownerUserId: string) {
     workbench.subscribe(targetScans.follow),
     targetScans.close,
     aiAudits.close,
-    reportOutputs.cancelWorkbook,
+    reportOutputs.cancel,
     tellApp(core, workbench),
     tellQuestion(core, sync),
     keepHere(core, { isUnread: () => workbench.getState().readback !== null, isPending }),

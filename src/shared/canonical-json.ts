@@ -24,3 +24,22 @@ export function canonicalJson(value: unknown, form: CanonicalForm): string {
   }
   return `{${members}}`;
 }
+
+/** The same text of a long record in pieces: the entries of its lists come one by one. */
+export function* canonicalPieces(record: object, form: CanonicalForm): Generator<string, void> {
+  const members = record as Record<string, unknown>;
+  let before = '{';
+  for (const name of form.sortNames(Object.keys(members))) {
+    const member = members[name];
+    if (member === undefined) continue;
+    yield `${before}${JSON.stringify(name)}:`;
+    before = ',';
+    if (Array.isArray(member) && member.length > 0) {
+      for (const [i, entry] of member.entries()) yield (i === 0 ? '[' : ',') + canonicalJson(entry, form);
+      yield ']';
+    } else {
+      yield canonicalJson(member, form);
+    }
+  }
+  yield before === '{' ? '{}' : '}';
+}

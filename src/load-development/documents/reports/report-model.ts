@@ -1,10 +1,11 @@
+import type { ShownSteps } from '../../../shared/in-slices';
 import {
   LOAD_DEVELOPMENT_SAFETY_NOTICE,
   LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
 } from '../../model/plans/safety-notice';
 import type { DevelopmentAiAudit } from '../../model/records/outcome-types';
 import { type Instant, isoTime } from '../../model/values/creation';
-import { developmentFingerprint, immutableDevelopmentSnapshot } from '../../model/values/fingerprint';
+import { fingerprintSteps, immutableDevelopmentSnapshot } from '../../model/values/fingerprint';
 import { type RevisionRecords, requireRunsOfRevision } from './revision-records';
 
 export const LOAD_DEVELOPMENT_LEGAL_NOTICE = LOAD_DEVELOPMENT_SAFETY_NOTICE;
@@ -28,7 +29,7 @@ export type ReportEntry = Pick<DevelopmentReportModel, 'reportKind' | 'profile' 
 const INPUTS = 'Report inputs cross a rifle/projectile, plan, or account boundary.';
 
 /** What the runs of a revision showed, or its forms for the range: every page is drawn from this alone. */
-export function createDevelopmentReportModel(entry: ReportEntry): DevelopmentReportModel {
+export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<DevelopmentReportModel> {
   const { reportKind, profile, plan, revision, analysis = null, aiAudit = null, generatedAt } = entry;
   const given = { profile, plan, revision, runs: entry.runs ?? [], dispositions: entry.dispositions ?? [] };
   const runs = requireRunsOfRevision(
@@ -57,5 +58,5 @@ export function createDevelopmentReportModel(entry: ReportEntry): DevelopmentRep
     legalNotice: LOAD_DEVELOPMENT_LEGAL_NOTICE,
     safetyNoticeVersion: LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
   } as const;
-  return immutableDevelopmentSnapshot({ ...content, reportFingerprint: developmentFingerprint(content) });
+  return immutableDevelopmentSnapshot({ ...content, reportFingerprint: yield* fingerprintSteps(content) });
 }

@@ -2,13 +2,14 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { createDefaultSettings } from '../../../document/settings';
 import { A4_LANDSCAPE_POINTS } from '../../../paper/a4-landscape';
 import { startPress } from '../../../paper/testing/press';
+import { atOnce } from '../../../shared/in-turns';
 import { paperTime } from '../../../shared/times';
 import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
 import { exclusionOf } from '../../model/testing/shot-step';
 import { createDevelopmentPlanHtml } from './plan-document';
-import { createDevelopmentReportModel } from './report-model';
+import { createDevelopmentReportModel, type ReportEntry } from './report-model';
 import { twoDecimalText } from './report-page';
 import { createDevelopmentResultsHtml } from './results-document';
 import type { RevisionRecords } from './revision-records';
@@ -25,9 +26,11 @@ afterAll(() => press?.close());
 const pagesOf = (html: string) => html.split('<section class="page"').slice(1);
 const titlesOf = (html: string) => pagesOf(html).map((page) => /<h1>(.*?)<\/h1>/.exec(page)![1]);
 
+const reportOf = (entry: ReportEntry) => atOnce(createDevelopmentReportModel(entry));
+
 const full = fullRevision();
-const planHtml = createDevelopmentPlanHtml(createDevelopmentReportModel({ ...full, reportKind: 'plan' }));
-const results = createDevelopmentReportModel({ ...full, reportKind: 'results' });
+const planHtml = createDevelopmentPlanHtml(reportOf({ ...full, reportKind: 'plan' }));
+const results = reportOf({ ...full, reportKind: 'results' });
 const resultsHtml = createDevelopmentResultsHtml(results);
 const UNITS = {
   ...createDefaultSettings(),
@@ -66,9 +69,7 @@ const ready = createReadyPlan([ladder(['41', '41.5'])]);
 const run = createRun(ready);
 const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], analysis: null };
 const resultsOf = (changes: Partial<RevisionRecords> & { aiAudit?: DevelopmentAiAudit }) =>
-  createDevelopmentResultsHtml(
-    createDevelopmentReportModel({ ...records, ...changes, reportKind: 'results' }),
-  );
+  createDevelopmentResultsHtml(reportOf({ ...records, ...changes, reportKind: 'results' }));
 
 const auditOf = ({ id, analysisFingerprint, ...analysis }: DevelopmentAnalysis): DevelopmentAiAudit => ({
   schemaVersion: 1,
@@ -107,7 +108,7 @@ const auditOf = ({ id, analysisFingerprint, ...analysis }: DevelopmentAnalysis):
 
 test('what fits on one page stands on one page', async () => {
   const nine = createReadyPlan([ladder(Array.from({ length: 9 }, (_, i) => `41.${i}`))]);
-  const html = createDevelopmentPlanHtml(createDevelopmentReportModel({ ...nine, reportKind: 'plan' }));
+  const html = createDevelopmentPlanHtml(reportOf({ ...nine, reportKind: 'plan' }));
   expect(await press.cutOff(html)).toEqual([]);
   expect(titlesOf(html)).toEqual(['LOAD DEVELOPMENT PLAN', 'PRINTABLE RANGE FORM / STEP 1']);
   expect(titlesOf(resultsOf({}))).toEqual(['RESULTS SUMMARY']);
@@ -124,7 +125,7 @@ test('a step’s name is printed whole, however long it is', async () => {
   const name =
     'The ladder for the winter load, with the new lot of powder and the cases from spring. '.repeat(2);
   const named = createReadyPlan([ladder(['41'], { name })]);
-  const html = createDevelopmentPlanHtml(createDevelopmentReportModel({ ...named, reportKind: 'plan' }));
+  const html = createDevelopmentPlanHtml(reportOf({ ...named, reportKind: 'plan' }));
   expect(html).toMatch(new RegExp(`<p class="instructions">${name.trim()}`));
   expect(await press.cutOff(html)).toEqual([]);
 });
@@ -168,12 +169,10 @@ test.each([
 
 test('the same records at the same time give the same report; runs of other revisions are left out', () => {
   const entry = { ...records, reportKind: 'results', generatedAt: 1 } as const;
-  const report = createDevelopmentReportModel(entry);
+  const report = reportOf(entry);
   const others = [{ ...run, revisionId: 'other' }, run];
-  expect(createDevelopmentReportModel({ ...entry, runs: others })).toEqual(report);
-  expect(createDevelopmentReportModel({ ...entry, generatedAt: 2 }).reportFingerprint).not.toBe(
-    report.reportFingerprint,
-  );
+  expect(reportOf({ ...entry, runs: others })).toEqual(report);
+  expect(reportOf({ ...entry, generatedAt: 2 }).reportFingerprint).not.toBe(report.reportFingerprint);
 });
 
 test.each([

@@ -1,9 +1,10 @@
 import type { CellValue } from '../../../paper/workbook/sheet';
 import { writtenCell } from '../../../shared/delimited-text';
+import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import { isMeasured } from '../../model/analysis/numeric-summary';
 import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentShot, SummaryCapture } from '../../model/records/run-types';
-import { developmentFingerprint } from '../../model/values/fingerprint';
+import { fingerprintSteps } from '../../model/values/fingerprint';
 import {
   ANALYSIS_COLUMNS,
   type CaptureRow,
@@ -149,8 +150,11 @@ const cellText = (value: CellValue): string =>
 
 const FOREIGN = 'CSV export inputs cross a rifle/projectile or plan boundary.';
 
+/** How much of the time goes into writing it; the rest goes into its fingerprint. */
+const WRITING = 0.3;
+
 /** All that the runs of a revision recorded, as one table for spreadsheets. What is missing stays empty, never 0. */
-export function createDevelopmentResultsCsv(records: RevisionRecords): DevelopmentResultsCsv {
+export function* createDevelopmentResultsCsv(records: RevisionRecords): ShownSteps<DevelopmentResultsCsv> {
   const { profile, plan, revision, dispositions, analysis } = records;
   const runs = requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
   const points = new Map(analysis?.pointAnalyses.map((point) => [point.testPointId, point]));
@@ -165,11 +169,15 @@ export function createDevelopmentResultsCsv(records: RevisionRecords): Developme
   });
   const columns = Object.keys(COLUMNS);
   const cells = Object.values(COLUMNS);
-  const written = rows.map((row) => cells.map((cell) => cellText(cell(row))));
+  const written: string[][] = [];
+  for (const row of rows) {
+    written.push(cells.map((cell) => cellText(cell(row))));
+    yield (WRITING * written.length) / rows.length;
+  }
   return Object.freeze({
     text: [columns, ...written].map((line) => `${line.join(',')}\r\n`).join(''),
     rowCount: rows.length,
-    fingerprint: developmentFingerprint({ columns, rows: written }),
+    fingerprint: yield* asPart(fingerprintSteps({ columns, rows: written }), WRITING, 1),
     fileName: reportFileName('results', records, 'csv'),
   });
 }

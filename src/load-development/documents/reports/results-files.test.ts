@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { openArchive } from '../../../shared/archive';
 import { delimitedCells, filledLines } from '../../../shared/delimited-text';
+import { atOnce } from '../../../shared/in-turns';
 import { NOTHING_MEASURED } from '../../model/runs/runs';
 import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
 import { exclusionOf, velocities } from '../../model/testing/shot-step';
@@ -19,7 +20,9 @@ const named = ([headers = [], ...rows]: string[][]): Table =>
   rows.map((row) => Object.fromEntries(headers.map((header, i) => [header, row[i] ?? ''])));
 
 const csvTable = (records: RevisionRecords): Table =>
-  named(filledLines(createDevelopmentResultsCsv(records).text).map((line) => delimitedCells(line, ',')));
+  named(
+    filledLines(atOnce(createDevelopmentResultsCsv(records)).text).map((line) => delimitedCells(line, ',')),
+  );
 
 const plain = (xml: string) =>
   xml
@@ -30,7 +33,7 @@ const plain = (xml: string) =>
     .replaceAll('&amp;', '&');
 
 async function sheetTable(records: RevisionRecords, sheet: number): Promise<Table> {
-  const { bytes } = (await createDevelopmentResultsXlsx(records))!;
+  const { bytes } = atOnce(createDevelopmentResultsXlsx(records));
   const parts = openArchive(bytes, { entries: 100, unpackedBytes: 1e8 });
   const xml = parts.find(({ name }) => name === `xl/worksheets/sheet${sheet}.xml`)!.text();
   const rows = Array.from(xml.matchAll(/<row .*?<\/row>/gs), ([row]) =>
@@ -103,12 +106,12 @@ test.each([
   ['another account', { accountId: 'other' }],
 ])('neither file takes a run of %s', async (_, scope) => {
   const foreign = { ...records, runs: [{ ...run, ...scope }] };
-  expect(() => createDevelopmentResultsCsv(foreign)).toThrow('CSV export inputs cross');
-  await expect(createDevelopmentResultsXlsx(foreign)).rejects.toThrow('Results XLSX input crosses');
+  expect(() => atOnce(createDevelopmentResultsCsv(foreign))).toThrow('CSV export inputs cross');
+  expect(() => atOnce(createDevelopmentResultsXlsx(foreign))).toThrow('Results XLSX input crosses');
 });
 
 test('a workbook that was damaged on its way is refused', async () => {
-  const { bytes, sheetNames } = (await createDevelopmentResultsXlsx(records))!;
+  const { bytes, sheetNames } = atOnce(createDevelopmentResultsXlsx(records));
   expect(sheetNames).toHaveLength(6);
   const damaged = bytes.slice();
   damaged[500] = damaged[500]! ^ 1;

@@ -1,9 +1,8 @@
 import type { WorkbookLook } from '../../../paper/workbook/look';
 import type { CellValue, WorkbookSheet } from '../../../paper/workbook/sheet';
 import { workbookSteps, XLSX_MIME } from '../../../paper/workbook/workbook';
-import { asPart, inSlices, type ShownSteps } from '../../../shared/in-slices';
+import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import { sha256Bytes } from '../../../shared/sha256';
-import { systemTimers } from '../../../shared/timers';
 import { stepChargeText } from '../../model/plans/round-charge';
 import { projectileName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -53,18 +52,11 @@ const LOOK: WorkbookLook = {
 
 const FOREIGN = 'Results XLSX input crosses its account, rifle/projectile, plan, or revision boundary.';
 
-/** A phone works on years of shots for half a minute: `goesOn` hears how far it is, and may call it off. */
-export const createDevelopmentResultsXlsx = (
-  records: RevisionRecords,
-  goesOn: (done: number) => boolean = () => true,
-): Promise<DevelopmentResultsXlsx | null> =>
-  inSlices(resultsWorkbook(records), { monotonicMs: () => performance.now(), timers: systemTimers }, goesOn);
-
 /** How much of the time goes into making it; the rest goes into opening it again. */
 const MAKING = 0.75;
 
 /** All that the runs of a revision recorded, as a workbook. It is opened again before anybody else may have it. */
-export function* resultsWorkbook(records: RevisionRecords): ShownSteps<DevelopmentResultsXlsx> {
+export function* createDevelopmentResultsXlsx(records: RevisionRecords): ShownSteps<DevelopmentResultsXlsx> {
   const { plan, revision, analysis } = records;
   const runs = inOrderOfMaking(
     requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN }),

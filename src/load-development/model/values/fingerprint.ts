@@ -1,5 +1,6 @@
-import { type CanonicalForm, canonicalJson } from '../../../shared/canonical-json';
-import { sha256Text } from '../../../shared/sha256';
+import { type CanonicalForm, canonicalJson, canonicalPieces } from '../../../shared/canonical-json';
+import type { ShownSteps } from '../../../shared/in-slices';
+import { Sha256Digest, sha256Text, utf8Bytes } from '../../../shared/sha256';
 import { compareText } from '../../../shared/text-order';
 
 /** The server and every phone write a record in this form, whatever language they are set to. */
@@ -31,6 +32,22 @@ export function canonicalDevelopmentJson(value: unknown): string {
 
 export function developmentFingerprint(value: unknown): string {
   return sha256Text(canonicalDevelopmentJson(value));
+}
+
+/** The same for a record with long lists: a phone takes seconds to digest megabytes. */
+export function* fingerprintSteps(record: object): ShownSteps<string> {
+  const whole = Object.values(record).reduce(
+    (sum, member) => sum + 2 + (Array.isArray(member) ? member.length : 0),
+    1,
+  );
+  const digest = new Sha256Digest();
+  let done = 0;
+  for (const piece of canonicalPieces(record, FORM)) {
+    digest.update(utf8Bytes(piece));
+    done += 1;
+    yield done / whole;
+  }
+  return digest.hex();
 }
 
 /** The record itself, which can't change from now on. What is frozen already counts as finished and isn't walked again. */

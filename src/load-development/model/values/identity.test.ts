@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { atOnce } from '../../../shared/in-turns';
 import {
   canonicalDevelopmentJson,
   developmentFingerprint,
+  fingerprintSteps,
   immutableDevelopmentSnapshot,
 } from './fingerprint';
 import { createDevelopmentId, isDevelopmentUuid, stableDevelopmentUuid } from './ids';
@@ -40,6 +42,13 @@ test.each([
   [7, false],
 ])('knows %j as an id: %s', (value, isId) => {
   expect(isDevelopmentUuid(value)).toBe(isId);
+});
+
+test('a record digested a little at a time has the same fingerprint', () => {
+  const rows = [['Été 🎯', -0.5], null, { b: [1], a: undefined }];
+  for (const record of [{}, { rows, none: [], absent: undefined, id: 'a', '10': 1, '9': { rows } }]) {
+    expect(atOnce(fingerprintSteps(record))).toBe(developmentFingerprint(record));
+  }
 });
 
 test.each([

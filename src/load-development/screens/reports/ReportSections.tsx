@@ -32,8 +32,7 @@ const printButton = (label: string, doing: string, { print }: ReportOutputs['pla
   label,
   doing,
   async send(place) {
-    await print(place);
-    return `${doing} completed.`;
+    return (await print(place)) ? `${doing} completed.` : CALLED_OFF;
   },
 });
 
@@ -69,8 +68,8 @@ const fileButtons = (
 
 /** Plans, reports and tables of the open revision, one document at a time. */
 export function ReportSections({ place }: PlaceProps<'plan'>) {
-  const { plan, results, csv, workbook, workbookPercent, cancelWorkbook } = useBench().reportOutputs;
-  const percent = useStore(workbookPercent);
+  const { plan, results, csv, workbook, percent: percentOf, cancel } = useBench().reportOutputs;
+  const percent = useStore(percentOf);
   const isLocked = useIsLocked();
   const outcome = useOutcome('The document could not be made.');
   const [pressed, setPressed] = useState('');
@@ -92,8 +91,7 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
       },
     };
     const disabled = isLocked || outcome.doing !== null || blocker !== '';
-    const progress =
-      own.doing !== null && percent !== null ? { percent, onCancel: cancelWorkbook } : undefined;
+    const progress = own.doing !== null && percent !== null ? { percent, onCancel: cancel } : undefined;
     return (
       <DocumentOutputs
         buttons={buttons}

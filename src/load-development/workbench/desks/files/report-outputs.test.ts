@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { createDefaultSettings } from '../../../../document/settings';
 import { printingPhone } from '../../../../paper/testing/printing-phone';
+import { clock } from '../../../../platform/clock';
 import { sha256Bytes } from '../../../../shared/sha256';
+import { systemTimers } from '../../../../shared/timers';
 import { memorySecureStore } from '../../../../testing/test-platform';
 import { createRun } from '../../../model/testing/plan-fixture';
 import { velocities } from '../../../model/testing/shot-step';
@@ -22,7 +24,14 @@ async function openResults() {
   const phone = printingPhone();
   const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
   const sha256 = async (bytes: Uint8Array) => sha256Bytes(bytes);
-  const outputs = createReportOutputs({ ...phone, workbench, settings: createDefaultSettings, sha256 });
+  const outputs = createReportOutputs({
+    ...phone,
+    workbench,
+    settings: createDefaultSettings,
+    sha256,
+    clock,
+    timers: systemTimers,
+  });
   await workbench.open();
   workbench.goTo(runRoute(run));
   const artifacts = () => workbench.getState().snapshot.artifacts;
@@ -55,13 +64,16 @@ test('nothing is recorded of what was only printed, or couldn’t be shared', as
   expect(artifacts()).toEqual([]);
 });
 
-test('a workbook that is called off is neither shared nor recorded', async () => {
-  const { outputs, artifacts, place, sent } = await openResults();
-  const share = outputs.workbook.share(place());
-  outputs.cancelWorkbook();
-  expect(await share).toBeNull();
-  expect([outputs.workbookPercent.getState(), sent, artifacts()]).toEqual([null, [], []]);
-});
+test.each(['results', 'csv', 'workbook'] as const)(
+  'what is called off of the %s is neither shared nor recorded',
+  async (name) => {
+    const { outputs, artifacts, place, sent } = await openResults();
+    const share = outputs[name].share(place());
+    outputs.cancel();
+    expect(await share).toBeNull();
+    expect([outputs.percent.getState(), sent, artifacts()]).toEqual([null, [], []]);
+  },
+);
 
 test('a plan without the owner’s consent gives no form for the range', async () => {
   const { outputs, place, sent } = await openResults();

@@ -8,6 +8,7 @@ import {
   type WaysOutPorts,
 } from '../../../../paper/ways-out';
 import type { Platform } from '../../../../platform/platform';
+import { inSlices, type ShownSteps } from '../../../../shared/in-slices';
 import { latestRun } from '../../../../shared/latest-run';
 import { reportFileName } from '../../../documents/reports/file-names';
 import { createDevelopmentPlanHtml } from '../../../documents/reports/plan-document';
@@ -49,14 +50,14 @@ function recordsAt(place: Place): RevisionRecords & { aiAudit: DevelopmentAiAudi
   };
 }
 
-function planReport(place: Place): DevelopmentReportModel {
+function* planReport(place: Place): ShownSteps<DevelopmentReportModel> {
   const blocker = planBlocker({ ...place, safetyAcknowledgement: place.acknowledgement });
   if (blocker) throw new Error(blocker);
   assertPlanStillPublished(place);
-  return createDevelopmentReportModel({ ...recordsAt(place), aiAudit: null, reportKind: 'plan' });
+  return yield* createDevelopmentReportModel({ ...recordsAt(place), aiAudit: null, reportKind: 'plan' });
 }
 
-const resultsReport = (place: Place): DevelopmentReportModel =>
+const resultsReport = (place: Place): ShownSteps<DevelopmentReportModel> =>
   createDevelopmentReportModel({ ...recordsAt(place), reportKind: 'results' });
 
 /** A document that was kept, and what is recorded of it. */
@@ -64,15 +65,31 @@ type Made = Pick<RetainedDocument, 'kind' | 'metadata' | 'manifest'> & { kept: K
 
 const TABLES = { views: 'raw_and_curated', nullPolicy: 'empty_not_zero' };
 
-interface ReportOutputPorts extends WaysOutPorts, Pick<Platform, 'sha256'> {
+interface ReportOutputPorts extends WaysOutPorts, Pick<Platform, 'sha256' | 'clock' | 'timers'> {
   workbench: Workbench;
   settings: () => DocumentSettings;
 }
 
 /** Plans and results as files. Each has a folder of its own: what was recorded before stays as it was. */
 export function createReportOutputs({ workbench, settings, ...ports }: ReportOutputPorts) {
-  const { files } = ports;
+  const { files, clock, timers } = ports;
   const waysOut = createWaysOut(ports, 'report');
+
+  /** How far the document is that is being made, in percent; null while none is. */
+  const percent = createStore<number | null>(() => null);
+  const makings = latestRun();
+
+  /** A phone works on years of shots for seconds. Null when that was called off. */
+  async function made<Result>(steps: ShownSteps<Result>): Promise<Result | null> {
+    const { isLatest } = makings.begin();
+    const slices = { monotonicMs: clock.monotonicMs, timers };
+    const result = await inSlices(steps, slices, (done) => {
+      if (isLatest()) percent.setState(Math.floor(100 * done), true);
+      return isLatest();
+    }).finally(() => percent.setState(null, true));
+    return isLatest() ? result : null;
+  }
+
   const ownFolder = () => `${files.documents}load-development-reports/${createDevelopmentId('report')}/`;
 
   const keepPages = (report: DevelopmentReportModel, folder: string) =>
@@ -86,7 +103,9 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
       folder,
     });
 
-  async function keepReport(report: DevelopmentReportModel): Promise<Made> {
+  async function keepReport(steps: ShownSteps<DevelopmentReportModel>): Promise<Made | null> {
+    const report = await made(steps);
+    if (!report) return null;
     const { reportKind, reportFingerprint, revision } = report;
     return {
       kept: await keepPages(report, ownFolder()),
@@ -96,13 +115,10 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     };
   }
 
-  async function keepCsv(place: Place): Promise<Made> {
-    const {
-      text,
-      rowCount,
-      fingerprint: csvFingerprint,
-      fileName,
-    } = createDevelopmentResultsCsv(recordsAt(place));
+  async function keepCsv(place: Place): Promise<Made | null> {
+    const table = await made(createDevelopmentResultsCsv(recordsAt(place)));
+    if (!table) return null;
+    const { text, rowCount, fingerprint: csvFingerprint, fileName } = table;
     const file = {
       fileName,
       mediaType: 'text/csv',
@@ -117,18 +133,9 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     };
   }
 
-  /** How far the workbook is that is being made, in percent; null while none is. */
-  const workbookPercent = createStore<number | null>(() => null);
-  const workbookRuns = latestRun();
-
-  /** Null when it was called off. */
   async function keepWorkbook(place: Place): Promise<Made | null> {
-    const { isLatest } = workbookRuns.begin();
-    const workbook = await createDevelopmentResultsXlsx(recordsAt(place), (done) => {
-      if (isLatest()) workbookPercent.setState(Math.floor(100 * done), true);
-      return isLatest();
-    }).finally(() => workbookPercent.setState(null, true));
-    if (!workbook || !isLatest()) return null;
+    const workbook = await made(createDevelopmentResultsXlsx(recordsAt(place)));
+    if (!workbook) return null;
     const { sheetNames, sha256, ...file } = workbook;
     return {
       kept: await waysOut.keepFile({ ...file, folder: ownFolder() }),
@@ -162,11 +169,16 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     },
   });
 
-  const reportOutput = (reportAt: (place: Place) => DevelopmentReportModel, shareTitle: string) => ({
-    ...outputOf(async (place) => keepReport(reportAt(place)), shareTitle),
-    /** Leaves nothing behind but the paper. */
-    async print(place: Place): Promise<void> {
-      await waysOut.print(await keepPages(reportAt(place), files.cache));
+  const reportOutput = (
+    reportAt: (place: Place) => ShownSteps<DevelopmentReportModel>,
+    shareTitle: string,
+  ) => ({
+    ...outputOf((place) => keepReport(reportAt(place)), shareTitle),
+    /** Leaves nothing behind but the paper; false when it was called off. */
+    async print(place: Place): Promise<boolean> {
+      const report = await made(reportAt(place));
+      if (report) await waysOut.print(await keepPages(report, files.cache));
+      return report !== null;
     },
   });
 
@@ -175,8 +187,8 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     results: reportOutput(resultsReport, 'Share load-development results report'),
     csv: outputOf(keepCsv, 'Share raw and curated load-development results'),
     workbook: outputOf(keepWorkbook, 'Share raw and curated load-development XLSX'),
-    workbookPercent,
-    cancelWorkbook: workbookRuns.cancel,
+    percent,
+    cancel: makings.cancel,
   };
 }
 
