@@ -11,14 +11,17 @@ interface Seen {
   pictureMs: number;
   /** Until nothing changes any more. */
   stableMs: number;
-  /** The longest time in which the page answered nothing. */
-  freezeMs: number;
 }
 
-export interface Timing extends Seen {
-  name: string;
-  /** How long the page's thread computed: other programs on the machine hardly change that. */
+/** How long the page's thread computed: other programs on the machine hardly change that. */
+interface Computed {
+  /** Without letting the page answer. */
+  freezeMs: number;
   workMs: number;
+}
+
+export interface Timing extends Seen, Computed {
+  name: string;
 }
 
 /** Runs in the page, from its first moment on. */
@@ -29,7 +32,6 @@ function watchPage() {
   let began = 0;
   let picture = NEVER;
   let lastChange = 0;
-  let longest = 0;
   let lastWork = 0;
 
   /** The time at which what was drawn last is seen. */
@@ -63,7 +65,6 @@ function watchPage() {
   new PerformanceObserver((list) => {
     for (const { startTime, duration } of list.getEntries()) {
       lastWork = startTime + duration;
-      if (lastWork > began) longest = Math.max(longest, duration);
     }
   }).observe({ type: 'longtask', buffered: true });
 
@@ -72,7 +73,6 @@ function watchPage() {
       began = performance.now();
       picture = NEVER;
       lastChange = 0;
-      longest = 0;
     },
     /** Resolves once the page has been at rest for a while, or never is. */
     async rest(): Promise<Seen> {
@@ -81,14 +81,29 @@ function watchPage() {
       while (
         performance.now() < Math.min(Math.max(began, lastChange, lastWork) + REST_MS, began + LONGEST_MS)
       );
-      return {
-        pictureMs: picture - began,
-        stableMs: Math.max(picture, lastChange) - began,
-        freezeMs: longest,
-      };
+      return { pictureMs: picture - began, stableMs: Math.max(picture, lastChange) - began };
     },
   };
   Object.assign(globalThis, { watch });
+}
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  /** In microseconds of the thread's own time. */
+  tdur?: number;
+  args?: { name?: string };
+}
+
+/** The longest task of a page's thread, in milliseconds. */
+function longestTask(events: readonly TraceEvent[]): number {
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`;
+  const isOfPage = ({ name, args }: TraceEvent) => name === 'thread_name' && args?.name === 'CrRendererMain';
+  const threads = new Set(events.filter(isOfPage).map(threadOf));
+  return events
+    .filter((event) => event.name.endsWith('RunTask') && threads.has(threadOf(event)))
+    .reduce((longest, { tdur = 0 }) => Math.max(longest, tdur / 1000), 0);
 }
 
 /** Slows the page down to a cheap phone, and times what is done there. */
@@ -98,10 +113,25 @@ export async function createStopwatch(page: Page) {
   await chrome.send('Performance.enable', { timeDomain: 'threadTicks' });
   await chrome.send('Emulation.setCPUThrottlingRate', { rate: SLOWED_BY });
   const timings: Timing[] = [];
+  let events: TraceEvent[] = [];
+  chrome.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])));
 
   async function computedMs(): Promise<number> {
     const { metrics } = await chrome.send('Performance.getMetrics');
     return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value;
+  }
+
+  async function measure(name: string, act: () => Promise<Omit<Timing, 'name' | 'freezeMs'>>): Promise<void> {
+    events = [];
+    await chrome.send('Tracing.start', { categories: 'toplevel' });
+    const isTraced = new Promise((resolve) => chrome.once('Tracing.tracingComplete', resolve));
+    const measured = await act().finally(async () => {
+      await chrome.send('Tracing.end');
+      await isTraced;
+    });
+    const timing = { name, ...measured, freezeMs: longestTask(events) };
+    timings.push(timing);
+    say(line(timing));
   }
 
   const seen = () => page.evaluate<Seen>('watch.rest()');
@@ -110,28 +140,26 @@ export async function createStopwatch(page: Page) {
     timings,
 
     /** From the app's icon to its first screen: when the first picture is there, and when the menu is. */
-    async start(open: () => Promise<unknown>): Promise<void> {
-      const began = performance.now();
-      await open();
-      await page.getByRole('img').first().waitFor();
-      const pictureMs = performance.now() - began;
-      await page.getByLabel('Open app menu').waitFor();
-      const stableMs = performance.now() - began;
-      const { freezeMs } = await seen();
-      const timing = { name: 'start', pictureMs, stableMs, freezeMs, workMs: await computedMs() };
-      timings.push(timing);
-      say(line(timing));
-    },
+    start: (open: () => Promise<unknown>): Promise<void> =>
+      measure('start', async () => {
+        const began = performance.now();
+        await open();
+        await page.getByRole('img').first().waitFor();
+        const pictureMs = performance.now() - began;
+        await page.getByLabel('Open app menu').waitFor();
+        const stableMs = performance.now() - began;
+        const workMs = await computedMs();
+        await seen();
+        return { pictureMs, stableMs, workMs };
+      }),
 
-    async time(name: string, act: () => Promise<unknown>): Promise<Timing> {
-      await page.evaluate('watch.begin()');
-      const before = await computedMs();
-      await act();
-      const timing = { name, ...(await seen()), workMs: (await computedMs()) - before };
-      timings.push(timing);
-      say(line(timing));
-      return timing;
-    },
+    time: (name: string, act: () => Promise<unknown>): Promise<void> =>
+      measure(name, async () => {
+        await page.evaluate('watch.begin()');
+        const before = await computedMs();
+        await act();
+        return { ...(await seen()), workMs: (await computedMs()) - before };
+      }),
   };
 }
 
