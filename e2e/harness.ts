@@ -43,6 +43,16 @@ export async function newPhone(viewport = PHONE): Promise<BrowserContext> {
   return phone;
 }
 
+/** Larger text, as somebody chose it in the phone's settings; only what is drawn follows it, not what the app asks. */
+export const enlargeText = (phone: BrowserContext, scale: number) =>
+  phone.addInitScript((by) => {
+    const insert = CSSStyleSheet.prototype.insertRule;
+    CSSStyleSheet.prototype.insertRule = function (rule, index) {
+      const enlarged = rule.replace(/(font-size|line-height):([\d.]+)px/g, `$1:calc($2px*${by})`);
+      return insert.call(this, enlarged, index);
+    };
+  }, scale);
+
 /** The phone's clock is that much ahead in every page that it opens from now on, until `setClock` corrects it there. */
 export const putClockAhead = (phone: BrowserContext, ms: number) =>
   phone.addInitScript((aheadMs) => {

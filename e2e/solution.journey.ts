@@ -1,6 +1,16 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
+import {
+  enlargeText,
+  newPhone,
+  openApp,
+  openTab,
+  photograph,
+  press,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 
 const SMALL = { width: 360, height: 640 };
 const ON_ITS_SIDE = { width: 640, height: 360 };
@@ -28,11 +38,12 @@ const LOAD = {
   muzzleVelocityFps: 2700,
 };
 
-async function openOnSmallPhone(): Promise<Page> {
+async function openOnSmallPhone(record: object = { rifles: [RIFLE], loads: [LOAD] }, textScale = 1) {
   const { address } = await startServer();
-  const active = { activeRifleId: 'rifle', activeLoadId: 'load' };
-  await storeRecord(address, { rifles: [RIFLE], loads: [LOAD], ...active });
-  const page = await openApp(address, await newPhone(SMALL));
+  await storeRecord(address, { activeRifleId: 'rifle', activeLoadId: 'load', ...record });
+  const phone = await newPhone(SMALL);
+  await enlargeText(phone, textScale);
+  const page = await openApp(address, phone);
   await signIn(page);
   return page;
 }
@@ -83,6 +94,35 @@ test('the clicks for another distance are three touches and its digits away, on 
   await page.setViewportSize(SMALL);
   await page.waitForTimeout(300);
   expect(await seenShare(clicks)).toBe(0);
+});
+
+test('the clicks for another load or rifle are three touches away, with 20 rifles and larger text', async () => {
+  const rifles = Array.from({ length: 20 }, (_, i) => ({
+    ...RIFLE,
+    id: `rifle-${i}`,
+    name: `Tarnwick ${i}`,
+  }));
+  const loads = rifles.flatMap(({ id, name }) =>
+    ['summer', 'winter'].map((lot) => ({ ...LOAD, id: `${id}-${lot}`, rifleId: id, name: `${name} ${lot}` })),
+  );
+  const active = { activeRifleId: 'rifle-3', activeLoadId: 'rifle-3-summer' };
+  const page = await openOnSmallPhone({ rifles, loads, ...active }, 1.3);
+  const choose = async (...names: string[]) => {
+    await page.getByLabel('Change rifle and load').tap();
+    for (const name of names) {
+      const choice = page.getByRole('dialog').getByRole('button', { name });
+      await choice.tap();
+    }
+    for (const text of ['600 M FIRING SOLUTION', 'ELEVATION CLICKS', 'WIND CLICKS']) {
+      await expect.poll(() => seenShare(page.getByText(text))).toBe(1);
+    }
+    await page.getByText(`${names.at(-1)} · 2700 fps`).waitFor();
+  };
+  await choose('Tarnwick 3 winter');
+  await photograph(page, 'clicks-of-another-load');
+  await page.getByLabel('Go to Solution').tap();
+  await choose('Tarnwick 17 6.5', 'Tarnwick 17 summer');
+  await photograph(page, 'clicks-of-another-rifle');
 });
 
 test('what has changed since the last clicks stands above the next ones, which stay whole on the screen', async () => {

@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { useCore } from '../core/core-context';
 import { createLoadDevelopment } from '../load-development/load-development';
 import { strong, title } from '../ui/styles/type';
+import { Title } from '../ui/Title';
 import { outdoorColors as colors, outdoorLayout } from '../ui/theme';
 import { ShortcutButton } from './ShortcutButton';
 import { TAB_NAMES, TABS } from './tabs';
@@ -40,9 +41,9 @@ export function AppMenu() {
         <Pressable aria-hidden onPress={close} style={StyleSheet.absoluteFill} tabIndex={-1} />
         <View style={styles.navigationSheet}>
           <View style={styles.navigationHeading}>
-            <Text accessibilityRole="header" style={styles.navigationTitle}>
+            <Title accessibilityRole="header" style={styles.navigationTitle}>
               Go to
-            </Text>
+            </Title>
             <ShortcutButton accessibilityLabel="Close app menu" onPress={close} text="CLOSE" />
           </View>
           <Pressable
@@ -95,7 +96,7 @@ const styles = StyleSheet.create({
   },
   navigationHeading: { alignItems: 'center', flexDirection: 'row', justifyContent: 'space-between' },
   navigationTitle: { ...title(21, 26), color: colors.textOnStrong },
-  navContent: { gap: 4 },
+  navContent: { gap: 8 },
   navItem: {
     borderBottomColor: colors.nav,
     borderBottomWidth: 3,

@@ -97,7 +97,7 @@ function StatusLine() {
   }
   return (
     <Pressable accessibilityRole="button" aria-live="polite" onPress={tellWhole} style={styles.statusLine}>
-      <Text numberOfLines={isLow ? 1 : 4} style={styles.statusLineText}>
+      <Text numberOfLines={isLow ? 1 : 2} style={styles.statusLineText}>
         {statusLine}
       </Text>
     </Pressable>

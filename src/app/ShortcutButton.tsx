@@ -1,12 +1,14 @@
 import { Pressable, type PressableProps, StyleSheet, Text } from 'react-native';
-import { strong } from '../ui/styles/type';
+import { LARGEST_SCALE, strong } from '../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../ui/theme';
 
 /** A small button of the dark frame around the content. */
 export function ShortcutButton({ text, ...button }: { text: string } & PressableProps) {
   return (
     <Pressable accessibilityRole="button" style={styles.navigationGarageToggle} {...button}>
-      <Text style={styles.navigationGarageToggleText}>{text}</Text>
+      <Text maxFontSizeMultiplier={LARGEST_SCALE} style={styles.navigationGarageToggleText}>
+        {text}
+      </Text>
     </Pressable>
   );
 }

@@ -18,6 +18,7 @@ import { createTargets } from '../targets/targets';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { conditionsQuestion } from './condition-doubts';
+import { firingContext } from './firing-context';
 import { profileQuestion } from './profile-doubts';
 import { readOut } from './read-out';
 import { type DialTexts, recommendedDial, recordUsedSolution } from './record-used-solution';
@@ -102,6 +103,24 @@ export function createSolution({ documents, session, platform, navigation, subje
     }, false);
   }
 
+  async function calculate(): Promise<void> {
+    const doubt = profileQuestion(documents.latest());
+    if (doubt) {
+      if (!(await isConfirmed(dialogs, doubt))) return;
+      const confirmed = (now: LocalData) => [...now.confirmedChanges, doubt.message];
+      documents.update((now) => ({ ...now, confirmedChanges: confirmed(now) }), false);
+    }
+    // The conditions may change while the question stands there.
+    for (let question = openDoubts(); question; question = openDoubts()) {
+      if (!(await isConfirmed(dialogs, question))) return;
+      confirmedDoubts = question.message;
+    }
+    const ports = { documents, dialogs, report, speakText: speaker.speakText };
+    await calculateSolution(ports, { unreadable: unreadable.faults() });
+  }
+
+  const selectLoad = (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId }));
+
   return {
     speaker,
     speechStatus: speaker.status,
@@ -126,21 +145,7 @@ export function createSolution({ documents, session, platform, navigation, subje
       recordUsedSolution({ documents, dialogs, targetInUse, enterResult, enterAir, endRangeDay }, dialNow());
     },
 
-    async calculate(): Promise<void> {
-      const doubt = profileQuestion(documents.latest());
-      if (doubt) {
-        if (!(await isConfirmed(dialogs, doubt))) return;
-        const confirmed = (now: LocalData) => [...now.confirmedChanges, doubt.message];
-        documents.update((now) => ({ ...now, confirmedChanges: confirmed(now) }), false);
-      }
-      // The conditions may change while the question stands there.
-      for (let question = openDoubts(); question; question = openDoubts()) {
-        if (!(await isConfirmed(dialogs, question))) return;
-        confirmedDoubts = question.message;
-      }
-      const ports = { documents, dialogs, report, speakText: speaker.speakText };
-      await calculateSolution(ports, { unreadable: unreadable.faults() });
-    },
+    calculate,
 
     checkCalibration: () => checkCalibration({ documents, platform, navigation }),
 
@@ -173,6 +178,13 @@ export function createSolution({ documents, session, platform, navigation, subje
         return { ...current, activeRifleId: rifleId, activeLoadId: loadId };
       }),
 
-    selectLoad: (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId })),
+    selectLoad,
+
+    /** Whoever takes another load to shoot with wants its clicks. */
+    async shootWith(loadId: string): Promise<void> {
+      if (documents.latest().activeLoadId === loadId) return;
+      selectLoad(loadId);
+      if (firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
+    },
   };
 }

@@ -3,6 +3,7 @@ import { StyleSheet, Text } from 'react-native';
 import { DisclosureCard, disclosureStyles } from './DisclosureCard';
 import { textStyles } from './styles/text';
 import { title as titleType } from './styles/type';
+import { Title } from './Title';
 import { outdoorColors as colors } from './theme';
 
 interface DisclosureSectionProps {
@@ -23,7 +24,7 @@ export function DisclosureSection({ eyebrow, title, summary, ...card }: Disclosu
       head={
         <>
           <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>{eyebrow}</Text>
-          <Text style={styles.disclosureTitle}>{title}</Text>
+          <Title style={styles.disclosureTitle}>{title}</Title>
           <Text numberOfLines={2} style={disclosureStyles.disclosureSummary}>
             {summary}
           </Text>

@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, Text } from 'react-native';
 import { AppLogo } from './AppLogo';
 import { pageStyles } from './styles/page';
 import { body, title as titleType } from './styles/type';
+import { Title } from './Title';
 import { outdoorColors as colors } from './theme';
 
 interface MessagePageProps {
@@ -18,9 +19,9 @@ export function MessagePage({ title, text, status, children }: MessagePageProps)
   return (
     <ScrollView contentContainerStyle={styles.errorPage} style={pageStyles.app}>
       <AppLogo size="compact" />
-      <Text accessibilityRole="header" style={styles.errorTitle}>
+      <Title accessibilityRole="header" style={styles.errorTitle}>
         {title}
-      </Text>
+      </Title>
       <Text style={styles.errorText}>{text}</Text>
       {status !== undefined && (
         <Text aria-live="polite" style={styles.errorText}>

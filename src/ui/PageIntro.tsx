@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from './styles/text';
 import { body, title as titleType } from './styles/type';
+import { Title } from './Title';
 import { outdoorColors as colors } from './theme';
 
 /** With larger type a long word would be cut on a small phone. */
@@ -17,9 +18,9 @@ export function PageIntro({ eyebrow, title, body: text }: PageIntroProps) {
   return (
     <View style={styles.pageIntro}>
       {eyebrow !== undefined && <Text style={textStyles.eyebrow}>{eyebrow}</Text>}
-      <Text accessibilityRole="header" maxFontSizeMultiplier={LARGEST_TITLE} style={styles.pageTitle}>
+      <Title accessibilityRole="header" maxFontSizeMultiplier={LARGEST_TITLE} style={styles.pageTitle}>
         {title}
-      </Text>
+      </Title>
       <Text style={styles.pageBody}>{text}</Text>
     </View>
   );

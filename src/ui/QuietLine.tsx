@@ -1,5 +1,6 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { textStyles } from './styles/text';
+import { outdoorLayout } from './theme';
 import { useFold } from './use-fold';
 
 interface QuietLineProps {
@@ -27,5 +28,5 @@ export function QuietLine({ texts, isDue = false, onStrong = false }: QuietLineP
 
 const styles = StyleSheet.create({
   /** Reaches into the gaps around the line, so that a finger finds it. */
-  area: { marginVertical: -8, paddingVertical: 12 },
+  area: { marginVertical: -4, minHeight: outdoorLayout.minimumTouchTarget, paddingVertical: 15 },
 });

@@ -2,6 +2,7 @@ import type { ReactNode, Ref } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from './styles/text';
 import { title } from './styles/type';
+import { Title } from './Title';
 import { outdoorColors as colors } from './theme';
 
 export const sectionStyles = StyleSheet.create({
@@ -46,9 +47,9 @@ export function Section({ eyebrow, title, accent = 'cyan', anchorRef, children }
       <View style={[sectionStyles.sectionStripe, stripes[accent]]} />
       <View style={sectionStyles.sectionHeading}>
         <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>{eyebrow}</Text>
-        <Text accessibilityRole="header" style={sectionStyles.sectionTitle}>
+        <Title accessibilityRole="header" style={sectionStyles.sectionTitle}>
           {title}
-        </Text>
+        </Title>
       </View>
       {children}
     </View>

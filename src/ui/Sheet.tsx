@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { Modal, Platform, Pressable, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { Modal, Platform, Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
 import { title } from './styles/type';
+import { Title } from './Title';
 import { outdoorColors as colors } from './theme';
 
 interface SheetProps {
@@ -28,9 +29,9 @@ export function Sheet({ title, onClose, closeLabel = 'Close', children }: SheetP
       <View style={styles.dropdownOverlay}>
         {/* Before the scrim that lies under it, so that it is read, and takes the focus, first. */}
         <View style={styles.dropdownSheet} tabIndex={-1}>
-          <Text accessibilityRole="header" style={styles.sheetTitle}>
+          <Title accessibilityRole="header" style={styles.sheetTitle}>
             {title}
-          </Text>
+          </Title>
           {children}
         </View>
         {onClose ? (

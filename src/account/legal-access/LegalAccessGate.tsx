@@ -8,6 +8,7 @@ import { ErrorBox } from '../../ui/ErrorBox';
 import { pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
 import { body, code, strong, title } from '../../ui/styles/type';
+import { Title } from '../../ui/Title';
 import { outdoorColors as colors } from '../../ui/theme';
 import { createAccount } from '../account';
 import { createLegalAccess } from './legal-access';
@@ -120,9 +121,9 @@ function NoticeToAccept({ notice, accepting, onAccept, onDecline }: NoticeToAcce
 }
 
 const Heading = ({ text }: { text: string }) => (
-  <Text accessibilityRole="header" style={styles.heading}>
+  <Title accessibilityRole="header" style={styles.heading}>
     {text}
-  </Text>
+  </Title>
 );
 
 interface ActionButtonProps {

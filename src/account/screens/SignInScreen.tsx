@@ -10,6 +10,7 @@ import { Button } from '../../ui/Button';
 import { Field, type FieldProps, type Focusable } from '../../ui/Field';
 import { StatusDot } from '../../ui/StatusDot';
 import { body, strong, title } from '../../ui/styles/type';
+import { Title } from '../../ui/Title';
 import { outdoorColors as colors } from '../../ui/theme';
 import { createAccount } from '../account';
 import type { SignInForm } from '../sign-in';
@@ -67,9 +68,9 @@ export function SignInScreen() {
       <AppLogo />
       <View>
         <Text style={styles.authKicker}>PRIVATE RANGE RECORD</Text>
-        <Text accessibilityRole="header" style={styles.authTitle}>
+        <Title accessibilityRole="header" style={styles.authTitle}>
           {WORDS[mode].title}
-        </Text>
+        </Title>
       </View>
       <Text style={styles.authBody}>
         Your calculator works offline after first sign-in. AI, photos, voice and synchronization use your

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import { fieldStyles } from '../../ui/styles/field';
+import { Title } from '../../ui/Title';
 import { outdoorColors } from '../../ui/theme';
 import { CABINET_KINDS } from '../cabinet-kinds';
 import { ActionButton } from './ActionButton';
@@ -23,9 +24,9 @@ export function CabinetHead({ cabinet, onCreate, onSearch }: CabinetHeadProps) {
     <View style={styles.head}>
       <View>
         <Text style={styles.eyebrow}>PERSONAL WORKSPACE</Text>
-        <Text accessibilityRole="header" style={styles.heading}>
+        <Title accessibilityRole="header" style={styles.heading}>
           Your rifles, loads and gear
-        </Text>
+        </Title>
       </View>
       <FirstSteps onCreate={onCreate} />
       <Search cabinet={cabinet} onSearch={onSearch} />

@@ -3,6 +3,7 @@ import { Image, Text, View } from 'react-native';
 import type { DocumentSettings } from '../../document/local-data';
 import { localTimeText } from '../../shared/times';
 import { Button } from '../../ui/Button';
+import { Title } from '../../ui/Title';
 import { useFold } from '../../ui/use-fold';
 import type { ProposalRecord } from '../proposals/proposal-types';
 import { proposalLines, setsValues } from '../proposals/proposal-values';
@@ -61,9 +62,9 @@ export function ContextualProposalQueue({
     <View style={styles.queue} testID={`contextual-proposal-queue-${destination}`}>
       <View>
         <Text style={styles.eyebrow}>CONFIRM BEFORE SAVE</Text>
-        <Text accessibilityRole="header" style={styles.title}>
+        <Title accessibilityRole="header" style={styles.title}>
           {title}
-        </Text>
+        </Title>
         <Text style={styles.text}>{description}</Text>
       </View>
       {pending.map((proposal) => (

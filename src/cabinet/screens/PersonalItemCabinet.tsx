@@ -2,6 +2,7 @@ import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { SectionList, Text, View } from 'react-native';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { Title } from '../../ui/Title';
 import { useEvent } from '../../ui/use-event';
 import { type CabinetItem, searchQuery } from '../view-model';
 import { ActionButton } from './ActionButton';
@@ -118,10 +119,10 @@ function KindHeading({ section, filter, onCreate }: KindHeadingProps) {
   const isEmpty = data.length === 0;
   return (
     <View style={[styles.sectionHeading, isEmpty && styles.sectionEmpty]} testID={`cabinet-section-${kind}`}>
-      <View style={styles.grow}>
-        <Text accessibilityRole="header" style={[styles.sectionTitle, isEmpty && styles.sectionTitleEmpty]}>
+      <View style={styles.sectionCopy}>
+        <Title accessibilityRole="header" style={[styles.sectionTitle, isEmpty && styles.sectionTitleEmpty]}>
           {title}
-        </Text>
+        </Title>
         <Text style={styles.sectionCount}>
           <Text>{data.length} shown</Text>
           {isEmpty && <EmptyKind filter={filter} section={section} />}

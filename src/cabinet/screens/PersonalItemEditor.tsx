@@ -7,6 +7,7 @@ import { FullPage } from '../../ui/FullPage';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormPage } from '../../ui/form/FormPage';
+import { Title } from '../../ui/Title';
 import { editedItem, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
 import type { LifecycleAction } from '../lifecycle-plans';
@@ -55,9 +56,9 @@ function Editor(props: EditorProps) {
           <Text accessibilityRole="header" style={styles.eyebrow}>
             MY WORKSPACE
           </Text>
-          <Text accessibilityRole="header" style={styles.title}>
+          <Title accessibilityRole="header" style={styles.title}>
             {title}
-          </Text>
+          </Title>
         </View>
         <Pressable
           accessibilityLabel="Close editor without saving"

@@ -37,8 +37,8 @@ export const cabinetStyles = StyleSheet.create({
   searchClear: { ...center, minHeight: minimumTouchTarget, paddingHorizontal: 14 },
   filter: { gap: 6 },
   filterLabel: { ...strong(11, 1, '800'), color: colors.textMuted },
-  stateChips: { flexDirection: 'row', gap: 8 },
-  stateChip: { flex: 1, paddingHorizontal: 4 },
+  stateChips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  stateChip: { flexGrow: 1 },
   /** The strip runs to the edges of the screen, which shows that it goes on. */
   kindStrip: { flexGrow: 0, marginHorizontal: -14 },
   kindChips: { gap: 8, paddingHorizontal: 14 },
@@ -88,10 +88,12 @@ export const cabinetStyles = StyleSheet.create({
   sectionHeading: {
     alignItems: 'center',
     flexDirection: 'row',
+    flexWrap: 'wrap',
     gap: 10,
     marginBottom: 10,
     marginTop: 22,
   },
+  sectionCopy: { flexBasis: 170, flexGrow: 1, flexShrink: 1 },
   sectionTitle: { ...title(21, 25), color: colors.surfaceStrong },
   sectionCount: { ...body(13, 18), color: colors.textMuted },
   /** Nothing to show takes no more than a row. */
@@ -118,8 +120,9 @@ export const cabinetStyles = StyleSheet.create({
   cardArchived: { ...edge, borderLeftColor: colors.accentOnStrong },
   cardTrashed: { ...edge, backgroundColor: colors.errorSurface, borderLeftColor: colors.dangerAction },
   cardSelected: { outlineColor: colors.readySignal, outlineStyle: 'solid', outlineWidth: 2 },
-  cardHeading: { flexDirection: 'row', gap: 10, justifyContent: 'space-between' },
-  cardCopy: { flex: 1, gap: 2 },
+  /** A badge goes beneath the name where larger text leaves it no room beside. */
+  cardHeading: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, justifyContent: 'space-between' },
+  cardCopy: { flexBasis: 150, flexGrow: 1, flexShrink: 1, gap: 2 },
   cardLabel: { ...title(18, 22), color: colors.text },
   cardDetail: { ...body(14, 19), color: colors.textMuted },
   badges: { alignItems: 'flex-end', gap: 4 },

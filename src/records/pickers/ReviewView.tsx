@@ -2,6 +2,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { Button } from '../../ui/Button';
 import { pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
+import { Title } from '../../ui/Title';
 import type { CatalogFact, CatalogItemDetailReply } from '../catalog/catalog-types';
 import { factName, formatCatalogValue } from '../catalog/facts';
 import { identityLine } from './ItemCard';
@@ -23,9 +24,9 @@ export function ReviewView({ reply, onSelect, onBack }: ReviewViewProps) {
   return (
     <View style={pageStyles.flex}>
       <View style={pickerStyles.head}>
-        <Text accessibilityRole="header" style={pickerStyles.title}>
+        <Title accessibilityRole="header" style={pickerStyles.title}>
           Review selection
-        </Text>
+        </Title>
         <Text style={pickerStyles.cardName}>{item.canonicalName}</Text>
         <Text style={pickerStyles.cardLine}>{identityLine(item)}</Text>
       </View>

@@ -7,6 +7,7 @@ import { Empty } from '../../ui/Empty';
 import { FullPage } from '../../ui/FullPage';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import { Title } from '../../ui/Title';
 import { outdoorColors } from '../../ui/theme';
 import type { CatalogItemDetail, CatalogItemDetailReply, CatalogRelatedItem } from '../catalog/catalog-types';
 import type { CatalogClient } from '../catalog/client';
@@ -67,9 +68,9 @@ function RelatedVisit({
     <FullPage label={`Select published ${category}`} onBack={reviewed ? () => setReviewed(null) : onDismiss}>
       <View style={pickerStyles.page}>
         <View style={pickerStyles.head}>
-          <Text accessibilityRole="header" style={pickerStyles.title}>
+          <Title accessibilityRole="header" style={pickerStyles.title}>
             SELECT PUBLISHED {category.toUpperCase()}
-          </Text>
+          </Title>
           <Text style={pickerStyles.cardName}>
             For scope: {scopeDetail?.item.canonicalName ?? 'No scope selected'}
           </Text>

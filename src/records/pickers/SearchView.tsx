@@ -8,6 +8,7 @@ import { MakesRoom } from '../../ui/MakesRoom';
 import { StatusDot } from '../../ui/StatusDot';
 import { cardStyles } from '../../ui/styles/card';
 import { pageStyles } from '../../ui/styles/page';
+import { Title } from '../../ui/Title';
 import { outdoorColors } from '../../ui/theme';
 import type { CatalogSearch, CatalogSearchState } from './catalog-search';
 import { FacetSheet } from './FacetSheet';
@@ -31,9 +32,9 @@ export function SearchView({ search, title, onDismiss }: SearchViewProps) {
     <View style={pageStyles.flex}>
       <View style={pickerStyles.head}>
         <View style={pickerStyles.titleRow}>
-          <Text accessibilityRole="header" style={pickerStyles.title}>
+          <Title accessibilityRole="header" style={pickerStyles.title}>
             {title}
-          </Text>
+          </Title>
           {isFiltered && (
             <Pressable
               accessibilityLabel="Clear catalog search filters"

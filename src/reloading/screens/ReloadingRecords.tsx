@@ -9,6 +9,7 @@ import { FewAtFirst } from '../../ui/FewAtFirst';
 import { useFormPage } from '../../ui/form/FormPage';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
+import { Title } from '../../ui/Title';
 import { activeBatches, photoDestinations } from '../book/lists';
 import type { BatchEditor } from '../editor/batch-editor';
 import { createReloading } from '../reloading';
@@ -84,9 +85,9 @@ const Heading = ({ batchCount, onShowBatches }: HeadingProps) => (
   <View style={styles.headingRow}>
     <View style={styles.headingCopy}>
       <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>TRACEABLE LOT</Text>
-      <Text accessibilityRole="header" style={styles.heading}>
+      <Title accessibilityRole="header" style={styles.heading}>
         Log a reloading batch
-      </Text>
+      </Title>
     </View>
     {batchCount > 0 && (
       <Button

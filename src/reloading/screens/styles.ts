@@ -103,7 +103,7 @@ export const reloadingStyles = StyleSheet.create({
   photoFrame: { backgroundColor: colors.imageFrame, flex: 1, overflow: 'hidden' },
   photoPlace: { pointerEvents: 'none', position: 'absolute' },
   photoFill: { height: '100%', width: '100%' },
-  photoButtons: { bottom: 6, flexDirection: 'row', gap: 6, position: 'absolute', right: 6 },
+  photoButtons: { bottom: 6, flexDirection: 'row', gap: 8, position: 'absolute', right: 6 },
   photoMissing: { padding: 12 },
 
   photo: { backgroundColor: colors.imageFrame, borderRadius: 10, height: 128, width: 96 },
@@ -190,7 +190,7 @@ export const builderStyles = StyleSheet.create({
     gap: 8,
   },
   orderPlace: { ...strong(15), color: colors.accentOnStrong, minWidth: 16 },
-  orderButtons: { flexDirection: 'row', gap: 6 },
+  orderButtons: { flexDirection: 'row', gap: 8 },
   orderButton: {
     alignItems: 'center',
     backgroundColor: colors.surfaceStrongRaised,

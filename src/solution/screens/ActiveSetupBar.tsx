@@ -1,26 +1,61 @@
+import { Pressable, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument } from '../../core/core-context';
+import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 import { firingContext } from '../firing-context';
-import { SetupLine } from './SetupLine';
+import { SetupAction, SetupLine } from './SetupLine';
 import { ActiveProfile } from './SolutionTab';
+
+const TOGGLE = 'Show or hide active setup';
 
 /** Beside the records and settings: which rifle and load they concern, and the way to change them. */
 export function ActiveSetupBar() {
   const { navigation } = useCore();
   const { activeRifle, activeLoad } = useDocument(firingContext);
   const open = useStore(navigation, (state) => state.activeSetupOpen);
-  return (
-    <>
+  const toggle = () => navigation.setActiveSetupOpen(!open);
+  if (!open) {
+    return (
       <SetupLine
-        accessibilityLabel="Show or hide active setup"
-        action={open ? 'HIDE' : 'OPEN'}
-        expanded={open}
+        accessibilityLabel={TOGGLE}
+        action="OPEN"
+        expanded={false}
         label="ACTIVE SETUP"
         loadName={activeLoad?.name}
-        onPress={() => navigation.setActiveSetupOpen(!open)}
+        onPress={toggle}
         rifleName={activeRifle?.name}
       />
-      {open && <ActiveProfile presentation="bar" />}
-    </>
+    );
+  }
+  // The names stand there once, and the page keeps its room.
+  return (
+    <View style={styles.open}>
+      <View style={styles.profile}>
+        <ActiveProfile presentation="bar" />
+      </View>
+      <Pressable
+        accessibilityLabel={TOGGLE}
+        accessibilityRole="button"
+        aria-expanded
+        onPress={toggle}
+        style={styles.hide}
+      >
+        <SetupAction text="HIDE" />
+      </Pressable>
+    </View>
   );
 }
+
+const styles = StyleSheet.create({
+  open: { backgroundColor: colors.surfaceStrong, flexDirection: 'row' },
+  profile: { flex: 1 },
+  hide: {
+    alignItems: 'center',
+    borderBottomWidth: 1,
+    borderColor: colors.border,
+    borderLeftWidth: 1,
+    justifyContent: 'center',
+    minWidth: outdoorLayout.minimumTouchTarget,
+    paddingHorizontal: 12,
+  },
+});

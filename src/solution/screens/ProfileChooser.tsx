@@ -1,13 +1,14 @@
-import { type RefObject, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Modal, Platform, Pressable, Text, View } from 'react-native';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
-import { FormPage } from '../../ui/form/FormPage';
-import { useShownWhole } from '../../ui/form/use-shown-whole';
+import { FormPage, useFormPage } from '../../ui/form/FormPage';
+import { onceDrawn } from '../../ui/once-drawn';
 import { cardStyles } from '../../ui/styles/card';
 import { fieldStyles } from '../../ui/styles/field';
 import { textStyles } from '../../ui/styles/text';
+import { Title } from '../../ui/Title';
 import { solutionTabStyles as styles } from './styles';
 
 export interface ProfileChoice {
@@ -40,7 +41,6 @@ export function ProfileChooser({
   const [chosenId, setChosenId] = useState(activeRifleId);
   const byId = (wanted: string) => rifles.find(({ id }) => id === wanted);
   const rifle = byId(chosenId) ?? byId(activeRifleId) ?? rifles[0];
-  const choices = useRef<View>(null);
 
   /** Whoever taps a rifle and closes has changed nothing, and must not believe that he has. */
   function markOf(id: string): string | undefined {
@@ -61,25 +61,31 @@ export function ProfileChooser({
         <View style={styles.chooserHeader}>
           <View style={disclosureStyles.disclosureCopy}>
             <Text style={textStyles.eyebrow}>FIRING CONTEXT</Text>
-            <Text accessibilityRole="header" style={styles.chooserTitle}>
+            <Title accessibilityRole="header" style={styles.chooserTitle}>
               Choose rifle and load
-            </Text>
+            </Title>
           </View>
           <Button label="CLOSE" onPress={onClose} variant="ghost" />
         </View>
         <FormPage>
-          <View ref={choices} style={styles.chooserStep}>
+          <View style={styles.chooserStep}>
             <Text accessibilityRole="header" style={styles.chooserStepTitle}>
               1 · RIFLE
             </Text>
-            {rifles.map(({ id, name, caliber, make, model }) => (
-              <Choice
-                detail={joined(caliber, `${make} ${model}`)}
-                key={id}
-                isChosen={id === rifle?.id}
-                mark={markOf(id)}
-                name={name}
-                onPress={() => setChosenId(id)}
+            {rifles.map((each) => (
+              <RifleChoice
+                activeLoadId={each.id === activeRifleId ? activeLoadId : undefined}
+                isChosen={each.id === rifle?.id}
+                key={each.id}
+                loads={loads}
+                mark={markOf(each.id)}
+                onChoose={() => setChosenId(each.id)}
+                onChooseLoad={(loadId) => chooseLoad(each.id, loadId)}
+                onCreateLoad={() => {
+                  onClose();
+                  onCreateLoad(each.id);
+                }}
+                rifle={each}
               />
             ))}
             <Button
@@ -91,60 +97,81 @@ export function ProfileChooser({
               variant="ghost"
             />
           </View>
-          {rifle && (
-            <LoadChoices
-              activeLoadId={rifle.id === activeRifleId ? activeLoadId : undefined}
-              below={choices}
-              loads={loads.filter(({ rifleId }) => rifleId === rifle.id)}
-              onChoose={(loadId) => chooseLoad(rifle.id, loadId)}
-              onCreate={() => {
-                onClose();
-                onCreateLoad(rifle.id);
-              }}
-              rifle={rifle}
-            />
-          )}
         </FormPage>
       </View>
     </Modal>
   );
 }
 
-interface LoadChoicesProps {
+interface RifleChoiceProps {
   rifle: RifleProfile;
-  /** The rifle's. */
+  /** Of all rifles. */
   loads: readonly LoadProfile[];
+  isChosen: boolean;
+  mark: string | undefined;
   /** Undefined while another rifle is the active one. */
   activeLoadId: string | undefined;
-  /** The choice that this one follows. */
-  below: RefObject<View | null>;
-  onChoose: (loadId: string) => void;
-  onCreate: () => void;
+  onChoose: () => void;
+  onChooseLoad: (loadId: string) => void;
+  onCreateLoad: () => void;
 }
 
-/** Whoever has many rifles finds the loads of the chosen one beneath them, without having to look for them. */
-function LoadChoices({ rifle, loads, activeLoadId, below, onChoose, onCreate }: LoadChoicesProps) {
-  const step = useShownWhole(rifle.id, below);
+/** A rifle shows its loads right beneath it, however many rifles there are. */
+function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: RifleChoiceProps) {
+  const page = useFormPage();
+  const card = useRef<View>(null);
+  const step = useRef<View>(null);
+  function showLoads() {
+    onceDrawn(() => {
+      if (card.current && step.current) page?.showWhole(step.current, card.current);
+    });
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: The rifle in use may stand far down the list.
+  useEffect(showLoads, []);
   return (
-    <View ref={step} style={styles.chooserStep}>
-      <Text accessibilityRole="header" style={styles.chooserStepTitle}>
-        2 · LOAD FOR {rifle.name.toUpperCase()}
-      </Text>
-      {loads.map(({ id, name, cartridge, bulletWeightGrains, bullet }) => (
+    <>
+      <View ref={card}>
         <Choice
-          detail={joined(cartridge, `${bulletWeightGrains} gr ${bullet}`)}
-          key={id}
-          isChosen={id === activeLoadId}
-          mark={id === activeLoadId ? 'ACTIVE PAIR' : undefined}
-          name={name}
-          onPress={() => onChoose(id)}
+          detail={joined(rifle.caliber, `${rifle.make} ${rifle.model}`)}
+          isChosen={isChosen}
+          mark={mark}
+          name={rifle.name}
+          onPress={() => {
+            onChoose();
+            showLoads();
+          }}
         />
-      ))}
-      {loads.length === 0 && <Text style={textStyles.cardBody}>This rifle has no load profile yet.</Text>}
-      <Button label="+ CREATE LOAD FOR THIS RIFLE" onPress={onCreate} variant="ghost" />
-    </View>
+      </View>
+      {isChosen && (
+        <View ref={step} style={[styles.chooserStep, styles.chooserLoads]}>
+          <Text accessibilityRole="header" style={styles.chooserStepTitle}>
+            2 · LOAD FOR {rifle.name.toUpperCase()}
+          </Text>
+          <LoadChoices loads={loads.filter(({ rifleId }) => rifleId === rifle.id)} {...choice} />
+        </View>
+      )}
+    </>
   );
 }
+
+type LoadChoicesProps = Pick<RifleChoiceProps, 'loads' | 'activeLoadId' | 'onChooseLoad' | 'onCreateLoad'>;
+
+const LoadChoices = ({ loads, activeLoadId, onChooseLoad, onCreateLoad }: LoadChoicesProps) => (
+  <>
+    {loads.map(({ id, name, cartridge, bulletWeightGrains, bullet }) => (
+      <Choice
+        detail={joined(cartridge, `${bulletWeightGrains} gr ${bullet}`)}
+        isChosen={id === activeLoadId}
+        key={id}
+        mark={id === activeLoadId ? 'ACTIVE PAIR' : undefined}
+        name={name}
+        onPress={() => onChooseLoad(id)}
+      />
+    ))}
+    {loads.length === 0 && <Text style={textStyles.cardBody}>This rifle has no load profile yet.</Text>}
+    <Button label="+ CREATE LOAD FOR THIS RIFLE" onPress={onCreateLoad} variant="ghost" />
+  </>
+);
 
 const joined = (...parts: string[]) =>
   parts

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { body, strong } from '../../ui/styles/type';
+import { body, LARGEST_SCALE, strong } from '../../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 
 interface SetupLineProps {
@@ -17,7 +17,14 @@ interface SetupLineProps {
   children?: ReactNode;
 }
 
-/** The active rifle and load above other screens. Names of one plan differ at their ends: they may take a second line. */
+/** What a press in the line does. */
+export const SetupAction = ({ text }: { text: string }) => (
+  <Text maxFontSizeMultiplier={LARGEST_SCALE} style={styles.activeProfileGarageAction}>
+    {text}
+  </Text>
+);
+
+/** The active rifle and load above other screens. Names of one plan differ at their ends: they may take further lines. */
 export function SetupLine({
   label,
   rifleName,
@@ -39,12 +46,22 @@ export function SetupLine({
         style={styles.activeProfileGarageToggle}
       >
         <View style={styles.activeProfileGarageCopy}>
-          <Text style={styles.activeProfileGarageLabel}>{label}</Text>
-          <Text numberOfLines={2} style={styles.activeProfileGarageSummary}>
+          <Text
+            maxFontSizeMultiplier={LARGEST_SCALE}
+            numberOfLines={1}
+            style={styles.activeProfileGarageLabel}
+          >
+            {label}
+          </Text>
+          <Text
+            maxFontSizeMultiplier={LARGEST_SCALE}
+            numberOfLines={3}
+            style={styles.activeProfileGarageSummary}
+          >
             {names.join(' · ')}
           </Text>
         </View>
-        <Text style={styles.activeProfileGarageAction}>{action}</Text>
+        <SetupAction text={action} />
       </Pressable>
       {children}
     </View>
@@ -58,6 +75,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
     minHeight: outdoorLayout.activeProfileBarHeight,
     paddingHorizontal: 12,
+    paddingTop: 3,
   },
   activeProfileGarageToggle: {
     alignItems: 'center',

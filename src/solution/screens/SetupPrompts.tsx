@@ -7,6 +7,7 @@ import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
+import { Title } from '../../ui/Title';
 import type { FiringContext } from '../firing-context';
 import type { PutAway } from '../put-away';
 import { solutionTabStyles as styles } from './styles';
@@ -121,9 +122,9 @@ function Hero({ title, text }: { title: string; text: string }) {
   return (
     <View style={styles.heroPanel}>
       <Text style={textStyles.eyebrow}>ACTIVE RIFLE SETUP</Text>
-      <Text accessibilityRole="header" style={styles.heroTitle}>
+      <Title accessibilityRole="header" style={styles.heroTitle}>
         {title}
-      </Text>
+      </Title>
       <Text style={styles.heroSub}>{text}</Text>
     </View>
   );

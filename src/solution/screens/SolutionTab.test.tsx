@@ -519,6 +519,27 @@ test('another rifle becomes active together with its load', async () => {
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
+test('whoever takes another load to shoot with gets its clicks, once it can be calculated with', async () => {
+  const untested = { ...exampleLoad, id: 'load-3', name: 'New load', muzzleVelocityFps: 0 };
+  const { core, said, shown } = openTab({ ...PAIR, loads: [...PAIR.loads, untested] });
+  const choose = async (...names: RegExp[]) => {
+    for (const name of [/^Change rifle and load/, ...names]) await press(name);
+  };
+  const { lastSolution } = core.documents.latest();
+  await choose(/^Match load/);
+  expect(core.documents.latest().lastSolution).toBe(lastSolution);
+
+  await choose(/^Old rifle/, /^Old load/);
+  expect(core.documents.latest().lastSolution).toMatchObject({ rifleId: 'rifle-2', loadId: 'load-2' });
+  screen.getByText('CURRENT');
+  expect(said).toHaveLength(1);
+
+  await choose(/^Range rifle/, /^New load/);
+  screen.getByText(/^COMPLETE PROFILE: /);
+  screen.getByText('PREVIOUS — RECALCULATE');
+  expect(shown).toEqual([]);
+});
+
 test('a calibrated coefficient that is in doubt or no longer used is told until the shooter calls it right', async () => {
   const ledger = storedLedger();
   const events = ledger.calibrationWorkflowEvents.filter(({ type: step }) => step !== 'reverted');

@@ -55,6 +55,9 @@ export function StoredSolutionCard({ solution, head, ...props }: StoredSolutionC
   );
 }
 
+/** They are read at arm's length as they are: larger ones would push each other off the screen. */
+const LARGEST_NUMBER = 1.2;
+
 interface SavedSolutionProps extends Omit<StoredSolutionCardProps, 'head'> {
   solution: BallisticSolution;
   clicks: RefObject<View | null>;
@@ -106,25 +109,30 @@ function SavedSolution({
           Saved result only: {reasons.join(', ')}. Recalculate before using these clicks.
         </Text>
       )}
+      <ChangedInputs isCurrent={isCurrent} solution={solution} />
+      {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       <View>
-        <Text accessibilityRole="header" style={styles.solutionKicker}>
-          {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
-        </Text>
         <Text style={textStyles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
         <Text style={textStyles.smallMutedOnDark}>{conditionsUsed(solution, settings)}</Text>
         <ProfileUsed solution={solution} />
+        {/* Right above the clicks, however large the text is. */}
+        <Text accessibilityRole="header" style={styles.solutionKicker}>
+          {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
+        </Text>
       </View>
-      <ChangedInputs isCurrent={isCurrent} solution={solution} />
-      {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       <View ref={clicks} style={styles.clickGrid}>
         <View style={[styles.clickCardPrimary, !isCurrent && styles.previousClicks]}>
           <Text style={styles.clickLabel}>ELEVATION CLICKS</Text>
-          <Text style={styles.clickNumber}>{solution.elevationClicks}</Text>
+          <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={styles.clickNumber}>
+            {solution.elevationClicks}
+          </Text>
           <Text style={styles.clickDirection}>{solution.elevationDirection}</Text>
         </View>
         <View style={[styles.clickCardWind, !isCurrent && styles.previousClicks]}>
           <Text style={styles.clickLabel}>WIND CLICKS</Text>
-          <Text style={styles.clickNumber}>{solution.windClicks}</Text>
+          <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={styles.clickNumber}>
+            {solution.windClicks}
+          </Text>
           <Text style={styles.clickDirection}>{solution.windDirection}</Text>
         </View>
       </View>

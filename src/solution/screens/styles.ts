@@ -37,9 +37,11 @@ export const solutionTabStyles = StyleSheet.create({
   },
   chooserHeader: { alignItems: 'center', flexDirection: 'row', gap: 12, padding: 14 },
   chooserTitle: { ...title(21, 25), color: colors.textOnStrong },
-  chooserStep: { gap: 14 },
+  chooserStep: { gap: 8 },
   chooserStepTitle: { ...strong(13, 1), color: colors.accent, marginTop: 6 },
-  chooserChoice: { gap: 4, minHeight: outdoorLayout.minimumTouchTarget },
+  /** They belong to the rifle above. */
+  chooserLoads: { borderColor: colors.action, borderLeftWidth: 4, marginBottom: 8, paddingLeft: 12 },
+  chooserChoice: { gap: 2, minHeight: outdoorLayout.minimumTouchTarget, paddingVertical: 10 },
   chooserMark: { ...strong(12, 0.8), color: colors.action },
 
   suggestionHeader: {

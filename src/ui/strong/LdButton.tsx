@@ -33,7 +33,7 @@ export function LdButton({
       aria-disabled={disabled}
       aria-expanded={expanded}
       disabled={disabled}
-      hitSlop={compact ? 5 : 0}
+      hitSlop={compact ? 6 : 0}
       onPress={onPress}
       style={({ pressed }) => [
         styles.button,

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
+import { Title } from '../Title';
 import { widgetStyles as styles } from './styles';
 
 interface LdSectionProps {
@@ -13,9 +14,9 @@ export function LdSection({ eyebrow, title, children }: LdSectionProps) {
   return (
     <View style={styles.section}>
       {eyebrow ? <Text style={styles.sectionEyebrow}>{eyebrow}</Text> : null}
-      <Text accessibilityRole="header" style={styles.sectionTitle}>
+      <Title accessibilityRole="header" style={styles.sectionTitle}>
         {title}
-      </Text>
+      </Title>
       {children}
     </View>
   );

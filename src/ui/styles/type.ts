@@ -1,5 +1,11 @@
 import { fonts } from '../fonts';
 
+/**
+ * How far titles, and what frames the page, follow a phone's larger text. They are large already: beyond it, words break
+ * and the page loses its room.
+ */
+export const LARGEST_SCALE = 1.4;
+
 type Weight = '600' | '700' | '800' | '900';
 
 /** Serif headings. */

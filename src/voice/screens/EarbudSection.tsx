@@ -1,11 +1,10 @@
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { earbudDiagnostics } from '../range-mode/media-texts';
 import type { Voice } from '../voice';
-import { DiagnosticBox } from './RangeModeSection';
 import { voiceStyles } from './styles';
 
 /** Learns which button of the earbud gives commands. */
@@ -24,11 +23,16 @@ export function EarbudSection({ voice }: { voice: Pick<Voice, 'state' | 'learnEa
         onPress={voice.learnEarbudButton}
         variant="secondary"
       />
-      <DiagnosticBox lines={earbudDiagnostics(rangeMediaState)}>
+      <View style={voiceStyles.rangeDiagnosticBox}>
         <Text aria-live="polite" style={voiceStyles.deviceStatus}>
           {earbudLearningMessage}
         </Text>
-      </DiagnosticBox>
+        {earbudDiagnostics(rangeMediaState).map((line) => (
+          <Text key={line} style={voiceStyles.voiceDiagnostic}>
+            {line}
+          </Text>
+        ))}
+      </View>
     </Section>
   );
 }

@@ -1,12 +1,14 @@
-import type { ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../ui/Button';
+import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
-import { textStyles } from '../../ui/styles/text';
 import { rangeModeDiagnostics, rangeModeStatus } from '../range-mode/media-texts';
 import type { Voice } from '../voice';
 import { voiceStyles } from './styles';
+
+const HOW_IT_WORKS =
+  'Arm once while TallowVane is visible. Range Mode then stays armed through screen lock and while another app is in front. First earbud press: one beep confirms the microphone is listening. Second press: two beeps confirm STOP + SEND. Only explicit DISARM, sign-out, force-stop, reboot or revoked Android permission ends it.';
 
 interface RangeModeSectionProps {
   voice: Pick<Voice, 'state' | 'isRangeModeAvailable' | 'toggleRangeMode'>;
@@ -17,34 +19,19 @@ export function RangeModeSection({ voice }: RangeModeSectionProps) {
   const { rangeModeArmed, rangeMediaState } = useStore(voice.state);
   return (
     <Section accent="blue" eyebrow="RANGE MODE" title="Earbud hands-free capture">
-      <Text style={textStyles.cardBody}>
-        Arm once while TallowVane is visible. Range Mode then stays armed through screen lock and while
-        another app is in front. First earbud press: one beep confirms the microphone is listening. Second
-        press: two beeps confirm STOP + SEND. Only explicit DISARM, sign-out, force-stop, reboot or revoked
-        Android permission ends it.
-      </Text>
+      <QuietLine texts={[HOW_IT_WORKS]} />
       <Text aria-live="polite" style={voiceStyles.deviceStatus}>
         {rangeModeStatus(rangeModeArmed, rangeMediaState)}
       </Text>
-      <DiagnosticBox lines={rangeModeDiagnostics(voice.isRangeModeAvailable(), rangeMediaState)} />
+      <QuietLine
+        isDue={rangeModeArmed}
+        texts={rangeModeDiagnostics(voice.isRangeModeAvailable(), rangeMediaState)}
+      />
       <Button
         label={rangeModeArmed ? 'DISARM RANGE MODE' : 'ARM RANGE MODE'}
         onPress={voice.toggleRangeMode}
         variant={rangeModeArmed ? 'secondary' : 'primary'}
       />
     </Section>
-  );
-}
-
-export function DiagnosticBox({ lines, children }: { lines: string[]; children?: ReactNode }) {
-  return (
-    <View style={voiceStyles.rangeDiagnosticBox}>
-      {children}
-      {lines.map((line) => (
-        <Text key={line} style={voiceStyles.voiceDiagnostic}>
-          {line}
-        </Text>
-      ))}
-    </View>
   );
 }

@@ -55,7 +55,8 @@ test('Range Mode says what it is, and both its buttons work', () => {
       <EarbudSection voice={voice} />
     </>,
   );
-  screen.getByText('Native control: NOT REGISTERED');
+  const diagnostics = screen.getByRole('button', { name: /^Native control: NOT REGISTERED/ });
+  expect(diagnostics.ariaExpanded).toBe('false');
   screen.getByText('Range Mode is explicitly disarmed.');
   fireEvent.click(screen.getByRole('button', { name: 'ARM RANGE MODE' }));
   fireEvent.click(screen.getByRole('button', { name: 'LEARN EARBUD BUTTON' }));
@@ -65,6 +66,7 @@ test('Range Mode says what it is, and both its buttons work', () => {
 
   act(() => voice.state.set({ rangeModeArmed: true, earbudLearning: true }));
   screen.getByRole('button', { name: 'DISARM RANGE MODE' });
+  expect(diagnostics.ariaExpanded).toBe('true');
   fireEvent.click(screen.getByRole('button', { name: 'PRESS YOUR EARBUD BUTTON NOW' }));
   expect(voice.learnEarbudButton).toHaveBeenCalledTimes(1);
 });
