@@ -39,6 +39,7 @@ test('from a form of one’s own and a photographed sheet to averages, a report 
   await signIn(page);
   await openReloading(page);
 
+  await press(page, 'Show the measurements of the form');
   await page.getByLabel('Label', { exact: true }).fill('Neck wall');
   await page.getByLabel('Unit (optional)').fill('mm');
   await press(page, 'ADD MEASUREMENT');

@@ -61,6 +61,7 @@ const figuresOf = (name: string) =>
 
 test('a form is put together from at least one and at most eight measurements', async () => {
   const { documents } = openPage();
+  await press('Show the measurements of the form');
   for (const name of ['Neck wall', 'Runout']) {
     type('Label', name);
     await press('ADD MEASUREMENT');

@@ -1,7 +1,9 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { Field } from '../../../ui/Field';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
+import { LdDisclosure } from '../../../ui/strong/LdDisclosure';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import {
@@ -45,6 +47,12 @@ const LAYOUTS: Readonly<Record<ReloadWorksheetLayout, { label: string; hint: str
 
 const LAYOUT_NAMES = Object.keys(LAYOUTS) as ReloadWorksheetLayout[];
 
+const WHAT_IT_IS =
+  'Choose only what you measure. Both layouts can be filled directly in TallowVane. Printing a PDF and scanning a completed form remain optional.';
+
+const WHAT_THE_CODE_SAYS =
+  'The QR identifies the reusable form and its columns only. It never contains your batch, rifle, load, or component information.';
+
 /** Puts a record sheet together, for paper or for the screen. */
 export function ReloadWorksheetBuilder({
   initialTemplate,
@@ -63,10 +71,7 @@ export function ReloadWorksheetBuilder({
   const cannotAct = disabled || fields.length === 0;
   return (
     <LdSection eyebrow="RELOAD WORKSHEET" title="Build a record sheet">
-      <Text style={common.text}>
-        Choose only what you measure. Both layouts can be filled directly in TallowVane. Printing a PDF and
-        scanning a completed form remain optional.
-      </Text>
+      <QuietLine onStrong texts={[WHAT_IT_IS]} />
       <View style={common.row}>
         {LAYOUT_NAMES.map((value) => (
           <LdButton
@@ -79,37 +84,45 @@ export function ReloadWorksheetBuilder({
         ))}
       </View>
       <Text style={common.text}>{LAYOUTS[layout].hint}</Text>
-      <Field
-        label="Worksheet name (optional)"
-        onChangeText={(text) => change({ name: text })}
-        onStrong
-        placeholder="e.g. 6.5 CM load development"
-        readOnly={disabled}
-        value={name}
-      />
-
-      <Text accessibilityRole="header" style={common.subheading}>
-        MEASUREMENTS ({fields.length}/{MOST_RELOAD_FIELDS})
-      </Text>
-      <Text style={common.text}>
-        Tap an item to include or remove it. The order below becomes the printed column order.
-      </Text>
-      <MeasurementCatalogue disabled={disabled} fields={fields} isFull={isFull} onChange={changeFields} />
+      <LdDisclosure
+        spoken={(isOpen) => `${isOpen ? 'Hide' : 'Show'} the measurements of the form`}
+        text={() => `MEASUREMENTS (${fields.length}/${MOST_RELOAD_FIELDS})`}
+      >
+        <Text style={common.text}>
+          Tap an item to include or remove it. The order below becomes the printed column order.
+        </Text>
+        <MeasurementCatalogue disabled={disabled} fields={fields} isFull={isFull} onChange={changeFields} />
+        {fields.length > 0 && <PrintOrder disabled={disabled} fields={fields} onChange={changeFields} />}
+        <CustomMeasurement
+          disabled={disabled}
+          isFull={isFull}
+          onAdd={(custom) => {
+            const added = withCustomField(fields, custom);
+            if (added !== fields) changeFields(added);
+            return added !== fields;
+          }}
+        />
+        <Field
+          label="Worksheet name (optional)"
+          onChangeText={(text) => change({ name: text })}
+          onStrong
+          placeholder="e.g. 6.5 CM load development"
+          readOnly={disabled}
+          value={name}
+        />
+      </LdDisclosure>
       {fields.length > 0 ? (
-        <PrintOrder disabled={disabled} fields={fields} onChange={changeFields} />
+        <Text style={common.muted}>{fields.map(({ label }) => label).join(' · ')}</Text>
       ) : (
         <Text accessibilityRole="alert" style={common.warning}>
           Select at least one measurement before printing or creating a batch.
         </Text>
       )}
-      <CustomMeasurement
-        disabled={disabled}
-        isFull={isFull}
-        onAdd={(custom) => {
-          const added = withCustomField(fields, custom);
-          if (added !== fields) changeFields(added);
-          return added !== fields;
-        }}
+      <LdButton
+        disabled={cannotAct}
+        label={`ENTER IN APP — ${LAYOUTS[layout].label}`}
+        onPress={act(actions.onCreateBatch)}
+        primary
       />
 
       <Field
@@ -120,20 +133,11 @@ export function ReloadWorksheetBuilder({
         readOnly={disabled}
         value={copies}
       />
-      <Text style={common.text}>
-        The QR identifies the reusable form and its columns only. It never contains your batch, rifle, load,
-        or component information.
-      </Text>
       <View style={common.row}>
-        <LdButton
-          disabled={cannotAct}
-          label={`ENTER IN APP — ${LAYOUTS[layout].label}`}
-          onPress={act(actions.onCreateBatch)}
-          primary
-        />
-        <LdButton disabled={cannotAct} label="PRINT FORM" onPress={act(actions.onPrint)} primary />
-        <LdButton disabled={cannotAct} label="SHARE PDF" onPress={act(actions.onSharePdf)} primary />
+        <LdButton disabled={cannotAct} label="PRINT FORM" onPress={act(actions.onPrint)} />
+        <LdButton disabled={cannotAct} label="SHARE PDF" onPress={act(actions.onSharePdf)} />
       </View>
+      <QuietLine onStrong texts={[WHAT_THE_CODE_SAYS]} />
     </LdSection>
   );
 }
