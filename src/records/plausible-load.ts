@@ -1,5 +1,5 @@
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import { GRAINS_PER_GRAM, KG_PER_GRAIN, METRES_PER_FOOT } from '../shared/units';
+import { GRAINS_PER_GRAM, KG_PER_GRAIN, METRES_PER_FOOT, MM_PER_INCH } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 import { doubtOf } from './plausible';
 
@@ -75,7 +75,7 @@ function nominalBoreInches(cartridge: string): number | undefined {
   if (!written) return undefined;
   const size = Number(written.replace(',', '.'));
   if (size < 1) return size;
-  if (size < 16) return size / 25.4;
+  if (size < 16) return size / MM_PER_INCH;
   if (size < 100) return size / 100;
   return size < 1000 ? size / 1000 : undefined;
 }

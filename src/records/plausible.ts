@@ -1,5 +1,5 @@
 import { numberOrNull } from '../shared/stored-values';
-import { GRAINS_PER_GRAM, METRES_PER_FOOT } from '../shared/units';
+import { GRAINS_PER_GRAM, METRES_PER_FOOT, MM_PER_INCH } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 
 /** Another way to write a value: the question for it, and what it would then be here. */
@@ -17,10 +17,10 @@ interface Range {
 
 const times = (question: string, factor: number): Meant => [question, (value) => value * factor];
 
-const INCHES = times('Inches?', 25.4);
+const INCHES = times('Inches?', MM_PER_INCH);
 const CENTIMETRES = times('Centimetres?', 10);
 const GRAMS = times('Grams?', GRAINS_PER_GRAM);
-const MILLIMETRES = times('Millimetres?', 1 / 25.4);
+const MILLIMETRES = times('Millimetres?', 1 / MM_PER_INCH);
 const THOUSANDTHS = times('Is the point missing?', 0.001);
 const TENTH = times('Is a point missing?', 0.1);
 

@@ -1,4 +1,5 @@
 import { roundTo } from '../shared/numbers';
+import { MM_PER_INCH } from '../shared/units';
 
 export type TargetPaperSize = 'a3' | 'a4' | 'letter' | 'tabloid';
 
@@ -11,7 +12,7 @@ export interface TargetPageSpec {
   readonly heightPoints: number;
 }
 
-const points = (mm: number) => roundTo((mm * 72) / 25.4, 6);
+const points = (mm: number) => roundTo((mm * 72) / MM_PER_INCH, 6);
 
 const page = (key: TargetPaperSize, label: string, widthMm: number, heightMm: number): TargetPageSpec =>
   Object.freeze({

@@ -1,6 +1,7 @@
 import { roundTo } from '../../shared/numbers';
 import { preferStored } from '../../shared/prefer-stored';
 import { firstSet, membersOf } from '../../shared/stored-values';
+import { MM_PER_INCH } from '../../shared/units';
 import { readNumberOrNull, readText, readTextOrNull } from '../reading';
 import {
   CANDIDATE_FIELDS,
@@ -91,7 +92,7 @@ function readLengthUnit(value: unknown): LengthUnit | null {
   return Object.hasOwn(UNITS, text) ? UNITS[text]! : 'unknown';
 }
 
-const MM_PER_UNIT: Partial<Record<LengthUnit, number>> = { mm: 1, in: 25.4 };
+const MM_PER_UNIT: Partial<Record<LengthUnit, number>> = { mm: 1, in: MM_PER_INCH };
 
 const mmPerUnit = ({ sourceLengthUnit }: ReloadPhotoTableRow): number | undefined =>
   sourceLengthUnit ? MM_PER_UNIT[sourceLengthUnit] : undefined;

@@ -1,8 +1,9 @@
 import { decimal } from '../../paper/markup';
+import { MM_PER_POINT } from '../../paper/text-lines';
+import { MM_PER_INCH } from '../../shared/units';
 
 const INK = '#0f172a';
-const MM_PER_POINT = 25.4 / 72;
-const MM_PER_PIXEL = 25.4 / 96;
+const MM_PER_PIXEL = MM_PER_INCH / 96;
 
 const words = (points: number, weight = 700) =>
   `font-size: ${decimal(points * MM_PER_POINT)}px; font-weight: ${weight}`;
