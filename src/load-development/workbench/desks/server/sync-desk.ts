@@ -85,27 +85,27 @@ export function createSyncDesk(ports: SyncPorts) {
   let cancelNext = () => {};
 
   /** A mere look has no reason but the time that has passed. */
-  const again = (isLook = false) => {
+  const attemptAgain = (isLook = false) => {
     occasion += 1;
-    consider(isLook);
+    attemptIfDue(isLook);
   };
 
   /** The same where the way to the server may have been given up. */
-  const anew = (isLook = false) => {
+  const reconnectAndAttempt = (isLook = false) => {
     if (!connection.getState().loadDevelopmentRequest) connection.reconnect();
-    again(isLook);
+    attemptAgain(isLook);
   };
 
-  function next(ms: number): void {
+  function attemptIn(ms: number): void {
     cancelNext();
     cancelNext = timers.after(ms, () => {
-      if (appState.current() === 'active') anew(true);
-      else next(ms);
+      if (appState.current() === 'active') reconnectAndAttempt(true);
+      else attemptIn(ms);
     });
   }
 
   /** Tells those who wait for a pass that began after they had asked. */
-  function settle(failure: string | null): void {
+  function answerWaiting(failure: string | null): void {
     const isDue = ({ since }: Awaited) => since <= attempted;
     const due = awaited.filter(isDue);
     awaited = awaited.filter((each) => !isDue(each));
@@ -119,13 +119,13 @@ export function createSyncDesk(ports: SyncPorts) {
     tell.checking(!isBusy);
   }
 
-  function rest(): void {
+  function endAttempt(): void {
     isUnderWay = false;
     store.setState({ isBusy: false });
   }
 
   function fail(error: unknown): void {
-    rest();
+    endAttempt();
     failures += 1;
     const isConflict = isLoadDevelopmentSyncConflictError(error);
     const reason = isConflict ? CONFLICT : errorText(error, 'Connected synchronization failed.');
@@ -134,11 +134,11 @@ export function createSyncDesk(ports: SyncPorts) {
       tell.conflict();
     } else if (connection.getState().loadDevelopmentRequest) {
       tell.interrupted(reason);
-      next(Math.min(FIRST_RETRY_MS * 2 ** (failures - 1), LONGEST_RETRY_MS));
+      attemptIn(Math.min(FIRST_RETRY_MS * 2 ** (failures - 1), LONGEST_RETRY_MS));
     } else {
       tellDisconnected();
     }
-    settle(reason);
+    answerWaiting(reason);
   }
 
   const lifecycle = createProjectionSyncLifecycle({
@@ -171,7 +171,7 @@ export function createSyncDesk(ports: SyncPorts) {
     });
     if (!key) return;
     lastFollowUp = key;
-    again();
+    attemptAgain();
   }
 
   async function work(api: LoadDevelopmentRequest, token: string, attempt: SyncAttempt): Promise<void> {
@@ -182,20 +182,20 @@ export function createSyncDesk(ports: SyncPorts) {
     storageTrace('sync.effect.result', { attemptId: attempt.attemptId });
     const { deviceId, workspaceProblems, notices, elsewhere } = exchanged;
     store.setState({ workspaceProblems, notices, elsewhere, conflict: null });
-    settle(null);
+    answerWaiting(null);
     const moved = await attempt.untimed(() => exchange.files(api, exchanged, attempt));
     // What was entered meanwhile goes at once. The next attempt also moves the files that are left, and says how it stands.
     if (attempt.isFollowed()) return;
     const { length: commands } = await repository().listOutstandingOutbox(500);
     failures = 0;
-    rest();
+    endAttempt();
     tell.ended({
       commands,
       moved,
       isKeptBack: notices.length + Object.keys(workspaceProblems).length > 0,
       hasRecords: workbench.getState().snapshot.profiles.length > 0,
     });
-    next(LOOK_EVERY_MS);
+    attemptIn(LOOK_EVERY_MS);
     followUp(deviceId, token, commands);
   }
 
@@ -203,7 +203,7 @@ export function createSyncDesk(ports: SyncPorts) {
     lastFollowUp = null;
     if (ports.isOnline()) tell.disconnected();
     else tell.offline();
-    next(LONGEST_RETRY_MS);
+    attemptIn(LONGEST_RETRY_MS);
   }
 
   /** Until there is something to keep in step, it counts what the server has for this phone. */
@@ -215,11 +215,11 @@ export function createSyncDesk(ports: SyncPorts) {
     if (phase !== 'failed') return;
     // No pass begins before the owner asks for the records again.
     attempted = occasion;
-    settle(outcome);
+    answerWaiting(outcome);
   }
 
   /** Starts an attempt if there may be anything to send or to read. */
-  function consider(isLook = false): void {
+  function attemptIfDue(isLook = false): void {
     const { snapshot, phase, openFailure } = workbench.getState();
     const { loadDevelopmentRequest: api } = connection.getState();
     if (phase === 'failed') tell.failed(openFailure);
@@ -247,18 +247,18 @@ export function createSyncDesk(ports: SyncPorts) {
   const stops = [
     workbench.subscribe(({ snapshot, phase }, before) => {
       const isNews = snapshot !== before.snapshot && !isShowingPulled;
-      if (isNews || phase !== before.phase) consider();
+      if (isNews || phase !== before.phase) attemptIfDue();
     }),
     restore.subscribe(({ phase }, before) => {
-      if (phase !== before.phase) consider();
+      if (phase !== before.phase) attemptIfDue();
     }),
     connection.subscribe(({ loadDevelopmentRequest, connectedDevelopmentReason }, before) => {
-      if (loadDevelopmentRequest !== before.loadDevelopmentRequest) again();
+      if (loadDevelopmentRequest !== before.loadDevelopmentRequest) attemptAgain();
       // The server may be heard again without letting this phone in.
-      else if (connectedDevelopmentReason !== before.connectedDevelopmentReason) consider(true);
+      else if (connectedDevelopmentReason !== before.connectedDevelopmentReason) attemptIfDue(true);
     }),
     appState.add((state) => {
-      if (state === 'active') again(true);
+      if (state === 'active') attemptAgain(true);
     }),
     lifecycle.dispose,
     () => cancelNext(),
@@ -270,7 +270,7 @@ export function createSyncDesk(ports: SyncPorts) {
     /** The owner asks for it, also where there is no connection yet. */
     retry(): void {
       isAskedFor = true;
-      anew();
+      reconnectAndAttempt();
     },
 
     /** Ends with the next pass that begins, and fails with a sentence when that does. */
@@ -280,7 +280,7 @@ export function createSyncDesk(ports: SyncPorts) {
       }
       const failure = await new Promise<string | null>((end) => {
         awaited.push({ since: occasion + 1, end });
-        again();
+        attemptAgain();
       });
       if (failure !== null) throw new Error(failure);
     },
@@ -290,16 +290,17 @@ export function createSyncDesk(ports: SyncPorts) {
       await repository().resolveSyncConflict(request);
       store.setState({ conflict: null });
       await workbench.refresh();
-      again();
+      attemptAgain();
     },
 
     /** Brings records from elsewhere than this phone and the server, which hears of them at once. */
-    bringRecords: (bring: () => Promise<void>): Promise<void> => exchange.bringRecords(bring).finally(again),
+    bringRecords: (bring: () => Promise<void>): Promise<void> =>
+      exchange.bringRecords(bring).finally(attemptAgain),
 
     /** What is under way ends unheard, so that nothing else would say that the desk is at rest. */
     close(): void {
       for (const stop of stops) stop();
-      rest();
+      endAttempt();
     },
   };
 }
