@@ -58,9 +58,15 @@ export const enterRecipeCharge =
 
 type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
 
-/** Steps that the owner hasn't said yet to get the recipe's charge, where there is one. */
-const openSteps = (plan: Plan) =>
-  recipeCharge(plan.fixedRecipe) ? plan.steps.filter((step) => isSameChargeOpen(step, plan)) : [];
+/** Whether the owner hasn't said yet that the step gets the recipe's charge, where there is one, or at least its powder. */
+export const isStepOpen = (step: DevelopmentStep, plan: Plan): boolean =>
+  (saysOwnCharges(step) || recipeCharge(plan.fixedRecipe) !== null) && isSameChargeOpen(step, plan);
+
+/** Those that can be asked about at once. */
+function openSteps(plan: Plan): DevelopmentStep[] {
+  const open = plan.steps.filter((step) => isStepOpen(step, plan));
+  return open.filter((step) => saysOwnCharges(step) === saysOwnCharges(open[0]!));
+}
 
 export const confirmSameCharge =
   (...steps: readonly Pick<DevelopmentStep, 'id'>[]): Edit =>
@@ -78,29 +84,33 @@ function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
   return found.flatMap(({ powders }) => powders)[0] ?? greatest;
 }
 
-/** "41 gr N 150 in each round, though N135 is written there?" */
-export function sameChargeText(steps: readonly DevelopmentStep[], plan: Plan, rounds: string): string {
+/** "41 gr N 150 in each round, though N135 is written there?", and the answer to that. */
+export function sameChargeTexts(steps: readonly DevelopmentStep[], plan: Plan, rounds: string) {
   const doubt = doubtfulWord(steps, plan);
-  const charge = developmentQuantityLabel(recipeCharge(plan.fixedRecipe));
-  const powder = powderText(plan.fixedRecipe) || 'of one and the same powder';
-  return `${charge} ${powder} in each ${rounds}${doubt && `, though ${doubt} is written there`}?`;
+  const powder = powderText(plan.fixedRecipe);
+  const charge = steps.some(saysOwnCharges) ? '' : developmentQuantityLabel(recipeCharge(plan.fixedRecipe));
+  const same = charge ? `${charge} ${powder || 'of one powder'}` : powder || 'One and the same powder';
+  return {
+    question: `${same} in each ${rounds}${doubt && `, though ${doubt} is written there`}?`,
+    yes: `YES, ${(charge || powder || 'the same').toUpperCase()} IN EACH`,
+    doubt,
+  };
 }
 
 /** Asked once for all steps, before they are saved. */
 export function chargeQuestion(state: Plan): { question: Question; confirmed: Edit } | null {
   const steps = openSteps(state);
   if (steps.length === 0) return null;
-  const charge = developmentQuantityLabel(recipeCharge(state.fixedRecipe));
+  const { question, yes, doubt } = sameChargeTexts(steps, state, 'of these rounds');
   const told = steps.map((step) => {
     const values = valuesText(step);
     return `${state.steps.indexOf(step) + 1}. ${step.name}${values && `: ${values}`}`;
   });
-  const doubt = doubtfulWord(steps, state) || 'a value';
   return {
     question: {
-      title: sameChargeText(steps, state, 'of these rounds'),
-      message: `${told.join('\n')}\n\nThat is loaded, whatever else is written there. If ${doubt} is a powder or its charge, change it: choose at that step where its powder stands.`,
-      confirm: `YES, ${charge.toUpperCase()} IN EACH`,
+      title: question,
+      message: `${told.join('\n')}\n\nThat is loaded, whatever else is written there. If ${doubt || 'a value'} is a powder or its charge, change it: choose at that step where its powder stands.`,
+      confirm: yes,
       cancel: 'CHANGE IT',
       // Pressed out of habit, it would send a charge to the bench that nobody has compared with the limits.
       isDestructive: true,

@@ -134,7 +134,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     isAsking = true;
     const isSaid = await ports.ask(open.question);
     isAsking = false;
-    if (isSaid) return edit(open.confirmed);
+    if (isSaid) return edit(open.confirmed) && areChargesSaid();
     setState({ problem: 'Not saved. Choose at the step where its powder charge stands.' });
     return false;
   }

@@ -1,19 +1,19 @@
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
+import { variedText } from '../model/plans/point-words';
 import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
-import { developmentQuantityLabel } from '../model/values/quantity';
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
 import { isAtPoint } from './run-fields';
 import { typedVelocities, type VelocityUnit, velocityStatistics } from './velocities';
 
-/** What was changed at a test point, as it stands on the box of rounds. */
-export function pointLabel(result: DevelopmentPointResult): string {
-  const { testPointQuantity, testPointLabel, testPointValue, testPointUnit } = result;
-  if (testPointQuantity || testPointValue === null) {
-    return developmentQuantityLabel(testPointQuantity, testPointLabel);
-  }
-  return `${testPointValue} ${testPointUnit ?? ''}`.trim();
-}
+/** What was changed at a test point. */
+export const pointLabel = (result: DevelopmentPointResult): string =>
+  variedText({
+    quantity: result.testPointQuantity,
+    value: result.testPointValue,
+    unit: result.testPointUnit,
+    label: result.testPointLabel,
+  });
 
 export const highestShotNumber = (shots: readonly DevelopmentShot[]): number =>
   shots.reduce((highest, { shotNumber }) => Math.max(highest, shotNumber), 0);

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { chargeBeside, roundCharges } from '../model/plans/round-charge';
+import { roundCharges, roundName } from '../model/plans/round-charge';
 import type { DevelopmentPointResult } from '../model/records/run-types';
 import { pointLabel } from '../run-editor/points';
 import { usePlace } from './bench-context';
@@ -9,7 +9,7 @@ export function usePointName(): (result: DevelopmentPointResult) => string {
   const { revision, step } = usePlace();
   return useMemo(() => {
     const rounds = revision && step ? roundCharges(revision, step) : [];
-    const charges = new Map(rounds.map((round) => [round.point.id, chargeBeside(round)]));
-    return (result) => [pointLabel(result), charges.get(result.testPointId)].filter(Boolean).join(' · ');
+    const names = new Map(rounds.map((round) => [round.point.id, roundName(round)]));
+    return (result) => names.get(result.testPointId) ?? pointLabel(result);
   }, [revision, step]);
 }

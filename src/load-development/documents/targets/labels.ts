@@ -1,3 +1,4 @@
+import { labelText, variedAt } from '../../model/plans/point-words';
 import { chargeLine, roundCharges } from '../../model/plans/round-charge';
 import { projectileName } from '../../model/plans/workspace';
 import type {
@@ -6,24 +7,38 @@ import type {
   DevelopmentTestPoint,
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
-import { developmentQuantityLabel } from '../../model/values/quantity';
 
-/** The large text of a cell: what is shot there, as the owner entered it. */
-export function purposeLabel({ quantity, value, unit, label }: DevelopmentTestPoint): string {
-  if (quantity) return developmentQuantityLabel(quantity);
-  if (value === null) return label;
-  return unit ? `${value} ${unit}` : String(value);
+/** What a cell says of its rounds. */
+export interface CellTexts {
+  /** What is shot there, as the owner entered it. */
+  readonly purposeLabel: string;
+  /** Whether the owner could have written anything there. */
+  readonly isOwnWords?: boolean;
+  /** "41.5 gr Kestrel N 150". */
+  readonly charge?: string;
 }
 
-/** The small text beneath it: "Point 2 · POWDER 41.5 gr Kestrel N 150 · 5 SHOTS". A ladder's charge is the large one. */
-export const cellLabel = (label: string, plannedShots: number, charge?: string): string =>
-  [label, charge && `POWDER ${charge}`, `${plannedShots} SHOTS`].filter(Boolean).join(' · ');
-
-/** What a cell says of the powder, where its large text doesn't. */
-export function chargeOfCell(revision: DevelopmentRevision, step: DevelopmentStep, pointId: string) {
-  const round = roundCharges(revision, step).find(({ point }) => point.id === pointId);
-  return round && round.by !== 'value' ? { charge: chargeLine(round) } : {};
+export function cellTexts(
+  revision: DevelopmentRevision,
+  step: DevelopmentStep,
+): (point: DevelopmentTestPoint) => CellTexts {
+  const charges = new Map(roundCharges(revision, step).map((round) => [round.point.id, chargeLine(round)]));
+  return (point) => {
+    const { text, isOwnWords } = variedAt(point);
+    const charge = charges.get(point.id);
+    return { purposeLabel: text, ...(isOwnWords && { isOwnWords }), ...(charge && { charge }) };
+  };
 }
+
+/** The small text beneath it: "Point 2 · POWDER 41.5 gr Kestrel N 150 · 5 SHOTS". */
+export const cellLabel = (
+  label: string,
+  plannedShots: number,
+  { purposeLabel, charge, isOwnWords }: CellTexts,
+): string =>
+  [labelText(label, purposeLabel), charge && !isOwnWords && `POWDER ${charge}`, `${plannedShots} SHOTS`]
+    .filter(Boolean)
+    .join(' · ');
 
 export const workspaceLabels = ({ rifle, projectile }: RifleProjectileProfile) => ({
   rifleLabel: rifle.name,

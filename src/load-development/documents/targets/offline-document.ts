@@ -36,9 +36,10 @@ function recipeLine({ recipeSummary }: OfflinePlanTargetSet): string {
 
 function cellHeader(
   set: OfflinePlanTargetSet,
-  { purposeLabel, pointNumber, pointLabel, plannedShots, charge }: OfflinePlanTargetCell,
+  cell: OfflinePlanTargetCell,
   { left, right, top, area }: CellPlace,
 ): string {
+  const { pointNumber, pointLabel, plannedShots } = cell;
   const widthMm = right - left - REVISION_MM;
   const headerTop = top + LANE_MM;
   return [
@@ -48,9 +49,9 @@ function cellHeader(
       [(left + right) / 2, top + 2.8],
       { sizePt: 5.2, widthMm: right - left - 2, look: 'lane-text', anchor: 'middle' },
     ),
-    purposeText(set, purposeLabel, [left, headerTop + 6.9], widthMm),
+    purposeText(set, cell, [left, headerTop + 6.9], widthMm),
     fittedText(
-      cellLabel(`POINT ${pointNumber} · ${pointLabel}`, plannedShots, charge),
+      `POINT ${pointNumber} · ${cellLabel(pointLabel, plannedShots, cell)}`,
       [left, headerTop + 11.2],
       {
         sizePt: 6.3,

@@ -34,16 +34,17 @@ const qrCode = (payload: string, [x, y]: Point): string =>
 
 function cellHeader(
   pack: DevelopmentTargetPack,
-  { purposeLabel, testPointLabel, plannedShots, charge }: DevelopmentTargetAssignment,
+  assignment: DevelopmentTargetAssignment,
   { id, backupCode }: { id: string; backupCode: string },
   { left, right, top, area }: CellPlace,
 ): string {
+  const { testPointLabel, plannedShots } = assignment;
   const columnX = right - LOGO_COLUMN_MM;
   const widthMm = columnX - left - 1;
   const codeY = top + LOGO.height + 0.8;
   return [
-    purposeText(pack, purposeLabel, [left, top + 6.8], widthMm),
-    fittedText(cellLabel(testPointLabel, plannedShots, charge), [left, top + 11.35], {
+    purposeText(pack, assignment, [left, top + 6.8], widthMm),
+    fittedText(cellLabel(testPointLabel, plannedShots, assignment), [left, top + 11.35], {
       sizePt: 7,
       widthMm,
       look: 'strong',

@@ -14,7 +14,7 @@ import {
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
-import { chargeOfCell, purposeLabel, workspaceLabels } from './labels';
+import { type CellTexts, cellTexts, workspaceLabels } from './labels';
 import {
   DEFAULT_AIMING_MARK,
   DEVELOPMENT_AIMING_MARKS,
@@ -25,16 +25,13 @@ import {
 const LAYOUT_REVISION = '2026-08-16.3';
 
 /** What is shot at one test point of a run; it stays the same on every reprint. */
-export interface DevelopmentTargetAssignment extends RunScope {
+export interface DevelopmentTargetAssignment extends RunScope, CellTexts {
   readonly id: string;
   readonly stepId: string;
   readonly testPointId: string;
   readonly testPointLabel: string;
-  readonly purposeLabel: string;
   readonly plannedShots: number;
   readonly notes: string;
-  /** "41.5 gr Kestrel N 150", where the purpose doesn't say it. */
-  readonly charge?: string;
 }
 
 /** One cell on one sheet of paper: no other one has its code. */
@@ -128,6 +125,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
   const scope = scopeOfRun(run);
   const createdAt = isoTime(entry.createdAt);
   const printBatchId = createDevelopmentId('target_batch', randomSource);
+  const textsOf = cellTexts(revision, step);
   const assignments = step.testPoints.map((point): DevelopmentTargetAssignment => {
     const known = reprintOf?.assignments.find(({ testPointId }) => testPointId === point.id);
     return {
@@ -136,10 +134,9 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
       stepId: run.stepId,
       testPointId: point.id,
       testPointLabel: point.label,
-      purposeLabel: purposeLabel(point),
       plannedShots: run.intendedSampleCountsByTestPoint[point.id] ?? point.shotsPlanned,
       notes: point.notes,
-      ...chargeOfCell(revision, step, point.id),
+      ...textsOf(point),
     };
   });
   for (const { purposeLabel } of assignments) assertDevelopmentTargetLabelFit(purposeLabel, density);

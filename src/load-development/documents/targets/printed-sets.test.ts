@@ -109,15 +109,20 @@ test.each(SHEETS)('$density to a page stand in their places, with 20 mm to check
   );
 });
 
-test('a wide label is drawn smaller, and loses nothing', async () => {
-  const label = 'WWWWWWWWWW 41.5';
-  const wide = createReadyPlan([ladder([label], { variable: 'primer' })]);
+test('the charge stands above the owner’s own words, which are in quotes; a long one is drawn smaller, and loses nothing', async () => {
+  const planned = createReadyPlan([ladder(['43½ gr'], { variable: 'primer' })]);
+  const fixedRecipe = { ...planned.revision.fixedRecipe, powderName: 'WWWWWWWWWWWWWW' };
+  const wide = { ...planned, revision: { ...planned.revision, fixedRecipe } };
   const set = createOfflinePlanTargetSet({ ...wide, stepId: 'step-1', density: 4 });
-  const pack = createDevelopmentTargetPack({ ...wide, run: createRun(wide), density: 4 });
+  const pack = createDevelopmentTargetPack({ ...wide, run: createRun(planned), density: 4 });
   const offline = await press.textEdges(createOfflinePlanTargetHtml(set, { tallowVaneLogoDataUri }));
   const linked = await press.textEdges(createDevelopmentTargetHtml(pack, { tallowVaneLogoDataUri }));
   const roomFor = { offline: 103.5 - 2.95 - 12, linked: 103.5 - 2.95 - 23 };
-  expect(offline.get(label)![2]).toBeLessThan(roomFor.offline);
-  expect(linked.get(label)![2]).toBeLessThan(roomFor.linked);
-  expect(linked.get(label)![2]).toBeGreaterThan(roomFor.linked * 0.8);
+  const charge = 'POWDER 41.5 gr Kestrel WWWWWWWWWWWWWW';
+  expect(offline.get(charge)![2]).toBeLessThan(roomFor.offline);
+  expect(linked.get(charge)![2]).toBeLessThan(roomFor.linked);
+  expect(linked.get(charge)![2]).toBeGreaterThan(roomFor.linked * 0.8);
+  for (const edges of [offline, linked]) {
+    expect([edges.has('“43½ gr”'), edges.has('43½ gr')]).toEqual([true, false]);
+  }
 });

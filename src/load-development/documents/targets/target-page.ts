@@ -9,6 +9,7 @@ import {
   sharedAimingMarkSvg,
 } from '../../../targets/library/aiming-marks';
 import { framed, printCheck } from '../../../targets/library/generic-document';
+import { quoted } from '../../model/plans/point-words';
 import { fittedText } from './fitted-text';
 import {
   type DevelopmentTargetDensity,
@@ -19,6 +20,7 @@ import {
   SHEETS,
   targetArea,
 } from './geometry';
+import type { CellTexts } from './labels';
 import { targetPageStyle } from './target-page-style';
 import type { DevelopmentTargetVisualSettings } from './visual-settings';
 
@@ -202,13 +204,19 @@ export const targetCell = (
     results(place, notes),
   );
 
-/** Stands out from the firing line. */
-export const purposeText = (
+/** Stands out from the firing line. Beside the owner's own words the charge is the larger one, and they are in quotes. */
+export function purposeText(
   { density }: TargetSheetSet,
-  content: string,
-  at: Point,
+  { purposeLabel, charge, isOwnWords }: CellTexts,
+  [x, y]: Point,
   widthMm: number,
-): string => fittedText(content, at, { sizePt: SHEETS[density].purposePt, widthMm, look: 'purpose' });
+): string {
+  const line = (content: string, rise: number, sizePt: number) =>
+    fittedText(content, [x, y - rise], { sizePt, widthMm, look: 'purpose' });
+  return isOwnWords && charge
+    ? line(`POWDER ${charge}`, 2.7, 12) + line(quoted(purposeLabel), -1.6, 10)
+    : line(purposeLabel, 0, SHEETS[density].purposePt);
+}
 
 const unusedCell = (set: TargetSheetSet, look: string): string => {
   const { cellWidthMm, cellHeightMm } = set.geometry;

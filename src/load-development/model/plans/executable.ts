@@ -10,9 +10,11 @@ import type { DevelopmentRun } from '../records/run-types';
 import { canonicalDecimalCompare } from '../values/decimals';
 import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../values/quantity';
 import { otherPowders } from './plan-powders';
+import { powderText } from './powder';
 import {
   chargeLine,
   isDummy,
+  isSameChargeOpen,
   type RoundCharge,
   recipeCharge,
   roundCharges,
@@ -101,9 +103,18 @@ function limitsObstacle(envelope: SafetyEnvelope, rounds: readonly StepRound[]):
 }
 
 /** What the owner is asked: once for the whole plan, at a step whose words may mean a charge, or at each test point. */
-function openCharge({ fixedRecipe }: DevelopmentRevision, { step, ...round }: StepRound): Obstacle {
+function openCharge(revision: DevelopmentRevision, { step, ...round }: StepRound): Obstacle {
+  const { fixedRecipe } = revision;
   const { name, variable } = step;
   const { point, by } = round;
+  const values = valuesText(step);
+  const same = (what: string): Obstacle => ({
+    at: { stepId: step.id },
+    message: `Does every round of “${name}” get ${what}${values && `, whatever stands at its test points (${values})`}? Say so at that step.`,
+  });
+  if (by === 'point' && point.powder?.charge && isSameChargeOpen(step, revision)) {
+    return same(powderText(fixedRecipe) || 'the same powder');
+  }
   if (by === 'value') {
     const message = `${name}: every powder-charge point needs an exact decimal value.`;
     return { at: { pointId: point.id, of: 'value' }, message };
@@ -123,9 +134,7 @@ function openCharge({ fixedRecipe }: DevelopmentRevision, { step, ...round }: St
     const message = `How much powder do the rounds of “${name}” get? Enter the charge beneath its test points.`;
     return { at: { stepId: step.id }, message };
   }
-  const values = valuesText(step);
-  const message = `Does every round of “${name}” get ${developmentQuantityLabel(charge)}${values && `, whatever stands at its test points (${values})`}? Say so at that step.`;
-  return { at: { stepId: step.id }, message };
+  return same(developmentQuantityLabel(charge));
 }
 
 /** Whoever takes the box to the bench or the target to the range reads it as the charge. */

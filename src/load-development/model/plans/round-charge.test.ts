@@ -214,10 +214,15 @@ test('a charge at each point is held to the limits, whatever its value says', ()
     powder: powder({ charge: charge(grains), name: '' }),
   }));
   const own = { ...step, hasOwnCharges: true };
-  expect(told(planned({ ...own, testPoints: points }))).toEqual([
-    expect.stringContaining('43 gr Kestrel N 150, exceeds'),
-  ]);
-  expect(told(planned({ ...own, testPoints: points.slice(0, 1) }))).toEqual([]);
+  const said = (testPoints: typeof points) => {
+    const plan = planned({ ...own, testPoints });
+    const state = editingStateOf(plan.plan, plan.revision);
+    const { question, confirmed } = chargeQuestion(state)!;
+    expect(question.title).toBe('Kestrel N 150 in each of these rounds?');
+    return told(planned(...confirmed(state).steps));
+  };
+  expect(said(points)).toEqual([expect.stringContaining('43 gr Kestrel N 150, exceeds')]);
+  expect(said(points.slice(0, 1))).toEqual([]);
   expect(told(planned(own))).toEqual([
     expect.stringContaining('how much powder do the rounds of Point 1 get?'),
   ]);

@@ -17,6 +17,7 @@ import {
   publishedIn,
   saysOwnCharges,
 } from './plan-powders';
+import { labelText, variedAt, variedText } from './point-words';
 import { isSamePowder, powderText } from './powder';
 import { isNoWeight } from './units';
 
@@ -40,7 +41,7 @@ export interface RoundCharge {
 export function roundCharges(plan: PowderPlan, step: DevelopmentStep): RoundCharge[] {
   const { fixedRecipe } = plan;
   const published = publishedIn(plan);
-  const ofRecipe = isSameChargeSaid(step, plan) ? recipeCharge(fixedRecipe) : null;
+  const isSaid = !isSameChargeOpen(step, plan);
   return step.testPoints.map((point): RoundCharge => {
     const name = powderNamedAt(step, point);
     // A step that compares powders has none of the recipe's.
@@ -55,13 +56,11 @@ export function roundCharges(plan: PowderPlan, step: DevelopmentStep): RoundChar
       const charge = point.quantity?.semantic === 'powder_charge' ? exact(point.quantity) : null;
       return { ...round, charge, by: 'value' };
     }
-    if (!saysOwnCharges(step)) return { ...round, charge: ofRecipe, by: 'recipe' };
+    if (!saysOwnCharges(step))
+      return { ...round, charge: isSaid ? recipeCharge(fixedRecipe) : null, by: 'recipe' };
     const { charge } = pointPowder(step, point);
-    return {
-      ...round,
-      charge: charge && (name || powder === fixedRecipe) ? exact(charge) : null,
-      by: 'point',
-    };
+    const isKnown = name !== '' || (powder === fixedRecipe && isSaid);
+    return { ...round, charge: charge && isKnown ? exact(charge) : null, by: 'point' };
   });
 }
 
@@ -88,23 +87,32 @@ export function chargeLine(round: RoundCharge): string {
 export const chargeBeside = (round: RoundCharge): string => {
   if (round.by === 'value') return '';
   if (isDummy(round)) return 'no powder';
-  return round.charge ? `powder ${developmentQuantityLabel(round.charge)}` : 'powder charge not said';
+  if (!round.charge) return 'powder charge not said';
+  return `powder ${round.by === 'point' ? chargeLine(round) : developmentQuantityLabel(round.charge)}`;
 };
 
-/** What was changed at the point; its label where nothing was entered. */
-export const valueAt = ({ quantity, value, label }: DevelopmentTestPoint): string =>
-  developmentQuantityLabel(quantity, textOf(value).trim() || label);
+/** What was changed besides the powder, which has a place of its own. */
+const variedBeside = ({ point, powder, by }: RoundCharge): string =>
+  by === 'value' || (powder !== '' && textOf(point.value).trim() === powder) ? '' : variedText(point);
 
 /** What the rounds are called on every page where they are chosen: "20 thou · powder 41.5 gr", or "42.3 gr" of a ladder. */
 export const roundName = (round: RoundCharge): string =>
-  [valueAt(round.point), chargeBeside(round)].filter(Boolean).join(' · ');
+  round.by === 'value'
+    ? variedText(round.point)
+    : [variedBeside(round), chargeBeside(round)].filter(Boolean).join(' · ');
+
+/** All that tells the rounds in a box: "41.5 gr Kestrel N 150 · 20 thou". */
+export const boxText = (round: RoundCharge): string =>
+  [chargeLine(round), variedBeside(round)].filter(Boolean).join(' · ');
 
 /** The powder of all rounds of a step, for a line above them; point by point where it differs. Nothing of a ladder. */
 export function stepChargeText(plan: PowderPlan, step: DevelopmentStep): string {
   const rounds = roundCharges(plan, step).filter(({ by }) => by !== 'value');
   const [line, ...others] = new Set(rounds.map(chargeLine));
   if (!line || others.length === 0) return line ? `${line} in each round` : '';
-  return rounds.map((round) => `${round.point.label}: ${chargeLine(round)}`).join(' · ');
+  return rounds
+    .map((round) => `${labelText(round.point.label, variedAt(round.point).text)}: ${chargeLine(round)}`)
+    .join(' · ');
 }
 
 /** Among the recipe's named texts, which every release and every phone keeps: "41.5 gr". */
@@ -170,9 +178,19 @@ function wordsOf({ name, customVariable, instructions, testPoints }: Development
   return [name, textOf(customVariable), ...words].filter(Boolean).join(' · ');
 }
 
+/** Points with a charge of their own that name no powder, though the owner has written something there. */
+const unnamedPoints = (step: DevelopmentStep): DevelopmentTestPoint[] =>
+  step.testPoints.filter(
+    (point) => point.powder?.charge && powderNamedAt(step, point) === '' && wordsAt(point) !== '',
+  );
+
 /** What the owner stands by who says that all rounds of a step get the recipe's powder; null where nothing else can be meant. */
 function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
   const { variable, name, testPoints, instructions } = step;
+  if (saysOwnCharges(step)) {
+    const words = unnamedPoints(step).map(wordsAt);
+    return words.length > 0 ? [...words, plan && powderText(plan.fixedRecipe)].join(' · ') : null;
+  }
   // Where test points name other powders, rounds of a later step may be meant for one of those.
   const powder = plan && otherPowders(plan).length > 0 ? powderText(plan.fixedRecipe) : '';
   const isPlain =
@@ -188,11 +206,11 @@ const isSameChargeSaid = (step: DevelopmentStep, plan?: Powders): boolean => {
   return words === null || words === step.sameChargeBeside;
 };
 
-/** Whether the owner must still say that the step's rounds all get the recipe's charge. */
+/** Whether the owner must still say that the step's rounds all get the recipe's powder, and its charge unless they say their own. */
 export const isSameChargeOpen = (step: DevelopmentStep, plan?: Powders): boolean =>
-  step.variable !== 'powder_charge_grains' && !saysOwnCharges(step) && !isSameChargeSaid(step, plan);
+  step.variable !== 'powder_charge_grains' && step.variable !== 'powder' && !isSameChargeSaid(step, plan);
 
-/** The owner has seen what stands there, and says that each round gets the recipe's charge. */
+/** The owner has seen what stands there, and says that each round gets what the recipe says. */
 export const withSameCharge = (step: DevelopmentStep, plan?: Powders): DevelopmentStep =>
   isSameChargeOpen(step, plan) ? { ...step, sameChargeBeside: saidBeside(step, plan) ?? undefined } : step;
 
@@ -201,8 +219,8 @@ export function doubtfulWords(
   step: DevelopmentStep,
   plan: Powders,
 ): { powders: string[]; numbers: string[] } {
-  const words = wordsOf(step);
-  const charge = recipeCharge(plan.fixedRecipe);
+  const words = saysOwnCharges(step) ? unnamedPoints(step).map(wordsAt).join(' · ') : wordsOf(step);
+  const charge = saysOwnCharges(step) ? null : recipeCharge(plan.fixedRecipe);
   return { powders: otherPowdersIn(words, plan), numbers: charge ? numbersAbove(words, charge) : [] };
 }
 

@@ -6,19 +6,19 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { isSameChargeOpen, recipeCharge } from '../../model/plans/round-charge';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { developmentQuantityLabel } from '../../model/values/quantity';
 import {
   CHARGE_PLACES,
   type ChargePlace,
   chargePlaceOf,
   chooseChargePlace,
   confirmSameCharge,
+  isStepOpen,
   powderKey,
-  sameChargeText,
+  sameChargeTexts,
 } from '../../plan-editor/charges';
 import { chargeOfStep } from '../../plan-editor/fields';
+import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 const LABELS: Record<ChargePlace, string> = {
@@ -53,7 +53,8 @@ export function StepCharge({ step, isOff }: { step: DevelopmentStep; isOff: bool
         options={CHARGE_PLACES}
         value={place}
       />
-      {place === 'recipe' && <SameCharge isOff={isOff} step={step} />}
+      {place === 'recipe' && <RecipeCharge step={step} />}
+      <SamePowder isOff={isOff} step={step} />
     </View>
   );
 }
@@ -66,14 +67,7 @@ const sharingSteps = (steps: readonly DevelopmentStep[], stepId: string): string
     ),
   );
 
-function SameCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
-  const { edit } = usePlanEditor();
-  const charge = usePlanContent(({ fixedRecipe }) => developmentQuantityLabel(recipeCharge(fixedRecipe)));
-  const question = usePlanContent((plan) =>
-    recipeCharge(plan.fixedRecipe) && isSameChargeOpen(step, plan)
-      ? sameChargeText([step], plan, 'round')
-      : '',
-  );
+function RecipeCharge({ step }: { step: DevelopmentStep }) {
   const others = usePlanContent(({ steps }) => sharingSteps(steps, step.id));
   const field = useMemo(() => chargeOfStep(step.id), [step.id]);
   return (
@@ -82,16 +76,22 @@ function SameCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) 
       {others !== '' && (
         <Text style={common.muted}>{`One charge for the whole plan, also in ${others}.`}</Text>
       )}
-      {question !== '' && (
-        <>
-          <Text style={common.warning}>{question}</Text>
-          <LdButton
-            disabled={isOff}
-            label={`YES, ${charge.toUpperCase()} IN EACH`}
-            onPress={() => edit(confirmSameCharge(step))}
-          />
-        </>
-      )}
+    </>
+  );
+}
+
+/** Where something else may be meant by what is written there, the owner is asked. */
+function SamePowder({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
+  const { edit } = usePlanEditor();
+  const textOf = (which: 'question' | 'yes') => (plan: PlanEditorState) =>
+    isStepOpen(step, plan) ? sameChargeTexts([step], plan, 'round')[which] : '';
+  const question = usePlanContent(textOf('question'));
+  const yes = usePlanContent(textOf('yes'));
+  if (!question) return null;
+  return (
+    <>
+      <Text style={common.warning}>{question}</Text>
+      <LdButton disabled={isOff} label={yes} onPress={() => edit(confirmSameCharge(step))} />
     </>
   );
 }
