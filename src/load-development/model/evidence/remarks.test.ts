@@ -52,6 +52,21 @@ test('whatever was written of a charge, or of a weaker one, goes with it whereve
   }
 });
 
+test('a note that was taken out of the plan doesn’t come back', () => {
+  const withNote = (notes: string, revisionNumber: number) => ({
+    ...revision,
+    id: `revision-${revisionNumber}`,
+    revisionNumber,
+    steps: [{ ...first!, testPoints: first!.testPoints.map((point) => ({ ...point, notes })) }],
+  });
+  const told = (...revisions: ReturnType<typeof withNote>[]) => {
+    const records = { revisions, runs: [], developmentBatches: [], dispositions: [], evidence: [] };
+    return remarksOn(revisions[0]!, first!, ['point-1'], records).flatMap(({ notes }) => notes);
+  };
+  const [before, after] = [withNote('Too hot', 2), withNote('', 3)];
+  expect([told(before), told(after, before)]).toEqual([['Too hot'], []]);
+});
+
 test('notes of single shots and of what was left out count, those that the app made of a file don’t', () => {
   const run = noted({
     0: `Garmin source SHA-256 ${'a'.repeat(64)} · G7 NOT AVAILABLE — MUZZLE VELOCITY ONLY`,

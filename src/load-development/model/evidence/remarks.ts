@@ -65,6 +65,7 @@ const written = (notes: readonly string[]): string[] =>
 
 /** Finds what was written of a setting in the plan, at the bench and at the range. Years of records are looked through once. */
 function notesIn({
+  revisions,
   runs,
   developmentBatches,
   dispositions,
@@ -82,6 +83,14 @@ function notesIn({
     }),
     ({ runId, row }) => `${runId} ${textOf(row.testPointId)}`,
   );
+  // A note that was taken out of the plan since, or written anew, isn't meant any more.
+  const planNotes = new Map(
+    [...revisions]
+      .sort((a, b) => a.revisionNumber - b.revisionNumber)
+      .flatMap(({ steps }) =>
+        steps.flatMap(({ testPoints }) => testPoints.map(({ id, notes }) => [id, notes])),
+      ),
+  );
   const leftOut = (id: string) => (saidOf.get(id) ?? []).map(({ note }) => note);
   const ofResult = ({ id, notes, shots, functionObservations }: DevelopmentPointResult) => [
     notes,
@@ -97,7 +106,7 @@ function notesIn({
     );
     const onSheets = ofStep.flatMap(({ id }) => sheetRows.get(`${id} ${point.id}`) ?? []);
     return written([
-      point.notes,
+      planNotes.get(point.id) ?? point.notes,
       ...batches.map(({ notes }) => notes),
       ...results.flatMap(ofResult),
       ...onSheets.flatMap(({ row }) => [textOf(row.assessment), textOf(row.notes)]),
