@@ -344,7 +344,8 @@ export function placeToMend({ at }: Obstacle): string {
     }[at];
   }
   if ('stepId' in at) return chargePlaceKey(at.stepId);
-  return at.of === 'value' ? pointKey(at.pointId, 'value') : powderKey(at.pointId, 'charge');
+  if (at.of === 'value') return pointKey(at.pointId, 'value');
+  return powderKey(at.pointId, at.of === 'powder' ? 'charge' : 'publishedMaxCharge');
 }
 
 /** The way of the keyboard's "next": through the recipe, and from point to point down a ladder. */

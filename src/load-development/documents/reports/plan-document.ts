@@ -130,7 +130,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
   };
   const columns: TextColumn<DevelopmentTestPoint>[] = [
     { header: '#', text: (point) => testPoints.indexOf(point) + 1 },
-    { header: 'Point', text: (point) => labelText(point.label, variedAt(point).text) },
+    { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
     {
       header: 'TEST VALUE / PURPOSE',
       text: (point) => [testValue(step)(point), ownCharge(point)].filter(Boolean).join(' · '),

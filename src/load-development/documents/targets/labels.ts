@@ -36,7 +36,11 @@ export const cellLabel = (
   plannedShots: number,
   { purposeLabel, charge, isOwnWords }: CellTexts,
 ): string =>
-  [labelText(label, purposeLabel), charge && !isOwnWords && `POWDER ${charge}`, `${plannedShots} SHOTS`]
+  [
+    labelText(label, { text: purposeLabel, isOwnWords }),
+    charge && !isOwnWords && `POWDER ${charge}`,
+    `${plannedShots} SHOTS`,
+  ]
     .filter(Boolean)
     .join(' · ');
 

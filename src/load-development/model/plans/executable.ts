@@ -35,7 +35,7 @@ export interface Obstacle {
     | 'limits'
     | 'maximum'
     | { stepId: string }
-    | { pointId: string; of: 'value' | 'powder' };
+    | { pointId: string; of: 'value' | 'powder' | 'maximum' };
   message: string;
 }
 
@@ -153,7 +153,7 @@ function wrongCharge({ step, ...round }: StepRound): Obstacle | undefined {
   if (!charge || isDummy(round)) return undefined;
   if (!round.isOfRecipe && !limits.publishedMaxCharge) {
     const message = `${name}: enter the published maximum for ${powder}. Every powder has limits of its own.`;
-    return { at: { pointId: point.id, of: 'powder' }, message };
+    return { at: { pointId: point.id, of: 'maximum' }, message };
   }
   const label = by === 'value' ? point.label : `The powder charge of “${name}”, ${chargeLine(round)},`;
   const problem = chargeProblem(label, charge, limits);

@@ -7,8 +7,14 @@ import { isNoWeight } from './units';
 
 type Point = Pick<DevelopmentTestPoint, 'quantity' | 'value' | 'unit' | 'label'>;
 
+export interface Varied {
+  text: string;
+  /** Whether the owner could have written anything there. */
+  isOwnWords?: boolean;
+}
+
 /** What was changed at a test point; its label where nothing was entered. */
-export function variedAt({ quantity, value, unit, label }: Point): { text: string; isOwnWords: boolean } {
+export function variedAt({ quantity, value, unit, label }: Point): Varied {
   const isMeasure = quantity && (quantity.semantic === 'powder_charge' || isNoWeight(quantity.unit));
   const entered = developmentQuantityLabel(quantity, `${textOf(value)} ${unit ?? ''}`).trim();
   const text = textOf(value).trim() || quantity ? entered : label;
@@ -26,5 +32,5 @@ export function variedText(point: Point): string {
 }
 
 /** "Point 2", or what the owner calls it: "“Cold barrel”". Some labels repeat what was changed there. */
-export const labelText = (label: string, varied: string): string =>
-  isByTheApp(label) || label === varied ? label : quoted(label);
+export const labelText = (label: string, { text, isOwnWords }: Varied): string =>
+  isByTheApp(label) || (label === text && !isOwnWords) ? label : quoted(label);

@@ -95,11 +95,15 @@ export const chargeBeside = (round: RoundCharge): string => {
 const variedBeside = ({ point, powder, by }: RoundCharge): string =>
   by === 'value' || (powder !== '' && textOf(point.value).trim() === powder) ? '' : variedText(point);
 
-/** What the rounds are called on every page where they are chosen: "20 thou · powder 41.5 gr", or "42.3 gr" of a ladder. */
-export const roundName = (round: RoundCharge): string =>
-  round.by === 'value'
-    ? variedText(round.point)
-    : [variedBeside(round), chargeBeside(round)].filter(Boolean).join(' · ');
+/**
+ * What the rounds are called on every page where they are chosen: "20 thou · powder 41.5 gr", or "42.3 gr" of a ladder. Before
+ * the owner's own words stands the charge.
+ */
+export function roundName(round: RoundCharge): string {
+  if (round.by === 'value') return variedText(round.point);
+  const parts = [variedBeside(round), chargeBeside(round)];
+  return (variedAt(round.point).isOwnWords ? parts.reverse() : parts).filter(Boolean).join(' · ');
+}
 
 /** All that tells the rounds in a box: "41.5 gr Kestrel N 150 · 20 thou". */
 export const boxText = (round: RoundCharge): string =>
@@ -111,7 +115,7 @@ export function stepChargeText(plan: PowderPlan, step: DevelopmentStep): string 
   const [line, ...others] = new Set(rounds.map(chargeLine));
   if (!line || others.length === 0) return line ? `${line} in each round` : '';
   return rounds
-    .map((round) => `${labelText(round.point.label, variedAt(round.point).text)}: ${chargeLine(round)}`)
+    .map((round) => `${labelText(round.point.label, variedAt(round.point))}: ${chargeLine(round)}`)
     .join(' · ');
 }
 
@@ -225,13 +229,15 @@ export function doubtfulWords(
 }
 
 /** What the owner is to look at: "43 count · 44 count". */
-export const valuesText = ({ testPoints, instructions }: DevelopmentStep): string =>
-  [
-    ...testPoints.map((point) => wordsAt(point) || developmentQuantityLabel(point.quantity, point.value)),
-    weightWords(textOf(instructions)),
+export function valuesText(step: DevelopmentStep): string {
+  const points = saysOwnCharges(step) ? unnamedPoints(step) : step.testPoints;
+  return [
+    ...points.map((point) => wordsAt(point) || developmentQuantityLabel(point.quantity, point.value)),
+    weightWords(textOf(step.instructions)),
   ]
     .filter(Boolean)
     .join(' · ');
+}
 
 /** A new step, as a template gives it: of what the app itself has written there, nobody is asked. Whoever writes on is. */
 export const unwritten = (step: DevelopmentStep): DevelopmentStep => {
