@@ -31,13 +31,16 @@ test('what can’t be read, and what came after the press on SAVE, stays in the 
 
 test.each([
   ['2712,2715, 2709', [2712, 2715, 2709], '', undefined],
-  // Neither half of it is what the chronograph showed.
-  ['2712 2715,5', [2712], '2715,5', expect.stringContaining('2715.5')],
+  ['2712 2715,5', [2712, 2715.5], '', undefined],
   ['2712 27 27125', [2712], '27 27125', expect.stringContaining(': 27, 27125')],
 ])('no shot is made of what can’t be a velocity: %j', (text, velocities, left, trouble) => {
   expect(typedVelocities(text)).toEqual(velocities);
   expect(velocitiesLeft(text, text)).toBe(left);
   expect(velocityListTrouble(text)).toEqual(trouble);
+});
+
+test('a decimal comma is read as one, also in metres per second', () => {
+  expect(typedVelocities(listTypedIn('802,5 804,803,5', 'mps'))).toEqual([2632.874, 2637.795, 2636.155]);
 });
 
 test('a list in metres per second stays one, in whichever unit it is shown and whenever it is saved', () => {

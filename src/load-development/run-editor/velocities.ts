@@ -28,14 +28,14 @@ export const listShownIn = (text: string, unit: TypedUnit): string => {
 export const listTypedIn = (typed: string, unit: TypedUnit): string =>
   unit === 'fps' || typed.trim() === '' || UNIT_AT_END.test(typed) ? typed : `${typed} ${NAMES[unit]}`;
 
-/** "2712,5" is one piece: it was meant for one velocity, and half of it would be a wrong one. */
+/** "2712,5" is one velocity: no rifle shoots at 5. */
 const PIECES = /\d{3,},\d{1,2}(?!\d)|[^\s,;]+/g;
 
 const piecesOf = (text: string): string[] => text.replace(UNIT_AT_END, '').match(PIECES) ?? [];
 
 /** In feet per second, as every velocity is kept. */
 function velocityOf(piece: string, unit: TypedUnit): number | null {
-  const value = numberOrNull(piece);
+  const value = numberOrNull(piece.replace(',', '.'));
   const fps = value === null || unit === 'fps' ? value : roundTo(toFps(value, unit), 3);
   return fps !== null && isPlausibleVelocity(fps) ? fps : null;
 }
@@ -53,10 +53,6 @@ export function velocityListTrouble(text: string, isTyping = false): string | un
   const list = text.replace(UNIT_AT_END, '');
   const finished = isTyping ? list.replace(UNFINISHED, '') : list;
   const unread = piecesOf(finished).filter((piece) => velocityOf(piece, unit) === null);
-  const withComma = unread.find((piece) => piece.includes(','));
-  if (withComma) {
-    return `${withComma} would be two velocities, and isn’t saved. Write it with a point: ${withComma.replace(',', '.')}`;
-  }
   return unread.length > 0
     ? `Not a velocity in ${NAMES[unit]}, and not saved: ${unread.join(', ')}`
     : undefined;
