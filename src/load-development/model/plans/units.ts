@@ -1,6 +1,7 @@
 import { type DevelopmentVariable, isSameUnit } from '../values/quantity';
 
-const CHARGE = ['gr', 'g'];
+/** Published limits are entered in grains, and no charge in another unit is ever compared with them. */
+const CHARGE = ['gr'];
 const LENGTH = ['mm', 'in'];
 const JUMP = ['thou', 'mm'];
 const TEMPERATURE = ['°C', '°F'];
