@@ -1,4 +1,4 @@
-import { type Measure, plausible } from '../../records/plausible';
+import { doubtOf, type Measure, plausible } from '../../records/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Obstacle } from '../model/plans/executable';
@@ -10,6 +10,7 @@ import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-
 import {
   enterPointPowder,
   enterRecipeCharge,
+  moreThanTested,
   type PowderMember,
   pointPowderText,
   powderKey,
@@ -106,7 +107,11 @@ const chargeField = (key: string, label: string, stepId?: string): PlanField => 
   ...plausible('powderChargeGrains'),
 });
 
-export const CHARGE = chargeField(RECIPE_CHARGE_KEY, 'Powder charge (gr)');
+export const CHARGE: PlanField = {
+  ...chargeField(RECIPE_CHARGE_KEY, 'Powder charge (gr)'),
+  doubt: (grains: number, state: PlanEditorState) =>
+    doubtOf('powderChargeGrains', grains) ?? moreThanTested(grains, state),
+};
 
 export const chargeOfStep = (stepId: string): PlanField =>
   chargeField(chargePlaceKey(stepId), 'Powder in each round (gr)', stepId);

@@ -57,7 +57,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       problemOf: (field) => problemOf(content(), field),
       judge(field) {
         const text = field.load(content());
-        return judgeField(field, text, undefined, text === field.load(saved));
+        return judgeField(field, text, content(), text === field.load(saved));
       },
       toCheck: () => MEASURED_FIELDS,
       order: () => keysInOrder(content()),
