@@ -8,6 +8,7 @@ import { pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import {
   doubtfulWords,
+  getsRecipeCharge,
   isSameChargeOpen,
   recipeCharge,
   valuesText,
@@ -81,12 +82,12 @@ export function moreThanTested(grains: number, { steps }: Plan): Doubt | undefin
 
 /** Whether the owner hasn't said yet that the step gets the recipe's charge, where there is one, or at least its powder. */
 export const isStepOpen = (step: DevelopmentStep, plan: Plan): boolean =>
-  (saysOwnCharges(step) || recipeCharge(plan.fixedRecipe) !== null) && isSameChargeOpen(step, plan);
+  (!getsRecipeCharge(step) || recipeCharge(plan.fixedRecipe) !== null) && isSameChargeOpen(step, plan);
 
 /** Those that can be asked about at once. */
 function openSteps(plan: Plan): DevelopmentStep[] {
   const open = plan.steps.filter((step) => isStepOpen(step, plan));
-  return open.filter((step) => saysOwnCharges(step) === saysOwnCharges(open[0]!));
+  return open.filter((step) => getsRecipeCharge(step) === getsRecipeCharge(open[0]!));
 }
 
 export const confirmSameCharge =
@@ -94,8 +95,7 @@ export const confirmSameCharge =
   (state) =>
     steps.reduce((next, { id }) => changeStep(id, (step) => withSameCharge(step, state))(next), state);
 
-/** Where the first of them is. */
-export const firstOpenStep = (state: PlanEditorState): string | undefined => openSteps(state)[0]?.id;
+export const firstOpenStep = (state: PlanEditorState): DevelopmentStep | undefined => openSteps(state)[0];
 
 /** What in the steps' words speaks most against the recipe's charge: another powder, or the greatest number; empty where nothing does. */
 function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
@@ -109,7 +109,9 @@ function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
 export function sameChargeTexts(steps: readonly DevelopmentStep[], plan: Plan, rounds: string) {
   const doubt = doubtfulWord(steps, plan);
   const powder = powderText(plan.fixedRecipe);
-  const charge = steps.some(saysOwnCharges) ? '' : developmentQuantityLabel(recipeCharge(plan.fixedRecipe));
+  const charge = steps.every(getsRecipeCharge)
+    ? developmentQuantityLabel(recipeCharge(plan.fixedRecipe))
+    : '';
   const same = charge ? `${charge} ${powder || 'of one powder'}` : powder || 'One and the same powder';
   return {
     question: `${same} in each ${rounds}${doubt && `, though ${doubt} is written there`}?`,
@@ -127,10 +129,14 @@ export function chargeQuestion(state: Plan): { question: Question; confirmed: Ed
     const values = valuesText(step);
     return `${state.steps.indexOf(step) + 1}. ${step.name}${values && `: ${values}`}`;
   });
+  const instead =
+    steps[0]!.variable === 'powder_charge_grains'
+      ? 'If they get another powder, name it in the recipe, with its own limits.'
+      : `If ${doubt || 'a value'} is a powder or its charge, change it: choose at that step where its powder stands.`;
   return {
     question: {
       title: question,
-      message: `${told.join('\n')}\n\nThat is loaded, whatever else is written there. If ${doubt || 'a value'} is a powder or its charge, change it: choose at that step where its powder stands.`,
+      message: `${told.join('\n')}\n\nThat is loaded, whatever else is written there. ${instead}`,
       confirm: yes,
       cancel: 'CHANGE IT',
       // Pressed out of habit, it would send a charge to the bench that nobody has compared with the limits.

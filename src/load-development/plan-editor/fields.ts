@@ -4,12 +4,14 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Obstacle } from '../model/plans/executable';
 import { saysOwnCharges } from '../model/plans/plan-powders';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
+import { unnamedPoints } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
   enterPointPowder,
   enterRecipeCharge,
+  firstOpenStep,
   moreThanTested,
   type PowderMember,
   pointPowderText,
@@ -247,9 +249,11 @@ const pointInput = (
     look,
   );
 
+const pointTextKey = (pointId: string, member: PointText): string => `point.${pointId}.${member}`;
+
 const pointText = (stepId: string, pointId: string, member: PointText, label: string): PlanField =>
   field(
-    `point.${pointId}.${member}`,
+    pointTextKey(pointId, member),
     label,
     (state) => findStep(state, stepId)?.testPoints.find(({ id }) => id === pointId)?.[member] ?? '',
     (text) => enterPointText(stepId, pointId, member, text),
@@ -331,6 +335,14 @@ export function fieldToMend(state: PlanEditorState): string | undefined {
   const [key] = state.unappliedInputKeys;
   if (key) return key.endsWith('.progression') ? `${key}.start` : key;
   return requiredFields(state).find((each) => problemOf(state, each))?.key;
+}
+
+/** Where the owner says which powder, and how much of it, is in the rounds that they were asked about. */
+export function openPowderKey(state: PlanEditorState): string | undefined {
+  const step = firstOpenStep(state);
+  if (step?.variable === 'powder_charge_grains') return recipeTextKey('powderName');
+  const [point] = step && saysOwnCharges(step) ? unnamedPoints(step) : [];
+  return point ? pointTextKey(point.id, 'powderName') : step && chargePlaceKey(step.id);
 }
 
 /** Where the responsibility notice is accepted: it is no field, but the user is led there like to one. */

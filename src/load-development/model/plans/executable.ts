@@ -109,12 +109,12 @@ function openCharge(revision: DevelopmentRevision, { step, ...round }: StepRound
   const { point, by } = round;
   const values = valuesText(step);
   const same = (what: string): Obstacle => ({
-    at: { stepId: step.id },
+    at: by === 'value' ? 'powder' : { stepId: step.id },
     message: `Does every round of “${name}” get ${what}${values && `, whatever stands at its test points (${values})`}? Say so at that step.`,
   });
-  if (by === 'point' && point.powder?.charge && isSameChargeOpen(step, revision)) {
+  const isWeighed = by === 'value' ? point.quantity : by === 'point' && point.powder?.charge;
+  if (isWeighed && isSameChargeOpen(step, revision))
     return same(powderText(fixedRecipe) || 'the same powder');
-  }
   if (by === 'value') {
     const message = `${name}: every powder-charge point needs an exact decimal value.`;
     return { at: { pointId: point.id, of: 'value' }, message };

@@ -216,6 +216,19 @@ test('beside powders that test points name, the others must be named, too', () =
   ]);
 });
 
+test('a ladder that is named after another powder asks which one is in it', () => {
+  const named = (name: string) => planned({ ...ladder(['41']), name });
+  expect(told(named('Ladder with N 150'))).toEqual([]);
+  const other = named('Ladder with N135');
+  expect(told(other)).toEqual([
+    expect.stringMatching(/^Does every round of “Ladder with N135” get Kestrel N 150/),
+  ]);
+  const state = editingStateOf(other.plan, other.revision);
+  const { question, confirmed } = chargeQuestion(state)!;
+  expect(question.title).toBe('Kestrel N 150 in each of these rounds, though N135 is written there?');
+  expect(told(planned(...confirmed(state).steps))).toEqual([]);
+});
+
 test('a charge at each point is held to the limits, whatever its value says', () => {
   const step = typed('custom', '', '20 thou', '30 thou');
   const points = ['41', '43'].map((grains, i) => ({

@@ -8,13 +8,12 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { revisionName } from '../../model/plans/revision-words';
-import { firstOpenStep } from '../../plan-editor/charges';
 import { editingStateOf, isPending } from '../../plan-editor/editing-state';
 import {
-  chargePlaceKey,
   fieldToMend,
   keysInOrder,
   MEASURED_FIELDS,
+  openPowderKey,
   type PlanField,
   problemOf,
 } from '../../plan-editor/fields';
@@ -151,8 +150,8 @@ function PlanFrame({ form, place, children }: PlanFrameProps) {
   const { content, draft, draftProblem, problem, isCommitting } = useStore(editor);
   const hint = editor.commitHint();
   // Whoever was asked for a charge and wants to change it is led there.
-  const openStepId = problem ? firstOpenStep(content) : undefined;
-  const toMend = pending ? (fieldToMend(content) ?? (openStepId && chargePlaceKey(openStepId))) : undefined;
+  const openPowder = problem ? openPowderKey(content) : undefined;
+  const toMend = pending ? (fieldToMend(content) ?? openPowder) : undefined;
 
   /** What leads on when SAVE can't. */
   function otherwise() {

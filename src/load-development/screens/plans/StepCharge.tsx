@@ -34,7 +34,8 @@ export function StepCharge({ step, isOff }: { step: DevelopmentStep; isOff: bool
   const { id, variable, testPoints } = step;
   const { guide } = useFormState();
   const place = chargePlaceOf(step);
-  if (variable === 'powder_charge_grains' || variable === 'powder') return null;
+  if (variable === 'powder_charge_grains') return <SamePowder isOff={isOff} step={step} />;
+  if (variable === 'powder') return null;
 
   function choose(chosen: ChargePlace) {
     edit(chooseChargePlace(id, chosen));
