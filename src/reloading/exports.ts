@@ -6,7 +6,6 @@ import type { KeptDocument, WaysOut } from '../paper/ways-out';
 import { XLSX_MIME } from '../paper/workbook/workbook';
 import type { Dialogs } from '../platform/dialogs';
 import type { Files } from '../platform/files';
-import { activeLoad, activeRifle } from '../records/active-pair';
 import { errorText } from '../shared/error-text';
 import { safeFileName } from '../shared/file-name';
 import { makeId } from '../shared/ids';
@@ -30,10 +29,11 @@ export interface ExportPorts {
   dialogs: Dialogs;
 }
 
-/** What reports and tables say of the setup in use. */
-function setupNames(document: LocalData) {
-  const load = activeLoad(document);
-  return { rifleName: activeRifle(document)?.name, loadName: load?.name, cartridgeName: load?.cartridge };
+/** What reports and tables say of the load that they are of. Another one may be in use by then. */
+function setupNames({ loads, rifles }: LocalData, loadId: string) {
+  const load = loads.find(({ id }) => id === loadId);
+  const rifle = rifles.find(({ id }) => id === load?.rifleId);
+  return { rifleName: rifle?.name, loadName: load?.name, cartridgeName: load?.cartridge };
 }
 
 /** How forms, reports and tables leave the app. Each fails with the sentence that the user is to read. */
@@ -46,7 +46,8 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     return batch;
   }
 
-  const publishedFor = (batch: ReloadRecordBatch) => ({
+  const contextOf = (batch: ReloadRecordBatch) => ({
+    ...setupNames(documents.latest(), batch.loadId),
     publishedMaxGrains: knownForBatch(batch, documents.latest()).published?.mostGrains,
   });
 
@@ -92,7 +93,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     async exportBatchReport(batchId: string, share: boolean): Promise<void> {
       const generatedAt = nowIso();
       const batch = requireBatch(batchId);
-      const context = { ...setupNames(documents.latest()), ...publishedFor(batch), generatedAt };
+      const context = { ...contextOf(batch), generatedAt };
       const create = share ? forms.shareReloadBatchReportPdf : forms.createReloadBatchReportPdf;
       const pdf = await create(batch, context);
       recordFile(batchId, {
@@ -106,7 +107,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
 
     async exportBatchSpreadsheet(batchId: string): Promise<void> {
       const batch = requireBatch(batchId);
-      const context = { ...setupNames(documents.latest()), ...publishedFor(batch), exportedAt: nowIso() };
+      const context = { ...contextOf(batch), exportedAt: nowIso() };
       const kept = await paper.keepFile({
         fileName: safeFileName(`TallowVane-${batch.displayNumber}-reloading-report.xlsx`),
         mediaType: XLSX_MIME,
@@ -124,7 +125,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
     async exportPhotoTable(draft: ReloadPhotoDraft, format: 'xlsx' | 'pdf'): Promise<void> {
       const rows = rowsForReloadPhotoDraft(draft);
       const options = {
-        ...setupNames(documents.latest()),
+        ...setupNames(documents.latest(), draft.loadId),
         title: 'TallowVane photo-extracted reloading table',
         sourcePhotoTakenAt: draft.createdAt,
         exportedAt: nowIso(),

@@ -163,11 +163,14 @@ const BESIDE: Readonly<Record<string, Beside>> = {
   'km/h': windBeside,
 };
 
-/** "400 m", "0.53 → 0.01 MOA"; not "0.25 MOA/CLICK", nor what stands in brackets or has its other unit there. */
+/**
+ * "400 m", "0.53 → 0.01 MOA"; not "0.25 MOA/CLICK", nor what stands in brackets or has its other unit there, nor the end of an
+ * id: "profile-4 / 2700 fps" tells one speed.
+ */
 const TOLD_VALUE = (() => {
   const number = String.raw`-?\d+(?:\.\d+)?`;
   const units = Object.keys(BESIDE).join('|');
-  return `(${number}(?:( → | / |, )${number})*)\\s(${units})(?![\\w/)]|\\s\\()`;
+  return `(?<![\\w.-])(${number}(?:( → | / |, )${number})*)\\s(${units})(?![\\w/)]|\\s\\()`;
 })();
 
 /**

@@ -5,6 +5,7 @@ import { numbered, type ReportPage, reportDocument } from '../../paper/report-pa
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 import { createLabradarResidualSvg, createLabradarVelocitySvg } from './report-charts';
 import { distanceColumns, rawTraceRows } from './report-facts';
+import { formatReportNumber } from './report-format';
 import type { LabradarReportModel } from './report-model';
 import { BODY_MM, REPORT_STYLE } from './report-style';
 import { summary } from './report-summary';
@@ -70,13 +71,14 @@ function reportPages(model: LabradarReportModel): ReportPage[] {
     graphPage(
       'VELOCITY VS DISTANCE',
       createLabradarVelocitySvg(model),
-      'Every series is linked to one physical Report round. Standard-distance points retain R/T/I provenance; unknown values are omitted rather than rendered as zero.',
+      `Every series is linked to one physical Report round. Standard-distance points retain R/T/I provenance; unknown values are omitted rather than rendered as zero. ${countedOutliers(model)}`,
     ),
     ...tablePages({
       title: 'PER-DISTANCE STATISTICS',
       columns: STATISTIC_COLUMNS,
       rows: completeImport?.distanceStatistics ?? [],
       none: 'Legacy record: re-import originals to generate audited distance statistics.',
+      legend: model.rejectedVelocitiesFps.length > 0 ? legend(countedOutliers(model)) : undefined,
     }),
     graphPage(
       'FIT RESIDUAL GRAPH',
@@ -111,6 +113,12 @@ function reportPages(model: LabradarReportModel): ReportPage[] {
     }),
   ];
 }
+
+/** Otherwise the mean at 0 m contradicts that of the first page. */
+const countedOutliers = ({ rejectedVelocitiesFps: rejected }: LabradarReportModel): string =>
+  rejected.length > 0
+    ? `The means are of all rounds, also of those whose V0 was rejected as an outlier: ${rejected.map((fps) => formatReportNumber(fps, 1)).join(', ')} fps.`
+    : '';
 
 function roundPages(model: LabradarReportModel): ReportPage[] {
   const distancesM = distanceColumns(model);

@@ -142,7 +142,7 @@ const rangeDayLinks = ({ evidenceLinkEvents, evidenceScope }: LabradarReportMode
       32,
       ({ profileFingerprint }) => profileFingerprint || evidenceScope?.profileFingerprint || 'Legacy',
     ],
-    ['At', 22, ({ at }) => at],
+    ['At', 22, ({ at }) => ({ time: at })],
     ['Reason', 38, ({ reason }) => reason],
     ['Event fingerprint', 28, ({ recordFingerprint }) => recordFingerprint || 'Legacy'],
   ]);
@@ -156,7 +156,7 @@ const calibrationAudit = ({ calibrationEvents }: LabradarReportModel): WorkbookS
     ['From value', 16, ({ from }) => from.value],
     ['To profile', 28, ({ to }) => to.versionId],
     ['To value', 18, ({ to }) => to.value],
-    ['At', 18, ({ at }) => at],
+    ['At', 18, ({ at }) => ({ time: at })],
     ['Reason', 40, ({ reason }) => reason],
     ['Reverts event', 22, ({ revertsEventId }) => revertsEventId],
     ['Parsed model SHA-256', 68, ({ sourceEvidence }) => sourceEvidence.parsedModelSha256],

@@ -1,19 +1,29 @@
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
-import { variedText } from '../model/plans/point-words';
+import { labelText, variedAt, variedText } from '../model/plans/point-words';
 import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
 import { isAtPoint } from './run-fields';
 import { typedVelocities, type VelocityUnit, velocityStatistics } from './velocities';
 
+type PointValue = Pick<
+  DevelopmentPointResult,
+  'testPointQuantity' | 'testPointLabel' | 'testPointValue' | 'testPointUnit'
+>;
+
+const plannedAt = (point: PointValue) => ({
+  quantity: point.testPointQuantity,
+  value: point.testPointValue,
+  unit: point.testPointUnit,
+  label: point.testPointLabel,
+});
+
 /** What was changed at a test point. */
-export const pointLabel = (result: DevelopmentPointResult): string =>
-  variedText({
-    quantity: result.testPointQuantity,
-    value: result.testPointValue,
-    unit: result.testPointUnit,
-    label: result.testPointLabel,
-  });
+export const pointLabel = (point: PointValue): string => variedText(plannedAt(point));
+
+/** The same behind its place in the plan, for lists that say no more of the point: "Point 3 · 41.4 gr". */
+export const numberedPoint = (point: PointValue): string =>
+  [...new Set([labelText(point.testPointLabel, variedAt(plannedAt(point))), pointLabel(point)])].join(' · ');
 
 export const highestShotNumber = (shots: readonly DevelopmentShot[]): number =>
   shots.reduce((highest, { shotNumber }) => Math.max(highest, shotNumber), 0);

@@ -22,6 +22,10 @@ interface CellLook {
 
 export type CellKind = 'title' | 'header' | 'label' | 'body' | 'number';
 
+/** Dates look like numbers, in the one order of day, month and year that nobody mistakes. */
+const DATE_FORMATS = { date: 'yyyy-mm-dd', time: 'yyyy-mm-dd hh:mm' } as const;
+export type DateKind = keyof typeof DATE_FORMATS;
+
 /** How the cells of a workbook look; a plain workbook does without. */
 export interface WorkbookLook {
   font: Font;
@@ -34,11 +38,19 @@ export interface WorkbookLook {
   hidesGridlines?: boolean;
 }
 
+const withDates = ({ cells }: Pick<WorkbookLook, 'cells'>): Record<string, CellLook> => ({
+  ...cells,
+  date: { ...cells.number, numberFormat: DATE_FORMATS.date },
+  time: { ...cells.number, numberFormat: DATE_FORMATS.time },
+});
+
 /** The style that each kind of cell refers to; 0 is the font alone. */
-export function styleNumbers({ cells }: WorkbookLook): Record<CellKind, number> {
-  const kinds = Object.keys(cells);
-  const numberOf = (kind: CellKind) => kinds.indexOf(kind) + 1;
+export function styleNumbers(look: WorkbookLook): Record<CellKind | DateKind, number> {
+  const kinds = Object.keys(withDates(look));
+  const numberOf = (kind: CellKind | DateKind) => kinds.indexOf(kind) + 1;
   return {
+    date: numberOf('date'),
+    time: numberOf('time'),
     title: numberOf('title'),
     header: numberOf('header'),
     label: numberOf('label'),
@@ -60,16 +72,20 @@ export const PLAIN: Pick<WorkbookLook, 'font'> & { cells: Readonly<Record<string
   ),
 };
 
-/** The plain style of a number; 0 lets the spreadsheet choose. */
-export const decimalsStyle = (decimals?: number): number =>
-  decimals === undefined ? 0 : Math.min(decimals, MOST_DECIMALS) + 1;
+/** The plain style of a number, by its decimals or as a date; 0 lets the spreadsheet choose. */
+export function plainStyle(format?: number | DateKind): number {
+  if (format === undefined) return 0;
+  if (typeof format === 'number') return Math.min(format, MOST_DECIMALS) + 1;
+  return MOST_DECIMALS + (format === 'date' ? 2 : 3);
+}
 
 const FIRST_OWN_FORMAT = 164;
 const WITHOUT_LINE = '<border><left/><right/><top/><bottom/><diagonal/></border>';
 
 /** The styles part. Equal fonts, fills and lines are written once. */
-export function stylesXml({ font, cells }: typeof PLAIN | WorkbookLook): string {
-  const looks: CellLook[] = Object.values(cells);
+export function stylesXml(look: typeof PLAIN | WorkbookLook): string {
+  const { font } = look;
+  const looks = Object.values(withDates(look));
   const fonts = listOf(fontXml(font), ...looks.map((look) => fontXml(look.font ?? font)));
   const fills = listOf(
     fillXml('none'),

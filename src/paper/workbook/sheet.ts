@@ -1,5 +1,6 @@
 import { element } from '../markup';
-import { type CellKind, decimalsStyle, styleNumbers, type WorkbookLook } from './look';
+import { dayNumber } from './day-number';
+import { type CellKind, type DateKind, plainStyle, styleNumbers, type WorkbookLook } from './look';
 import { RELATIONSHIPS, SPREADSHEET } from './part';
 import { xmlPart, xmlText } from './xml';
 
@@ -9,8 +10,15 @@ export interface WrittenNumber {
   decimals: number;
 }
 
+/** A stored time, which becomes a date to be calculated with. What is no time stays a text. */
+export interface WrittenTime {
+  time: string | null | undefined;
+}
+
+type PlainValue = string | number | boolean | null | undefined;
+
 /** An absent value and the empty text leave their cell empty. */
-export type CellValue = string | number | boolean | null | undefined | WrittenNumber;
+export type CellValue = PlainValue | WrittenNumber | WrittenTime;
 
 type Row = readonly CellValue[];
 
@@ -88,9 +96,9 @@ function* withRows(
 function plainWorksheet({ rows }: WorkbookSheet): Generator<string> {
   const rowXml = (values: Row, row: number): string => {
     const cells = values.map((value) => {
-      const { number, decimals } = numberIn(value);
-      if (number !== null) return `<c s="${decimalsStyle(decimals)}"><v>${number}</v></c>`;
-      const text = cellText(String(value ?? ''));
+      const { content, format } = contentOf(value);
+      if (isNumber(content)) return `<c s="${plainStyle(format)}"><v>${content}</v></c>`;
+      const text = cellText(String(content ?? ''));
       return text ? `<c t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>` : '<c/>';
     });
     return `<row r="${row}">${cells.join('')}</row>`;
@@ -136,7 +144,7 @@ function styledWorksheet(sheet: WorkbookSheet, look: WorkbookLook): Generator<st
   };
   const rowXml = (values: Row, row: number): string => {
     const cells = letters.map((letter, column) =>
-      cellXml(values[column], `${letter}${row}`, styles[kindOf(row, column)], styles.number),
+      cellXml(values[column], `${letter}${row}`, styles[kindOf(row, column)], styles),
     );
     return `<row r="${row}"${heightOf(values, row)}>${cells.join('')}</row>`;
   };
@@ -175,17 +183,30 @@ function lineCount(value: CellValue, width: number): number {
   return value.split('\n').reduce((lines, line) => lines + Math.max(1, Math.ceil(line.length / width)), 0);
 }
 
-/** What of a cell can be calculated with. */
-function numberIn(cell: CellValue): { number: number | null; decimals?: number } {
-  const { value, decimals } = typeof cell === 'object' && cell ? cell : { value: cell, decimals: undefined };
-  return typeof value === 'number' && Number.isFinite(value) ? { number: value, decimals } : { number: null };
+/** What a cell holds, and how a number in it is shown: with so many decimals, or as a date. */
+function contentOf(cell: CellValue): { content: PlainValue; format?: number | DateKind } {
+  if (typeof cell !== 'object' || !cell) return { content: cell };
+  if ('value' in cell) return { content: cell.value, format: cell.decimals };
+  const day = dayNumber(cell.time ?? '');
+  return day ? { content: day.days, format: day.isWhole ? 'date' : 'time' } : { content: cell.time };
 }
 
-function cellXml(value: CellValue, place: string, style: number, numberStyle: number): string {
-  const { number } = numberIn(value);
-  if (number !== null) return `<c r="${place}" s="${numberStyle}"><v>${number}</v></c>`;
-  if (typeof value === 'boolean') return `<c r="${place}" s="${style}" t="b"><v>${Number(value)}</v></c>`;
-  if (typeof value !== 'string' || value === '') return `<c r="${place}" s="${style}"/>`;
-  const text = cellText(value);
+const isNumber = (content: PlainValue): content is number =>
+  typeof content === 'number' && Number.isFinite(content);
+
+function cellXml(
+  value: CellValue,
+  place: string,
+  style: number,
+  styles: ReturnType<typeof styleNumbers>,
+): string {
+  const { content, format } = contentOf(value);
+  if (isNumber(content)) {
+    const kind = typeof format === 'string' ? format : 'number';
+    return `<c r="${place}" s="${styles[kind]}"><v>${content}</v></c>`;
+  }
+  if (typeof content === 'boolean') return `<c r="${place}" s="${style}" t="b"><v>${Number(content)}</v></c>`;
+  if (typeof content !== 'string' || content === '') return `<c r="${place}" s="${style}"/>`;
+  const text = cellText(content);
   return `<c r="${place}" s="${style}" t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`;
 }

@@ -410,6 +410,19 @@ test('unsaved edits are still there when a batch is opened again', () => {
   });
 });
 
+test('a report names the load that was loaded, as it is called by now', async () => {
+  const { book, documents, sent, files } = openBook([newBatch()]);
+  documents.update((current) => {
+    const [load] = current.loads;
+    const other = { ...load!, id: 'load-2', name: 'Hunting' };
+    return { ...current, loads: [{ ...load!, name: 'Match <2>' }, other], activeLoadId: other.id };
+  });
+  await book.exportBatchReport('reload-1', true);
+  const report = await files.readText(sent[0]!);
+  expect(report).toContain('| Tikka | Match &lt;2&gt;</div>');
+  expect(report).not.toContain('Hunting');
+});
+
 test('printing a form makes its revision the current one', async () => {
   const { book, documents, sent } = openBook();
   await book.printWorksheet({ template: form, copies: 2 }, false);

@@ -49,7 +49,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ['TallowVane reloading batch report'],
     ['Automatic batch number', batch.displayNumber],
     ['Handwritten batch number', batch.handwrittenBatchNumber],
-    ['Loaded date', batch.loadedAt],
+    ['Loaded date', { time: batch.loadedAt }],
     ['Lot', batch.lot],
     ['Rifle', context.rifleName],
     ['Load', context.loadName],
@@ -59,7 +59,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     // One charge is a number, to be calculated with.
     ['Powder charge (gr)', readNumberOrNull(charge) ?? charge, ...chargeRemarks(batch, context)],
     ['Template', `${template.name} R${template.revision}`],
-    ['Exported', exportTime(batch, context)],
+    ['Exported', { time: exportTime(batch, context) }],
     ['Calculator effect', 'Record only - no calculator input is changed'],
     ['Batch notes', batch.notes],
     [],

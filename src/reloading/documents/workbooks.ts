@@ -28,7 +28,11 @@ export const createReloadPhotoXlsxBytes = (
         name: 'Reload photo table',
         rows: [
           RELOAD_PHOTO_TABLE_COLUMNS.map(({ header }) => header),
-          ...rows.map((row) => RELOAD_PHOTO_TABLE_COLUMNS.map(({ key }) => row[key])),
+          ...rows.map((row) =>
+            RELOAD_PHOTO_TABLE_COLUMNS.map(({ key }) =>
+              key === 'loadedAt' ? { time: row.loadedAt } : row[key],
+            ),
+          ),
         ],
       },
     ],

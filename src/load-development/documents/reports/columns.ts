@@ -14,6 +14,7 @@ import type {
   DevelopmentShot,
   SummaryCapture,
 } from '../../model/records/run-types';
+import { numberedPoint } from '../../run-editor/points';
 import {
   type CaptureMetric,
   DEVELOPMENT_CAPTURE_METRIC_FIELDS,
@@ -97,7 +98,7 @@ export const RUN_COLUMNS = {
 
 export const POINT_COLUMNS = {
   test_point_id: ({ result }) => result.testPointId,
-  test_point_label: ({ result }) => result.testPointLabel,
+  test_point_label: ({ result }) => numberedPoint(result),
 } satisfies Columns<PointRow>;
 
 export const ANALYSIS_COLUMNS = {

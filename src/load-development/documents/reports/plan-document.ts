@@ -3,6 +3,7 @@ import { block, flowing, type Part, pieces } from '../../../paper/page-flow';
 import { longTextTablePart, type TextColumn } from '../../../paper/printed-table';
 import { type ReportPage, titled } from '../../../paper/report-pages';
 import { lineWidthMm } from '../../../paper/text-lines';
+import { paperTime } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
 import {
   limitsOfPowder,
@@ -42,6 +43,7 @@ function planParts(model: DevelopmentReportModel): Part[] {
   const others = otherPowders(model.revision);
   const powder = powderText(fixedRecipe);
   const ofRecipe = powder && `, ${powder}`;
+  const { userConfirmedResponsibilityAt: confirmedAt } = limits;
   return [
     gridPart(
       [
@@ -61,7 +63,7 @@ function planParts(model: DevelopmentReportModel): Part[] {
           exactShown(limits.publishedStartCharge, limits.publishedStartChargeGrains, 'gr'),
         ],
         [`Maximum${ofRecipe}`, exactShown(limits.publishedMaxCharge, limits.publishedMaxChargeGrains, 'gr')],
-        ['Responsibility confirmed', limits.userConfirmedResponsibilityAt || 'NO'],
+        ['Responsibility confirmed', confirmedAt ? paperTime(confirmedAt) : 'NO'],
         ...others.map((name): [string, string] => [
           name,
           limitsText(limitsOfPowder(published, named(name))) || 'NO LIMITS ENTERED',

@@ -7,7 +7,7 @@ import { paperTime } from '../../../shared/times';
 import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
-import { exclusionOf } from '../../model/testing/shot-step';
+import { exclusionOf, velocities } from '../../model/testing/shot-step';
 import { createDevelopmentPlanHtml } from './plan-document';
 import { createDevelopmentReportModel, type ReportEntry } from './report-model';
 import { twoDecimalText } from './report-page';
@@ -104,6 +104,15 @@ const auditOf = ({ id, analysisFingerprint, ...analysis }: DevelopmentAnalysis):
   createdAt: '2026-08-20T12:00:00.000Z',
   completedAt: '2026-08-20T12:00:00.000Z',
   error: null,
+});
+
+test('before an analysis, the results tell the velocities of each charge', () => {
+  const [first, second] = run.results;
+  const measured = { ...run, results: [{ ...first!, ...velocities(2700, 2710, 1200) }, second!] };
+  const misread = exclusionOf(measured, 'shot_velocity', measured.results[0]!.shots[2]!.id);
+  const html = resultsOf({ runs: [measured], dispositions: [misread] });
+  expect(html).toContain('<b>Point 1 · 41 gr</b> · 2700, 2710 fps · N 2 · AVG 2705');
+  expect(titlesOf(html)).toEqual(['RESULTS SUMMARY']);
 });
 
 test('what fits on one page stands on one page', async () => {

@@ -15,8 +15,10 @@ import type {
   DevelopmentPointAnalysis,
 } from '../../model/records/outcome-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
+import { numberedPoint } from '../../run-editor/points';
+import { velocityStatistics } from '../../run-editor/velocities';
 import { DEVELOPMENT_CAPTURE_METRIC_LABELS, effectiveDevelopmentCaptureFields } from './captures';
-import { type CaptureRow, captureRows } from './columns';
+import { type CaptureRow, captureRows, recordedPoints } from './columns';
 import { graph } from './graph';
 import type { DevelopmentReportModel } from './report-model';
 import {
@@ -59,6 +61,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       box: 'box',
       none: 'No run results entered. The plan remains valid and may be resumed later.',
     }),
+    ...openVelocities(model, units),
     analysis ? candidates(model, analysis, units) : paragraph('No frozen deterministic analysis selected.'),
     responsibility(model),
   ];
@@ -72,6 +75,27 @@ function chargesOfRuns({ revision, runs }: DevelopmentReportModel): Part[] {
     return text ? { lead: step.name, text: `· ${text}` } : [];
   });
   return lines.length > 0 ? [listPart(lines, { title: 'POWDER CHARGES', box: 'box' })] : [];
+}
+
+/** What was measured at each test point, as long as no analysis sums it up. */
+function openVelocities(
+  { runs, dispositions, analysis }: DevelopmentReportModel,
+  units: DocumentSettings,
+): Part[] {
+  const open = runs.filter(({ stepId }) => stepId !== analysis?.stepId);
+  const lines = recordedPoints(open, dispositions).flatMap(({ run, result, shots }) => {
+    const counted = shots.flatMap(({ shot, excluded }) =>
+      excluded.velocity ? [] : (shot.velocityFps ?? []),
+    );
+    if (counted.length === 0) return [];
+    const measured = withChosenUnits(`${counted.map(shown).join(', ')} fps`, units);
+    return {
+      lead: numberedPoint(result),
+      text: `· ${measured} · ${velocityStatistics(counted, units)}`,
+      note: run.label,
+    };
+  });
+  return lines.length > 0 ? [listPart(lines, { title: 'VELOCITIES', box: 'box', columns: 2 })] : [];
 }
 
 function candidates(
@@ -113,7 +137,7 @@ function velocities(values: readonly (number | null)[], units: DocumentSettings)
 
 const historyColumns = (units: DocumentSettings): readonly TextColumn<CaptureRow>[] => [
   { header: 'Run', text: ({ run }) => run.label },
-  { header: 'Point', text: ({ result }) => result.testPointLabel },
+  { header: 'Point', text: ({ result }) => numberedPoint(result) },
   { header: '#', share: 0.4, text: ({ position }) => position },
   { header: 'Captured', share: 1.7, text: ({ capture }) => paperTime(capture.capturedAt) },
   { header: 'Source', share: 0.8, text: ({ capture }) => capture.source },

@@ -70,6 +70,17 @@ const run = { ...planned, results: [{ ...first!, ...velocities(2700, 2710) }, se
 const [one, two] = run.results[0]!.shots;
 const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], analysis: null };
 
+test('every sheet of results says what was changed at the test point', async () => {
+  const results = run.results.map((result) => ({
+    ...result,
+    captures: [captureOf('a', { groupSizeMm: 9 })],
+  }));
+  const told = { ...records, runs: [{ ...run, results }] };
+  for (const sheet of [2, 4]) {
+    expect((await sheetTable(told, sheet))[0]!.test_point_label).toBe('Point 1 · 41 gr');
+  }
+});
+
 test('what the owner left out is out for as long as nothing took it back in', async () => {
   const at = (createdAt: string) => ({ createdAt: `2026-08-20T${createdAt}:00.000Z` });
   const out = { ...exclusionOf(run, 'shot_velocity', one!.id), ...at('10:00') };
@@ -98,7 +109,7 @@ test('a point below zero is a number in the table, and a text that looks like a 
   const coldRun = createRun(cold);
   const results = [{ ...coldRun.results[0]!, testPointLabel: '=1+1' }];
   const rows = csvTable({ ...records, ...cold, runs: [{ ...coldRun, results }] });
-  expect(rows[0]).toMatchObject({ test_point_decimal: '-5.5', test_point_label: "'=1+1" });
+  expect(rows[0]).toMatchObject({ test_point_decimal: '-5.5', test_point_label: "'=1+1 · -5,50 °C" });
 });
 
 test.each([

@@ -6,6 +6,7 @@ import type {
   DevelopmentPointAnalysis,
 } from '../../model/records/outcome-types';
 import type { DevelopmentShot, SummaryCapture } from '../../model/records/run-types';
+import { numberedPoint } from '../../run-editor/points';
 import {
   ANALYSIS_COLUMNS,
   type CaptureRow,
@@ -77,7 +78,7 @@ export const SHOT_COLUMNS: Columns<ShotViewRow> = {
   impact_source: ofShot('impactSource'),
   impact_source_reference: ofShot('impactSourceReference'),
   impact_source_observation_id: ofShot('impactSourceObservationId'),
-  fired_at: ofShot('firedAt'),
+  fired_at: ({ shot }) => ({ time: shot.firedAt }),
   called_error_at_shot: ofShot('calledErrorAtShot'),
   notes: ofShot('notes'),
 };
@@ -157,7 +158,13 @@ export const METRIC_COLUMNS: Columns<MetricRow> = {
   ...ANALYSIS_COLUMNS,
   analysis_fingerprint: ({ analysis }) => analysis.analysisFingerprint,
   test_point_id: ({ point }) => point.testPointId,
-  label: ({ point }) => point.label,
+  label: ({ point: { label, quantity, value, unit } }) =>
+    numberedPoint({
+      testPointLabel: label,
+      testPointQuantity: quantity,
+      testPointValue: value,
+      testPointUnit: unit,
+    }),
   metric: ({ metric }) => metric.metric,
   mean: ({ summary }) => summary.mean,
   sample_sd: ({ summary }) => summary.sampleStandardDeviation,
@@ -183,11 +190,11 @@ const ofCapture =
 export const CAPTURE_COLUMNS: Columns<CaptureRow> = {
   run_id: RUN_COLUMNS.run_id,
   result_id: ({ result }) => result.id,
-  test_point_id: POINT_COLUMNS.test_point_id,
+  ...POINT_COLUMNS,
   capture_id: ofCapture('id'),
   source: ofCapture('source'),
   source_reference: ofCapture('sourceReference'),
-  captured_at: ofCapture('capturedAt'),
+  captured_at: ({ capture }) => ({ time: capture.capturedAt }),
   ...metricColumns<CaptureRow>(
     (name) => name,
     ({ capture }, metric) => capture[metric],
@@ -209,5 +216,5 @@ export const DISPOSITION_COLUMNS: Columns<DevelopmentDisposition> = {
   reason: ({ reason }) => reason,
   timing: ({ timing }) => timing,
   note: ({ note }) => note,
-  created_at: ({ createdAt }) => createdAt,
+  created_at: ({ createdAt }) => ({ time: createdAt }),
 };
