@@ -32,7 +32,7 @@ const rowsOf = (parts: Map<string, string>): string[] =>
 const text = (content: string) => `<is><t xml:space="preserve">${content}</t></is>`;
 
 test('a plain workbook holds texts, and numbers as they were written', () => {
-  const rows = [['a < b', 42.5, null], [], [true, { value: 41.5, decimals: 2 }]];
+  const rows = [['a < b', 41.7 - 41, null], [], [true, { value: 41.5, decimals: 2 }]];
   const parts = partsOf([{ name: 'Batch', rows }]);
   expect([...parts.keys()]).toEqual([
     '[Content_Types].xml',
@@ -45,7 +45,7 @@ test('a plain workbook holds texts, and numbers as they were written', () => {
   ]);
   expect(parts.get('xl/styles.xml')).toContain('formatCode="0.00"');
   expect(rowsOf(parts)).toEqual([
-    `<row r="1"><c t="inlineStr">${text('a &lt; b')}</c><c s="0"><v>42.5</v></c><c/></row>`,
+    `<row r="1"><c t="inlineStr">${text('a &lt; b')}</c><c s="0"><v>0.7</v></c><c/></row>`,
     '<row r="2"></row>',
     `<row r="3"><c t="inlineStr">${text('true')}</c><c s="3"><v>41.5</v></c></row>`,
   ]);

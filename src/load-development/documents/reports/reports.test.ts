@@ -108,7 +108,10 @@ const auditOf = ({ id, analysisFingerprint, ...analysis }: DevelopmentAnalysis):
 
 test('before an analysis, the results tell the velocities of each charge', () => {
   const [first, second] = run.results;
-  const measured = { ...run, results: [{ ...first!, ...velocities(2700, 2710, 1200) }, second!] };
+  const measured = {
+    ...run,
+    results: [{ ...first!, testPointLabel: 'Point 1', ...velocities(2700, 2710, 1200) }, second!],
+  };
   const misread = exclusionOf(measured, 'shot_velocity', measured.results[0]!.shots[2]!.id);
   const html = resultsOf({ runs: [measured], dispositions: [misread] });
   expect(html).toContain('<b>Point 1 · 41 gr</b> · 2700, 2710 fps · N 2 · AVG 2705');

@@ -73,6 +73,7 @@ const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], anal
 test('every sheet of results says what was changed at the test point', async () => {
   const results = run.results.map((result) => ({
     ...result,
+    testPointLabel: 'Point 1',
     captures: [captureOf('a', { groupSizeMm: 9 })],
   }));
   const told = { ...records, runs: [{ ...run, results }] };
