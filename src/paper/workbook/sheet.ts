@@ -97,7 +97,7 @@ function plainWorksheet({ rows }: WorkbookSheet): Generator<string> {
   const rowXml = (values: Row, row: number): string => {
     const cells = values.map((value) => {
       const { content, format } = contentOf(value);
-      if (isNumber(content)) return `<c s="${plainStyle(format)}"><v>${numberText(content)}</v></c>`;
+      if (isNumber(content)) return `<c s="${plainStyle(format)}"><v>${numberText(content, format)}</v></c>`;
       const text = cellText(String(content ?? ''));
       return text ? `<c t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>` : '<c/>';
     });
@@ -191,10 +191,10 @@ function contentOf(cell: CellValue): { content: PlainValue; format?: number | Da
   return day ? { content: day.days, format: day.isWhole ? 'date' : 'time' } : { content: cell.time };
 }
 
-/** 41.7 − 41 is 0.7, not 0.7000000000000028: spreadsheets show every digit. */
-function numberText(number: number): string {
+/** 41.7 − 41 is 0.7, not 0.7000000000000028: spreadsheets show every digit. Of a time, the last ones make the minute. */
+function numberText(number: number, format?: number | DateKind): string {
   const text = String(number);
-  return text.length > 15 ? String(Number(number.toPrecision(12))) : text;
+  return text.length > 15 && typeof format !== 'string' ? String(Number(number.toPrecision(12))) : text;
 }
 
 const isNumber = (content: PlainValue): content is number =>
@@ -209,7 +209,7 @@ function cellXml(
   const { content, format } = contentOf(value);
   if (isNumber(content)) {
     const kind = typeof format === 'string' ? format : 'number';
-    return `<c r="${place}" s="${styles[kind]}"><v>${numberText(content)}</v></c>`;
+    return `<c r="${place}" s="${styles[kind]}"><v>${numberText(content, format)}</v></c>`;
   }
   if (typeof content === 'boolean') return `<c r="${place}" s="${style}" t="b"><v>${Number(content)}</v></c>`;
   if (typeof content !== 'string' || content === '') return `<c r="${place}" s="${style}"/>`;

@@ -54,11 +54,11 @@ test('a plain workbook holds texts, and numbers as they were written', () => {
 test('a stored time becomes the date that it was where the phone is', () => {
   onTestFinished(() => void vi.unstubAllEnvs());
   vi.stubEnv('TZ', 'Pacific/Auckland');
-  const times = ['2026-12-24T05:00:00.000Z', '2026-12-24T23:00:00.000Z', '2026-12-24', 'in spring', null];
+  const times = ['2026-12-24T05:00:00.000Z', '2026-12-24T23:30:00.000Z', '2026-12-24', 'in spring', null];
   const rows = [times.map((time) => ({ time }))];
   // 46380 is 24 December 2026.
   expect(rowsOf(partsOf([{ name: 'Days', rows }]))).toEqual([
-    `<row r="1"><c s="9"><v>46380.75</v></c><c s="9"><v>46381.5</v></c><c s="8"><v>46380</v></c><c t="inlineStr">${text('in spring')}</c><c/></row>`,
+    `<row r="1"><c s="9"><v>46380.75</v></c><c s="9"><v>46381.52083333333</v></c><c s="8"><v>46380</v></c><c t="inlineStr">${text('in spring')}</c><c/></row>`,
   ]);
   const styled = partsOf([{ name: 'Days', rows }], look);
   expect(rowsOf(styled)[0]).toContain('<c r="C1" s="4"><v>46380</v></c>');

@@ -106,14 +106,16 @@ const auditOf = ({ id, analysisFingerprint, ...analysis }: DevelopmentAnalysis):
   error: null,
 });
 
-test('before an analysis, the results tell the velocities of each charge', () => {
+test('before an analysis, the results tell the day, and the velocities of each charge', () => {
   const [first, second] = run.results;
   const measured = {
     ...run,
+    shotAt: '2026-12-24T00:00:00.000Z',
     results: [{ ...first!, testPointLabel: 'Point 1', ...velocities(2700, 2710, 1200) }, second!],
   };
   const misread = exclusionOf(measured, 'shot_velocity', measured.results[0]!.shots[2]!.id);
   const html = resultsOf({ runs: [measured], dispositions: [misread] });
+  expect(html).toContain('</b> · planned · 2026-12-24 · - m');
   expect(html).toContain('<b>Point 1 · 41 gr</b> · 2700, 2710 fps · N 2 · AVG 2705');
   expect(titlesOf(html)).toEqual(['RESULTS SUMMARY']);
 });

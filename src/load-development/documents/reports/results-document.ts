@@ -16,6 +16,7 @@ import type {
 } from '../../model/records/outcome-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import { numberedPoint } from '../../run-editor/points';
+import { shownRunTime } from '../../run-editor/run-times';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { DEVELOPMENT_CAPTURE_METRIC_LABELS, effectiveDevelopmentCaptureFields } from './captures';
 import { type CaptureRow, captureRows, recordedPoints } from './columns';
@@ -51,7 +52,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
   const { runs, analysis } = model;
   const runLines = runs.map(({ label, status, shotAt, distanceM }) => ({
     lead: label,
-    text: `· ${status} · ${shotAt || 'date not entered'} · ${withChosenUnits(`${shown(distanceM)} m`, units)}`,
+    text: `· ${status} · ${shownRunTime(shotAt) || 'date not entered'} · ${withChosenUnits(`${shown(distanceM)} m`, units)}`,
   }));
   return [
     recipe(model),

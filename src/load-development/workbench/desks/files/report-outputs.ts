@@ -122,7 +122,8 @@ export function createReportOutputs({ workbench, settings, ...ports }: ReportOut
     const file = {
       fileName,
       mediaType: 'text/csv',
-      bytes: new TextEncoder().encode(text),
+      // Without the mark, spreadsheet programs read "Größe" as "GrÃ¶ÃŸe".
+      bytes: new TextEncoder().encode(`\uFEFF${text}`),
       folder: ownFolder(),
     };
     return {
