@@ -108,9 +108,8 @@ test('what the owner left out is out for as long as nothing took it back in', as
 test('a point below zero is a number in the table, and a text that looks like a formula is marked', () => {
   const cold = createReadyPlan([ladder(['-5,50'], { variable: 'temperature_c' })]);
   const coldRun = createRun(cold);
-  const results = [{ ...coldRun.results[0]!, testPointLabel: '=1+1' }];
-  const rows = csvTable({ ...records, ...cold, runs: [{ ...coldRun, results }] });
-  expect(rows[0]).toMatchObject({ test_point_decimal: '-5.5', test_point_label: "'=1+1 · -5,50 °C" });
+  const rows = csvTable({ ...records, ...cold, runs: [{ ...coldRun, sampleGroupId: '=1+1' }] });
+  expect(rows[0]).toMatchObject({ test_point_decimal: '-5.5', sample_group_id: "'=1+1" });
 });
 
 test.each([
