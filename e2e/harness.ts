@@ -13,7 +13,13 @@ afterAll(async () => (await browser)?.close());
 async function startBrowser(): Promise<Browser> {
   const executablePath = await findChromium();
   if (!executablePath) throw new Error('Chromium is missing. "npm test" installs it.');
-  return chromium.launch({ executablePath, args: ['--autoplay-policy=no-user-gesture-required'] });
+  const args = [
+    '--autoplay-policy=no-user-gesture-required',
+    // This machine may have no microphone: the browser's own beeps stand in for it, and nobody is asked.
+    '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
+  ];
+  return chromium.launch({ executablePath, args });
 }
 
 /** A fresh server with the built app, as `npm start` runs it. */

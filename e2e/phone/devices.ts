@@ -127,17 +127,6 @@ export function smallModules(cache: string) {
       setValueWithKeyAsync: async (value: string, key: string) => void secrets.set(key, value),
       deleteValueWithKeyAsync: async (key: string) => void secrets.delete(key),
     },
-    ExpoAudio: {
-      AudioPlayer: class extends SharedObject {
-        replace() {}
-        setPlaybackRate() {}
-      },
-      AudioPlaylist: SharedObject,
-      AudioStream: SharedObject,
-      AudioRecorder: class extends SharedObject {
-        prepareToRecordAsync() {}
-      },
-    },
     ExpoCamera: { getCameraPermissionsAsync: grant, requestCameraPermissionsAsync: grant },
     ExpoDocumentPicker: {},
     ExpoImageManipulator: redrawer(cache),

@@ -15,7 +15,7 @@ const drawn = () => wait(20);
 
 /** A phone in a person's hands, with the app just opened. */
 export function startPhone(options?: Parameters<typeof openApp>[0]) {
-  const { views, dialogs, tell, done, changeSetting } = openApp(options);
+  const { views, dialogs, tell, done, happen, changeSetting } = openApp(options);
   const texts = () =>
     views
       .all()
@@ -39,6 +39,7 @@ export function startPhone(options?: Parameters<typeof openApp>[0]) {
 
   return {
     ...done,
+    ...happen,
     changeSetting,
 
     /** The first text that fits. */

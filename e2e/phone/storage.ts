@@ -172,11 +172,12 @@ export function fileModules(documents: string, cache: string, { bytes, error }: 
     create() {
       mkdirSync(this.path, { recursive: true });
     }
-    listAsRecords = () =>
-      readdirSync(this.path, { withFileTypes: true }).map((entry) => ({
+    listAsRecords() {
+      return readdirSync(this.path, { withFileTypes: true }).map((entry) => ({
         isDirectory: entry.isDirectory(),
         uri: `${this.uri}${entry.name}`,
       }));
+    }
   }
 
   return {

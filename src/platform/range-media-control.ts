@@ -22,7 +22,7 @@ export interface RangeCaptureStateEvent {
   captureLastError: string | null;
 }
 
-/** What is known of Range Mode where its module is missing or doesn't answer. */
+/** What is known of Range Mode where its module is missing or doesn't answer. Null is what a platform can't tell. */
 export const SAFE_STATE = {
   supported: false,
   armed: false,
@@ -42,7 +42,7 @@ export const SAFE_STATE = {
   recordAudioPermissionGranted: false,
   postNotificationsPermissionGranted: false,
   notificationsEnabled: false,
-  externalAudioRouteConnected: false,
+  externalAudioRouteConnected: false as boolean | null,
   capturePhase: 'IDLE',
   captureConfigured: false,
   configuredAction: null as string | null,
@@ -54,7 +54,7 @@ export const SAFE_STATE = {
   ownershipMode: 'NONE',
   audioFocusRequested: false,
   audioFocusRequestActive: false,
-  audioFocusGranted: false,
+  audioFocusGranted: false as boolean | null,
   audioFocusRequestMode: 'GAIN',
   audioFocusState: 'NOT_REQUESTED',
   audioFocusRequestResult: 'NOT_REQUESTED',
@@ -66,7 +66,7 @@ export const SAFE_STATE = {
   playerSuppressionReason: 'NONE',
   audioRoute: 'unavailable',
   audioOutputs: [] as string[],
-  musicActive: false,
+  musicActive: false as boolean | null,
   sessionPlaybackState: 'UNAVAILABLE',
   sessionPlaybackActions: null as unknown,
   diagnosticReason: 'module_unavailable',
@@ -104,7 +104,7 @@ interface RangeMediaEvents {
   onCaptureJob: unknown;
 }
 
-/** The app's own Android module. Its calls answer at once. */
+/** What listens to the earbud and records, also in the background. Its calls answer at once. */
 export interface RangeMediaModule {
   getState(): RangeMediaState;
   arm(): RangeMediaState;

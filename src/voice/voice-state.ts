@@ -29,6 +29,8 @@ export interface VoiceState {
   voiceElapsedMs: number;
   voiceMeterDb: number | null;
   rangeModeArmed: boolean;
+  /** Why Range Mode has ended without having been disarmed; empty until then. */
+  rangeModeEnd: string;
   rangeMediaState: RangeMediaState;
   /** The next press of an earbud button is the one to learn. */
   earbudLearning: boolean;
@@ -45,6 +47,7 @@ export function createVoiceState(rangeMediaState: RangeMediaState) {
     voiceElapsedMs: 0,
     voiceMeterDb: null,
     rangeModeArmed: false,
+    rangeModeEnd: '',
     rangeMediaState,
     earbudLearning: false,
     earbudLearningMessage: 'No learning attempt yet.',

@@ -44,22 +44,11 @@ export function createVoice(voicePorts: VoicePorts) {
 
   const foreground = createForegroundVoice({ ...ports, recorder, clock });
   const queue = createCaptureQueue({ ...ports, media, notes });
-  const rangeMode = createRangeMode({
-    state,
-    rangeMedia,
-    documents,
-    session,
-    dialogs,
-    recorder,
-    timers,
-    queue,
-    voice: foreground,
-  });
+  const rangeMode = createRangeMode({ ...ports, rangeMedia, notes, recorder, queue, voice: foreground });
 
   /** For as long as an account is signed in: its events and its recordings. */
   function accountOpened(): () => void {
     queue.forgetFailures();
-    void queue.drainRangeModeQueue();
     const stopEvents = rangeMode.subscribeRangeMediaEvents();
     return () => {
       stopEvents();
@@ -71,7 +60,10 @@ export function createVoice(voicePorts: VoicePorts) {
   return {
     state,
     isRangeModeAvailable: media.isAvailable,
-    pressVoice: foreground.pressVoice,
+    pressVoice() {
+      rangeMode.giveWay();
+      return foreground.pressVoice();
+    },
     cancelVoiceCapture: foreground.cancelVoiceCapture,
     toggleRangeMode: rangeMode.toggleRangeMode,
     learnEarbudButton: rangeMode.learnEarbudButton,
@@ -88,8 +80,7 @@ export function createVoice(voicePorts: VoicePorts) {
         closeAccount();
         closeAccount = () => {};
         if (authPhase === 'signedIn') closeAccount = accountOpened();
-        // Range Mode outlasts the app's own end, but not its account.
-        if (authPhase === 'signedOut') rangeMode.leaveAccount();
+        if (authPhase === 'signedOut' || authPhase === 'legalGate') rangeMode.leaveAccount();
       }
       followAccount();
       const stops = [
@@ -117,6 +108,7 @@ export function createVoice(voicePorts: VoicePorts) {
       return () => {
         for (const stop of stops) stop();
         closeAccount();
+        rangeMode.leaveApp();
       };
     },
   };
@@ -127,7 +119,16 @@ export type Voice = ReturnType<typeof createVoice>;
 /** The app's own. */
 export function createAppVoice(core: Core): Voice {
   const { storage } = core;
-  const notes = { read: storage.readRawLocalValue, write: storage.writeNote };
+  const notes: Notes = {
+    read: storage.readRawLocalValue,
+    write(key, text) {
+      try {
+        storage.writeNote(key, text);
+      } catch (error) {
+        core.platform.log.warn('Range Mode note lost', error);
+      }
+    },
+  };
   const { speaker, unreadable } = core.subject(createSolution);
   return createVoice({ ...core, speaker, unreadable, notes });
 }

@@ -3,6 +3,7 @@ import { nowIso } from '../../shared/times';
 
 export interface Notes {
   read(key: string): string | null;
+  /** Never fails: what can't be kept is known until the app ends. */
   write(key: string, text: string): void;
 }
 
@@ -36,11 +37,7 @@ export function createCaptureJournal(notes: Notes) {
 
   function keep(change: Partial<Journal>): void {
     held = { ...journal(), ...change };
-    try {
-      notes.write(KEY, JSON.stringify(held));
-    } catch {
-      // In memory it still holds until the app ends.
-    }
+    notes.write(KEY, JSON.stringify(held));
   }
 
   const entryOf = (jobId: string) => journal().waiting.find((entry) => entry.jobId === jobId);

@@ -1,12 +1,14 @@
 import type { Session } from '../../core/session';
 import type { Files } from '../../platform/files';
 import type { RangeCaptureJob, RangeMediaControl } from '../../platform/range-media-control';
+import { errorText } from '../../shared/error-text';
 import type { latestRun, Run } from '../../shared/latest-run';
 import { type CommandPorts, handleVoiceTranscript, SUPERSEDED } from '../command';
 import { describeVoiceServerError, isCutOff, transcribe } from '../server-voice';
 import { isBusy } from '../voice-state';
 import { verifyRangeCaptureUpload } from './capture-check';
 import { createCaptureJournal, type Notes } from './capture-journal';
+import { tellLoss } from './lost-command';
 
 export interface QueuePorts extends CommandPorts {
   runs: ReturnType<typeof latestRun>;
@@ -16,23 +18,30 @@ export interface QueuePorts extends CommandPorts {
   files: Pick<Files, 'info' | 'readBase64'>;
 }
 
+/** How often the server is looked for while a recording waits for it. */
+const LOOK_EVERY_MS = 60_000;
+
 /** Sends the recordings that Range Mode made by itself, and carries each out once. */
 export function createCaptureQueue(ports: QueuePorts) {
-  const { state, runs, session, media, files, timers, documents } = ports;
+  const { state, runs, session, media, files, timers, documents, request, speaker } = ports;
   const journal = createCaptureJournal(ports.notes);
   /** Failed for a reason of their own: they wait for the next sign-in and hold up nobody. */
   const passedOver = new Set<string>();
   /** Met a lost connection. One that always does, because it takes too long, lets the others go first. */
   const interrupted = new Set<string>();
+  /** The shooter has heard that they wait. */
+  const told = new Set<string>();
   let isDraining = false;
   /** Somebody asked for it, and something newer came first. */
   let isWanted = false;
+  let isLooking = false;
 
-  function mayDrain(): boolean {
+  function isSignedIn(): boolean {
     const { authPhase, verifiedAccountId } = session.getState();
-    const isSignedIn = authPhase === 'signedIn' && verifiedAccountId !== null && session.token() !== null;
-    return isSignedIn && !isBusy(state.getState());
+    return authPhase === 'signedIn' && verifiedAccountId !== null && session.token() !== null;
   }
+
+  const mayDrain = () => isSignedIn() && !isBusy(state.getState());
 
   function listWaiting(): RangeCaptureJob[] {
     const jobs = media.listPendingCaptureJobs();
@@ -56,20 +65,37 @@ export function createCaptureQueue(ports: QueuePorts) {
   }
 
   async function sendWaiting(): Promise<void> {
+    const { captureConfigured, accountScopeHash } = media.getState();
     const jobs = listWaiting();
     for (const { jobId } of jobs) if (journal.isDone(jobId)) acknowledge(jobId);
 
-    const waiting = jobs.filter(({ jobId }) => !journal.isDone(jobId) && !passedOver.has(jobId));
+    // Until it is known who speaks, nobody can tell whose a recording is; another's waits until he signs in.
+    if (!captureConfigured) return;
+    const waiting = jobs.filter(
+      (job) =>
+        job.accountScopeHash === accountScopeHash && !journal.isDone(job.jobId) && !passedOver.has(job.jobId),
+    );
     const isInterrupted = ({ jobId }: RangeCaptureJob) => interrupted.has(jobId);
     const inOrder = [...waiting.filter((job) => !isInterrupted(job)), ...waiting.filter(isInterrupted)];
     for (const job of inOrder) {
-      // Until Range Mode is armed again, nobody can tell whose recording it is.
-      if (!media.getState().captureConfigured) return;
       const outcome = mayDrain() ? await carryOut(job) : 'superseded';
       if (outcome === 'settled') continue;
       isWanted = outcome === 'superseded';
+      if (outcome === 'cutOff') lookForServer();
       return;
     }
+  }
+
+  /** With the screen off, nothing else would find out that there is reception again. Its answer starts the queue. */
+  function lookForServer(): void {
+    if (isLooking) return;
+    isLooking = true;
+    timers.after(LOOK_EVERY_MS, async () => {
+      const isLost = () => isSignedIn() && !session.getState().transportOnline;
+      if (isLost()) await request('/auth/status').catch(() => {});
+      isLooking = false;
+      if (isLost()) lookForServer();
+    });
   }
 
   async function carryOut(job: RangeCaptureJob): Promise<'settled' | 'superseded' | 'cutOff'> {
@@ -89,19 +115,21 @@ export function createCaptureQueue(ports: QueuePorts) {
       // The sign-in page of a strange network answers too, but doesn't speak for the server.
       isSending = !session.getState().transportOnline;
       if (!run.isLatest()) return 'superseded';
-      if (!transcript) throw new Error('No clear speech was detected in the Range Mode command.');
-      const { reason } = await handleVoiceTranscript(ports, transcript, commandRun(job, run));
-      // Refused is refused, also when the next command cuts the sentence short that says so.
-      if (reason && reason !== SUPERSEDED) {
-        passedOver.add(job.jobId);
-        reportFailure(job, reason, run);
+      const command = commandRun(job, run);
+      if (!transcript) {
+        command.used();
+        await tellLoss(ports, 'No clear speech was detected in the Range Mode command.');
+        return run.isLatest() ? 'settled' : 'superseded';
       }
+      const { reason } = await handleVoiceTranscript(ports, transcript, command);
+      // Refused is refused: the shooter was told, and says it in other words.
+      if (reason && reason !== SUPERSEDED) command.used();
       return run.isLatest() ? 'settled' : 'superseded';
     } catch (error) {
       if (!run.isLatest()) return 'superseded';
       const isLost = isSending && isCutOff(error);
       (isLost ? interrupted : passedOver).add(job.jobId);
-      reportFailure(job, describeVoiceServerError(error), run);
+      reportFailure(job, error, run);
       return isLost ? 'cutOff' : 'settled';
     } finally {
       if (run.isLatest()) {
@@ -130,19 +158,26 @@ export function createCaptureQueue(ports: QueuePorts) {
   });
 
   function acknowledge(jobId: string): void {
-    if (media.acknowledgeCaptureJob(jobId)) return;
+    if (media.acknowledgeCaptureJob(jobId)) {
+      state.set({ rangeMediaState: media.getState() });
+      return;
+    }
     media.reportCaptureJobFailure(
       jobId,
       'The processed Range Mode command could not be acknowledged locally.',
     );
   }
 
-  function reportFailure({ jobId }: RangeCaptureJob, text: string, run: Run): void {
+  function reportFailure({ jobId }: RangeCaptureJob, error: unknown, run: Run): void {
+    const text = describeVoiceServerError(error);
     if (run.isLatest()) {
+      const isNews = !told.has(jobId) && documents.latest().settings.audibleFeedback;
+      told.add(jobId);
       state.show(
         'error',
         `${text} The app-private Range Mode recording remains queued for authenticated retry.`,
       );
+      if (isNews) void speaker.speakText(`${errorText(error, text)} Your command is kept, and sent later.`);
     }
     media.reportCaptureJobFailure(
       jobId,

@@ -2,18 +2,19 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import { atTheRange, newPhone, type Range, settled } from '../testing/voice-range';
 
-/** Starts the app, signed in, and arms Range Mode. */
-async function armed(range?: Range) {
+/** Starts the app, signed in, and arms Range Mode; the server hears what was `said` before. */
+async function armed({ said, ...range }: Range & { said?: string[] } = {}) {
   const shooter = atTheRange(range);
+  const hear = (...texts: string[]) => {
+    shooter.answers['/beta/ai/transcribe'] = async () => ({ text: texts.shift() });
+  };
+  if (said) hear(...said);
   const stop = shooter.voice.watch();
   if (!shooter.state().rangeModeArmed) {
     void shooter.voice.toggleRangeMode();
     await waiting(shooter);
   }
   const commands = () => shooter.asked.filter(({ path }) => path === '/beta/ai/transcribe');
-  const hear = (...texts: string[]) => {
-    shooter.answers['/beta/ai/transcribe'] = async () => ({ text: texts.shift() });
-  };
   return { ...shooter, commands, hear, stop };
 }
 
@@ -75,8 +76,8 @@ test('a command whose values were used is never carried out again, only acknowle
   expect(second.latest().lastSolution).toBeNull();
 });
 
-test('hopeless recordings are reported and passed over, and an edit of the conditions does not send them again', async () => {
-  const { media, phone, hear, latest, core, commands, setAppState } = await armed();
+test('hopeless recordings are told and passed over, and an edit of the conditions does not send them again', async () => {
+  const { media, phone, hear, latest, core, commands, spoken, setAppState } = await armed();
   hear('lovely weather', '', 'shoot 700 metres');
   media.record({ accountScopeHash: 'another account' });
   media.record({ byteLength: 5 });
@@ -90,13 +91,17 @@ test('hopeless recordings are reported and passed over, and an edit of the condi
   await settled();
   expect(latest().lastSolution?.distanceM).toBe(700);
   expect(media.reported.map((report) => report.split('. ')[0])).toEqual([
-    'Range capture belongs to a different authenticated account',
     'Range capture byte length changed before upload',
     'Range capture hash verification failed',
     'The queued Range Mode audio file is missing',
-    'I cannot calculate safely',
-    'No clear speech was detected in the Range Mode command',
   ]);
+  expect(spoken).toEqual(
+    expect.arrayContaining([
+      expect.stringContaining('I cannot calculate safely'),
+      'No clear speech was detected in the Range Mode command.',
+    ]),
+  );
+  expect(media.waiting()).toHaveLength(4);
 
   core.documents.update((current) => ({
     ...current,
@@ -130,6 +135,26 @@ test.each([
   expect(media.waiting()).toEqual([]);
 });
 
+test('with the screen off, too, a recording is answered once there is reception', async () => {
+  const { media, answers, hear, latest, time, commands, spoken } = await armed();
+  const lost = new TypeError('Network request failed');
+  answers['/beta/ai/transcribe'] = lost;
+  answers['/auth/status'] = lost;
+  media.press();
+  media.press();
+  await settled();
+  time.pass(60_000);
+  await settled();
+  expect(commands()).toHaveLength(1);
+  expect(spoken).toEqual([expect.stringMatching(/could not be reached.* Your command is kept/)]);
+
+  hear('shoot 700 metres');
+  answers['/auth/status'] = {};
+  time.pass(60_000);
+  await settled();
+  expect(latest().lastSolution?.distanceM).toBe(700);
+});
+
 test('an old recording does not overwrite what the shooter asked since, but its notes are kept', async () => {
   const { media, hear, voice, latest, core, time, answers, setAppState } = await armed();
   answers['/beta/ai/transcribe'] = new TypeError('Network request failed');
@@ -138,7 +163,7 @@ test('an old recording does not overwrite what the shooter asked since, but its 
   setAppState('active');
   await settled();
 
-  time.pass(60_000);
+  time.pass(30_000);
   hear('shoot 800 metres');
   await voice.pressVoice();
   time.pass(2000);
@@ -167,10 +192,7 @@ test('recordings that waited together are carried out in their order, also acros
   expect(first.latest().lastSolution?.distanceM).toBe(300);
   first.stop();
 
-  const second = await armed({ phone, document: first.latest() });
-  second.hear('shoot 400 metres');
-  second.setAppState('active');
-  await settled();
+  const second = await armed({ phone, document: first.latest(), said: ['shoot 400 metres'] });
   expect(second.latest().lastSolution?.distanceM).toBe(400);
 });
 
@@ -203,7 +225,7 @@ test('a command that was refused is not heard again after the one that corrects 
   await settled();
   expect(latest().lastSolution?.distanceM).toBe(800);
   expect(commands()).toHaveLength(2);
-  expect(media.reported).toHaveLength(1);
+  expect(media.waiting()).toEqual([]);
 });
 
 test('a press during the readback cuts it short, and the next command follows', async () => {
@@ -281,8 +303,8 @@ test('without an earbud there is nothing to learn, and Range Mode stays armed', 
   expect(shooter.state().rangeMediaState.captureReady).toBe(true);
 });
 
-test('a failed capture is shown, and the voice comes to rest', async () => {
-  const { media, state } = await armed();
+test('a failed capture is shown and said aloud, and the voice comes to rest', async () => {
+  const { media, state, spoken } = await armed();
   media.press();
   media.failCapture('The microphone was taken by a call.');
   expect(state()).toMatchObject({
@@ -290,6 +312,31 @@ test('a failed capture is shown, and the voice comes to rest', async () => {
     voiceStage: 'error',
     voiceMessage: 'The microphone was taken by a call.',
   });
+  expect(spoken).toEqual(['The microphone was taken by a call.']);
+});
+
+test('Range Mode that ended by itself says why, also when the app was closed', async () => {
+  const phone = newPhone();
+  const first = await armed({ phone });
+  first.media.end('Its microphone was closed.');
+  const closed = { rangeModeArmed: false, rangeModeEnd: 'Its microphone was closed.', voiceStage: 'error' };
+  expect(first.state()).toMatchObject(closed);
+  void first.voice.toggleRangeMode();
+  await waiting(first);
+  first.stop();
+  expect(phone.media.module.getState().desiredArmed).toBe(false);
+
+  const second = atTheRange({ phone });
+  second.voice.watch();
+  expect(second.state().rangeModeEnd).toContain('TallowVane was closed');
+  void second.voice.toggleRangeMode();
+  await waiting(second);
+  const well = { rangeModeEnd: '', voiceStage: 'idle' };
+  expect(second.state()).toMatchObject({ ...well, rangeModeArmed: true });
+  await second.voice.toggleRangeMode();
+  const third = atTheRange({ phone });
+  third.voice.watch();
+  expect(third.state()).toMatchObject(well);
 });
 
 test('a press that the service did not take acts as VOICE, if it is the learned one', async () => {
@@ -302,6 +349,18 @@ test('a press that the service did not take acts as VOICE, if it is the learned 
   shooter.media.press('MEDIA_NEXT');
   await settled();
   expect(shooter.state().listening).toBe(true);
+});
+
+test('VOICE takes over from an earbud that listens, so nothing is said twice', async () => {
+  const { media, voice, state, time, commands } = await armed();
+  media.press();
+  await voice.pressVoice();
+  expect(state()).toMatchObject({ listening: true, rangeMediaState: { capturePhase: 'IDLE' } });
+  time.pass(2000);
+  await voice.pressVoice();
+  expect(commands()).toHaveLength(1);
+  media.press();
+  expect(state().rangeMediaState.capturePhase).toBe('LISTENING');
 });
 
 test('disarming closes the microphone, and the panel says so', async () => {
@@ -322,15 +381,21 @@ test('VOICE cuts a readback short also when Range Mode was disarmed meanwhile', 
   expect(state()).toMatchObject({ listening: true, rangeModeArmed: false });
 });
 
-test('what one account recorded is never sent for the next, also when Range Mode was disarmed before', async () => {
-  const { core, media, voice, commands } = await armed();
+test('what one account recorded waits for it, and the next one neither sends nor hears of it', async () => {
+  const { core, media, voice, commands, state, spoken } = await armed();
   await voice.toggleRangeMode();
   media.record();
   core.session.happened({ type: 'signedOut' });
   core.session.happened({ type: 'signedIn', accountId: 'account-2', news: '' });
   await settled();
   expect(commands()).toEqual([]);
-  expect(media.waiting()).toHaveLength(1);
+  expect([state().voiceStage, spoken]).toEqual(['idle', []]);
+
+  core.session.happened({ type: 'signedOut' });
+  core.session.happened({ type: 'signedIn', accountId: 'account-1', news: '' });
+  await settled();
+  expect(commands()).toHaveLength(1);
+  expect(media.waiting()).toEqual([]);
 });
 
 test('signing out disarms, and records for nobody', async () => {

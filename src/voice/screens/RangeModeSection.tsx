@@ -8,7 +8,7 @@ import type { Voice } from '../voice';
 import { voiceStyles } from './styles';
 
 const HOW_IT_WORKS =
-  'Arm once while TallowVane is visible. Range Mode then stays armed through screen lock and while another app is in front. First earbud press: one beep confirms the microphone is listening. Second press: two beeps confirm STOP + SEND. Only explicit DISARM, sign-out, force-stop, reboot or revoked Android permission ends it.';
+  'Arm once while TallowVane is visible. Range Mode then stays armed through screen lock and while another app is in front. First earbud press: one beep confirms the microphone is listening. Second press: two beeps confirm STOP + SEND. Only explicit DISARM, sign-out, closing TallowVane, STOP in its notification, reboot or revoked Android permission ends it.';
 
 interface RangeModeSectionProps {
   voice: Pick<Voice, 'state' | 'isRangeModeAvailable' | 'toggleRangeMode'>;
@@ -16,12 +16,13 @@ interface RangeModeSectionProps {
 
 /** Arms the earbud, and tells why its presses may not arrive. */
 export function RangeModeSection({ voice }: RangeModeSectionProps) {
-  const { rangeModeArmed, rangeMediaState } = useStore(voice.state);
+  const state = useStore(voice.state);
+  const { rangeModeArmed, rangeMediaState } = state;
   return (
     <Section accent="blue" eyebrow="RANGE MODE" title="Earbud hands-free capture">
       <QuietLine texts={[HOW_IT_WORKS]} />
       <Text aria-live="polite" style={voiceStyles.deviceStatus}>
-        {rangeModeStatus(rangeModeArmed, rangeMediaState)}
+        {rangeModeStatus(state)}
       </Text>
       <QuietLine
         isDue={rangeModeArmed}

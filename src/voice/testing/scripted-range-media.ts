@@ -61,8 +61,13 @@ export function scriptedRangeMedia(files: Map<string, Uint8Array>) {
       }),
     configureCapture: (accountId, configuredAction) =>
       change({ captureConfigured: true, configuredAction, accountScopeHash: sha256Text(accountId) }),
-    clearCaptureConfiguration: () =>
-      change({ captureConfigured: false, configuredAction: null, accountScopeHash: null }),
+    clearCaptureConfiguration() {
+      if (state.capturePhase === 'LISTENING') {
+        change({ capturePhase: 'IDLE' });
+        emit('onCaptureState', { capturePhase: 'IDLE', captureLastError: null });
+      }
+      return change({ captureConfigured: false, configuredAction: null, accountScopeHash: null });
+    },
     listPendingCaptureJobs: () => unlessBroken('listPendingCaptureJobs', () => jobs),
     acknowledgeCaptureJob: (jobId) =>
       unlessBroken('acknowledgeCaptureJob', () => {
@@ -132,6 +137,11 @@ export function scriptedRangeMedia(files: Map<string, Uint8Array>) {
     findEarbud: () =>
       emit('onSessionState', settle({ externalAudioRouteConnected: true, audioRoute: 'earbud' })),
     loseFocus: () => emit('onSessionState', settle({ audioFocusGranted: false, audioFocusState: 'LOST' })),
+    /** As when the microphone is closed from outside. */
+    end: (lastError: string) => {
+      module.disarm();
+      emit('onSessionState', change({ lastError }));
+    },
     failCapture: (captureLastError: string) =>
       emit('onCaptureState', { capturePhase: 'NEEDS_ATTENTION', captureLastError }),
   };
