@@ -24,6 +24,10 @@ export function mediaState(known: Known): RangeMediaState {
   return {
     ...SAFE_STATE,
     supported: true,
+    notificationVisible: null,
+    recordAudioPermissionGranted: isHeld || null,
+    postNotificationsPermissionGranted: null,
+    notificationsEnabled: null,
     externalAudioRouteConnected: null,
     musicActive: null,
     ...noted,
@@ -34,7 +38,6 @@ export function mediaState(known: Known): RangeMediaState {
     sessionCreated: isHeld,
     sessionActive: isReady,
     captureReady: isReady,
-    recordAudioPermissionGranted: isHeld,
     pendingCaptureJobCount: waiting,
     ownershipMode: isHeld ? 'SILENT_PLAYBACK' : 'NONE',
     silentPlaybackUsed: isHeld,

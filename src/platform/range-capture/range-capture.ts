@@ -47,10 +47,9 @@ export function createRangeCapture({ hold, ...ports }: RangeCapturePorts): Range
   };
 
   function state(): RangeMediaState {
-    const own = waiting
-      .waiting()
-      .filter(({ accountScopeHash }) => accountScopeHash === noted.accountScopeHash);
-    return mediaState({ isWished: wish !== null, held, noted, waiting: own.length });
+    const { accountScopeHash: own } = noted;
+    const jobs = waiting.waiting().filter(({ accountScopeHash }) => !own || accountScopeHash === own);
+    return mediaState({ isWished: wish !== null, held, noted, waiting: jobs.length });
   }
 
   function note(change: Partial<RangeMediaState>): RangeMediaState {
