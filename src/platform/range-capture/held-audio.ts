@@ -85,9 +85,8 @@ async function soundFile(name: keyof typeof SOUNDS) {
 }
 
 /** Unlike a single player, one of a list doesn't take the media button. */
-async function listPlayer(name: keyof typeof SOUNDS, loop: 'none' | 'single', whenOver: WhenOver) {
-  const sources = [await soundFile(name)];
-  const player = createAudioPlaylist({ sources, loop, updateInterval: LOOK_EVERY_MS });
+function listPlayer(source: { uri: string }, loop: 'none' | 'single', whenOver: WhenOver) {
+  const player = createAudioPlaylist({ sources: [source], loop, updateInterval: LOOK_EVERY_MS });
   whenOver(() => {
     // Only a player that stops gives other apps their sound back.
     player.pause();
@@ -103,8 +102,9 @@ async function holdButton(
   headset: () => string | undefined,
   whenOver: WhenOver,
 ) {
-  const witness = await listPlayer('silence', 'single', whenOver);
-  const button = createAudioPlayer(await soundFile('silence'), { updateInterval: LOOK_EVERY_MS });
+  const silence = await soundFile('silence');
+  const witness = listPlayer(silence, 'single', whenOver);
+  const button = createAudioPlayer(silence, { updateInterval: LOOK_EVERY_MS });
   whenOver(() => {
     button.clearLockScreenControls();
     button.pause();
@@ -172,8 +172,8 @@ export const holdAudio: HoldAudio = async (events) => {
     const service = await startService(events, whenOver);
     await openMicrophone(events, whenOver);
     const beeps = {
-      1: await listPlayer('one', 'none', whenOver),
-      2: await listPlayer('two', 'none', whenOver),
+      1: listPlayer(await soundFile('one'), 'none', whenOver),
+      2: listPlayer(await soundFile('two'), 'none', whenOver),
     };
     const headset = () => service.getAvailableInputs().find(({ type }) => type !== BUILT_IN)?.name;
     const button = await holdButton(events, headset, whenOver);

@@ -306,13 +306,18 @@ test('without an earbud there is nothing to learn, and Range Mode stays armed', 
 test('a failed capture is shown and said aloud, and the voice comes to rest', async () => {
   const { media, state, spoken } = await armed();
   media.press();
-  media.failCapture('The microphone was taken by a call.');
+  media.failCapture('No second press came.');
   expect(state()).toMatchObject({
     voicePhase: 'armedIdle',
     voiceStage: 'error',
-    voiceMessage: 'The microphone was taken by a call.',
+    voiceMessage: 'No second press came.',
   });
-  expect(spoken).toEqual(['The microphone was taken by a call.']);
+  expect(spoken).toEqual(['No second press came.']);
+
+  media.loseFocus();
+  media.failCapture('A call cut the command short.');
+  expect(state().voiceMessage).toBe('A call cut the command short.');
+  expect(spoken).toHaveLength(1);
 });
 
 test('Range Mode that ended by itself says why, also when the app was closed', async () => {

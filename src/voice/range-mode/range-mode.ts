@@ -267,7 +267,9 @@ export function createRangeMode(ports: RangeModePorts) {
     }
     if (capturePhase === 'NEEDS_ATTENTION' && captureLastError) {
       state.rest();
-      void tellLoss(ports, captureLastError);
+      // Nobody talks into a call, or over another app's sound.
+      if (state.getState().rangeMediaState.captureReady) void tellLoss(ports, captureLastError);
+      else state.show('error', captureLastError);
     }
   }
 
