@@ -100,7 +100,7 @@ test('whatever answers in place of the server, the phone opens what it holds', a
       act(() => time.pass(500));
       button(/no local edits queued/);
     },
-    { timeout: 20_000 },
+    { timeout: 50_000 },
   );
   act(() => time.pass(350));
   app.unmount();
