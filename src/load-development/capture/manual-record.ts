@@ -5,6 +5,7 @@ import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import { isOfRun } from '../model/records/run-scope';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { Instant } from '../model/values/creation';
+import { numberedPoint } from '../run-editor/points';
 import { isCalendarDay } from './calendar-day';
 
 // The sheet that a shooter fills in by hand, kept as it was written: nothing in it is read as a number.
@@ -43,9 +44,9 @@ export const blankManualResultRecord = ({ label, results }: DevelopmentRun): Man
   shootingDate: '',
   notes: '',
   supersedesEvidenceId: null,
-  rows: results.map(({ testPointId, testPointLabel }) => ({
-    testPointId,
-    label: testPointLabel,
+  rows: results.map((result) => ({
+    testPointId: result.testPointId,
+    label: numberedPoint(result),
     shotCount: '',
     groupSize: '',
     measurementUnit: 'mm',
