@@ -57,9 +57,9 @@ export function pageHeader(
   return [
     logo({ x: edge, y: edge, ...LOGO, role: 'tallowvane-page-logo' }),
     fittedText(title, [titleX, edge + 5.5], { sizePt: 6.5, widthMm: edge + half - titleX, look: 'strong' }),
-    fittedText(`${rifleLabel} · ${projectileLabel}`, [edge, edge + LOGO.height + 3.4], {
+    fittedText(`${rifleLabel} · ${projectileLabel}`, [edge, bottom - 1.6], {
       sizePt: 7,
-      widthMm: half,
+      widthMm: RIGHT - edge,
     }),
     ...right.map((content, i) =>
       fittedText(content, [RIGHT, edge + 3.2 + i * 4], {
