@@ -115,7 +115,7 @@ test('before an analysis, the results tell the day, and the velocities of each c
   };
   const misread = exclusionOf(measured, 'shot_velocity', measured.results[0]!.shots[2]!.id);
   const html = resultsOf({ runs: [measured], dispositions: [misread] });
-  expect(html).toContain('</b> · planned · 2026-12-24 · - m');
+  expect(html).toContain('</b> · shot · 2026-12-24 · - m');
   expect(html).toContain('<b>Point 1 · 41 gr</b> · 2700, 2710 fps · N 2 · AVG 2705');
   expect(titlesOf(html)).toEqual(['RESULTS SUMMARY']);
 });

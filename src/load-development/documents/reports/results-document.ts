@@ -7,6 +7,7 @@ import { numbered, type ReportPage, titled } from '../../../paper/report-pages';
 import { paperTime } from '../../../shared/times';
 import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
 import { candidateCharge } from '../../model/analysis/candidate-charge';
+import { stateOf } from '../../model/analysis/run-evidence';
 import { roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
   DevelopmentAiAudit,
@@ -50,9 +51,9 @@ export const createDevelopmentResultsHtml = (
 
 function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
   const { runs, analysis } = model;
-  const runLines = runs.map(({ label, status, shotAt, distanceM }) => ({
-    lead: label,
-    text: `· ${status} · ${shownRunTime(shotAt) || 'date not entered'} · ${withChosenUnits(`${shown(distanceM)} m`, units)}`,
+  const runLines = runs.map((run) => ({
+    lead: run.label,
+    text: `· ${stateOf(run)} · ${shownRunTime(run.shotAt) || 'date not entered'} · ${withChosenUnits(`${shown(run.distanceM)} m`, units)}`,
   }));
   return [
     recipe(model),
