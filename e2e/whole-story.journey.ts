@@ -78,6 +78,7 @@ const openReloading = async (page: Page) => {
 /** Weighs the powder of every round, and types it as the scale shows it. */
 async function loadRounds(page: Page) {
   await openReloading(page);
+  await press(page, 'Show the measurements of the form');
   for (const other of [/^Base-to-Ogive/, /^Case length/, /^Case weight/, /^Finished round/, /^COAL/]) {
     await page.getByRole('checkbox', { name: other }).click();
   }
