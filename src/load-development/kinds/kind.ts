@@ -10,8 +10,13 @@ export type MemberPath<Item> = {
 
 type CommandWord<Item> = string | ((record: Item) => string);
 
+/** Every record says which form it has: a restore takes no other. */
+interface AnyRecord {
+  schemaVersion: 1;
+}
+
 /** All that the house knows of one kind of record. Null where the kind has no such thing. */
-export interface RecordKind<Item> {
+export interface RecordKind<Item extends AnyRecord> {
   table: `ld_${string}`;
   /** What a refusal calls the record. */
   label: string;
