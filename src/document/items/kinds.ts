@@ -85,22 +85,25 @@ export function personalItemLabel(kind: PersonalItemKind, item: Members): string
   return item.copyOf ? `${label} (copy)` : label;
 }
 
+const named = ({ name }: Members): unknown => name;
+
+/** What a record says that it is called, and what it is where it says nothing. */
+const NAMES: Readonly<Record<PersonalItemKind, readonly [nameOf: (item: Members) => unknown, what: string]>> =
+  {
+    rifle: [named, 'rifle'],
+    load: [named, 'load'],
+    component: [named, 'component'],
+    equipment: [named, 'equipment'],
+    equipmentSetting: [({ title }) => title, 'Setting'],
+    reloadBatch: [({ lot, loadedAt }) => textOf(lot) || loadedAt, 'Batch'],
+    reloadPhotoDraft: [() => '', 'Photo review'],
+    dopeRecord: [({ distanceM }) => `${textOf(distanceM) || 'Recorded'} m DOPE`, 'DOPE'],
+    chronographSession: [({ fileName, capturedAt }) => textOf(fileName) || capturedAt, 'Chronograph'],
+  };
+
 function ownLabel(kind: PersonalItemKind, item: Members): string {
-  const named = (name: unknown, otherwise: string) => textOf(name) || `${otherwise} ${textOf(item.id)}`;
-  switch (kind) {
-    case 'equipmentSetting':
-      return named(item.title, 'Setting');
-    case 'reloadBatch':
-      return named(textOf(item.lot) || item.loadedAt, 'Batch');
-    case 'reloadPhotoDraft':
-      return named('', 'Photo review');
-    case 'dopeRecord':
-      return `${textOf(item.distanceM) || 'Recorded'} m DOPE`;
-    case 'chronographSession':
-      return named(textOf(item.fileName) || item.capturedAt, 'Chronograph');
-    default:
-      return named(item.name, kind);
-  }
+  const [nameOf, what] = NAMES[kind];
+  return textOf(nameOf(item)) || `${what} ${textOf(item.id)}`;
 }
 
 export type PersonalItemLists = {
