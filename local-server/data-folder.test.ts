@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, readdirSync, renameSync, rmSync, type StatsFs, statfsSync } from 'node:fs';
+import fs, { mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -10,11 +11,6 @@ import { openSessions } from './accounts/sessions';
 import { openDataFolder, takeDataFolder } from './data-folder';
 import { openBarePhone } from './load-development/testing';
 import { OWNER, startServer, startServerWithOwner } from './testing';
-
-vi.mock('node:fs', async (importOriginal) => {
-  const original = await importOriginal<typeof import('node:fs')>();
-  return { ...original, statfsSync: vi.fn(original.statfsSync) };
-});
 
 function newFolder() {
   const folder = mkdtempSync(join(tmpdir(), 'data-folder-'));
@@ -59,8 +55,12 @@ test('a full disk is told to who writes, and named in the window', async () => {
 
 /** So many bytes are free on the disk until the test ends. */
 function leave(bavail: number): void {
-  vi.mocked(statfsSync).mockReturnValue({ bavail, bsize: 1 } as StatsFs);
-  onTestFinished(() => void vi.mocked(statfsSync).mockRestore());
+  const statfs = vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail, bsize: 1 } as fs.StatsFs);
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    statfs.mockRestore();
+    syncBuiltinESMExports();
+  });
 }
 
 test('the last gigabyte of the disk is left to records and changes', async () => {

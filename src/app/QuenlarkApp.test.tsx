@@ -94,14 +94,8 @@ test('whatever answers in place of the server, the phone opens what it holds', a
   fireEvent.click(screen.getByRole('tab', { name: 'Show Equipment' }));
   type('Name', 'Old press');
   await press('ADD EQUIPMENT');
-  await vi.waitFor(
-    () => {
-      // Faster than the phone can work, every request would run out of time.
-      act(() => time.pass(500));
-      button(/no local edits queued/);
-    },
-    { timeout: 50_000 },
-  );
+  act(() => time.pass(10_000));
+  await screen.findByLabelText(/no local edits queued/);
   act(() => time.pass(350));
   app.unmount();
 

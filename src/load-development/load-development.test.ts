@@ -26,7 +26,7 @@ async function openedTab(calibre: string | null = rifle.calibre) {
   const { workbench, sync } = await opened();
   onTestFinished(async () => {
     connection.isLost = true;
-    await vi.waitUntil(() => !sync.getState().isBusy, { timeout: 30_000 });
+    await vi.waitUntil(() => !sync.getState().isBusy);
   });
   connection.replies[CABINET] = () => Response.json({ detail: 'Closed for repairs.' }, { status: 503 });
   await workbench.do.openWorkspace({ ...rifle, calibre }, projectile);

@@ -1,10 +1,11 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { compactTemplateQrSvg } from '../paper/qr/qr-svg';
 import { memoryFiles } from '../testing/memory-files';
 import { codeScanner } from './code-scanner.web';
-import { files } from './files';
+import * as fileModule from './files';
 
-vi.mock('./files', () => ({ files: memoryFiles() }));
+beforeEach(() => void vi.spyOn(fileModule, 'files', 'get').mockReturnValue(memoryFiles()));
+afterEach(() => void vi.restoreAllMocks());
 
 const CODE = 'LD1|1QY3JQ9|OJ3';
 /** In pixels of the photo: too small to be read once the whole photo is made smaller. */
@@ -37,7 +38,7 @@ function canvasOf(squares: readonly (readonly [column: number, row: number])[]) 
 }
 
 test('a small code on a large photo is found, and the screen moves while it is looked for', async () => {
-  await files.writeText('file:///photo.jpg', 'photo');
+  await fileModule.files.writeText('file:///photo.jpg', 'photo');
   const close = vi.fn();
   vi.stubGlobal('createImageBitmap', async () => ({ width: 4000, height: 3000, close }));
   const squares = [...compactTemplateQrSvg(CODE).matchAll(/M(\d+) (\d+)h1v1h-1z/g)];

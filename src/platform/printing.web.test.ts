@@ -1,9 +1,10 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { memoryFiles } from '../testing/memory-files';
-import { files } from './files.web';
+import * as fileModule from './files';
 import { printing } from './printing.web';
 
-vi.mock('./files', () => ({ files: memoryFiles() }));
+beforeEach(() => void vi.spyOn(fileModule, 'files', 'get').mockReturnValue(memoryFiles()));
+afterEach(() => void vi.restoreAllMocks());
 
 const pages = { html: 'Target', widthPt: 612, heightPt: 792 };
 
@@ -15,7 +16,7 @@ test('the server’s printer makes the file that the app keeps', async () => {
     expect.objectContaining({ body: JSON.stringify(pages) }),
   );
   expect(pageCount).toBe(3);
-  expect(await files.readText(uri)).toBe('%PDF');
+  expect(await fileModule.files.readText(uri)).toBe('%PDF');
 });
 
 test('without a connection it says what is missing', async () => {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 
 type Trace = typeof import('./trace');
 
@@ -8,6 +8,7 @@ const lines = vi.spyOn(console, 'warn').mockImplementation(() => {});
 /** The events written so far, as the device log holds them. */
 const events = () => lines.mock.calls.map(([line]) => JSON.parse(String(line).replace(/^TV_DIAG /, '')));
 
+afterAll(() => void vi.resetModules());
 beforeEach(async () => {
   vi.resetModules();
   lines.mockClear();

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { atOnce } from '../../shared/in-turns';
-import { sha256Text } from '../../shared/sha256';
+import * as sha256 from '../../shared/sha256';
 import { listOf, membersOf } from '../../shared/stored-values';
 import { at, profileVersion, rangeDay, storedLedger } from '../testing/ledger-fixture';
 import { ledgerOfYears } from '../testing/ledger-of-years';
@@ -18,11 +18,8 @@ import {
 import type { CalibrationLedger } from './ledger-types';
 import { readablePart } from './readable-part';
 
-vi.mock('../../shared/sha256', async (importOriginal) => {
-  const original = await importOriginal<typeof import('../../shared/sha256')>();
-  return { ...original, sha256Text: vi.fn(original.sha256Text) };
-});
-const digest = vi.mocked(sha256Text);
+const digest = vi.spyOn(sha256, 'sha256Text');
+afterAll(() => digest.mockRestore());
 
 const stored = (ledger: CalibrationLedger) => JSON.parse(JSON.stringify(ledger));
 

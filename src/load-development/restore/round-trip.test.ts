@@ -8,7 +8,6 @@ import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { canonicalLoadDevelopmentMediaCandidates } from '../sync/named-files';
 import { differencesOf } from '../sync/testing/expectations';
 import { requirePlace } from '../workbench/place';
-import { PATIENTLY } from '../workbench/testing/opened-bench';
 import { fetchCanonicalAndroidRestore } from './owner-workspace';
 import { type OwnerPhone, ownerPhone } from './testing/owner-phone';
 import type { cabinetOf, replyOf } from './testing/owner-reply';
@@ -46,10 +45,7 @@ test('a phone that was used for everything is followed by a new one that has all
 
   const second = await ownerPhone(first);
   const { ownerRestore, workbench, files } = second;
-  await vi.waitUntil(
-    () => !['waiting', 'records', 'files'].includes(ownerRestore.getState().phase),
-    PATIENTLY,
-  );
+  await vi.waitUntil(() => !['waiting', 'records', 'files'].includes(ownerRestore.getState().phase));
   expect(ownerRestore.getState()).toMatchObject({ phase: 'ended', leftOut: [] });
   expect(differencesOf(recordsOf(first), recordsOf(second))).toEqual([]);
   const named = canonicalLoadDevelopmentMediaCandidates(recordsOf(first));

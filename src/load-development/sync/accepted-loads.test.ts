@@ -48,4 +48,4 @@ test('the load of one decision may be accepted on both phones, and is what the s
     { name: 'Match load', provenance: { comments: 'Calm' } },
   ]);
   expect(await there.repository.listOutstandingOutbox()).toEqual([]);
-}, 30_000);
+});

@@ -8,4 +8,4 @@ test('one seed decides everything', async () => {
 
 test('whatever becomes of phones and server, nothing is lost, and nobody is asked without a cause', async () => {
   for (let seed = 1; seed <= 25; seed += 1) await simulate(seed);
-}, 120_000);
+});

@@ -2,7 +2,7 @@ import { onTestFinished, vi } from 'vitest';
 import { createDevelopmentSyncState } from '../../../account/development-session/sync-state';
 import { connectedApp } from '../../../account/testing/connected-app';
 import { printingPhone } from '../../../paper/testing/printing-phone';
-import { openedBench, PATIENTLY } from '../../workbench/testing/opened-bench';
+import { openedBench } from '../../workbench/testing/opened-bench';
 
 const LOGO = 'file:///logo.png';
 
@@ -33,7 +33,7 @@ export async function ownerPhone(server?: Parameters<typeof connectedApp>[2]) {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const bench = await openedBench(app.core);
   const { sync } = bench;
-  const isAtRest = () => vi.waitUntil(() => !sync.getState().isBusy, PATIENTLY);
+  const isAtRest = () => vi.waitUntil(() => !sync.getState().isBusy);
   onTestFinished(async () => {
     app.connection.isLost = true;
     await isAtRest();

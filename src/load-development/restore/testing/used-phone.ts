@@ -13,7 +13,6 @@ import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../../templates/built-in';
 import { TEMPLATE_RULES } from '../../templates/rules';
 import { type PlaceKind, type Places, requirePlace } from '../../workbench/place';
 import { analysisRoute, runRoute, workspaceRoute } from '../../workbench/route/route';
-import { PATIENTLY } from '../../workbench/testing/opened-bench';
 import { requireDone } from '../../workbench/writes/require-done';
 import type { OwnerPhone } from './owner-phone';
 
@@ -28,10 +27,7 @@ const done = ({ workbench }: OwnerPhone, isDone: Promise<boolean>) => requireDon
 export async function openWorkspace(phone: OwnerPhone, rifleId = rifle.id): Promise<void> {
   const { do: does, getState } = phone.workbench;
   await done(phone, does.openWorkspace({ ...rifle, id: rifleId }, { ...projectile, rifleId }));
-  await vi.waitUntil(
-    () => getState().snapshot.profiles.every(({ canonicalScope }) => canonicalScope),
-    PATIENTLY,
-  );
+  await vi.waitUntil(() => getState().snapshot.profiles.every(({ canonicalScope }) => canonicalScope));
 }
 
 /** A plan with a ladder that may be loaded, and a check of the magazine. */

@@ -3,17 +3,14 @@ import { createDevelopmentSession } from '../../../account/development-session/d
 import type { Core } from '../../../core/core';
 import { createLoadDevelopment } from '../../load-development';
 
-/** Only a test that hangs is ended. */
-export const PATIENTLY = { timeout: 60_000 };
-
 /** The workbench of whoever is signed in, connected and open. */
 export async function openedBench(core: Core) {
   const service = core.subject(createDevelopmentSession);
   onTestFinished(service.watch());
-  await vi.waitUntil(() => service.getState().loadDevelopmentRequest, PATIENTLY);
+  await vi.waitUntil(() => service.getState().loadDevelopmentRequest);
   const development = core.subject(createLoadDevelopment);
   return vi.waitUntil(() => {
     const bench = development.getState();
     return bench?.workbench.getState().phase === 'open' && bench;
-  }, PATIENTLY);
+  });
 }

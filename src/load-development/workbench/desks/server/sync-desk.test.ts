@@ -33,7 +33,7 @@ test('a server that is heard again but lets nobody in isn’t told as offline', 
     time.pass(5000);
     return getState().state === 'queued';
   };
-  await vi.waitUntil(isQueued, { timeout: 10_000 });
+  await vi.waitUntil(isQueued);
 });
 
 test('what is saved while a look waits for a slow server isn’t told as synchronized', async () => {
@@ -48,7 +48,7 @@ test('what is saved while a look waits for a slow server isn’t told as synchro
       answer = resolve;
     });
   time.pass(60_000);
-  await vi.waitUntil(() => answer, { timeout: 10_000 });
+  await vi.waitUntil(() => answer);
   expect(getState().state).toBe('synchronized');
   await writePlan(phone);
   time.pass(500);
@@ -56,7 +56,7 @@ test('what is saved while a look waits for a slow server isn’t told as synchro
 
   connection.replies = {};
   answer!(Response.json({ detail: 'Too busy.' }, { status: 503 }));
-  await vi.waitUntil(() => getState().state === 'synchronized', { timeout: 10_000 });
+  await vi.waitUntil(() => getState().state === 'synchronized');
 });
 
 test('a failed attempt is told as the last one, and the next follows by itself', async () => {
@@ -73,7 +73,7 @@ test('a failed attempt is told as the last one, and the next follows by itself',
   });
   connection.replies = {};
   time.pass(15_000);
-  await vi.waitUntil(() => getState().state === 'synchronized', { timeout: 10_000 });
+  await vi.waitUntil(() => getState().state === 'synchronized');
 });
 
 test('a look at a server that knows the phone is one request', async () => {
@@ -83,7 +83,7 @@ test('a look at a server that knows the phone is one request', async () => {
   const { requests } = phone.connection;
   requests.length = 0;
   phone.time.pass(60_000);
-  await vi.waitUntil(() => requests.length > 0, { timeout: 10_000 });
+  await vi.waitUntil(() => requests.length > 0);
   await phone.synchronise();
   expect(requests).toHaveLength(2);
 });
