@@ -270,6 +270,9 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     return { ...row, key: rowKey };
   }
 
+  const isStored = (document: LocalData, key: string): boolean =>
+    known?.key === key && known.document === document && !known.isAhead;
+
   const rowsKnownOf = (key: string) => (known?.key === key ? known.rows : []);
 
   /** An update that was killed leaves all that it had written: one after the other they would fill the phone. */
@@ -296,7 +299,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
    * older release or the server. Until that save they count for nothing.
    */
   function* writeAhead(document: LocalData, key: string): Steps<void> {
-    if (protectedLocalRecords.has(key)) return;
+    if (protectedLocalRecords.has(key) || isStored(document, key)) return;
     const lists = longListsOf(document, rowsKnownOf(key));
     const missing = lists.flatMap(({ rows }) => rows).filter((row) => row.key === null);
     if (missing.length > 0 && rowsKnownOf(key).length === 0) forgetBegun(key);
@@ -323,7 +326,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     }
     assertProtectedLocalStateWritable(key, protectedLocalRecords);
     atOnce(proofOf(document));
-    if (known?.key === key && known.document === document && !known.isAhead) {
+    if (isStored(document, key)) {
       database().run(TOUCH, [now(), key]);
       return;
     }

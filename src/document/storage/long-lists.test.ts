@@ -70,6 +70,18 @@ test('a save of a long record writes what has changed, and the next start finds 
   expect(rest).toMatchObject({ later: long.later });
 });
 
+test('a start alone writes nothing, though it makes some entries anew', () => {
+  const dopeRecords = Array.from({ length: 2000 }, (_, i) => ({ id: `dope-${i}` }));
+  phone.start().writeLocalData(normalizePersonalItemData({ ...createDefaultData(), dopeRecords }), key);
+  phone.stop();
+  const { databases, written } = counting();
+  const records = phone.start(databases);
+  const document = records.readStoredLocalData(key)!;
+  atOnce(records.writeAhead(document, key));
+  records.writeLocalData(document, key);
+  expect(written()).toBeLessThan(1000);
+});
+
 test('an older release takes a long record for a newer one’s, and a short one for its own', () => {
   const records = phone.start();
   const versionOfRow = () => JSON.parse(records.readRawLocalValue(key)!).schemaVersion;

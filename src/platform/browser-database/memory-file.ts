@@ -25,7 +25,7 @@ export class MemoryFile {
     content: Uint8Array<ArrayBuffer>,
     private readonly onCommit: (pages: Set<number>) => void,
   ) {
-    this.bytes = content;
+    this.bytes = new Uint8Array(content.buffer);
     this.size = content.length;
   }
 

@@ -18,8 +18,9 @@ export interface OpenFile {
   flush(): void;
 }
 
-function contentOf(file: OpenFile): Uint8Array<ArrayBuffer> {
-  const content = new Uint8Array(file.getSize());
+function contentOf(file: OpenFile, spareBytes = 0): Uint8Array<ArrayBuffer> {
+  const size = file.getSize();
+  const content = new Uint8Array(size + spareBytes).subarray(0, size);
   file.read(content, { at: 0 });
   return content;
 }
@@ -41,8 +42,9 @@ export class StoredFile {
     if (unfinished) this.apply(unfinished);
   }
 
-  content(): Uint8Array<ArrayBuffer> {
-    return contentOf(this.file);
+  /** Behind it, its memory may have room to grow. */
+  content(spareBytes?: number): Uint8Array<ArrayBuffer> {
+    return contentOf(this.file, spareBytes);
   }
 
   store(commits: Commit[]) {

@@ -21,6 +21,8 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 const JOURNAL = '.journal';
 const PREVIOUS_PAGE_GONE_MS = 3000;
+/** Otherwise the page would copy the whole file before the first save. */
+const SPARE_BYTES = 32 * 1024 ** 2;
 const files = new Map<string, StoredFile>();
 
 async function databaseFolder(): Promise<FileSystemDirectoryHandle> {
@@ -55,7 +57,7 @@ async function open(leftOvers: Map<string, Commit>) {
     if (!name.endsWith(JOURNAL)) await fileNamed(name);
   }
   for (const [name, commit] of leftOvers) (await fileNamed(name)).storeLeftOver(commit);
-  const contents = new Map([...files].map(([name, file]) => [name, file.content()]));
+  const contents = new Map([...files].map(([name, file]) => [name, file.content(SPARE_BYTES)]));
   tell(
     { news: 'opened', files: contents },
     [...contents.values()].map(({ buffer }) => buffer),
