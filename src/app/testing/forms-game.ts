@@ -3,12 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createLocalServer } from '../../../local-server/server';
 import { createWorld } from '../../account/record-sync/testing/world';
+import { COMPLETE, developLoad } from './develop-load';
 import { openNew } from './doors';
 import { NAME, NEEDED, WORDS } from './form-words';
 import { FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { createPerson, type Work } from './person';
 
-const STEPS = 30;
+const STEPS = 40;
 
 /** What a person does with a record in the cabinet. */
 const ACTIONS = {
@@ -29,6 +30,9 @@ export async function simulate(seed: number, steps = STEPS) {
   const person = createPerson(world, server, folder);
   const { ledger, story, tell, phone, inUse, nameOf, follow, toPage, type, save } = person;
   let count = 0;
+  let developed = '';
+  /** The load of which something was said that still has to be entered. */
+  let spokenOf = '';
 
   /** The texts that a person thinks of for these fields. */
   function invent(kind: FormKind, keys: Iterable<string>): Texts {
@@ -110,15 +114,26 @@ export async function simulate(seed: number, steps = STEPS) {
     tell(`corrects ${nameOf(chosen)}`);
     await phone().press('EDIT', shown.indexOf(chosen));
     if (!(await person.answer())) return;
-    const { id, texts: found, owner } = ledger.get(chosen.id)!;
     const keys = someFields(kind).slice(0, 2);
     if (keys.length === 0) return;
-    const work: Work = { kind, id, owner, typed: {}, found, isGuarded: true };
-    await type(work, invent(kind, keys));
+    const work = await change(chosen.id, keys);
     if (keys.includes(NAME[kind]) && chance(0.4)) {
       work.id = null;
       await save(work, 'SAVE AS A NEW RECORD');
     } else if (chance(0.6)) await save(work);
+  }
+
+  /** Types into the form that was opened of a record. That of a load waits until its rifle is back. */
+  async function change(id: string, keys: Iterable<string>): Promise<Work> {
+    const { kind, texts: found, owner } = ledger.get(id)!;
+    const rifle = ledger.get(owner);
+    if (kind === 'load' && rifle && rifle.state !== 'active') {
+      await phone().press(`RESTORE ${nameOf(rifle).toUpperCase()}`);
+      ledger.write({ ...rifle, state: 'active' });
+    }
+    const work: Work = { kind, id, owner, typed: {}, found, isGuarded: true };
+    await type(work, invent(kind, keys));
+    return work;
   }
 
   /** Goes from the solution to what it misses: of the rifle first, then of the load. */
@@ -128,10 +143,54 @@ export async function simulate(seed: number, steps = STEPS) {
     tell('completes the profile');
     if (!(await follow(missing))) return;
     const kind = person.isOn('rifle') ? 'rifle' : 'load';
-    const { id, texts: found, owner } = ledger.get(ledger.pair()[kind])!;
-    const work: Work = { kind, id, owner, typed: {}, found, isGuarded: true };
-    await type(work, invent(kind, [kind === 'rifle' ? 'zero' : 'velocity', 'notes']));
+    const work = await change(ledger.pair()[kind], [kind === 'rifle' ? 'zero' : 'velocity', 'notes']);
     if (chance(0.6)) await save(work);
+  }
+
+  /** Tells the phone that the load in use has changed, and enters later what. */
+  async function speak(): Promise<void> {
+    if (!(await follow('Go to Solution')) || !phone().sees(/^VOICE/)) return;
+    spokenOf = ledger.pair().load;
+    tell(`speaks of ${nameOf(ledger.get(spokenOf)!)}`);
+    await phone().say('Save the new velocity of this load');
+    await person.until('The proposal', () => phone().sees('REVIEW PROPOSAL'));
+  }
+
+  /** Without one, nobody can save the load. */
+  const hasRifle = (loadId: string) => ledger.get(ledger.get(loadId)?.owner ?? '') !== undefined;
+
+  /** Develops a load, or goes back there for what the cabinet still lacks of it. */
+  async function develop(): Promise<void> {
+    if (!(await follow('Open app menu', 'LOAD DEVELOPMENT'))) return;
+    await person.until('Load development', () => !phone().reads(/^Opening/));
+    if (await developLoad(person)) {
+      const made = recordsIn(await phone().stored()).find(
+        ({ kind, id }) => kind === 'load' && !ledger.get(id),
+      )!;
+      tell(`develops ${nameOf(made)}`);
+      ledger.write(made);
+      ledger.choose({ rifle: made.owner, load: made.id });
+      developed = made.id;
+    }
+    if (!phone().sees(COMPLETE) || !hasRifle(developed)) return;
+    tell('completes the load that was developed');
+    if (!(await follow(COMPLETE))) return;
+    const work = await change(developed, ['primer', 'notes']);
+    // What was measured stands there already.
+    work.typed.velocity = phone().textIn('load-velocity')!;
+    if (chance(0.6)) await save(work);
+  }
+
+  async function enterSpoken(): Promise<void> {
+    if (!(await toPage('loads'))) return;
+    const load = ledger.get(spokenOf);
+    tell(`enters what was said of ${load ? nameOf(load) : 'a load that is gone'}`);
+    if (!(await follow('ENTER IT IN THE LOAD'))) return;
+    if (load && hasRifle(load.id)) {
+      const work = await change(load.id, ['velocity', 'notes']);
+      if (chance(0.7)) await save(work);
+    }
+    if (await follow('DONE')) spokenOf = '';
   }
 
   /** Chooses what solutions are calculated for. */
@@ -193,8 +252,10 @@ export async function simulate(seed: number, steps = STEPS) {
     [6, correct],
     [2, complete],
     [2, choose],
+    [3, () => (spokenOf ? enterSpoken() : speak())],
     [4, tidyUp],
     [3, lookElsewhere],
+    [2, develop],
     [1, person.restart],
     [1, person.takeOtherPhone],
   ];

@@ -218,6 +218,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     toWorkspace,
     toPage,
     type,
+    until,
     choosePublished,
     save,
     drop,

@@ -9,6 +9,8 @@ import {
 import type { DatabaseConnection, Databases } from '../../platform/database';
 import { nodeDatabases } from '../../platform/database.node';
 import type { DialogRequest } from '../../platform/dialogs';
+import type { Files } from '../../platform/files';
+import type { Recorder } from '../../platform/recorder';
 import { memorySecureStore, testPlatform } from '../../testing/test-platform';
 import { QuenlarkApp } from '../QuenlarkApp';
 
@@ -24,6 +26,24 @@ const namesOf = (control: Element) => [
   control.getAttribute('aria-label') ?? control.textContent ?? '',
   control.getAttribute('data-testid') ?? '',
 ];
+
+/** Hears that something was said, and leaves it to the server to know what. */
+function listeningRecorder(files: Pick<Files, 'cache' | 'writeBytes'>): Recorder {
+  let isRecording = false;
+  const uri = `${files.cache}command.m4a`;
+  return {
+    requestPermission: async () => true,
+    async start() {
+      isRecording = true;
+    },
+    status: () => ({ isRecording, durationMs: 0, levelDb: -30 }),
+    async stop() {
+      isRecording = false;
+      await files.writeBytes(uri, new Uint8Array([1]));
+      return uri;
+    },
+  };
+}
 
 /** The whole app on a phone that a person holds: they see what is on the screen, and nothing else. */
 export function phoneInHand(server: LocalServer, folder: string) {
@@ -44,6 +64,7 @@ export function phoneInHand(server: LocalServer, folder: string) {
     new Map([['quenlark.server.address', 'https://range.example/api/v1']]),
   );
   const reader = databases.open(LOCAL_DATABASE_NAME);
+  let said = '';
 
   /** An app that was ended does nothing more: its time stands still, and nobody hears it. */
   function startApp() {
@@ -53,10 +74,13 @@ export function phoneInHand(server: LocalServer, folder: string) {
       secureStore,
       http: async (url, request) => {
         if (!isRunning) throw new Error('The app was ended.');
+        if (url.endsWith('/transcribe')) return Response.json({ text: said });
         return server.request(url, { ...request, signal: undefined });
       },
     });
-    const { container, unmount } = render(<QuenlarkApp platform={device.platform} />);
+    const { files } = device.platform;
+    const recorder = listeningRecorder(files);
+    const { container, unmount } = render(<QuenlarkApp platform={{ ...device.platform, recorder }} />);
     const end = () => {
       isRunning = false;
       unmount();
@@ -106,7 +130,7 @@ export function phoneInHand(server: LocalServer, folder: string) {
         .filter(Boolean),
 
     textIn: (field: string) => controls(field)[0]?.value,
-    async type(field: string, text: string): Promise<void> {
+    async type(field: string | RegExp, text: string): Promise<void> {
       const [input] = controls(field);
       if (!input) throw new Error(`The field ${field} isn't on the screen.`);
       // A finger touches the field first, which tells the page whose save button it needs.
@@ -115,6 +139,14 @@ export function phoneInHand(server: LocalServer, folder: string) {
         fireEvent.mouseUp(input);
       });
       await act(async () => void fireEvent.change(input, { target: { value: text } }));
+    },
+
+    /** Speaks a command to the phone. */
+    async say(command: string): Promise<void> {
+      said = command;
+      await this.press(/^VOICE/);
+      await pass(1000);
+      await this.press('STOP + SEND');
     },
 
     /** The question that waits for an answer. */

@@ -229,7 +229,7 @@ test('a load being typed says where its rifle went when another phone puts that 
   const archived = { ...exampleRifle, lifecycle } as LocalData['rifles'][number];
   const putAway = { rifles: [archived, spare], activeRifleId: '' };
   act(() => core.documents.update((current) => ({ ...current, ...putAway })));
-  screen.getByText('What you entered for a load is kept: Range rifle. Range rifle is in the archive.');
+  screen.getByText('“Half a load” is for Range rifle. Range rifle is in the archive.');
   await follow('RESTORE RANGE RIFLE');
   expect(field('Load name').value).toBe('Half a load');
   await follow('ADD LOAD');

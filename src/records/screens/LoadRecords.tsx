@@ -64,9 +64,10 @@ export function LoadRecords(screen: RecordScreenProps) {
   const { form, isStored } = draft;
   const [isPicking, setPicking] = useState(false);
 
-  // Only what was typed belongs to a rifle: an empty form is for the one in use.
+  // Only what was typed, or just opened, belongs to a rifle: an empty form is for the one in use.
   const isUntouched = isSameContent(form, draft.untouched);
-  const rifleId = bindUnownedLoadDraft(isUntouched ? '' : form.rifleId, rifle?.id ?? '');
+  const isMeant = !isUntouched || (isStored && draft.openedBeside === document.activeRifleId);
+  const rifleId = bindUnownedLoadDraft(isMeant ? form.rifleId : '', rifle?.id ?? '');
   if (rifleId !== form.rifleId) recordForm.followUse(emptyLoadForm(rifle));
 
   const activate = useEvent((load: LoadProfile) => {
@@ -88,7 +89,7 @@ export function LoadRecords(screen: RecordScreenProps) {
     return (
       <View style={recordStyles.page}>
         <Empty text="Create or select a rifle before adding a load profile." />
-        {!isUntouched && whose}
+        {isMeant && whose}
       </View>
     );
   }

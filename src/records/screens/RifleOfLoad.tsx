@@ -4,7 +4,7 @@ import { Button } from '../../ui/Button';
 import { activeRifle } from '../active-pair';
 import type { LoadForm } from '../forms/load-form';
 import { loadSaving, pinnedRifle } from '../forms/load-saving';
-import { PUT_AWAY, seenFrom } from '../forms/record-form';
+import { nameOfForm, PUT_AWAY, seenFrom } from '../forms/record-form';
 import type { RecordScreenProps } from './record-screen';
 import { recordStyles } from './styles';
 import type { RecordForm } from './use-record-form';
@@ -21,11 +21,12 @@ export function RifleOfLoad({ recordForm, document, restore }: RifleOfLoadProps)
   if (rifleId === inUse?.id) return null;
   const pinned = pinnedRifle(draft.form, document);
   const name = pinned?.name ?? 'unavailable rifle';
+  const load = nameOfForm(draft.form, loadSaving);
   const place = pinned && PUT_AWAY[lifecycleOf(pinned).state];
   const isOpen = activeRifle(seenFrom(draft, loadSaving, document))?.id === rifleId;
 
   function whose() {
-    if (!inUse) return isOpen ? '' : `What you entered for a load is kept: ${name}.`;
+    if (!inUse) return isOpen ? '' : `${load ? `“${load}”` : 'The load that you began'} is for ${name}.`;
     return isOpen
       ? `This load is for ${name}. Solutions go on with ${inUse.name} until you save it.`
       : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${inUse.name}.`;
@@ -50,9 +51,10 @@ export function RifleOfLoad({ recordForm, document, restore }: RifleOfLoadProps)
       )}
       {inUse && (
         <Button
+          compact={isOpen}
           label={`NEW LOAD FOR ${inUse.name.toUpperCase()}`}
           onPress={() => startFor(inUse.id)}
-          variant="secondary"
+          variant={isOpen ? 'ghost' : 'secondary'}
         />
       )}
     </>

@@ -1,0 +1,48 @@
+import type { Person } from './person';
+
+/** What is pressed or typed, in turn, until a load has been developed: with one charge, shot once. */
+const WAY: readonly (string | RegExp | { field: string | RegExp; text: string })[] = [
+  'START THIS WORKSPACE',
+  { field: 'Plan name', text: 'Ladder' },
+  'CREATE ADAPTABLE PLAN',
+  { field: 'Start', text: '41' },
+  { field: 'Increment', text: '0.2' },
+  { field: 'Number of points', text: '2' },
+  'APPLY PROGRESSION TO THIS STEP',
+  'Show USER-ENTERED PUBLISHED DATA BOUNDARY',
+  { field: 'Published source / edition / page', text: 'Manual, page 212' },
+  { field: 'Published start (gr)', text: '40' },
+  { field: 'Published maximum (gr)', text: '43' },
+  'ACCEPT CURRENT USER RESPONSIBILITY NOTICE',
+  'SAVE PLAN & CONTINUE',
+  /^2. Ammunition/,
+  'CREATE NEW AMMUNITION RUN',
+  /^4. Results/,
+  { field: /^Point 1, new velocities/, text: '2700 2704 2710' },
+  { field: /^Point 1, Group size/, text: '12' },
+  'SAVE RUN CHANGES',
+  /^5. Analysis/,
+  'GENERATE DETERMINISTIC ANALYSIS',
+  /^6. Next decision/,
+  'Show CHOOSE ANOTHER POINT',
+  '41 gr',
+  'ACCEPT 41 gr INSTEAD',
+  { field: 'Powder, required', text: 'N 150' },
+  'SAVE ACCEPTED LOAD ONCE',
+];
+
+export const COMPLETE = 'COMPLETE THIS LOAD';
+
+/** Goes through load development until the cabinet has a load by it. False: it can't begin. */
+export async function developLoad(person: Person): Promise<boolean> {
+  const phone = person.phone();
+  if (!phone.sees(WAY[0] as string)) return false;
+  for (const step of WAY) {
+    const name = typeof step === 'object' && 'field' in step ? step.field : step;
+    await person.until(`${name}`, () => phone.sees(name));
+    if (name === step) await phone.press(name);
+    else await phone.type(name, (step as { text: string }).text);
+  }
+  await person.until(COMPLETE, () => phone.sees(COMPLETE));
+  return true;
+}
