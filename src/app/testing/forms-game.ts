@@ -131,7 +131,9 @@ export async function simulate(seed: number, steps = STEPS) {
       await phone().press(`RESTORE ${nameOf(rifle).toUpperCase()}`);
       ledger.write({ ...rifle, state: 'active' });
     }
-    const work: Work = { kind, id, owner, typed: {}, found, isGuarded: true };
+    // What was typed into this very record before is still there.
+    const begun = phone().works.find((work) => work.isGuarded && work.kind === kind && work.id === id);
+    const work: Work = begun ?? { kind, id, owner, typed: {}, found, isGuarded: true };
     await type(work, invent(kind, keys));
     return work;
   }

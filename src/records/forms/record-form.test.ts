@@ -16,6 +16,7 @@ import {
   isOtherRecord,
   keptEdit,
   saveDraft,
+  withKnown,
 } from './record-form';
 import { emptyRifleForm } from './rifle-form';
 import { rifleSaving } from './rifle-saving';
@@ -44,6 +45,12 @@ test('a save repeated after one that wasn’t confirmed writes one record, which
     notes: 'new barrel',
     createdAt: first?.createdAt,
   });
+});
+
+test('what is known elsewhere fills no field into which something was typed', () => {
+  const draft = draftOf(rifleForm);
+  const typed = { ...draft, form: { ...rifleForm, zero: '200' } };
+  expect(withKnown(typed, { zero: '100', barrel: '610' }).form).toMatchObject({ zero: '200', barrel: '610' });
 });
 
 test('a second tap on the save button hides no news of the first', () => {

@@ -6,6 +6,7 @@ import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecyc
 import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
+import { isSameContent } from '../../shared/same-content';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import { type FormField, type FormLine, mayBeBlank, numberField, textField } from '../../ui/form/fields';
 import { activeRifle } from '../active-pair';
@@ -113,6 +114,16 @@ export function keptEdit<Form extends object, Item extends PersonalRecord>(
       ...[...entered].filter((field) => changed.has(field)),
     ]),
   };
+}
+
+/** What is known elsewhere, in the fields into which the user has typed nothing. */
+export function withKnown<Form extends object>(
+  draft: RecordDraft<Form>,
+  entries: object = {},
+): RecordDraft<Form> {
+  const [typed = {}, untouched = {}] = [draft.form, draft.untouched].map(membersOf);
+  const known = Object.entries(entries).filter(([key]) => isSameContent(typed[key], untouched[key]));
+  return { ...draft, form: { ...draft.form, ...Object.fromEntries(known) } };
 }
 
 /** What sets one kind of record apart when its form is filled and saved. */

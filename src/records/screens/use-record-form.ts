@@ -23,6 +23,7 @@ import {
   type RecordSaving,
   saveDraft,
   seenFrom,
+  withKnown,
 } from '../forms/record-form';
 import type { RecordScreenProps } from './record-screen';
 import { askToSave, useLeaveQuestion } from './use-leave-question';
@@ -177,7 +178,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     const key = facts?.find(({ fact }) => fact === request.missingFact)?.key ?? FORM_TOP;
     const { id, rifleId, entries } = request;
     if (id && id === recordId) {
-      setDraft(opened({ ...draft, form: { ...draft.form, ...entries } }));
+      setDraft(opened(withKnown(draft, entries)));
       form.guide.goTo(key);
       return;
     }
@@ -190,7 +191,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       return;
     }
     const asked = record ? draftOfRecord(record, saving) : newRecord(draft.form, rifleId);
-    leave(() => show({ ...asked, form: { ...asked.form, ...entries } }, key));
+    leave(() => show(withKnown(asked, entries), key));
   });
   const isShown = usePaneShown();
   // Until then the page keeps the document that it drew last, maybe with another rifle in use.
