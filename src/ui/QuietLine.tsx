@@ -28,5 +28,5 @@ export function QuietLine({ texts, isDue = false, onStrong = false }: QuietLineP
 
 const styles = StyleSheet.create({
   /** Reaches into the gaps around the line, so that a finger finds it. */
-  area: { marginVertical: -4, minHeight: outdoorLayout.minimumTouchTarget, paddingVertical: 15 },
+  area: { marginVertical: -3, minHeight: outdoorLayout.minimumTouchTarget, paddingVertical: 15 },
 });

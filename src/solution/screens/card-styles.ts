@@ -45,7 +45,7 @@ export const solutionCardStyles = StyleSheet.create({
   solutionStatusBadgePrevious: { backgroundColor: colors.accentOnStrong },
   solutionCalculatedAt: { ...body(13), color: colors.textOnStrongMuted },
   solutionPreviousText: cardStyles.warning,
-  solutionKicker: { ...strong(12, 1.5), color: colors.accentOnStrong },
+  solutionKicker: { ...strong(15, 1.2), color: colors.accentOnStrong },
   /** Beside one another on a phone that lies on its side. */
   clickGrid: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
   clickCardPrimary: { ...clickCard, backgroundColor: colors.action, minHeight: 154 },

@@ -1,3 +1,4 @@
+import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
 import { inWords } from '../../shared/words';
 import { LdChip } from './LdChip';
@@ -11,6 +12,8 @@ interface LdChoicesProps<Value extends string | number> {
   labelOf?: (option: Value) => string;
   onChoose: (value: Value) => void;
   disabled: boolean;
+  /** What else can be pressed there. */
+  children?: ReactNode;
 }
 
 /** One of several, side by side. */
@@ -21,6 +24,7 @@ export const LdChoices = <Value extends string | number>({
   labelOf = (option) => inWords(String(option)),
   onChoose,
   disabled,
+  children,
 }: LdChoicesProps<Value>) => (
   <>
     {caption && <Text style={common.accent}>{caption}</Text>}
@@ -34,6 +38,36 @@ export const LdChoices = <Value extends string | number>({
           selected={option === value}
         />
       ))}
+      {children}
     </View>
   </>
 );
+
+/** As many as need no room to be made for them. */
+const FEW = 3;
+
+/** One of what may be many: once it is chosen, the others leave their room to the page. */
+export function LdOneOfMany({ options, value, onChoose, ...choices }: LdChoicesProps<string>) {
+  const [isChoosing, setIsChoosing] = useState(false);
+  const isFolded = !isChoosing && options.length > FEW && options.includes(value);
+  return (
+    <LdChoices
+      {...choices}
+      onChoose={(option) => {
+        if (!isFolded) onChoose(option);
+        setIsChoosing(isFolded);
+      }}
+      options={isFolded ? [value] : options}
+      value={value}
+    >
+      {isFolded && (
+        <LdChip
+          disabled={choices.disabled}
+          label={`OTHERS · ${options.length - 1}`}
+          onPress={() => setIsChoosing(true)}
+          selected={false}
+        />
+      )}
+    </LdChoices>
+  );
+}

@@ -8,6 +8,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { revisionName } from '../../model/plans/revision-words';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { editingStateOf, isPending } from '../../plan-editor/editing-state';
 import {
   fieldToMend,
@@ -16,8 +17,10 @@ import {
   openPowderKey,
   type PlanField,
   problemOf,
+  progressionFields,
 } from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
+import { mustBeNumber, pointKey } from '../../plan-editor/points';
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
 import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
@@ -34,6 +37,15 @@ import { SavedReceipt } from './SavedReceipt';
 import { ServerConnection } from './ServerConnection';
 import { StepsSection } from './StepsSection';
 import { SuggestionSection } from './SuggestionSection';
+
+/** Where a plan that was only just begun goes on: at the first value of its ladder. */
+function beginningOf({ revisionNumber, steps }: DevelopmentRevision): string | undefined {
+  const [step] = steps;
+  const [point] = step?.testPoints ?? [];
+  const isBegun = revisionNumber > 1 || steps.some((each) => each.testPoints.some(({ value }) => value));
+  if (!step || !point || isBegun) return undefined;
+  return mustBeNumber(step) ? progressionFields(step.id)[0]?.key : pointKey(point.id, 'value');
+}
 
 interface PlanFormProps extends PlaceProps<'plan'> {
   editor: PlanEditor;
@@ -72,7 +84,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens.
   useEffect(() => {
     const { content, typedLast } = editor.getState();
-    if (typedLast && !isReadOnly && isPending(content)) guide.goTo(typedLast);
+    const goesOnAt = typedLast && isPending(content) ? typedLast : beginningOf(editor.revision);
+    if (goesOnAt && !isReadOnly) guide.goTo(goesOnAt);
   }, [guide]);
 
   const { profile, revision, plan } = place;

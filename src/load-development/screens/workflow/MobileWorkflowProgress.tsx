@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { strong } from '../../../ui/styles/type';
+import { LARGEST_SCALE, strong } from '../../../ui/styles/type';
 import { outdoorColors as colors, outdoorLayout } from '../../../ui/theme';
 import {
   type MobileWorkflowStage,
@@ -83,8 +83,10 @@ function Stage({ stage, isCurrent, isNext, disabled, onPress }: StageProps) {
       onPress={onPress}
       style={[styles.stage, isDone && styles.done, isNext && styles.next, isCurrent && styles.current]}
     >
-      <Text style={[styles.label, text]}>{`${order}. ${label}`}</Text>
-      <Text style={[styles.status, isDone && styles.doneText, text]}>{STATUS[status]}</Text>
+      <Text maxFontSizeMultiplier={LARGEST_SCALE} style={[styles.label, text]}>{`${order}. ${label}`}</Text>
+      <Text maxFontSizeMultiplier={LARGEST_SCALE} style={[styles.status, isDone && styles.doneText, text]}>
+        {STATUS[status]}
+      </Text>
     </Pressable>
   );
 }
@@ -92,7 +94,7 @@ function Stage({ stage, isCurrent, isNext, disabled, onPress }: StageProps) {
 const styles = StyleSheet.create({
   strip: { gap: 6 },
   eyebrow: { ...strong(11, 0.8), color: colors.accent },
-  stages: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  stages: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   stage: {
     backgroundColor: colors.surface,
     borderColor: colors.border,

@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import { Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { LdButton } from '../../../ui/strong/LdButton';
-import { LdChip } from '../../../ui/strong/LdChip';
+import { LdOneOfMany } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -32,18 +32,11 @@ export function NewPlan({ profileId, isFirst, templates }: NewPlanProps) {
   });
   const offered = [...BUILT_IN_DEVELOPMENT_TEMPLATES, ...templates];
   const chosen = offered.find(({ id }) => id === form.templateId) ?? offered[0]!;
-  const [isChoosing, setIsChoosing] = useState(false);
 
   function enter(change: Partial<typeof form>) {
     const entered = { ...form, ...change };
     setForm(entered);
     unsaved.keep(formName, entered);
-  }
-
-  /** The list makes room again for what the template is, and for the button. */
-  function choose(templateId: string) {
-    enter({ templateId });
-    setIsChoosing(!isChoosing);
   }
 
   async function create() {
@@ -59,26 +52,14 @@ export function NewPlan({ profileId, isFirst, templates }: NewPlanProps) {
         placeholder="140 ELD-M development"
         value={form.title}
       />
-      <Text style={common.accent}>START FROM</Text>
-      <View style={common.row}>
-        {(isChoosing ? offered : [chosen]).map(({ id, name }) => (
-          <LdChip
-            disabled={isLocked}
-            key={id}
-            label={name.toUpperCase()}
-            onPress={() => choose(id)}
-            selected={id === chosen.id}
-          />
-        ))}
-        {!isChoosing && (
-          <LdChip
-            disabled={isLocked}
-            label={`OTHERS · ${offered.length - 1}`}
-            onPress={() => setIsChoosing(true)}
-            selected={false}
-          />
-        )}
-      </View>
+      <LdOneOfMany
+        caption="START FROM"
+        disabled={isLocked}
+        labelOf={(templateId) => offered.find(({ id }) => id === templateId)?.name.toUpperCase() ?? ''}
+        onChoose={(templateId) => enter({ templateId })}
+        options={offered.map(({ id }) => id)}
+        value={chosen.id}
+      />
       <Text style={common.text}>{chosen.description}</Text>
       <LdButton
         disabled={isLocked || form.title.trim() === ''}

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { useDocumentWhile } from '../../../core/use-document-while';
@@ -7,11 +7,17 @@ import { misfitOfRifle } from '../../../records/active-pair';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
-import { LdChip } from '../../../ui/strong/LdChip';
+import { LdOneOfMany } from '../../../ui/strong/LdChoices';
 import { LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { projectileName } from '../../model/plans/workspace';
-import { developmentProjectiles, developmentRifles, withWorkspaces } from '../../workbench/desks/choices';
+import type { DevelopmentProjectile, DevelopmentRifle } from '../../model/records/plan-types';
+import {
+  developmentProjectiles,
+  developmentRifles,
+  pairInUse,
+  withWorkspaces,
+} from '../../workbench/desks/choices';
 import { areRecordsToCome } from '../../workbench/desks/server/owner-restore';
 import { RestoreArchive } from '../archive/RestoreArchive';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
@@ -28,7 +34,11 @@ const NO_PROJECTILE =
 const onlyOne = <Item,>(items: readonly Item[]): Item | undefined =>
   items.length === 1 ? items[0] : undefined;
 
-/** Chooses the rifle and the bullet that a load is developed for. */
+const rifleLabel = (rifle?: DevelopmentRifle) => [rifle?.name, rifle?.calibre].filter(Boolean).join(' · ');
+const projectileLabel = (projectile?: DevelopmentProjectile) =>
+  projectile ? projectileName(projectile) : '';
+
+/** Chooses the rifle and the bullet that a load is developed for. It begins with what is shot at present. */
 export function ScopePicker() {
   const { do: bench } = useWorkbench();
   const { navigation } = useCore();
@@ -36,6 +46,7 @@ export function ScopePicker() {
   const isFetching = useStore(useBench().ownerRestore, areRecordsToCome);
   const isLocked = useIsLocked() || isFetching;
   const profiles = useWorkbenchState(({ snapshot }) => snapshot.profiles);
+  const plans = useWorkbenchState(({ snapshot }) => snapshot.plans);
   const document = useDocumentWhile(usePaneShown());
   const { rifles, projectiles } = useMemo(
     () => withWorkspaces(developmentRifles(document), developmentProjectiles(document), profiles),
@@ -44,9 +55,11 @@ export function ScopePicker() {
   const [rifleId, setRifleId] = useState('');
   const [projectileKey, setProjectileKey] = useState('');
 
-  const rifle = rifles.find(({ id }) => id === rifleId) ?? onlyOne(rifles);
+  const inUse = useMemo(() => pairInUse(document, { plans, profiles }), [document, plans, profiles]);
+  const rifle = rifles.find(({ id }) => id === (rifleId || inUse.rifleId)) ?? onlyOne(rifles);
   const fitting = projectiles.filter((projectile) => projectile.rifleId === rifle?.id);
-  const projectile = fitting.find(({ key }) => key === projectileKey) ?? onlyOne(fitting);
+  const wantedKey = projectileKey || (rifle?.id === inUse.rifleId && inUse.projectileKey);
+  const projectile = fitting.find(({ key }) => key === wantedKey) ?? onlyOne(fitting);
   const misfit = rifle && fitting.length === 0 && misfitOfRifle(document, rifle.id);
   const recordTab = misfit ? misfit.recordTab : 'loads';
   const isKnown = profiles.some(
@@ -74,17 +87,13 @@ export function ScopePicker() {
             />
           </>
         ) : (
-          <View style={common.row}>
-            {rifles.map(({ id, name, calibre }) => (
-              <LdChip
-                disabled={isLocked}
-                key={id}
-                label={calibre ? `${name} · ${calibre}` : name}
-                onPress={() => chooseRifle(id)}
-                selected={id === rifle?.id}
-              />
-            ))}
-          </View>
+          <LdOneOfMany
+            disabled={isLocked}
+            labelOf={(id) => rifleLabel(rifles.find((each) => each.id === id))}
+            onChoose={chooseRifle}
+            options={rifles.map(({ id }) => id)}
+            value={rifle?.id ?? ''}
+          />
         )}
         <Text style={common.subheading}>2. PROJECTILE FOR THIS RIFLE</Text>
         {!rifle && (
@@ -102,17 +111,14 @@ export function ScopePicker() {
             />
           </>
         )}
-        <View style={common.row}>
-          {fitting.map((each) => (
-            <LdChip
-              disabled={isLocked}
-              key={each.key}
-              label={projectileName(each)}
-              onPress={() => setProjectileKey(each.key)}
-              selected={each.key === projectile?.key}
-            />
-          ))}
-        </View>
+        <LdOneOfMany
+          disabled={isLocked}
+          key={rifle?.id}
+          labelOf={(key) => projectileLabel(fitting.find((each) => each.key === key))}
+          onChoose={setProjectileKey}
+          options={fitting.map(({ key }) => key)}
+          value={projectile?.key ?? ''}
+        />
         <LdButton
           disabled={isLocked || !rifle || !projectile}
           label={isKnown ? 'OPEN THIS WORKSPACE' : 'START THIS WORKSPACE'}

@@ -1,5 +1,6 @@
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
+import { activeLoad, activeRifle } from '../../../records/active-pair';
 import { assessLoadRifleCompatibility } from '../../../records/chambering';
 import type { LoadProfile } from '../../../records/record-types';
 import { knownCaliber } from '../../../records/repair/rifle';
@@ -9,6 +10,7 @@ import type {
   DevelopmentRifle,
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 
 const attachedTo = (record: Pick<LoadProfile, 'componentAttachments'>, role: string) =>
   record.componentAttachments.find((attachment) => attachment.role === role)?.componentId;
@@ -37,6 +39,20 @@ export function developmentProjectiles(document: LocalData): DevelopmentProjecti
     if (!projectiles.has(place)) projectiles.set(place, projectile);
   }
   return [...projectiles.values()];
+}
+
+/** The rifle that is shot at present, and the projectile of its active load. */
+export function pairInUse(
+  document: LocalData,
+  { plans, profiles }: Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles'>,
+): { rifleId?: string; projectileKey?: string } {
+  const rifleId = activeRifle(document)?.id;
+  const load = activeLoad(document);
+  const origin = load?.acceptedLoadProvenance;
+  if (!origin) return { rifleId, projectileKey: load && sourceOf(load, document).keys[0] };
+  const plan = plans.find(({ id }) => id === origin.planId);
+  const profile = profiles.find(({ id }) => id === plan?.rifleProjectileProfileId);
+  return { rifleId, projectileKey: profile?.projectile.key };
 }
 
 /** The load of the cabinet whose projectile a workspace develops; none once that has left the cabinet. */
