@@ -53,7 +53,11 @@ test('a ladder outlives the app’s end, is refused while nobody should fire it,
   await press(page, 'OTHERS · 12');
   await press(page, 'CHARGE GROUPS, THEN SEATING DEPTH');
   await press(page, 'CREATE ADAPTABLE PLAN');
-  await enter('Start', '41');
+  await page
+    .locator('input:focus')
+    .and(page.getByLabel('Start', { exact: true }))
+    .waitFor();
+  await page.keyboard.type('41');
   await enter('Increment', '0.2');
   await press(page, 'APPLY PROGRESSION TO THIS STEP');
   await enter('Point 7, value', '42.');

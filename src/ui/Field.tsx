@@ -7,7 +7,7 @@ import { pressArea } from './press-area';
 import { selectWhole } from './select-whole';
 import { fieldStyles } from './styles/field';
 import { textStyles } from './styles/text';
-import { strong } from './styles/type';
+import { LARGEST_SCALE, strong } from './styles/type';
 import { outdoorColors as colors } from './theme';
 
 export interface FieldProps {
@@ -146,7 +146,12 @@ export function Field({
           value={value}
           {...(isNumber ? selectWhole(enter) : { onFocus: enter })}
         />
-        {suffix !== undefined && <Text style={styles.inputSuffix}>{suffix}</Text>}
+        {suffix !== undefined && (
+          // The value needs the room more.
+          <Text maxFontSizeMultiplier={LARGEST_SCALE} style={styles.inputSuffix}>
+            {suffix}
+          </Text>
+        )}
       </View>
       {error ? (
         <Text

@@ -4,6 +4,9 @@ import { useOpeningPress } from '../../ui/form/use-opening-press';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
 import { outdoorColors as colors } from '../../ui/theme';
 
+/** With larger type a long word would be cut beside what a press does. */
+const LARGEST_TITLE = 1.7;
+
 interface PartProps {
   title: string;
   /** What is inside, in a few words. */
@@ -37,7 +40,9 @@ export function FoldedPart({ title, summary, notice, isOpen, onToggle, children 
         style={({ pressed }) => [styles.head, pressed && styles.pressed]}
       >
         <View style={styles.copy}>
-          <Text style={common.subheading}>{title}</Text>
+          <Text maxFontSizeMultiplier={LARGEST_TITLE} style={common.subheading}>
+            {title}
+          </Text>
           {summary ? (
             <Text numberOfLines={3} style={common.muted}>
               {summary}

@@ -1,10 +1,32 @@
 import { expect, test } from 'vitest';
+import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
 import { normalizeRifles } from '../../../records/repair/rifle';
-import { developmentRifles } from './choices';
+import type { DevelopmentPlan } from '../../model/records/plan-types';
+import { createWorkspace } from '../../model/testing/plan-fixture';
+import { developmentProjectiles, developmentRifles, pairInUse } from './choices';
 
 test('a workspace waits for its rifle’s calibre, and never keeps the words for a missing one', () => {
   const rifles = normalizeRifles([{ name: 'Tikka' }, { name: 'Howa', caliber: '.308 Win' }]);
   const chosen = developmentRifles({ ...createDefaultData(), rifles });
   expect(chosen.map(({ calibre }) => calibre)).toEqual([null, '.308 Win']);
+});
+
+test('development begins with the active load’s projectile, also where that load came of a workspace', () => {
+  const profile = createWorkspace();
+  const plan = { id: 'plan-1', rifleProjectileProfileId: profile.id } as DevelopmentPlan;
+  const accepted = { ...exampleLoad, id: 'accepted', acceptedLoadProvenance: { planId: plan.id } };
+  const document = {
+    ...createDefaultData(),
+    rifles: [exampleRifle],
+    loads: [exampleLoad, accepted],
+    activeRifleId: exampleRifle.id,
+  };
+  const keyFor = (activeLoadId: string) =>
+    pairInUse({ ...document, activeLoadId }, { plans: [plan], profiles: [profile] }).projectileKey;
+  expect([exampleLoad.id, accepted.id, ''].map(keyFor)).toEqual([
+    developmentProjectiles(document)[0]?.key,
+    profile.projectile.key,
+    undefined,
+  ]);
 });
