@@ -4,13 +4,14 @@ import { textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
-import { pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
+import { type PowderPlan, pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import {
   doubtfulWords,
   getsRecipeCharge,
   isSameChargeOpen,
   recipeCharge,
+  roundCharges,
   valuesText,
   withRecipeCharge,
   withSameCharge,
@@ -62,17 +63,13 @@ export const enterRecipeCharge =
 type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
 
 /** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4. */
-export function moreThanTested(grains: number, { steps }: Plan): Doubt | undefined {
-  const tested = steps.flatMap((step) =>
-    step.testPoints.flatMap((point) => {
-      const { charge, name } = pointPowder(step, point);
-      if (step.variable === 'powder_charge_grains') return point.quantity ?? [];
-      return saysOwnCharges(step) && charge && name === '' ? charge : [];
-    }),
-  );
-  const most = Math.max(
-    ...tested.map(({ canonicalDecimal, unit }) => inGrains(Number(canonicalDecimal), unit)),
-  );
+export function moreThanTested(grains: number, plan: PowderPlan): Doubt | undefined {
+  const tested = plan.steps
+    .flatMap((step) => roundCharges(plan, step))
+    .flatMap(({ charge, by, isOfRecipe }) =>
+      charge && isOfRecipe && by !== 'recipe' ? inGrains(Number(charge.canonicalDecimal), charge.unit) : [],
+    );
+  const most = Math.max(...tested);
   return tested.length > 0 && grains > most
     ? {
         message: `${grains} gr is more than any charge that this plan tests; the highest is ${most} gr. Is it right?`,

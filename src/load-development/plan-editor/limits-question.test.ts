@@ -37,6 +37,10 @@ test('each maximum has a question of its own, with what is published for that ve
     });
     return { ...revision, steps: [{ ...step, testPoints: withPowders }] };
   };
+  const lots = maxima(['N 160', '40.2'], ['N 160 lot 7', '44']);
+  expect(maximumQuestions(revision, lots, []).map(({ title }) => title)).toEqual([
+    'Is 44 gr published for N 160 lot 7?',
+  ]);
   const known = maxima(['N 135', '40.2'], ['N 140', '41.6']);
   const questions = maximumQuestions(revision, maxima(['N 140', '46.1'], ['N135', '42.0']), [[known]]);
   expect(questions.map(({ title, message }) => [title, /gives (.*) as/.exec(message)?.[1]])).toEqual([

@@ -83,7 +83,13 @@ export function maximumQuestions(
     const lastWords = plans.flatMap(
       (revisions) => nearestFirst(revisions.flatMap((revision) => knownIn(revision, powder)))[0] ?? [],
     );
-    const [lower] = nearestFirst(lastWords.filter((known) => compared(known.maximum, maximum) === -1));
+    // "N 150 lot 7" beside N 150; of one powder, the lower maximum holds anyway.
+    const beside = knownIn(content, powder).filter(
+      (known) => known.distance < 2 && !isSamePowder(known.powder, powder),
+    );
+    const [lower] = nearestFirst(
+      [...lastWords, ...beside].filter((known) => compared(known.maximum, maximum) === -1),
+    );
     return isKept || !lower ? [] : maximumQuestion(powder, maximum, lower);
   });
   return questions.filter(({ title }, i) => questions.findIndex((other) => other.title === title) === i);

@@ -157,6 +157,7 @@ export const applyProgression =
     const { variable, testPoints: before } = step;
     const testPoints = values.map(
       (value, order): DevelopmentTestPoint => ({
+        ...before[order],
         id: before[order]?.id ?? createDevelopmentId('test_point'),
         order,
         label: `Point ${order + 1}`,
