@@ -8,6 +8,7 @@ import { paperTime } from '../../../shared/times';
 import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { stateOf } from '../../model/analysis/run-evidence';
+import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import { roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
   DevelopmentAiAudit,
@@ -15,7 +16,6 @@ import type {
   DevelopmentNumericSummary,
   DevelopmentPointAnalysis,
 } from '../../model/records/outcome-types';
-import { developmentQuantityLabel } from '../../model/values/quantity';
 import { numberedPoint } from '../../run-editor/points';
 import { shownRunTime } from '../../run-editor/run-times';
 import { velocityStatistics } from '../../run-editor/velocities';
@@ -210,11 +210,10 @@ const spread = (
 ): string => velocities([sampleStandardDeviation, extremeSpread], units);
 
 const pointColumns = (units: DocumentSettings): readonly TextColumn<DevelopmentPointAnalysis>[] => [
-  { header: 'Point', text: ({ label }) => label },
+  { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
   {
     header: 'Value',
-    text: ({ quantity, value, unit }) =>
-      quantity ? `${developmentQuantityLabel(quantity)} ` : `${value ?? ''} ${unit ?? ''}`,
+    text: (point) => (point.quantity || point.value !== null ? variedText(point) : ''),
   },
   { header: 'Runs', text: ({ runCount }) => runCount },
   { header: 'Raw group n / mean mm', text: ({ rawGroupSizeMm }) => average(rawGroupSizeMm) },

@@ -80,6 +80,12 @@ test('another powder is held to its own limits', () => {
     powder: freeText('N 160'),
     powderCharge: charge('43'),
   });
+  const own = { ...second!, powder, powderName: 'N 160' };
+  const matrix = selected(ladder([], { variable: 'primer', hasOwnCharges: true, testPoints: [first!, own] }));
+  expect(resolveAcceptedLoad(matrix).recipe).toMatchObject({
+    powder: freeText('N 160'),
+    powderCharge: charge('43'),
+  });
 });
 
 test('one decision gives one load, and any change to it shows', () => {

@@ -8,6 +8,8 @@ import {
   selectedAcceptedRecipeValues,
 } from '../../model/accepted-load/tested-recipe';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
+import { named } from '../../model/plans/plan-powders';
+import { variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
 import { bulletName } from '../../model/plans/workspace';
@@ -109,7 +111,7 @@ type Typed = Partial<Record<Key, unknown>>;
 function defaultName(selection: Selection, accepted: readonly AcceptedLoad[], typed: Typed): string {
   const { profile, revision } = selection;
   const { point, powderCharge } = testedValues(selection);
-  const tested = developmentQuantityLabel(point?.quantity, point?.value);
+  const tested = point && variedText(point);
   const typedCharge = textOf(typed.charge).trim();
   const charge = powderCharge
     ? developmentQuantityLabel(powderCharge)
@@ -144,11 +146,13 @@ export function emptyForm(
 }
 
 function sources(
-  { profile, revision }: Selection,
+  selection: Selection,
   form: AcceptedLoadForm,
 ): Pick<AcceptedLoadEntry, 'projectile' | 'powder'> {
+  const { profile, revision } = selection;
   const { key, catalogVersion, manufacturer, model } = profile.projectile;
-  const { powderManufacturer, powderName } = revision.fixedRecipe;
+  const isOfRecipe = testedValues(selection).powder === powderText(revision.fixedRecipe);
+  const { powderManufacturer, powderName } = isOfRecipe ? revision.fixedRecipe : named(form.powder);
   const freeText = (label: string): AcceptedComponentSource => ({ kind: 'free_text', label });
   return {
     projectile:
