@@ -15,7 +15,7 @@ import {
 import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
-import { chargeBeside, roundCharges, stepChargeText } from '../../model/plans/round-charge';
+import { roundCharges, roundName, stepChargeText } from '../../model/plans/round-charge';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentReportModel } from './report-model';
 import {
@@ -126,17 +126,14 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     `<span>${escapeHtml(inWords(kind))}</span>`,
   );
   const rounds = roundCharges(model.revision, step).filter(({ by }) => by === 'point');
-  const ownCharge = ({ id }: DevelopmentTestPoint) => {
-    const round = rounds.find(({ point }) => point.id === id);
-    return round && chargeBeside(round);
+  const withOwnCharge = (point: DevelopmentTestPoint): string => {
+    const round = rounds.find((each) => each.point === point);
+    return round ? roundName(round) : testValue(step)(point);
   };
   const columns: TextColumn<DevelopmentTestPoint>[] = [
     { header: '#', text: (point) => testPoints.indexOf(point) + 1 },
     { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
-    {
-      header: 'TEST VALUE / PURPOSE',
-      text: (point) => [testValue(step)(point), ownCharge(point)].filter(Boolean).join(' · '),
-    },
+    { header: 'TEST VALUE / PURPOSE', text: withOwnCharge },
     { header: 'Shots', text: ({ shotsPlanned }) => shotsPlanned },
     { header: 'Order', text: () => firingOrder },
     ...['Group', 'Avg V', 'ES / SD', 'Range notes'].map(byHand),

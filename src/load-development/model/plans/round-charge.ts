@@ -84,7 +84,7 @@ export function chargeLine(round: RoundCharge): string {
 }
 
 /** What a point's name needs besides its value: "powder 41.5 gr". Nothing where the value is the charge. */
-export const chargeBeside = (round: RoundCharge): string => {
+const chargeBeside = (round: RoundCharge): string => {
   if (round.by === 'value') return '';
   if (isDummy(round)) return 'no powder';
   if (!round.charge) return 'powder charge not said';
