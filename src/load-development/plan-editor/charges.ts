@@ -4,18 +4,22 @@ import { textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
-import { type PowderPlan, pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
+import {
+  type PowderPlan,
+  pointPowder,
+  recipeCharge,
+  saysOwnCharges,
+  withRecipeCharge,
+} from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
+import { roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
   getsRecipeCharge,
   isSameChargeOpen,
-  recipeCharge,
-  roundCharges,
   valuesText,
-  withRecipeCharge,
   withSameCharge,
-} from '../model/plans/round-charge';
+} from '../model/plans/same-charge';
 import type { DevelopmentStep, DevelopmentTestPoint, PointPowder } from '../model/records/plan-types';
 import { createCanonicalDevelopmentQuantity, developmentQuantityLabel } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';

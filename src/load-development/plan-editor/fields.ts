@@ -4,7 +4,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Obstacle } from '../model/plans/executable';
 import { saysOwnCharges } from '../model/plans/plan-powders';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
-import { unnamedPoints } from '../model/plans/round-charge';
+import { unnamedPoints } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';

@@ -1,5 +1,5 @@
 import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../model/plans/analysis-rule';
-import { unwritten } from '../model/plans/round-charge';
+import { unwritten } from '../model/plans/same-charge';
 import { moveDevelopmentStep } from '../model/plans/steps';
 import { progressionUnitOptions } from '../model/plans/units';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';

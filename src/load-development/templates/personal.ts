@@ -1,5 +1,5 @@
 import { spaced } from '../../shared/words';
-import { withoutCharges } from '../model/plans/round-charge';
+import { withoutCharges } from '../model/plans/same-charge';
 import { normalizedStep } from '../model/plans/steps';
 import { progressionUnitOptions } from '../model/plans/units';
 import type {

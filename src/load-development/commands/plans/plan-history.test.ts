@@ -5,8 +5,8 @@ import {
   EMPTY_SAFETY_ENVELOPE,
   reviseDevelopmentPlan,
 } from '../../model/plans/plans';
-import { withoutCharges } from '../../model/plans/round-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import { withoutCharges } from '../../model/plans/same-charge';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,

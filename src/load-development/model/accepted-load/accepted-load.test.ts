@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile } from '../../../records/record-types';
 import { createDevelopmentDecision } from '../analysis/decisions';
-import { withRecipeCharge } from '../plans/round-charge';
+import { withRecipeCharge } from '../plans/plan-powders';
 import type { AcceptedComponentSource, DevelopmentCandidate } from '../records/outcome-types';
 import type { DevelopmentStep } from '../records/plan-types';
 import { analysisWithCandidate } from '../testing/analysis-fixture';

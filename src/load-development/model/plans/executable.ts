@@ -9,22 +9,14 @@ import type {
 import type { DevelopmentRun } from '../records/run-types';
 import { canonicalDecimalCompare } from '../values/decimals';
 import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../values/quantity';
-import { otherPowders } from './plan-powders';
+import { otherPowders, recipeCharge } from './plan-powders';
 import { powderText } from './powder';
-import {
-  chargeLine,
-  isDummy,
-  isSameChargeOpen,
-  type RoundCharge,
-  recipeCharge,
-  roundCharges,
-  valuesText,
-  weightAboveMaximum,
-} from './round-charge';
+import { chargeLine, isDummy, type RoundCharge, roundCharges } from './round-charge';
 import {
   LOAD_DEVELOPMENT_SAFETY_NOTICE_FINGERPRINT,
   LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,
 } from './safety-notice';
+import { isSameChargeOpen, valuesText, weightAboveMaximum } from './same-charge';
 
 /** Something that keeps rounds from the loading bench, and what of the plan mends it. */
 export interface Obstacle {

@@ -1,12 +1,18 @@
-import { textOf } from '../../../shared/stored-values';
+import { membersOf, textOf } from '../../../shared/stored-values';
 import { inGrains } from '../../../shared/units';
 import type {
   ChargeLimits,
   DevelopmentRevision,
   DevelopmentStep,
   DevelopmentTestPoint,
+  FixedRecipe,
   PointPowder,
 } from '../records/plan-types';
+import {
+  createCanonicalDevelopmentQuantity,
+  type DevelopmentQuantity,
+  developmentQuantityLabel,
+} from '../values/quantity';
 import { isSamePowder, type Powder } from './powder';
 
 // A plan has a powder in its recipe, and its test points may name others. Each has published limits of its own.
@@ -96,4 +102,33 @@ export function otherPowdersIn(text: string, plan: Pick<PowderPlan, 'fixedRecipe
   const names = [fixedRecipe.powderName, ...otherPowders(plan)].filter((name) => /\p{L}/u.test(name));
   const found = names.flatMap((name) => text.match(likeName(name)) ?? []);
   return [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
+}
+
+/** Only what was typed counts, and nobody sees another number than the one that is compared with the limits. */
+export function exactCharge({
+  enteredText,
+  unit,
+  canonicalDecimal,
+}: DevelopmentQuantity): DevelopmentQuantity | null {
+  const charge = createCanonicalDevelopmentQuantity({ enteredText, unit, variable: 'powder_charge_grains' });
+  return charge?.canonicalDecimal === canonicalDecimal && !charge.canonicalDecimal.startsWith('-')
+    ? charge
+    : null;
+}
+
+/** Among the recipe's named texts, which every release and every phone keeps: "41.5 gr". */
+const RECIPE_CHARGE = 'powderCharge';
+
+/** What each round gets whose step varies something else. */
+export function recipeCharge({ additional }: Pick<FixedRecipe, 'additional'>): DevelopmentQuantity | null {
+  const [, enteredText = '', unit = ''] =
+    /^(\S+) (gr)$/.exec(textOf(membersOf(additional)[RECIPE_CHARGE])) ?? [];
+  const charge = createCanonicalDevelopmentQuantity({ enteredText, unit, variable: 'powder_charge_grains' });
+  return charge && exactCharge(charge);
+}
+
+export function withRecipeCharge(recipe: FixedRecipe, charge: DevelopmentQuantity | null): FixedRecipe {
+  const { [RECIPE_CHARGE]: _, ...others } = recipe.additional;
+  const additional = charge ? { ...others, [RECIPE_CHARGE]: developmentQuantityLabel(charge) } : others;
+  return { ...recipe, additional };
 }

@@ -13,7 +13,7 @@ import { type CreationOptions, isoTime } from '../values/creation';
 import { optionalText, REASON_LENGTH, requiredText } from '../values/field-rules';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
-import { unwritten } from './round-charge';
+import { unwritten } from './same-charge';
 import { normalizedStep } from './steps';
 
 export const EMPTY_FIXED_RECIPE: Readonly<FixedRecipe> = immutableDevelopmentSnapshot({

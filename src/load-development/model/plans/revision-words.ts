@@ -3,11 +3,11 @@ import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
-import { pointPowder, saysOwnCharges } from './plan-powders';
+import { pointPowder, recipeCharge, saysOwnCharges } from './plan-powders';
 import { powderText } from './powder';
 import { limitsText } from './published-limits';
 import { RECIPE_MEASURES, RECIPE_TEXTS } from './recipe-parts';
-import { isSameChargeOpen, recipeCharge } from './round-charge';
+import { isSameChargeOpen } from './same-charge';
 
 /** What the owner reads of a revision. */
 type Content = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;

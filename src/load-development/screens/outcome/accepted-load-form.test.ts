@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
-import { withRecipeCharge } from '../../model/plans/round-charge';
+import { withRecipeCharge } from '../../model/plans/plan-powders';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { createReadyPlan, ladder } from '../../model/testing/plan-fixture';

@@ -1,0 +1,179 @@
+import { textOf } from '../../../shared/stored-values';
+import { inGrains } from '../../../shared/units';
+import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
+import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
+import {
+  otherPowders,
+  otherPowdersIn,
+  type PowderPlan,
+  powderNamedAt,
+  recipeCharge,
+  saysOwnCharges,
+} from './plan-powders';
+import { powderText } from './powder';
+import { isNoWeight } from './units';
+
+// Whether all rounds of a step get what the recipe says. What the owner has written there may mean something else.
+
+const SEPARATOR = ' · ';
+
+const MEASURED: readonly DevelopmentStep['variable'][] = [
+  'coal_mm',
+  'cbto_mm',
+  'jump_thousandths_in',
+  'temperature_c',
+];
+
+/** What stands on a point's box and target besides its charge; a length in its unit can't be one. */
+function shownAt({ quantity, value, unit, label }: DevelopmentTestPoint): string[] {
+  const shown = quantity ? developmentQuantityLabel(quantity) : `${textOf(value)} ${unit ?? ''}`;
+  const isMeasure = quantity !== null && isNoWeight(quantity.unit);
+  const isOwnLabel = !/^Point \d+$/.test(label) && label.trim() !== shown.trim();
+  return [isMeasure || textOf(value) === '' ? '' : shown, isOwnLabel ? label : ''];
+}
+
+/** The owner's own words at a point. They may say anything, also a charge. */
+const wordsAt = (point: DevelopmentTestPoint): string =>
+  [...shownAt(point), point.notes]
+    .map((text) => text.trim())
+    .filter(Boolean)
+    .join(', ');
+
+const WEIGHT = /(\d+(?:[.,]\d+)?)\s*(gr(?:ains?|ns?|s)?|gn|g(?:ramm?e?s?)?)(?![\p{L}\d])/giu;
+
+/** "43.5 gr", also out of "4 3.5 gr". */
+const weightsIn = (text: string): { shown: string; grains: number }[] =>
+  spellingsOf(text).flatMap((spelling) =>
+    [...spelling.matchAll(WEIGHT)].map(([shown, number = '', unit = '']) => ({
+      shown,
+      grains: inGrains(Number(number.replace(',', '.')), /^g(ram|$)/i.test(unit) ? 'g' : 'gr'),
+    })),
+  );
+
+/** A number may have been typed with a gap. */
+const spellingsOf = (text: string): string[] => [text, text.replace(/([\d.,])\s+(?=[\d.,])/g, '$1')];
+
+const weightWords = (text: string): string => (weightsIn(text).length > 0 ? text.trim() : '');
+
+/** Whether all rounds of a step get the one charge of the recipe, and not only its powder. */
+export const getsRecipeCharge = (step: DevelopmentStep): boolean =>
+  step.variable !== 'powder_charge_grains' && !saysOwnCharges(step);
+
+type Powders = Pick<PowderPlan, 'fixedRecipe' | 'steps'>;
+
+/** What a step says besides plain lengths and temperatures. */
+function wordsOf({ name, customVariable, instructions, testPoints }: DevelopmentStep): string {
+  const words = [...testPoints.map(wordsAt), weightWords(textOf(instructions))];
+  return [name, textOf(customVariable), ...words].filter(Boolean).join(SEPARATOR);
+}
+
+/** Points that say how much powder they get, but not of which. */
+export const unnamedPoints = (step: DevelopmentStep): DevelopmentTestPoint[] =>
+  step.testPoints.filter((point) => point.powder?.charge && powderNamedAt(step, point) === '');
+
+/** What the owner stands by who says that all rounds of a step get the recipe's powder; null where nothing else can be meant. */
+function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
+  const { variable, name, testPoints, instructions } = step;
+  const recipePowder = plan ? powderText(plan.fixedRecipe) : '';
+  if (!getsRecipeCharge(step)) {
+    const isOther = plan && [...otherPowders(plan), ...otherPowdersIn(name, plan)].length > 0;
+    const isLadder = variable === 'powder_charge_grains';
+    const words = isLadder ? [] : unnamedPoints(step).map(wordsAt).filter(Boolean);
+    const isOpen = words.length > 0 || (isOther && (isLadder || unnamedPoints(step).length > 0));
+    return isOpen ? [name, ...words, recipePowder].join(SEPARATOR) : null;
+  }
+  // Where test points name other powders, rounds of a later step may be meant for one of those.
+  const powder = plan && otherPowders(plan).length > 0 ? recipePowder : '';
+  const isPlain =
+    MEASURED.includes(variable) &&
+    testPoints.every((point) => wordsAt(point) === '') &&
+    [name, textOf(instructions)].every((text) => weightWords(text) === '');
+  return isPlain && !powder ? null : [wordsOf(step), powder].filter(Boolean).join(SEPARATOR);
+}
+
+/** Whether nothing in the step can be meant for a charge, or the owner has said that nothing is. Fewer words ask nothing new. */
+function isSameChargeSaid(step: DevelopmentStep, plan?: Powders): boolean {
+  const words = saidBeside(step, plan);
+  const said = step.sameChargeBeside?.split(SEPARATOR) ?? [];
+  return words === null || words.split(SEPARATOR).every((each) => said.includes(each));
+}
+
+/** Whether the owner must still say that the step's rounds all get the recipe's powder, and its charge unless they have their own. */
+export const isSameChargeOpen = (step: DevelopmentStep, plan?: Powders): boolean =>
+  step.variable !== 'powder' && !isSameChargeSaid(step, plan);
+
+/** The owner has seen what stands there, and says that each round gets what the recipe says. */
+export const withSameCharge = (step: DevelopmentStep, plan?: Powders): DevelopmentStep =>
+  isSameChargeOpen(step, plan) ? { ...step, sameChargeBeside: saidBeside(step, plan) ?? undefined } : step;
+
+/** What in the step's words may mean more powder than the recipe's charge, or another one: "43.8", "N135". */
+export function doubtfulWords(
+  step: DevelopmentStep,
+  plan: Powders,
+): { powders: string[]; numbers: string[] } {
+  const words = wordsOf(saysOwnCharges(step) ? { ...step, testPoints: unnamedPoints(step) } : step);
+  const charge = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
+  return { powders: otherPowdersIn(words, plan), numbers: charge ? numbersAbove(words, charge) : [] };
+}
+
+/** What the owner is to look at: "43 count · 44 count". */
+export function valuesText(step: DevelopmentStep): string {
+  const points = saysOwnCharges(step) ? unnamedPoints(step) : step.testPoints;
+  return [
+    ...points.map((point) => wordsAt(point) || developmentQuantityLabel(point.quantity, point.value)),
+    weightWords(textOf(step.instructions)),
+  ]
+    .filter(Boolean)
+    .join(SEPARATOR);
+}
+
+/** A new step, as a template gives it: of what the app itself has written there, nobody is asked. Whoever writes on is. */
+export const unwritten = (step: DevelopmentStep): DevelopmentStep => {
+  const bare = withoutCharges(step);
+  const isWritten = step.testPoints.some((point) => wordsAt(point) !== '');
+  return isWritten || weightWords(wordsOf(step)) !== '' ? bare : withSameCharge(bare);
+};
+
+/** For a step that is planned elsewhere: what was said of one plan's rounds says nothing of another's. */
+export function withoutCharges(step: DevelopmentStep): DevelopmentStep {
+  const { sameChargeBeside: _, ...rest } = step;
+  return { ...rest, testPoints: step.testPoints.map(({ powder: __, powderName: ___, ...point }) => point) };
+}
+
+/** No case holds twice a charge: that is the name of a powder, or a bullet's weight. Beside no powder, any number may be one. */
+const isAbove = (grains: number, { canonicalDecimal, unit }: DevelopmentQuantity, upTo = 2): boolean => {
+  const most = inGrains(Number(canonicalDecimal), unit);
+  return grains > most && (most === 0 || grains < upTo * most);
+};
+
+/** Much more stands in plans that compare bullets: 55 gr beside a maximum of 28 gr. Of that, the owner is only asked. */
+const HOT = 1.25;
+
+const numbersAbove = (words: string, charge: DevelopmentQuantity): string[] => {
+  const numbers = spellingsOf(words).flatMap((text) => text.match(/\d+(?:[.,]\d+)?/g) ?? []);
+  return [...new Set(numbers)].filter((number) => isAbove(Number(number.replace(',', '.')), charge));
+};
+
+/**
+ * Whether rounds that were planned before anybody was asked may hold more than this. Then nobody is asked any more, so every
+ * number counts.
+ */
+export const mayExceed = (point: DevelopmentTestPoint, maximum: DevelopmentQuantity): boolean =>
+  numbersAbove(wordsAt(point), maximum).length > 0;
+
+/** A weight beside the charge that would read on the round's box and target as more than is published: "43.5 gr". */
+export function weightAboveMaximum({
+  point,
+  by,
+  limits,
+}: {
+  point: DevelopmentTestPoint;
+  by: string;
+  limits: ChargeLimits;
+}): string | undefined {
+  const { publishedMaxCharge: maximum } = limits;
+  const [value = '', label = ''] = shownAt(point);
+  return weightsIn(by === 'value' ? label : `${value}, ${label}`).find(
+    ({ grains }) => maximum && isAbove(grains, maximum, HOT),
+  )?.shown;
+}
