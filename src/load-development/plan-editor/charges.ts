@@ -181,11 +181,26 @@ const asCharge = (point: DevelopmentTestPoint): DevelopmentTestPoint => {
   };
 };
 
+/** A step that no longer compares powders keeps their names at its points. */
+const withoutVariedPowder = ({ variable, testPoints }: DevelopmentStep): Partial<DevelopmentStep> =>
+  variable === 'powder'
+    ? {
+        variable: 'custom',
+        customVariable: 'Configuration',
+        testPoints: testPoints.map((point) => ({ ...point, powderName: textOf(point.value).trim() })),
+      }
+    : {};
+
 export const chooseChargePlace =
   (stepId: string, place: ChargePlace): Edit =>
   (state) => {
     if (place === 'powders') return chooseVariable(stepId, 'powder')(state);
-    if (place !== 'values') return changeStep(stepId, () => ({ hasOwnCharges: place === 'points' }))(state);
+    if (place !== 'values') {
+      return changeStep(stepId, (step) => ({
+        ...withoutVariedPowder(step),
+        hasOwnCharges: place === 'points',
+      }))(state);
+    }
     const pointInputByPointId = { ...state.pointInputByPointId };
     for (const { id } of findStep(state, stepId)?.testPoints ?? []) delete pointInputByPointId[id];
     return changeStep(stepId, ({ testPoints }) => ({

@@ -35,7 +35,6 @@ export function StepCharge({ step, isOff }: { step: DevelopmentStep; isOff: bool
   const { guide } = useFormState();
   const place = chargePlaceOf(step);
   if (variable === 'powder_charge_grains') return <SamePowder isOff={isOff} step={step} />;
-  if (variable === 'powder') return null;
 
   function choose(chosen: ChargePlace) {
     edit(chooseChargePlace(id, chosen));
