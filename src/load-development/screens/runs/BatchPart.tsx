@@ -107,7 +107,7 @@ export function BatchPart(props: BatchPartProps) {
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text
         style={common.text}
-      >{`On the box: ${batchCode} · ${round ? boxText(round) : testPointLabel}`}</Text>
+      >{`On the box: ${round ? boxText(round) : testPointLabel} · ${batchCode}`}</Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>
         {fields.map((field) => (
