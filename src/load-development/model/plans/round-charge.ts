@@ -71,9 +71,8 @@ export function chargeLine(round: RoundCharge): string {
     : 'POWDER CHARGE NOT SAID IN THIS PLAN';
 }
 
-/** What a point's name needs besides its value: "powder 41.5 gr". Nothing where the value is the charge. */
+/** What a point's name needs besides its value: "powder 41.5 gr". */
 const chargeBeside = (round: RoundCharge): string => {
-  if (round.by === 'value') return '';
   if (isDummy(round)) return 'no powder';
   if (!round.charge) return 'powder charge not said';
   return `powder ${round.by === 'point' ? chargeLine(round) : developmentQuantityLabel(round.charge)}`;
@@ -89,8 +88,10 @@ const variedBeside = ({ point, powder, by }: RoundCharge): string =>
  */
 export function roundName(round: RoundCharge): string {
   if (round.by === 'value') return variedText(round.point);
-  const parts = [variedBeside(round), chargeBeside(round)];
-  return (variedAt(round.point).isOwnWords ? parts.reverse() : parts).filter(Boolean).join(' · ');
+  const varied = variedBeside(round);
+  if (!varied) return chargeLine(round);
+  const parts = [varied, chargeBeside(round)];
+  return (variedAt(round.point).isOwnWords ? parts.reverse() : parts).join(' · ');
 }
 
 /** All that tells the rounds in a box: "41.5 gr Kestrel N 150 · 20 thou". */

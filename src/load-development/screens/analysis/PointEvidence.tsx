@@ -3,6 +3,7 @@ import { chartColors } from '../../../ui/chart-colors';
 import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { labelText, variedAt } from '../../model/plans/point-words';
 import { type RoundCharge, roundName } from '../../model/plans/round-charge';
 import type { DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import { statisticsBeside } from '../../run-editor/velocities';
@@ -34,7 +35,9 @@ export function PointEvidence({ points, charges }: PointEvidenceProps) {
           return (
             <LdCard key={point.testPointId}>
               <View style={[common.row, styles.ends]}>
-                <Text style={[common.subheading, styles.wrapped]}>{point.label}</Text>
+                <Text style={[common.subheading, styles.wrapped]}>
+                  {labelText(point.label, variedAt(point))}
+                </Text>
                 <Text style={common.text}>{nameOf(point.testPointId)}</Text>
               </View>
               <Text style={common.muted}>

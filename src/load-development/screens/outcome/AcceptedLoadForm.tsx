@@ -4,7 +4,7 @@ import { isConfirmed } from '../../../core/asking';
 import { useCore, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { useOutcome } from '../../../core/use-outcome';
-import { membersOf, textOf } from '../../../shared/stored-values';
+import { membersOf } from '../../../shared/stored-values';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
 import { QuietLine } from '../../../ui/QuietLine';
@@ -13,6 +13,7 @@ import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { SelectedRecipeValues } from '../../model/accepted-load/tested-recipe';
 import type { Remark } from '../../model/evidence/remarks';
+import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import { useBench, useIsLocked } from '../bench-context';
@@ -152,12 +153,10 @@ const LENGTHS = ['coal', 'cbto', 'jump'] as const;
 
 const TestedPoint = ({ tested }: { tested: SelectedRecipeValues }) => (
   <LdCard>
-    <Text style={common.subheading}>{`SELECTED TEST POINT · ${tested.point?.label ?? 'Not selected'}`}</Text>
-    {tested.point && (
-      <Text style={common.text}>
-        {developmentQuantityLabel(tested.point.quantity, textOf(tested.point.value))}
-      </Text>
-    )}
+    <Text
+      style={common.subheading}
+    >{`SELECTED TEST POINT · ${tested.point ? labelText(tested.point.label, variedAt(tested.point)) : 'Not selected'}`}</Text>
+    {tested.point && <Text style={common.text}>{variedText(tested.point)}</Text>}
     {LENGTHS.map(
       (length) =>
         tested[length] && (
