@@ -8,6 +8,7 @@ import {
 import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { createCalibration } from '../calibration/calibration';
+import { shotOfSolution } from '../calibration/shots/mistake';
 import { createResultRequests } from '../calibration/shots/result-requests';
 import { isConfirmed, type Question } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
@@ -180,11 +181,15 @@ export function createSolution({ documents, session, platform, navigation, subje
 
     selectLoad,
 
-    /** Whoever takes another load to shoot with wants its clicks. */
+    /** Whoever takes another load to shoot with wants its clicks, unless a dial is typed that isn't recorded yet. */
     async shootWith(loadId: string): Promise<void> {
-      if (documents.latest().activeLoadId === loadId) return;
+      const document = documents.latest();
+      const { activeLoadId, calibration, lastSolution } = document;
+      if (activeLoadId === loadId) return;
+      const isDialOpen =
+        cardNow(document).dial !== null && lastSolution && !shotOfSolution(calibration, lastSolution);
       selectLoad(loadId);
-      if (firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
+      if (!isDialOpen && firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
     },
   };
 }

@@ -534,6 +534,12 @@ test('whoever takes another load to shoot with gets its clicks, once it can be c
   screen.getByText('CURRENT');
   expect(said).toHaveLength(1);
 
+  type('Actual wind dial', '-2');
+  await choose(/^Range rifle/, /^Match load/);
+  expect(said).toHaveLength(1);
+  await choose(/^Old rifle/, /^Old load/);
+  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('-2');
+
   await choose(/^Range rifle/, /^New load/);
   screen.getByText(/^COMPLETE PROFILE: /);
   screen.getByText('PREVIOUS — RECALCULATE');
