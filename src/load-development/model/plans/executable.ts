@@ -56,11 +56,13 @@ export function obstaclesOf(
   const toLoad = rounds.filter(isLoaded);
   const limits = unnamedPowder(revision, toLoad) ?? limitsObstacle(safetyEnvelope, toLoad);
   if (limits) obstacles.push(limits);
+  const unsaid = loaded.filter((step) => isSameChargeOpen(step, revision)).map(({ id }) => id);
   for (const round of rounds) {
     const waits = limits && (round.by === 'value' || (round.charge && round.isOfRecipe));
     const isOpen = round.charge === null;
     if (waits || (isOpen && !isLoaded(round))) continue;
-    const found = otherWeight(round) ?? (isOpen ? openCharge(revision, round) : wrongCharge(round));
+    const isAsked = isOpen || unsaid.includes(round.step.id);
+    const found = otherWeight(round) ?? (isAsked ? openCharge(revision, round) : wrongCharge(round));
     if (found) return [...obstacles, found];
   }
   return obstacles;
@@ -104,9 +106,8 @@ function openCharge(revision: DevelopmentRevision, { step, ...round }: StepRound
     at: by === 'value' ? 'powder' : { stepId: step.id },
     message: `Does every round of “${name}” get ${what}${values && `, whatever stands at its test points (${values})`}? Say so at that step.`,
   });
-  const isWeighed = by === 'value' ? point.quantity : by === 'point' && point.powder?.charge;
-  if (isWeighed && isSameChargeOpen(step, revision))
-    return same(powderText(fixedRecipe) || 'the same powder');
+  const powder = powderText(fixedRecipe);
+  if (round.charge && by !== 'recipe') return same(powder || 'the same powder');
   if (by === 'value') {
     const message = `${name}: every powder-charge point needs an exact decimal value.`;
     return { at: { pointId: point.id, of: 'value' }, message };
@@ -126,7 +127,7 @@ function openCharge(revision: DevelopmentRevision, { step, ...round }: StepRound
     const message = `How much powder do the rounds of “${name}” get? Enter the charge beneath its test points.`;
     return { at: { stepId: step.id }, message };
   }
-  return same(developmentQuantityLabel(charge));
+  return same(`${developmentQuantityLabel(charge)} ${powder}`.trim());
 }
 
 /** Whoever takes the box to the bench or the target to the range reads it as the charge. */

@@ -210,6 +210,8 @@ test('beside powders that test points name, the others must be named, too', () =
   const seating = { ...typed('jump_thousandths_in', 'thou', '20'), id: 'step-2', name: 'Seating of N 135' };
   const plan = planned({ ...compared, testPoints }, seating);
   expect(told(plan)).toEqual([expect.stringMatching(/^Does every round of “Seating of N 135” get 41 gr/)]);
+  // Runs that were begun before anybody was asked go on.
+  expect(chargeLine(roundCharges(plan.revision, seating)[0]!)).toBe('41 gr Kestrel N 150');
   const fixedRecipe = { ...plan.revision.fixedRecipe, powderManufacturer: '', powderName: '' };
   expect(told({ ...plan, revision: { ...plan.revision, fixedRecipe } })).toEqual([
     expect.stringMatching(
