@@ -10,6 +10,7 @@ test.each<[string, string, PowderKinship]>([
   ['S341', 'Bushveld 341', 'alike'],
   ['S34l', 'S341', 'alike'],
   ['N 14O', 'KV 140', 'alike'],
+  ['N1S0', 'N150', 'alike'],
   ['Harrier', 'Harier', 'alike'],
   ['Harrier', 'Harriet', 'alike'],
   ['Harrier', 'Kestrel', 'other'],

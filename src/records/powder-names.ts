@@ -13,10 +13,18 @@ function isSame(one: string, other: string): boolean {
 
 /** Powders are told apart by their numbers, and a label is easily misread: "S34l" is S341. */
 const numbersIn = (name: string): string[] =>
-  name
-    .replace(/(?<=\d)[lI|]|[lI|](?=\d)/g, '1')
-    .replace(/(?<=\d)[oO]/g, '0')
-    .match(/\d{2,}/g) ?? [];
+  name.replace(/[lI|](?=\d)|(?<=\d[lI|oOSB]*)[lI|oOSB]/g, (letter) => MISREAD[letter]!).match(/\d{2,}/g) ??
+  [];
+
+const MISREAD: Readonly<Record<string, string>> = {
+  l: '1',
+  I: '1',
+  '|': '1',
+  o: '0',
+  O: '0',
+  S: '5',
+  B: '8',
+};
 
 /** "Varget" and "Vargett". */
 function isSlip(one: string, other: string): boolean {
