@@ -5,6 +5,18 @@ afterEach(() => vi.useRealTimers());
 
 const HOUR_MS = 3_600_000;
 
+test('a finished recording whose file is still there at the next start stays finished', () => {
+  let kept: string | null = null;
+  const notes = { read: () => kept, write: (_: string, text: string) => void (kept = text) };
+  const journal = createCaptureJournal(notes);
+  journal.follow(['first']);
+  journal.done('first');
+  journal.follow(['second']);
+  const afterStart = createCaptureJournal(notes);
+  afterStart.follow(['first', 'second']);
+  expect([afterStart.isDone('first'), afterStart.isDone('second')]).toEqual([true, false]);
+});
+
 test.each([
   ['is older than the solution on the screen', 0, true],
   ['came after the clock was set back an hour', -HOUR_MS, false],

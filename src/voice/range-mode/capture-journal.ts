@@ -8,6 +8,8 @@ export interface Notes {
 }
 
 const KEY = 'quenlark.range-captures.jobs';
+/** More than the phone fails to delete before its next start, which tries again. */
+const MOST_FINISHED = 100;
 
 interface Entry {
   jobId: string;
@@ -20,6 +22,7 @@ interface Entry {
 }
 
 interface Journal {
+  /** Those that wait, and before them those that the app has finished. */
   waiting: Entry[];
   /** The recording that the latest solution answered, and that solution's time. */
   answered?: { order: number; calculatedAt: string };
@@ -43,16 +46,18 @@ export function createCaptureJournal(notes: Notes) {
   const entryOf = (jobId: string) => journal().waiting.find((entry) => entry.jobId === jobId);
 
   return {
-    /** Takes up new recordings and forgets those that no longer wait. */
+    /** Takes up new recordings. A finished one may come back: the phone ended the app, or couldn't delete its file. */
     follow(jobIds: string[]): void {
       // None at all may also mean that the module didn't answer.
       if (jobIds.length === 0) return;
       const { waiting, answered } = journal();
       const newest = Math.max(answered?.order ?? 0, ...waiting.map(({ order }) => order));
       const seenAt = nowIso();
-      const next = jobIds.map(
+      const finished = waiting.filter(({ jobId, isDone }) => isDone && !jobIds.includes(jobId));
+      const listed = jobIds.map(
         (jobId, index) => entryOf(jobId) ?? { jobId, seenAt, order: newest + 1 + index, isDone: false },
       );
+      const next = [...finished.slice(-MOST_FINISHED), ...listed];
       const isKnown = next.length === waiting.length && next.every((entry) => waiting.includes(entry));
       if (!isKnown) keep({ waiting: next });
     },
