@@ -29,6 +29,11 @@ async function write(address: string, content: Blob | string | Uint8Array) {
   await writable.close();
 }
 
+/** Browsers have it, their standard not yet. A new file that is written in its place is empty for a moment. */
+interface MovableFile extends FileSystemFileHandle {
+  move?(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
+}
+
 function toBase64(content: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
@@ -79,6 +84,12 @@ export const files: Files = {
   },
   copy: async (from, to) => write(to, await read(from)),
   async move(from, to) {
+    const [source, target] = [await placeOf(from), await placeOf(to)];
+    const file: MovableFile = await source.folder.getFileHandle(source.name);
+    if (file.move) {
+      await file.move(target.folder, target.name);
+      return;
+    }
     await files.copy(from, to);
     await files.delete(from);
   },

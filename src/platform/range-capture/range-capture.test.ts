@@ -97,15 +97,26 @@ test('what was said between two presses waits for the app, in its order, also af
   expect(third.module.listPendingCaptureJobs().map(({ durationMs }) => durationMs)).toEqual([3000, 2000]);
 });
 
+test('half a recording of an app that was ended goes, and holds up nothing when it stays', async () => {
+  const files = memoryFiles();
+  await files.writeBytes('file:///documents/range-captures/1.half.part', new Uint8Array(9));
+  startPhone(files);
+  await vi.waitUntil(() => files.contents.size === 0);
+
+  await files.writeBytes('file:///documents/range-captures/1.half.part', new Uint8Array(9));
+  files.delete = () => Promise.reject(new Error('In use.'));
+  await command(await armed(files));
+});
+
 test.each<[string, (phone: Phone) => void]>([
   ['too short', ({ say, press }) => [say(0.3), press()]],
   ['gave no sound', ({ say, press }) => [say(2, 0), press()]],
   ['No second press came', ({ say }) => say(61)],
   ['cut the command short', ({ say, loseButton }) => [say(2), loseButton()]],
   [
-    'could not be saved. The disk is full.',
+    'could not be saved. This phone’s storage is full.',
     ({ files, say, press }) => {
-      files.writeBytes = () => Promise.reject(new Error('The disk is full.'));
+      files.writeBytes = () => Promise.reject(new Error('write failed: ENOSPC (No space left on device)'));
       say(2);
       press();
     },

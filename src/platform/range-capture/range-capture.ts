@@ -1,5 +1,6 @@
 import { errorText } from '../../shared/error-text';
 import { sha256Text } from '../../shared/sha256';
+import { storageReason } from '../../shared/storage-reason';
 import { wavFile } from '../../shared/wav';
 import type { RangeMediaModule, RangeMediaState } from '../range-media-control';
 import type { HeldAudio, HoldAudio } from './held-audio';
@@ -168,7 +169,7 @@ export function createRangeCapture({ hold, ...ports }: RangeCapturePorts): Range
     try {
       await waiting.add(wavFile(samples, sampleRate), durationMs, said.accountScopeHash);
     } catch (error) {
-      return lose(`The command could not be saved. ${errorText(error, 'Say it again.')}`);
+      return lose(`The command could not be saved. ${storageReason(error, 'Say it again.')}`);
     }
     rest();
     emit('onCaptureJob', {});

@@ -41,8 +41,9 @@ export function createWaitingRecordings({ files, sha256, randomId }: RecordingsP
     const names = (await files.list(folder)).sort((a, b) => orderOf(a) - orderOf(b));
     latest = Math.max(0, ...names.map(orderOf));
     jobs = names.map(jobOf).filter((job) => job !== null);
-    for (const name of names) if (!NAME.test(name)) await files.delete(`${folder}${name}`);
     if (jobs.length > 0) found();
+    const halves = names.filter((name) => !NAME.test(name));
+    await Promise.allSettled(halves.map((name) => files.delete(`${folder}${name}`)));
   }
   let opening: Promise<void> | undefined;
   /** What failed is tried again for the next recording, which hears of it. */

@@ -6,8 +6,11 @@ afterEach(() => vi.useRealTimers());
 const HOUR_MS = 3_600_000;
 
 test('a finished recording whose file is still there at the next start stays finished', () => {
-  let kept: string | null = null;
-  const notes = { read: () => kept, write: (_: string, text: string) => void (kept = text) };
+  const kept = new Map<string, string>();
+  const notes = {
+    read: (key: string) => kept.get(key) ?? null,
+    write: (key: string, text: string) => void kept.set(key, text),
+  };
   const journal = createCaptureJournal(notes);
   journal.follow(['first']);
   journal.done('first');

@@ -1,5 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
-import { errorText } from '../../../shared/error-text';
+import { storageReason } from '../../../shared/storage-reason';
 import { type ReadbackOutcome, settleCommittedReadback } from './readback';
 import { LOAD_DEVELOPMENT_OPEN_TIMEOUT_MS } from './time-limit';
 import { createLoadDevelopmentWriteCoordinator } from './write-coordinator';
@@ -21,19 +21,10 @@ interface WritePorts {
   refresh(): Promise<void>;
 }
 
-const STORAGE_FULL = 'This phone’s storage is full. Free some space, then try again.';
-
-/** As the database says it, a browser, and the phone's own files. */
-const isStorageFull = (error: unknown): boolean =>
-  (error as { code?: unknown } | null)?.code === 'SQLITE_FULL' || /QuotaExceeded|ENOSPC/.test(String(error));
-
-const reasonOf = (error: unknown, otherwise: string): string =>
-  isStorageFull(error) ? STORAGE_FULL : errorText(error, otherwise);
-
 /** A failure with its cause: that a save "was not stored" helps nobody. */
 export function wholeReason(error: unknown): string {
-  const message = reasonOf(error, 'Load-development operation failed.');
-  const cause = reasonOf((error as { cause?: unknown } | null)?.cause, '');
+  const message = storageReason(error, 'Load-development operation failed.');
+  const cause = storageReason((error as { cause?: unknown } | null)?.cause, '');
   return cause && !message.includes(cause) ? `${message} ${cause}` : message;
 }
 
