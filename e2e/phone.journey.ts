@@ -182,6 +182,9 @@ test('an earbud commands a phone whose screen is off, until something ends it', 
   await armRangeMode(phone);
   phone.loseEarbud();
   await phone.see(/^Range Mode WAITING FOR EARBUD/);
+  await phone.press('DISARM RANGE MODE');
+  // Android lists no headset by USB, but gives its presses.
+  await armRangeMode(phone);
 
   phone.turnScreenOff();
   phone.pressEarbud();

@@ -16,7 +16,7 @@ import { createRangeMode } from './range-mode/range-mode';
 import { createVoiceState, isBusy } from './voice-state';
 
 export interface VoicePorts {
-  documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'update' | 'changeSettings'>;
+  documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'update' | 'changeSettings' | 'saveNow'>;
   session: Pick<Session, 'getState' | 'subscribe' | 'happened' | 'report' | 'token'>;
   request: ServerRequest;
   speaker: CommandPorts['speaker'];

@@ -119,11 +119,14 @@ async function holdButton(
 
   /** Both begin when they are loaded, one after the other: until then no difference is a press. */
   let isTaking = true;
+  let hasSeenEarbud = false;
   function now() {
     const isPlaying = button.currentStatus.playing;
     const isAudible = witness.currentStatus.playing;
     if (isPlaying && isAudible) isTaking = false;
-    return { isPlaying, isOwned: isAudible && !isTaking, earbud: headset() };
+    const earbud = headset();
+    hasSeenEarbud ||= earbud !== undefined;
+    return { isPlaying, isOwned: isAudible && !isTaking, earbud, isEarbudGone: hasSeenEarbud && !earbud };
   }
   let seen = now();
   function look(): void {
@@ -189,12 +192,13 @@ export const holdAudio: HoldAudio = async (events) => {
         beeps[times].play();
       },
       facts() {
-        const { earbud } = button.seen();
+        const { earbud, isEarbudGone } = button.seen();
         return {
           backgroundServiceUsed: true,
           postNotificationsPermissionGranted: true,
-          externalAudioRouteConnected: earbud !== undefined,
-          audioRoute: earbud ?? 'no headset',
+          // Headsets by USB or Bluetooth LE are never listed: only one that was can be missed.
+          externalAudioRouteConnected: isEarbudGone ? false : earbud !== undefined || null,
+          audioRoute: earbud ?? 'not reported',
           audioFocusRequestMode: 'GAIN_TRANSIENT',
         };
       },

@@ -1,4 +1,5 @@
 import type { Session } from '../../core/session';
+import type { DocumentStore } from '../../document/document-store';
 import type { Files } from '../../platform/files';
 import type { RangeCaptureJob, RangeMediaControl } from '../../platform/range-media-control';
 import { errorText } from '../../shared/error-text';
@@ -12,6 +13,7 @@ import { tellLoss } from './lost-command';
 
 export interface QueuePorts extends CommandPorts {
   runs: ReturnType<typeof latestRun>;
+  documents: Pick<DocumentStore, 'latest' | 'update' | 'saveNow'>;
   session: Pick<Session, 'happened' | 'report' | 'getState' | 'token'>;
   media: RangeMediaControl;
   notes: Notes;
@@ -118,6 +120,8 @@ export function createCaptureQueue(ports: QueuePorts) {
       const command = commandRun(job, run);
       if (!transcript) {
         command.used();
+        // VOICE must not wait for the end of a sentence that asks for another try.
+        state.set({ voiceProcessing: false, voicePhase: 'errorPrompt' });
         await tellLoss(ports, 'No clear speech was detected in the Range Mode command.');
         return run.isLatest() ? 'settled' : 'superseded';
       }
@@ -150,6 +154,8 @@ export function createCaptureQueue(ports: QueuePorts) {
   const commandRun = ({ jobId }: RangeCaptureJob, run: Run) => ({
     ...run,
     used(calculatedAt?: string) {
+      // The recording goes, so the phone must hold what came of it.
+      documents.saveNow();
       if (calculatedAt) journal.answered(jobId, calculatedAt);
       journal.done(jobId);
       acknowledge(jobId);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import { atTheRange, newPhone, type Range, settled } from '../testing/voice-range';
 
@@ -74,6 +74,18 @@ test('a command whose values were used is never carried out again, only acknowle
   expect(phone.media.waiting()).toEqual([]);
   expect([...first.commands(), ...second.commands()]).toHaveLength(1);
   expect(second.latest().lastSolution).toBeNull();
+});
+
+test('what a command changed is stored before its recording goes', async () => {
+  const { media, hear, core } = await armed();
+  const save = vi.spyOn(core.documents, 'saveNow');
+  const waitingAtSave: number[] = [];
+  save.mockImplementation(() => waitingAtSave.push(media.waiting().length) > 0);
+  hear('impact 5 cm high');
+  media.press();
+  media.press();
+  await settled();
+  expect([waitingAtSave, media.waiting()]).toEqual([[1], []]);
 });
 
 test('hopeless recordings are told and passed over, and an edit of the conditions does not send them again', async () => {
@@ -303,6 +315,16 @@ test('without an earbud there is nothing to learn, and Range Mode stays armed', 
   expect(shooter.state().rangeMediaState.captureReady).toBe(true);
 });
 
+test('learning with a microphone that is denied says so', async () => {
+  const shooter = atTheRange();
+  shooter.voice.watch();
+  void shooter.voice.learnEarbudButton();
+  await settled();
+  shooter.media.end('Microphone permission was not granted.');
+  await waiting(shooter);
+  expect(shooter.shown).toMatchObject([{ message: 'Microphone permission was not granted.' }]);
+});
+
 test('a failed capture is shown and said aloud, and the voice comes to rest', async () => {
   const { media, state, spoken } = await armed();
   media.press();
@@ -326,6 +348,7 @@ test('Range Mode that ended by itself says why, also when the app was closed', a
   first.media.end('Its microphone was closed.');
   const closed = { rangeModeArmed: false, rangeModeEnd: 'Its microphone was closed.', voiceStage: 'error' };
   expect(first.state()).toMatchObject(closed);
+  expect(first.spoken).toEqual(['Its microphone was closed.']);
   void first.voice.toggleRangeMode();
   await waiting(first);
   first.stop();
@@ -373,6 +396,17 @@ test('disarming closes the microphone, and the panel says so', async () => {
   media.press();
   await voice.toggleRangeMode();
   expect(state()).toMatchObject({ voicePhase: 'disarmed', voiceStage: 'idle' });
+});
+
+test('VOICE cuts in when the phone says that it heard nothing', async () => {
+  const { media, voice, speech, state, hear } = await armed();
+  hear('');
+  speech.isSlow = true;
+  media.press();
+  media.press();
+  await settled();
+  await voice.pressVoice();
+  expect(state().listening).toBe(true);
 });
 
 test('VOICE cuts a readback short also when Range Mode was disarmed meanwhile', async () => {

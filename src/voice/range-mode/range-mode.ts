@@ -101,9 +101,9 @@ export function createRangeMode(ports: RangeModePorts) {
   });
 
   /** It has ended, and nobody has disarmed it. */
-  function tellEnd(rangeModeEnd: string): void {
+  function tellEnd(rangeModeEnd: string, tell: (reason: string) => void): void {
     state.set({ rangeModeEnd });
-    if (!isBusy(state.getState())) state.show('error', rangeModeEnd);
+    if (!isBusy(state.getState())) tell(rangeModeEnd);
   }
 
   function disarmed(rangeMediaState: RangeMediaState): void {
@@ -187,8 +187,9 @@ export function createRangeMode(ports: RangeModePorts) {
     state.set({ rangeMediaState: latest });
     const { ready, message } = rangeMediaReadiness(latest);
     if (!ready) {
-      state.set({ earbudLearningMessage: message });
-      alert('Earbud setup unavailable', message);
+      const reason = (!latest.desiredArmed && latest.lastError) || message;
+      state.set({ earbudLearningMessage: reason });
+      alert('Earbud setup unavailable', reason);
       configureCapture();
       return;
     }
@@ -237,7 +238,7 @@ export function createRangeMode(ports: RangeModePorts) {
     if (!desiredArmed) {
       const wasArmed = state.getState().rangeModeArmed;
       disarmed(rangeMediaState);
-      if (wasArmed && lastError) tellEnd(lastError);
+      if (wasArmed && lastError) tellEnd(lastError, (reason) => void tellLoss(ports, reason));
       return;
     }
     state.set({ rangeMediaState, rangeModeArmed: true });
@@ -284,7 +285,7 @@ export function createRangeMode(ports: RangeModePorts) {
       sessionChanged(media.getState());
       if (wasArmed && !state.getState().rangeModeArmed) {
         notes.write(ARMED_KEY, '');
-        tellEnd(ENDED_WITH_APP);
+        tellEnd(ENDED_WITH_APP, (reason) => state.show('error', reason));
       }
       // What was said before waits until it is known whose it is.
       configureCapture();
