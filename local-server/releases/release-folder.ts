@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { QUENLARK_ANDROID_PACKAGE } from '../../src/account/updates/release-policy';
 import { type AndroidAppFacts, inMemory, readAndroidApp } from '../../src/shared/android-app';
 import { errorText } from '../../src/shared/error-text';
-import { listOf, membersOf } from '../../src/shared/stored-values';
+import { membersOf } from '../../src/shared/stored-values';
 
 export interface Release extends AndroidAppFacts {
   path: string;
@@ -54,9 +54,11 @@ const isNote = (note: unknown) =>
 
 async function readNotes(path: string): Promise<typeof NO_NOTES> {
   const { required, releaseNotes } = membersOf(JSON.parse(await readFile(path, 'utf8')));
-  const notes = listOf(releaseNotes);
-  if (notes.length > MOST_NOTES || !notes.every(isNote)) {
-    throw new Error(`It may hold ${MOST_NOTES} release notes of ${LONGEST_NOTE} characters.`);
+  const notes = releaseNotes ?? [];
+  if (!Array.isArray(notes) || notes.length > MOST_NOTES || !notes.every(isNote)) {
+    throw new Error(
+      `Its "releaseNotes" may be a list of ${MOST_NOTES} texts, each of ${LONGEST_NOTE} characters.`,
+    );
   }
   return { required: required === true, releaseNotes: notes };
 }

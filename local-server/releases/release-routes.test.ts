@@ -26,6 +26,9 @@ test('offers the app that the owner puts into the folder, and nothing else', asy
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('new.json is passed over.'));
   await latest();
   expect(warn).toHaveBeenCalledTimes(3);
+  writeFileSync(join(releaseFolder, 'new.json'), '{"releaseNotes": "Better."}');
+  expect((await latest()).body).toMatchObject({ releaseNotes: [] });
+  expect(warn).toHaveBeenLastCalledWith(expect.stringContaining('may be a list'));
   writeFileSync(join(releaseFolder, 'new.json'), '{"required": true, "releaseNotes": ["Better."]}');
   const { body } = await latest();
   expect(body).toMatchObject({ versionCode: 41, required: true, releaseNotes: ['Better.'] });
