@@ -1,10 +1,9 @@
+import { nextTurn, systemTimers } from '../shared/timers';
 import type { Http } from './http';
 import { packingLongTexts } from './packed-requests';
 
 /** The browser copies a text at once, and a record of 10 MB would hold up the screen for a tenth of a second. */
 const PART_LENGTH = 200_000;
-
-const pause = () => new Promise((resolve) => setTimeout(resolve, 0));
 
 /** The text as UTF-8, made a part at a time. */
 export async function textBlob(text: string): Promise<Blob> {
@@ -16,7 +15,7 @@ export async function textBlob(text: string): Promise<Blob> {
     if (end < text.length && last >= 0xd800 && last < 0xdc00) end -= 1;
     parts.push(new Blob([text.slice(start, end)]));
     start = end;
-    await pause();
+    await nextTurn(systemTimers);
   }
   return new Blob(parts);
 }

@@ -34,7 +34,7 @@ export const systemTimers = {
     return stop;
   },
 
-  /** A phone's timers rest while the screen is off. Whoever is awake then runs those that are due. */
+  /** Timers rest while a phone's screen is off, or a page is hidden. Whoever is awake then runs those that are due. */
   wake(): void {
     const nowMs = performance.now();
     for (const timer of [...waiting]) if (timer.dueMs <= nowMs && waiting.has(timer)) timer.run();

@@ -5,7 +5,6 @@ import {
   createAudioPlaylist,
   RecordingPresets,
 } from 'expo-audio';
-import { systemTimers } from '../../shared/timers';
 import { appState } from '../app-state';
 import { keepAudioMode } from '../audio-mode';
 import { files } from '../files';
@@ -68,10 +67,9 @@ async function startService({ ended }: RangeAudioEvents, whenOver: WhenOver): Pr
 async function openMicrophone({ heard }: RangeAudioEvents, whenOver: WhenOver): Promise<void> {
   const microphone = new AudioModule.AudioStream({ sampleRate: SAMPLE_RATE, channels: 1, encoding: 'int16' });
   whenOver(() => microphone.release());
-  const listening = microphone.addListener('audioStreamBuffer', ({ data, sampleRate }) => {
-    systemTimers.wake();
-    heard(new Int16Array(data), sampleRate);
-  });
+  const listening = microphone.addListener('audioStreamBuffer', ({ data, sampleRate }) =>
+    heard(new Int16Array(data), sampleRate),
+  );
   whenOver(() => listening.remove());
   await microphone.start();
   whenOver(() => microphone.stop());

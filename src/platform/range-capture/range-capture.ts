@@ -1,6 +1,7 @@
 import { errorText } from '../../shared/error-text';
 import { sha256Text } from '../../shared/sha256';
 import { storageReason } from '../../shared/storage-reason';
+import { systemTimers } from '../../shared/timers';
 import { wavFile } from '../../shared/wav';
 import type { RangeMediaModule, RangeMediaState } from '../range-media-control';
 import type { HeldAudio, HoldAudio } from './held-audio';
@@ -153,6 +154,8 @@ export function createRangeCapture({ hold, ...ports }: RangeCapturePorts): Range
   }
 
   function heard(samples: Int16Array, sampleRate: number): void {
+    // Nothing else is awake while the screen is off, or another page in front.
+    systemTimers.wake();
     recording?.add(samples, sampleRate);
     if (recording && recording.durationMs() > MOST_MS) drop(NO_SECOND_PRESS);
   }
