@@ -1,7 +1,7 @@
 import type { Files } from '../platform/files';
+import { placeWhole } from '../platform/place-whole';
 import type { Sha256 } from '../platform/sha256';
 import { safeFileName } from '../shared/file-name';
-import { placeWhole } from './place-whole';
 
 export interface PickedFilePorts {
   files: Pick<

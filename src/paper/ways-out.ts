@@ -1,5 +1,5 @@
-import { placeWhole } from '../core/place-whole';
 import type { Files } from '../platform/files';
+import { placeWhole } from '../platform/place-whole';
 import type { AskServer, Printing } from '../platform/printing';
 import type { Sharing } from '../platform/sharing';
 import { holdsContent, isLocalFile } from './readable-file';

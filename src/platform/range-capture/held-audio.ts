@@ -196,7 +196,7 @@ export const holdAudio: HoldAudio = async (events) => {
           postNotificationsPermissionGranted: true,
           // Headsets by USB or Bluetooth LE are never listed: only one that was can be missed.
           externalAudioRouteConnected: isEarbudGone ? false : earbud !== undefined || null,
-          audioRoute: earbud ?? 'not reported',
+          audioRoute: earbud ?? 'no headset listed',
           audioFocusRequestMode: 'GAIN_TRANSIENT',
         };
       },

@@ -97,13 +97,15 @@ test('what was said between two presses waits for the app, in its order, also af
   expect(third.module.listPendingCaptureJobs().map(({ durationMs }) => durationMs)).toEqual([3000, 2000]);
 });
 
+const HALF = 'file:///documents/range-captures/1.half.wav.new';
+
 test('half a recording of an app that was ended goes, and holds up nothing when it stays', async () => {
   const files = memoryFiles();
-  await files.writeBytes('file:///documents/range-captures/1.half.part', new Uint8Array(9));
+  await files.writeBytes(HALF, new Uint8Array(9));
   startPhone(files);
   await vi.waitUntil(() => files.contents.size === 0);
 
-  await files.writeBytes('file:///documents/range-captures/1.half.part', new Uint8Array(9));
+  await files.writeBytes(HALF, new Uint8Array(9));
   files.delete = () => Promise.reject(new Error('In use.'));
   await command(await armed(files));
 });

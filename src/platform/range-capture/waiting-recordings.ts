@@ -1,5 +1,6 @@
 import { sha256Text } from '../../shared/sha256';
 import type { Files } from '../files';
+import { placeWhole } from '../place-whole';
 import type { RangeCaptureJob } from '../range-media-control';
 import type { Sha256 } from '../sha256';
 
@@ -65,8 +66,7 @@ export function createWaitingRecordings({ files, sha256, randomId }: RecordingsP
       const facts = [latest, accountScopeHash, randomId(), durationMs, recording.length];
       const name = `${facts.join('.')}.${await sha256(recording)}.wav`;
       // Half a recording never bears a name that counts.
-      await files.writeBytes(`${folder}${name}.part`, recording);
-      await files.move(`${folder}${name}.part`, `${folder}${name}`);
+      await placeWhole(files, `${folder}${name}`, (beside) => files.writeBytes(beside, recording));
       jobs = [...jobs, jobOf(name)!];
     },
 

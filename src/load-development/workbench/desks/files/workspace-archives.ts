@@ -1,7 +1,7 @@
 import { dropPickedCopy, requireSize } from '../../../../core/picked-file';
-import { placeWhole } from '../../../../core/place-whole';
 import { createWaysOut, type WaysOutPorts } from '../../../../paper/ways-out';
 import type { DocumentPicker } from '../../../../platform/document-picker';
+import { placeWhole } from '../../../../platform/place-whole';
 import type { Platform } from '../../../../platform/platform';
 import { safeFileName } from '../../../../shared/file-name';
 import { MOST_ARCHIVE_BYTES } from '../../../archive/limits';

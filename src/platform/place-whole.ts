@@ -1,4 +1,4 @@
-import type { Files } from '../platform/files';
+import type { Files } from './files';
 
 /** Writes a file beside its place and then moves it there: an earlier one stays until the new one is whole. */
 export async function placeWhole(
