@@ -90,7 +90,7 @@ test('what two phones write down at the same time is on both in the end, and nob
   await says(range.page, 'synchronized');
   await press(range.page, 'Show OPTIONAL MANUAL PHOTO');
   // It may have come to the server a moment too late, and comes with the next look then.
-  await range.page.getByRole('button', { name: /^Open saved photo/ }).click({ timeout: 90_000 });
+  await range.page.getByRole('button', { name: /^Open saved photo/ }).click();
   await photograph(range.page, 'sync-photo');
   await press(range.page, 'CLOSE PHOTO');
 

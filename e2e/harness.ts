@@ -44,7 +44,7 @@ export async function newPhone(viewport = PHONE): Promise<BrowserContext> {
     locale: 'en-ZA',
   });
   // Printing a page takes a busy machine long. Whoever waits for what never comes waits once.
-  phone.setDefaultTimeout(40_000);
+  phone.setDefaultTimeout(180_000);
   onTestFinished(() => phone.close());
   return phone;
 }

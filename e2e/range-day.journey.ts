@@ -37,9 +37,7 @@ async function syncNow(page: Page) {
   await openDope(page);
 }
 
-test('a range day of two phones finds how the bullets really fly, and can be taken back', {
-  timeout: 120_000,
-}, async () => {
+test('a range day of two phones finds how the bullets really fly, and can be taken back', async () => {
   const { address } = await startServer();
   await storeRecord(address, PAIR);
   const owns = await newPhone();

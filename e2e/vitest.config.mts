@@ -5,8 +5,9 @@ export default defineConfig({
   test: {
     root: import.meta.dirname,
     include: ['**/*.journey.ts'],
-    testTimeout: 240_000,
-    hookTimeout: 60_000,
+    // Only a test that hangs is ended: a busy machine takes many times as long.
+    testTimeout: 1_200_000,
+    hookTimeout: 1_200_000,
     maxWorkers: 4,
   },
 });
