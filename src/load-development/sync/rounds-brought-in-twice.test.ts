@@ -7,8 +7,6 @@ import { runWithout, takenBackShots } from '../model/evidence/taken-back';
 import { type RoundChoices, reviewedSession, shareOut } from '../run-editor/chronograph-rounds';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair';
 
-const PATIENTLY = 60_000;
-
 /** The chronograph calls the first round of every day "0001:0001". */
 function sessionOf(rounds: number, day = '01-05-2026') {
   const { fileName, text } = reportFile(Array.from({ length: rounds }, (_, i) => [2701 + i]));
@@ -83,48 +81,43 @@ test.each<[string, Readonly<Record<number, number | null>>, number[][]]>([
       expect(velocitiesOn(phone)).toEqual(expected);
     }
   },
-  PATIENTLY,
 );
 
-test(
-  'what one phone takes back, moves and adds anew stands so on both, whatever the other one did meanwhile',
-  async () => {
-    const { here, there, settle } = await openOwnerPair();
-    await addRounds(here);
-    expect(await settle()).toEqual(UNNOTICED);
-    const standing = (phone: OwnerPhone) => {
-      const { run, snapshot } = phone.openRun();
-      const { results } = runWithout(run, takenBackShots(snapshot.dispositions));
-      return results.map(({ shots, actualShotsFired }) => [
-        actualShotsFired,
-        ...shots.map(({ velocityFps }) => velocityFps).sort(),
-      ]);
-    };
-    const { run } = here.openRun();
-    const [first, second] = run.results;
-    await there.type({ notes: 'Calm' });
-    await here.does.moveShots([first!.shots[4]!.id], second!.testPointId);
-    expect(await settle()).toEqual(UNNOTICED);
-    const moved = [
-      [4, 2701, 2702, 2703, 2704],
-      [6, 2705, 2706, 2707, 2708, 2709, 2710],
-      [5, 2711, 2712, 2713, 2714, 2715],
-    ];
-    expect([standing(here), standing(there)]).toEqual([moved, moved]);
+test('what one phone takes back, moves and adds anew stands so on both, whatever the other one did meanwhile', async () => {
+  const { here, there, settle } = await openOwnerPair();
+  await addRounds(here);
+  expect(await settle()).toEqual(UNNOTICED);
+  const standing = (phone: OwnerPhone) => {
+    const { run, snapshot } = phone.openRun();
+    const { results } = runWithout(run, takenBackShots(snapshot.dispositions));
+    return results.map(({ shots, actualShotsFired }) => [
+      actualShotsFired,
+      ...shots.map(({ velocityFps }) => velocityFps).sort(),
+    ]);
+  };
+  const { run } = here.openRun();
+  const [first, second] = run.results;
+  await there.type({ notes: 'Calm' });
+  await here.does.moveShots([first!.shots[4]!.id], second!.testPointId);
+  expect(await settle()).toEqual(UNNOTICED);
+  const moved = [
+    [4, 2701, 2702, 2703, 2704],
+    [6, 2705, 2706, 2707, 2708, 2709, 2710],
+    [5, 2711, 2712, 2713, 2714, 2715],
+  ];
+  expect([standing(here), standing(there)]).toEqual([moved, moved]);
 
-    there.openRun();
-    await there.does.takeBackImport(first!.shots[0]!.sourceReference!);
-    await addRounds(there, { 0: null });
-    expect(await settle()).toEqual(UNNOTICED);
-    const anew = [
-      [5, 2702, 2703, 2704, 2705, 2706],
-      [5, 2707, 2708, 2709, 2710, 2711],
-      [5, 2712, 2713, 2714, 2715, 2716],
-    ];
-    expect([standing(here), standing(there)]).toEqual([anew, anew]);
-  },
-  PATIENTLY,
-);
+  there.openRun();
+  await there.does.takeBackImport(first!.shots[0]!.sourceReference!);
+  await addRounds(there, { 0: null });
+  expect(await settle()).toEqual(UNNOTICED);
+  const anew = [
+    [5, 2702, 2703, 2704, 2705, 2706],
+    [5, 2707, 2708, 2709, 2710, 2711],
+    [5, 2712, 2713, 2714, 2715, 2716],
+  ];
+  expect([standing(here), standing(there)]).toEqual([anew, anew]);
+});
 
 const bytes = new TextEncoder().encode('Charge,Velocity\n41,2700\n41,2710\n41,2720\n42,2750\n');
 const source = {
@@ -136,47 +129,39 @@ const source = {
   bytes,
 };
 
-test(
-  'a session goes on where it was read last, and another day’s rounds are others',
-  async () => {
-    const { here, there, settle } = await openOwnerPair();
-    await addRounds(here, { 0: null }, sessionOf(8));
-    await addRounds(here, {}, sessionOf(11));
-    await addRounds(there, { 0: null }, sessionOf(11));
-    expect(await settle()).toEqual(UNNOTICED);
-    await addRounds(here, {}, sessionOf(2, '02-05-2026'));
-    expect(velocitiesOn(here)).toEqual([
-      [2702, 2703, 2704, 2705, 2706],
-      [2707, 2708, 2709, 2710, 2711],
-      [2701, 2702],
-    ]);
-  },
-  PATIENTLY,
-);
+test('a session goes on where it was read last, and another day’s rounds are others', async () => {
+  const { here, there, settle } = await openOwnerPair();
+  await addRounds(here, { 0: null }, sessionOf(8));
+  await addRounds(here, {}, sessionOf(11));
+  await addRounds(there, { 0: null }, sessionOf(11));
+  expect(await settle()).toEqual(UNNOTICED);
+  await addRounds(here, {}, sessionOf(2, '02-05-2026'));
+  expect(velocitiesOn(here)).toEqual([
+    [2702, 2703, 2704, 2705, 2706],
+    [2707, 2708, 2709, 2710, 2711],
+    [2701, 2702],
+  ]);
+});
 
-test(
-  'what is said of a round that came ahead of its run holds for it',
-  async () => {
-    const { here, there, settle } = await openOwnerPair();
-    await addRounds(here);
-    await here.type({ notes: 'Gusts' });
-    await here.synchronise('keep_local');
-    await there.type({ notes: 'Calm' });
-    // The question about the notes is left open.
-    await expect(there.sync()).rejects.toThrow('Reconnect conflict');
-    await there.workbench.refresh();
-    const { id, velocityFps } = there.openRun().run.results[0]!.shots[2]!;
-    const choice = { targetType: 'shot_velocity', targetId: id, decision: 'exclude' } as const;
-    await there.does.recordDisposition({ ...choice, reason: 'other', note: '' });
-    await settle();
-    for (const phone of [here, there]) {
-      expect(phone.openRun().run.results[0]!.shots.find((shot) => shot.id === id)).toMatchObject({
-        velocityFps,
-      });
-    }
-  },
-  PATIENTLY,
-);
+test('what is said of a round that came ahead of its run holds for it', async () => {
+  const { here, there, settle } = await openOwnerPair();
+  await addRounds(here);
+  await here.type({ notes: 'Gusts' });
+  await here.synchronise('keep_local');
+  await there.type({ notes: 'Calm' });
+  // The question about the notes is left open.
+  await expect(there.sync()).rejects.toThrow('Reconnect conflict');
+  await there.workbench.refresh();
+  const { id, velocityFps } = there.openRun().run.results[0]!.shots[2]!;
+  const choice = { targetType: 'shot_velocity', targetId: id, decision: 'exclude' } as const;
+  await there.does.recordDisposition({ ...choice, reason: 'other', note: '' });
+  await settle();
+  for (const phone of [here, there]) {
+    expect(phone.openRun().run.results[0]!.shots.find((shot) => shot.id === id)).toMatchObject({
+      velocityFps,
+    });
+  }
+});
 
 test.each([
   ['as it stands', undefined],
@@ -203,5 +188,4 @@ test.each([
       expect(velocitiesOn(phone).map(({ length }) => length)).toEqual([3, 0, 1]);
     }
   },
-  PATIENTLY,
 );

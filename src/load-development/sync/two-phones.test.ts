@@ -3,8 +3,6 @@ import type { RevisionPatch } from '../model/plans/plans';
 import type { FixedRecipe } from '../model/records/plan-types';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair';
 
-const PATIENTLY = 30_000;
-
 type Entries = Parameters<Awaited<ReturnType<typeof openOwnerPair>>['here']['type']>;
 
 const both: Entries = [{ '0.groupSizeMm': '12', '0.notes': 'Calm', '0.actualShotsFired': '6' }];
@@ -58,49 +56,37 @@ test.each<{ name: string; here: Entries; there: Entries; point: object }>([
     there: [{ '1.meanRadiusMm': '4' }],
     point: {},
   },
-])(
-  'whoever corrects $name on two phones is asked nothing',
-  async ({ here, there, point }) => {
-    const pair = await openOwnerPair();
-    await pair.here.type(...both);
-    expect(await pair.settle()).toEqual(UNNOTICED);
-    await pair.here.type(...here);
-    await pair.there.type(...there);
-    expect(await pair.settle()).toEqual(UNNOTICED);
-    expect(pair.there.records().runs[0]!.results[0]).toMatchObject(point);
-  },
-  PATIENTLY,
-);
+])('whoever corrects $name on two phones is asked nothing', async ({ here, there, point }) => {
+  const pair = await openOwnerPair();
+  await pair.here.type(...both);
+  expect(await pair.settle()).toEqual(UNNOTICED);
+  await pair.here.type(...here);
+  await pair.there.type(...there);
+  expect(await pair.settle()).toEqual(UNNOTICED);
+  expect(pair.there.records().runs[0]!.results[0]).toMatchObject(point);
+});
 
-test(
-  'what was done here for good stays, though another phone had it and took it back',
-  async () => {
-    const pair = await openOwnerPair();
-    const entered: Record<string, string>[] = [
-      { status: 'at_range' },
-      { status: 'planned' },
-      { notes: 'Gusts' },
-    ];
-    for (const texts of entered) {
-      await pair.here.type(texts);
-    }
-    await pair.here.synchronise('keep_local');
-    await pair.there.type({ status: 'at_range' });
-    expect(await pair.settle()).toEqual(UNNOTICED);
-    expect(pair.here.records().runs[0]).toMatchObject({ status: 'at_range', notes: 'Gusts' });
-  },
-  PATIENTLY,
-);
+test('what was done here for good stays, though another phone had it and took it back', async () => {
+  const pair = await openOwnerPair();
+  const entered: Record<string, string>[] = [
+    { status: 'at_range' },
+    { status: 'planned' },
+    { notes: 'Gusts' },
+  ];
+  for (const texts of entered) {
+    await pair.here.type(texts);
+  }
+  await pair.here.synchronise('keep_local');
+  await pair.there.type({ status: 'at_range' });
+  expect(await pair.settle()).toEqual(UNNOTICED);
+  expect(pair.here.records().runs[0]).toMatchObject({ status: 'at_range', notes: 'Gusts' });
+});
 
-test(
-  'both may hide the same plan',
-  async () => {
-    const pair = await openOwnerPair();
-    for (const phone of [pair.here, pair.there]) await phone.does.hidePlan(phone.openPlan().plan);
-    expect(await pair.settle()).toEqual(UNNOTICED);
-  },
-  PATIENTLY,
-);
+test('both may hide the same plan', async () => {
+  const pair = await openOwnerPair();
+  for (const phone of [pair.here, pair.there]) await phone.does.hidePlan(phone.openPlan().plan);
+  expect(await pair.settle()).toEqual(UNNOTICED);
+});
 
 async function revise({ openPlan, does }: OwnerPhone, { fixedRecipe, ...patch }: RevisionPatch) {
   const { revision } = openPlan();
@@ -114,66 +100,50 @@ test.each<{ name: string; here: Partial<FixedRecipe>[]; there: Partial<FixedReci
   { name: 'at once', here: [{ ...BRASS, ...LOT }], there: [{ ...BRASS, ...LOT }] },
   { name: 'step by step here', here: [BRASS, LOT], there: [{ ...BRASS, ...LOT }] },
   { name: 'step by step there', here: [{ ...BRASS, ...LOT }], there: [BRASS, LOT] },
-])(
-  'whoever changes a plan in the same way on two phones, $name, is asked nothing',
-  async (edits) => {
-    const { here, there, settle } = await openOwnerPair();
-    for (const fixedRecipe of edits.here) await revise(here, { fixedRecipe });
-    for (const fixedRecipe of edits.there) await revise(there, { fixedRecipe });
-    await there.does.changePlanStatus('active');
-    await here.synchronise('keep_local');
-    await there.synchronise('keep_local');
-    // Without having heard of the other one.
-    await revise(here, { fixedRecipe: { primerLot: '12' } });
-    expect(await settle()).toEqual(UNNOTICED);
-    expect(there.openPlan()).toMatchObject({
-      plan: { status: 'active' },
-      revision: { fixedRecipe: { ...BRASS, ...LOT, primerLot: '12' } },
-    });
-  },
-  PATIENTLY,
-);
+])('whoever changes a plan in the same way on two phones, $name, is asked nothing', async (edits) => {
+  const { here, there, settle } = await openOwnerPair();
+  for (const fixedRecipe of edits.here) await revise(here, { fixedRecipe });
+  for (const fixedRecipe of edits.there) await revise(there, { fixedRecipe });
+  await there.does.changePlanStatus('active');
+  await here.synchronise('keep_local');
+  await there.synchronise('keep_local');
+  // Without having heard of the other one.
+  await revise(here, { fixedRecipe: { primerLot: '12' } });
+  expect(await settle()).toEqual(UNNOTICED);
+  expect(there.openPlan()).toMatchObject({
+    plan: { status: 'active' },
+    revision: { fixedRecipe: { ...BRASS, ...LOT, primerLot: '12' } },
+  });
+});
 
 const [ONE, OTHER] = [{ fixedRecipe: { powderName: 'N 140' } }, { fixedRecipe: { powderName: 'N 160' } }];
 
 test.each<{ name: string; here: RevisionPatch[]; there: RevisionPatch[] }>([
   { name: 'on two phones', here: [ONE], there: [OTHER] },
   { name: 'on two phones, one of which has tried both,', here: [ONE, OTHER], there: [ONE] },
-])(
-  'whoever gives one plan different powders $name chooses',
-  async ({ here, there }) => {
-    const pair = await openOwnerPair();
-    for (const patch of here) await revise(pair.here, patch);
-    for (const patch of there) await revise(pair.there, patch);
-    expect((await pair.settle()).asked).not.toEqual([]);
-  },
-  PATIENTLY,
-);
+])('whoever gives one plan different powders $name chooses', async ({ here, there }) => {
+  const pair = await openOwnerPair();
+  for (const patch of here) await revise(pair.here, patch);
+  for (const patch of there) await revise(pair.there, patch);
+  expect((await pair.settle()).asked).not.toEqual([]);
+});
 
-test(
-  'of two equal revisions the one that is loaded already stays current',
-  async () => {
-    const { here, there, settle } = await openOwnerPair();
-    for (const phone of [here, there]) await revise(phone, { fixedRecipe: BRASS });
-    const { revision } = there.openPlan();
-    await there.does.createRun(revision.steps[0]!.id);
-    expect(await settle()).toEqual(UNNOTICED);
-    expect(here.openPlan().revision.id).toBe(revision.id);
-  },
-  PATIENTLY,
-);
+test('of two equal revisions the one that is loaded already stays current', async () => {
+  const { here, there, settle } = await openOwnerPair();
+  for (const phone of [here, there]) await revise(phone, { fixedRecipe: BRASS });
+  const { revision } = there.openPlan();
+  await there.does.createRun(revision.steps[0]!.id);
+  expect(await settle()).toEqual(UNNOTICED);
+  expect(here.openPlan().revision.id).toBe(revision.id);
+});
 
-test(
-  'whoever goes back to an earlier version of a plan has changed it',
-  async () => {
-    const { here, there, settle } = await openOwnerPair();
-    await revise(here, { fixedRecipe: BRASS });
-    await revise(here, { fixedRecipe: { brass: '' } });
-    const { revision } = here.openPlan();
-    there.openPlan();
-    await there.does.changePlanStatus('active');
-    expect(await settle()).toEqual(UNNOTICED);
-    expect(there.openPlan()).toMatchObject({ plan: { status: 'active' }, revision: { id: revision.id } });
-  },
-  PATIENTLY,
-);
+test('whoever goes back to an earlier version of a plan has changed it', async () => {
+  const { here, there, settle } = await openOwnerPair();
+  await revise(here, { fixedRecipe: BRASS });
+  await revise(here, { fixedRecipe: { brass: '' } });
+  const { revision } = here.openPlan();
+  there.openPlan();
+  await there.does.changePlanStatus('active');
+  expect(await settle()).toEqual(UNNOTICED);
+  expect(there.openPlan()).toMatchObject({ plan: { status: 'active' }, revision: { id: revision.id } });
+});

@@ -5,31 +5,25 @@ import { type OwnerPhone, openOwnerPair, UNNOTICED } from '../../sync/testing/ow
 import { isAnalysisStale, requirePlace } from '../place';
 import { analysisRoute } from '../route/route';
 
-const PATIENTLY = 60_000;
-
 afterEach(() => void vi.useRealTimers());
 
-test(
-  'two phones that create the batches of one run before they have met create the same ones',
-  async () => {
-    const { here, there, settle } = await openOwnerPair();
-    for (const phone of [here, there]) {
-      phone.openRun();
-      await phone.does.createBatches();
-    }
-    const [first, second] = there.records().developmentBatches;
-    await here.does.confirmBatch(first!.id, 6, 'One spare');
-    await there.does.confirmBatch(first!.id, 5, 'Counted again');
-    await there.does.confirmBatch(second!.id, 5, '');
-    expect(await settle()).toEqual(UNNOTICED);
-    const { developmentBatches, batchAllocations } = here.records();
-    expect(batchAllocations).toHaveLength(3);
-    expect(
-      developmentBatches.map(({ confirmations }) => confirmations.map((each) => each.actualRoundsLoaded)),
-    ).toEqual([[6, 5], [5], []]);
-  },
-  PATIENTLY,
-);
+test('two phones that create the batches of one run before they have met create the same ones', async () => {
+  const { here, there, settle } = await openOwnerPair();
+  for (const phone of [here, there]) {
+    phone.openRun();
+    await phone.does.createBatches();
+  }
+  const [first, second] = there.records().developmentBatches;
+  await here.does.confirmBatch(first!.id, 6, 'One spare');
+  await there.does.confirmBatch(first!.id, 5, 'Counted again');
+  await there.does.confirmBatch(second!.id, 5, '');
+  expect(await settle()).toEqual(UNNOTICED);
+  const { developmentBatches, batchAllocations } = here.records();
+  expect(batchAllocations).toHaveLength(3);
+  expect(
+    developmentBatches.map(({ confirmations }) => confirmations.map((each) => each.actualRoundsLoaded)),
+  ).toEqual([[6, 5], [5], []]);
+});
 
 function openStep(phone: OwnerPhone) {
   const { revision, run } = phone.openRun();
@@ -53,29 +47,25 @@ const judgeFirstShot = (phone: OwnerPhone, decision: 'include' | 'exclude') => {
   return phone.does.recordDisposition(choice);
 };
 
-test(
-  'what a phone whose clock is behind does last counts all the same',
-  async () => {
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
-    const { here, there, settle } = await openOwnerPair();
-    await here.type({}, { 0: '2700 2705 2710' });
-    await judgeFirstShot(here, 'exclude');
-    await analyse(here);
-    await decide(here, 'Shoot again');
-    expect(await settle()).toEqual(UNNOTICED);
-    vi.setSystemTime(Date.now() - 600_000);
+test('what a phone whose clock is behind does last counts all the same', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
+  const { here, there, settle } = await openOwnerPair();
+  await here.type({}, { 0: '2700 2705 2710' });
+  await judgeFirstShot(here, 'exclude');
+  await analyse(here);
+  await decide(here, 'Shoot again');
+  expect(await settle()).toEqual(UNNOTICED);
+  vi.setSystemTime(Date.now() - 600_000);
 
-    const last = there.openPlan().plan.updatedAt;
-    await there.does.changePlanStatus('paused');
-    await there.does.commitRevision({ title: 'Find the charge again' }, 'Another title');
-    expect(there.openPlan().plan.updatedAt > last).toBe(true);
-    await decide(there, 'Good enough');
-    expect(newest(there.records().decisions)!.note).toBe('Good enough');
-    await judgeFirstShot(there, 'include');
-    const [choice] = effectiveDevelopmentDispositions(there.records().dispositions).values();
-    expect(choice!.decision).toBe('include');
-    await analyse(there);
-    expect(isAnalysisStale(openStep(there))).toBe(false);
-  },
-  PATIENTLY,
-);
+  const last = there.openPlan().plan.updatedAt;
+  await there.does.changePlanStatus('paused');
+  await there.does.commitRevision({ title: 'Find the charge again' }, 'Another title');
+  expect(there.openPlan().plan.updatedAt > last).toBe(true);
+  await decide(there, 'Good enough');
+  expect(newest(there.records().decisions)!.note).toBe('Good enough');
+  await judgeFirstShot(there, 'include');
+  const [choice] = effectiveDevelopmentDispositions(there.records().dispositions).values();
+  expect(choice!.decision).toBe('include');
+  await analyse(there);
+  expect(isAnalysisStale(openStep(there))).toBe(false);
+});
