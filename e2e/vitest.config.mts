@@ -8,6 +8,7 @@ export default defineConfig({
     // Only a test that hangs is ended: a busy machine takes many times as long.
     testTimeout: 1_200_000,
     hookTimeout: 1_200_000,
+    expect: { poll: { timeout: 60_000 } },
     maxWorkers: 4,
   },
 });

@@ -32,7 +32,7 @@ export function startPhone(options?: Parameters<typeof openApp>[0]) {
         if (found === undefined) throw new Error(`Not found: ${what}\n${screen()}`);
         return found;
       },
-      { timeout: 10_000, interval: 20 },
+      { timeout: 60_000, interval: 20 },
     );
   const fits = (text: string, wanted: string | RegExp) =>
     typeof wanted === 'string' ? text === wanted : wanted.test(text);
