@@ -11,6 +11,7 @@ import { LEGAL_ACCESS_ENABLED } from '../shared/build-settings';
 import { errorText } from '../shared/error-text';
 import { inTurns } from '../shared/in-turns';
 import { latestRun } from '../shared/latest-run';
+import { nextTurn } from '../shared/timers';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
 import { type Outcome, type SignInDetails, saveAiConfiguration, updateAccount } from './account-settings';
@@ -83,12 +84,27 @@ export function createAccount(core: Core) {
     };
   }
 
-  /** The first screen needn't wait for that. */
+  /** Until whoever is signed in sees the first screen. */
+  async function firstScreen(): Promise<void> {
+    if (session.getState().authPhase === 'loading') {
+      await new Promise<void>((resolve) => {
+        const stop = session.subscribe(({ authPhase }) => {
+          if (authPhase === 'loading') return;
+          stop();
+          resolve();
+        });
+      });
+    }
+    await nextTurn(timers);
+  }
+
+  /** That takes a phone seconds for years of records, and would hold up the first screen. */
   async function prove(
     account: Omit<AccountSession, 'token'>,
     key: string,
     document: LocalData,
   ): Promise<void> {
+    await firstScreen();
     try {
       await inTurns(proofOf(document), timers);
       if (documents.recordKey() === key) documents.setReady();
