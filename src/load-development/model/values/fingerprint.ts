@@ -34,6 +34,9 @@ export function developmentFingerprint(value: unknown): string {
   return sha256Text(canonicalDevelopmentJson(value));
 }
 
+/** Digesting many short texts takes a phone longer than a few long ones. */
+const LETTERS_AT_ONCE = 20_000;
+
 /** The same for a record with long lists: a phone takes seconds to digest megabytes. */
 export function* fingerprintSteps(record: object): ShownSteps<string> {
   const whole = Object.values(record).reduce(
@@ -42,11 +45,16 @@ export function* fingerprintSteps(record: object): ShownSteps<string> {
   );
   const digest = new Sha256Digest();
   let done = 0;
+  let text = '';
   for (const piece of canonicalPieces(record, FORM)) {
-    digest.update(utf8Bytes(piece));
+    text += piece;
     done += 1;
+    if (text.length < LETTERS_AT_ONCE) continue;
+    digest.update(utf8Bytes(text));
+    text = '';
     yield done / whole;
   }
+  digest.update(utf8Bytes(text));
   return digest.hex();
 }
 
