@@ -26,6 +26,9 @@ import { createRecordSync } from './record-sync/record-sync';
 import { authenticate, type SignInForm } from './sign-in';
 import { askToSignOut, signOut } from './sign-out';
 
+/** Each picture in between puts off the first screen. */
+const READING_TURN_MS = 300;
+
 /** Nobody waits longer than this to sign out. */
 const ANSWER_WITHIN_MS = 3000;
 
@@ -74,9 +77,13 @@ export function createAccount(core: Core) {
     );
   }
 
-  /** Years of records take a phone seconds to read: its screen stays in motion meanwhile. */
+  /** Years of records take a phone seconds to read: its screen moves meanwhile, though there is nothing to press yet. */
   async function readDocument(account: Omit<AccountSession, 'token'>): Promise<() => void> {
-    const { key, data } = await inTurns(localDataForVerifiedAccount(storage, account), timers);
+    const { key, data } = await inTurns(
+      localDataForVerifiedAccount(storage, account),
+      timers,
+      READING_TURN_MS,
+    );
     return () => {
       documents.open({ document: data, recordKey: key, accountId: account.accountId });
       announceProtectedLocalRecord(key);

@@ -7,12 +7,16 @@ export type Steps<Result> = Generator<void, Result>;
 const TURN_MS = 50;
 
 /** One step after another, and the screen moves in between. */
-export async function inTurns<Result>(steps: Generator<unknown, Result>, timers: Timers): Promise<Result> {
+export async function inTurns<Result>(
+  steps: Generator<unknown, Result>,
+  timers: Timers,
+  turnMs = TURN_MS,
+): Promise<Result> {
   let began = performance.now();
   for (;;) {
     const step = steps.next();
     if (step.done) return step.value;
-    if (performance.now() - began < TURN_MS) continue;
+    if (performance.now() - began < turnMs) continue;
     await nextTurn(timers);
     began = performance.now();
   }

@@ -78,7 +78,7 @@ const TENDED: [table: string, tend: Tend][] = [
 ];
 
 /** After a restore there are thousands, and the browser's page can answer only between two transactions. */
-const ROWS_AT_ONCE = 4000;
+const ROWS_AT_ONCE = 2000;
 
 /** True once none is left. */
 async function tendNewRows(transaction: LaterStatements, time: string): Promise<boolean> {

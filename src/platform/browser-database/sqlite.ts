@@ -211,16 +211,13 @@ function statementsOf(sqlite3: Sqlite3Static, database: Database): Connection {
 }
 
 const LONGEST_MS = 50;
+const LONGEST_WAIT_MS = 250;
 
-/** Until the page has answered what was pressed. Unlike a timer, that takes a hidden page no longer. */
-const nextTask = () =>
+/** Until the page has answered what was pressed. A hidden one has nobody to answer, and would be put off for minutes. */
+const untilIdle = () =>
   new Promise<void>((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(null);
+    if (typeof requestIdleCallback === 'undefined' || document.hidden) resolve();
+    else requestIdleCallback(() => resolve(), { timeout: LONGEST_WAIT_MS });
   });
 
 /**
@@ -233,7 +230,7 @@ function withPauses(connection: Connection, isInTransaction: () => boolean) {
     <Given extends unknown[], Result>(call: (...given: Given) => Promise<Result>) =>
     async (...given: Given): Promise<Result> => {
       if (!isInTransaction() && performance.now() - began > LONGEST_MS) {
-        await nextTask();
+        await untilIdle();
         began = performance.now();
       }
       return call(...given);
