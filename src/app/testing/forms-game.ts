@@ -63,7 +63,10 @@ export async function simulate(seed: number, steps = STEPS) {
   };
 
   async function add(): Promise<void> {
-    const kind = pick(FORM_KINDS.filter(canBeMade))!;
+    // Without a rifle and a load in use, most of the app has nothing to do.
+    const { rifle, load } = ledger.pair();
+    const missing = rifle ? 'load' : 'rifle';
+    const kind = !load && chance(0.5) ? missing : pick(FORM_KINDS.filter(canBeMade))!;
     const opened = await openNew(kind, person, world);
     if (!opened) return;
     const { owner, isNew } = opened;
