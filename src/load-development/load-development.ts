@@ -61,7 +61,12 @@ function openBench(core: Core, ownerUserId: string) {
   const intakeDesk = createIntakeDesk({ ...platform, workbench, unsaved });
   const attachments = createAttachments({ ...platform, workbench });
   const resultPhotos = createResultPhotos({ ...platform, workbench });
-  const recordSheets = createRecordSheets({ workbench, unsaved, paper: core.subject(createAppPaper) });
+  const recordSheets = createRecordSheets({
+    workbench,
+    unsaved,
+    paper: core.subject(createAppPaper),
+    settings,
+  });
   const workspaceArchives = createWorkspaceArchives({
     ...platform,
     workbench,

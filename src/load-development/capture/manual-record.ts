@@ -5,13 +5,14 @@ import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import { isOfRun } from '../model/records/run-scope';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { Instant } from '../model/values/creation';
-import { numberedPoint } from '../run-editor/points';
+import { numberedPoint, type PointNames } from '../run-editor/points';
 import { isCalendarDay } from './calendar-day';
 
 // The sheet that a shooter fills in by hand, kept as it was written: nothing in it is read as a number.
 
 export const MANUAL_MEASUREMENT_UNITS = ['mm', 'in', 'mil', 'MOA'] as const;
 export const MANUAL_VELOCITY_UNITS = ['fps', 'm/s'] as const;
+type ManualVelocityUnit = (typeof MANUAL_VELOCITY_UNITS)[number];
 
 export interface ManualResultRow {
   readonly testPointId: string;
@@ -20,7 +21,7 @@ export interface ManualResultRow {
   readonly groupSize: string;
   readonly measurementUnit: (typeof MANUAL_MEASUREMENT_UNITS)[number];
   readonly velocities: string;
-  readonly velocityUnit: (typeof MANUAL_VELOCITY_UNITS)[number];
+  readonly velocityUnit: ManualVelocityUnit;
   readonly assessment: string;
   readonly notes: string;
 }
@@ -37,7 +38,10 @@ export interface ManualResultRecord {
   readonly rows: readonly ManualResultRow[];
 }
 
-export const blankManualResultRecord = ({ label, results }: DevelopmentRun): ManualResultRecord => ({
+export const blankManualResultRecord = (
+  { label, results }: DevelopmentRun,
+  names: PointNames = new Map(),
+): ManualResultRecord => ({
   lane: 'manual_result_record',
   version: 1,
   title: label,
@@ -46,7 +50,7 @@ export const blankManualResultRecord = ({ label, results }: DevelopmentRun): Man
   supersedesEvidenceId: null,
   rows: results.map((result) => ({
     testPointId: result.testPointId,
-    label: numberedPoint(result),
+    label: numberedPoint(result, names),
     shotCount: '',
     groupSize: '',
     measurementUnit: 'mm',
@@ -55,6 +59,15 @@ export const blankManualResultRecord = ({ label, results }: DevelopmentRun): Man
     assessment: '',
     notes: '',
   })),
+});
+
+/** The record for somebody who writes velocities in this unit. Those that stand there keep theirs. */
+export const writtenIn = (
+  velocityUnit: ManualVelocityUnit,
+  record: ManualResultRecord,
+): ManualResultRecord => ({
+  ...record,
+  rows: record.rows.map((row) => (row.velocities.trim() ? row : { ...row, velocityUnit })),
 });
 
 const areTexts = (...values: unknown[]): boolean => values.every((value) => typeof value === 'string');

@@ -1,5 +1,7 @@
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
 import { labelText, variedAt, variedText } from '../model/plans/point-words';
+import { roundCharges, roundName } from '../model/plans/round-charge';
+import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
@@ -21,9 +23,25 @@ const plannedAt = (point: PointValue) => ({
 /** What was changed at a test point. */
 export const pointLabel = (point: PointValue): string => variedText(plannedAt(point));
 
+/** What the rounds of each test point of a plan are called, by its id. */
+export type PointNames = ReadonlyMap<string, string>;
+
+export const pointNames = (revision: DevelopmentRevision): PointNames =>
+  new Map(
+    revision.steps
+      .flatMap((step) => roundCharges(revision, step))
+      .map((round) => [round.point.id, roundName(round)]),
+  );
+
 /** The same behind its place in the plan, for lists that say no more of the point: "Point 3 · 41.4 gr". */
-export const numberedPoint = (point: PointValue): string =>
-  [...new Set([labelText(point.testPointLabel, variedAt(plannedAt(point))), pointLabel(point)])].join(' · ');
+export function numberedPoint(
+  point: PointValue & Pick<DevelopmentPointResult, 'testPointId'>,
+  names: PointNames,
+): string {
+  const name = names.get(point.testPointId) ?? pointLabel(point);
+  const label = labelText(point.testPointLabel, variedAt(plannedAt(point)));
+  return name.includes(label) ? name : `${label} · ${name}`;
+}
 
 export const highestShotNumber = (shots: readonly DevelopmentShot[]): number =>
   shots.reduce((highest, { shotNumber }) => Math.max(highest, shotNumber), 0);

@@ -1,15 +1,13 @@
 import { useMemo } from 'react';
-import { roundCharges, roundName } from '../model/plans/round-charge';
 import type { DevelopmentPointResult } from '../model/records/run-types';
-import { pointLabel } from '../run-editor/points';
+import { pointLabel, pointNames } from '../run-editor/points';
 import { usePlace } from './bench-context';
 
 /** What a test point of the run is called: what was changed there, and the powder in its rounds. "20 thou · powder 41.5 gr". */
 export function usePointName(): (result: DevelopmentPointResult) => string {
   const { revision, step } = usePlace();
   return useMemo(() => {
-    const rounds = revision && step ? roundCharges(revision, step) : [];
-    const names = new Map(rounds.map((round) => [round.point.id, roundName(round)]));
-    return (result) => names.get(result.testPointId) ?? pointLabel(result);
+    const names = revision && step && pointNames(revision);
+    return (result) => names?.get(result.testPointId) ?? pointLabel(result);
   }, [revision, step]);
 }

@@ -8,13 +8,14 @@ import {
 } from '../../model/evidence/dispositions';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type {
   DevelopmentPointResult,
   DevelopmentRun,
   DevelopmentShot,
   SummaryCapture,
 } from '../../model/records/run-types';
-import { numberedPoint } from '../../run-editor/points';
+import { numberedPoint, type PointNames, pointNames } from '../../run-editor/points';
 import {
   type CaptureMetric,
   DEVELOPMENT_CAPTURE_METRIC_FIELDS,
@@ -30,6 +31,8 @@ export type Columns<Row> = Readonly<Record<string, (row: Row) => CellValue>>;
 export interface PointRow {
   run: DevelopmentRun;
   result: DevelopmentPointResult;
+  /** "Point 3 · 41.4 gr". */
+  name: string;
 }
 
 export interface ShotRow extends PointRow {
@@ -50,19 +53,21 @@ export interface RecordedPoint extends PointRow {
   captures: readonly CaptureRow[];
 }
 
-/** All that the runs recorded, in the order in which every table lists it. */
+/** All that the runs of a revision recorded, in the order in which every table lists it. */
 export function recordedPoints(
+  revision: DevelopmentRevision,
   runs: readonly DevelopmentRun[],
   dispositions: readonly DevelopmentDisposition[],
 ): RecordedPoint[] {
   const effective = effectiveDevelopmentDispositions(dispositions);
-  return inOrderOfMaking(runs).flatMap((run) =>
-    run.results.map((result) => {
-      const point = { run, result };
-      return { ...point, shots: shotRows(point, effective), captures: captureRows(point) };
-    }),
-  );
+  const names = pointNames(revision);
+  return inOrderOfMaking(runs)
+    .flatMap((run) => pointRows(run, names))
+    .map((point) => ({ ...point, shots: shotRows(point, effective), captures: captureRows(point) }));
 }
+
+export const pointRows = (run: DevelopmentRun, names: PointNames): PointRow[] =>
+  run.results.map((result) => ({ run, result, name: numberedPoint(result, names) }));
 
 function shotRows(point: PointRow, effective: EffectiveDispositions): ShotRow[] {
   const ordered = [...point.result.shots].sort(
@@ -98,7 +103,7 @@ export const RUN_COLUMNS = {
 
 export const POINT_COLUMNS = {
   test_point_id: ({ result }) => result.testPointId,
-  test_point_label: ({ result }) => numberedPoint(result),
+  test_point_label: ({ name }) => name,
 } satisfies Columns<PointRow>;
 
 export const ANALYSIS_COLUMNS = {

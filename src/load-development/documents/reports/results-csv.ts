@@ -158,9 +158,10 @@ export function* createDevelopmentResultsCsv(records: RevisionRecords): ShownSte
   const { profile, plan, revision, dispositions, analysis } = records;
   const runs = requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
   const points = new Map(analysis?.pointAnalyses.map((point) => [point.testPointId, point]));
-  const rows = recordedPoints(runs, dispositions).flatMap(({ run, result, shots, captures }): Row[] => {
+  const recorded = recordedPoints(revision, runs, dispositions);
+  const rows = recorded.flatMap(({ run, result, name, shots, captures }): Row[] => {
     const point = run.stepId === analysis?.stepId ? points.get(result.testPointId) : undefined;
-    const shared = { profile, plan, revision, analysis, run, result, point };
+    const shared = { profile, plan, revision, analysis, run, result, name, point };
     const entries = [
       ...shots.map((shot) => ({ ...shared, shot })),
       ...captures.map((capture) => ({ ...shared, capture })),

@@ -16,11 +16,11 @@ import type {
   DevelopmentNumericSummary,
   DevelopmentPointAnalysis,
 } from '../../model/records/outcome-types';
-import { numberedPoint } from '../../run-editor/points';
+import { type PointNames, pointNames } from '../../run-editor/points';
 import { shownRunTime } from '../../run-editor/run-times';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { DEVELOPMENT_CAPTURE_METRIC_LABELS, effectiveDevelopmentCaptureFields } from './captures';
-import { type CaptureRow, captureRows, recordedPoints } from './columns';
+import { type CaptureRow, captureRows, pointRows, recordedPoints } from './columns';
 import { graph } from './graph';
 import type { DevelopmentReportModel } from './report-model';
 import {
@@ -43,7 +43,7 @@ export const createDevelopmentResultsHtml = (
   reportDocument(model, [
     ...titled('RESULTS SUMMARY', flowing(summaryParts(model, units), BODY_MM.height)),
     ...historyPages(model, units),
-    ...(model.analysis ? analysisPages(model.analysis, units) : []),
+    ...(model.analysis ? analysisPages(model, model.analysis, units) : []),
     ...(model.aiAudit
       ? titled('OPTIONAL AI AUDIT', flowing(auditParts(model, model.aiAudit, units), BODY_MM.height))
       : []),
@@ -81,18 +81,18 @@ function chargesOfRuns({ revision, runs }: DevelopmentReportModel): Part[] {
 
 /** What was measured at each test point, as long as no analysis sums it up. */
 function openVelocities(
-  { runs, dispositions, analysis }: DevelopmentReportModel,
+  { revision, runs, dispositions, analysis }: DevelopmentReportModel,
   units: DocumentSettings,
 ): Part[] {
   const open = runs.filter(({ stepId }) => stepId !== analysis?.stepId);
-  const lines = recordedPoints(open, dispositions).flatMap(({ run, result, shots }) => {
+  const lines = recordedPoints(revision, open, dispositions).flatMap(({ run, name, shots }) => {
     const counted = shots.flatMap(({ shot, excluded }) =>
       excluded.velocity ? [] : (shot.velocityFps ?? []),
     );
     if (counted.length === 0) return [];
     const measured = withChosenUnits(`${counted.map(shown).join(', ')} fps`, units);
     return {
-      lead: numberedPoint(result),
+      lead: name,
       text: `· ${measured} · ${velocityStatistics(counted, units)}`,
       note: run.label,
     };
@@ -139,7 +139,7 @@ function velocities(values: readonly (number | null)[], units: DocumentSettings)
 
 const historyColumns = (units: DocumentSettings): readonly TextColumn<CaptureRow>[] => [
   { header: 'Run', text: ({ run }) => run.label },
-  { header: 'Point', text: ({ result }) => numberedPoint(result) },
+  { header: 'Point', text: ({ name }) => name },
   { header: '#', share: 0.4, text: ({ position }) => position },
   { header: 'Captured', share: 1.7, text: ({ capture }) => paperTime(capture.capturedAt) },
   { header: 'Source', share: 0.8, text: ({ capture }) => capture.source },
@@ -189,10 +189,11 @@ const table = <Row>(
 
 /** Every capture, also those that gave way to a later one. */
 export function captureHistoryPages(
-  { runs }: Pick<DevelopmentReportModel, 'runs'>,
+  { revision, runs }: Pick<DevelopmentReportModel, 'revision' | 'runs'>,
   units: DocumentSettings = STORED_UNITS,
 ): string[] {
-  const rows = runs.flatMap((run) => run.results.flatMap((result) => captureRows({ run, result })));
+  const names = pointNames(revision);
+  const rows = runs.flatMap((run) => pointRows(run, names)).flatMap(captureRows);
   if (rows.length === 0) return [];
   const history = table(historyColumns(units), rows, { none: '', mostRows: CAPTURES_A_PAGE });
   return flowing([history], BODY_MM.height, { below: [note(LEDGER)] });
@@ -209,11 +210,15 @@ const spread = (
   units: DocumentSettings,
 ): string => velocities([sampleStandardDeviation, extremeSpread], units);
 
-const pointColumns = (units: DocumentSettings): readonly TextColumn<DevelopmentPointAnalysis>[] => [
+const pointColumns = (
+  names: PointNames,
+  units: DocumentSettings,
+): readonly TextColumn<DevelopmentPointAnalysis>[] => [
   { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
   {
     header: 'Value',
-    text: (point) => (point.quantity || point.value !== null ? variedText(point) : ''),
+    text: (point) =>
+      point.quantity || point.value !== null ? (names.get(point.testPointId) ?? variedText(point)) : '',
   },
   { header: 'Runs', text: ({ runCount }) => runCount },
   { header: 'Raw group n / mean mm', text: ({ rawGroupSizeMm }) => average(rawGroupSizeMm) },
@@ -239,6 +244,7 @@ const FORMULAS =
   'Velocity SD is sample SD (n−1) from raw shot velocities; ES is maximum minus minimum and is always shown with n. Summary metrics use the latest/effective capture once, so corrected versions never inflate n. The separate history table retains every superseded capture. Curated applies explicit user dispositions; TallowVane never automatically removes a flyer or statistical outlier.';
 
 const analysisPages = (
+  { revision }: DevelopmentReportModel,
   { pointAnalyses, warnings }: DevelopmentAnalysis,
   units: DocumentSettings,
 ): ReportPage[] => [
@@ -246,7 +252,7 @@ const analysisPages = (
     'RAW + CURATED RESULTS',
     flowing(
       [
-        table(pointColumns(units), pointAnalyses, { none: 'No results entered.' }),
+        table(pointColumns(pointNames(revision), units), pointAnalyses, { none: 'No results entered.' }),
         note(FORMULAS, 'FORMULAS AND PROVENANCE'),
         listPart(
           warnings.map((text) => ({ text })),

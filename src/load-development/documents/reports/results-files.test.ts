@@ -3,7 +3,7 @@ import { openArchive } from '../../../shared/archive';
 import { delimitedCells, filledLines } from '../../../shared/delimited-text';
 import { atOnce } from '../../../shared/in-turns';
 import { NOTHING_MEASURED } from '../../model/runs/runs';
-import { createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
+import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
 import { exclusionOf, velocities } from '../../model/testing/shot-step';
 import { developmentResultsExportAvailability } from './availability';
 import { developmentCaptureMetricStates, effectiveDevelopmentCaptureFields } from './captures';
@@ -80,6 +80,23 @@ test('every sheet of results says what was changed at the test point', async () 
   for (const sheet of [2, 4]) {
     expect((await sheetTable(told, sheet))[0]!.test_point_label).toBe('Point 1 · 41 gr');
   }
+});
+
+test('a powder of its own stands at its test point with its charge', () => {
+  const name = 'N 160';
+  const limits = { publishedStartCharge: null, publishedMaxCharge: charge('45') };
+  const powder = { name, charge: charge('43,5'), ...limits };
+  const step = ladder(['41'], { variable: 'powder' });
+  const testPoints = step.testPoints.map((point) => ({
+    ...point,
+    label: 'Point 1',
+    value: name,
+    quantity: null,
+    powder,
+  }));
+  const compared = createReadyPlan([{ ...step, testPoints }]);
+  const told = { ...records, ...compared, runs: [createRun(compared)] };
+  expect(csvTable(told)[0]!.test_point_label).toBe('Point 1 · 43,5 gr N 160');
 });
 
 test('what the owner left out is out for as long as nothing took it back in', async () => {

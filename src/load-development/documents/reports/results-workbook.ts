@@ -6,6 +6,7 @@ import { sha256Bytes } from '../../../shared/sha256';
 import { stepChargeText } from '../../model/plans/round-charge';
 import { projectileName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { pointNames } from '../../run-editor/points';
 import { type Columns, recordedPoints } from './columns';
 import { reportFileName } from './file-names';
 import { inOrderOfMaking, type RevisionRecords, requireRunsOfRevision } from './revision-records';
@@ -79,14 +80,19 @@ export function* createDevelopmentResultsXlsx(records: RevisionRecords): ShownSt
 }
 
 function workbookSheets(records: RevisionRecords, runs: readonly DevelopmentRun[]): WorkbookSheet[] {
-  const { dispositions, analysis } = records;
-  const points = recordedPoints(runs, dispositions);
+  const { revision, dispositions, analysis } = records;
+  const points = recordedPoints(revision, runs, dispositions);
   const runIds = new Set(runs.map(({ id }) => id));
   const history = inOrderOfMaking(dispositions).filter(({ runId }) => runIds.has(runId));
   return [
     sheet('Summary', [32, 92], [['field', 'value'], ...summaryRows(records, runs)]),
     table('Shots raw-curated', 24, SHOT_COLUMNS, shotRows(points, dispositions)),
-    table('Metrics raw-curated', 24, METRIC_COLUMNS, analysis ? metricRows(analysis) : []),
+    table(
+      'Metrics raw-curated',
+      24,
+      METRIC_COLUMNS,
+      analysis ? metricRows(analysis, pointNames(revision)) : [],
+    ),
     table(
       'Capture provenance',
       25,

@@ -6,7 +6,7 @@ import type {
   DevelopmentPointAnalysis,
 } from '../../model/records/outcome-types';
 import type { DevelopmentShot, SummaryCapture } from '../../model/records/run-types';
-import { numberedPoint } from '../../run-editor/points';
+import { numberedPoint, type PointNames } from '../../run-editor/points';
 import {
   ANALYSIS_COLUMNS,
   type CaptureRow,
@@ -130,17 +130,36 @@ export const METRICS: readonly Metric[] = [
 interface MetricRow {
   analysis: DevelopmentAnalysis;
   point: DevelopmentPointAnalysis;
+  name: string;
   view: View;
   metric: Metric;
   summary: DevelopmentNumericSummary;
 }
 
-export const metricRows = (analysis: DevelopmentAnalysis): MetricRow[] =>
-  analysis.pointAnalyses.flatMap((point) =>
-    VIEWS.flatMap((view) =>
-      METRICS.map((metric) => ({ analysis, point, view, metric, summary: metric.summary[view](point) })),
-    ),
-  );
+export const metricRows = (analysis: DevelopmentAnalysis, names: PointNames): MetricRow[] =>
+  analysis.pointAnalyses.flatMap((point) => {
+    const { testPointId, label, quantity, value, unit } = point;
+    const name = numberedPoint(
+      {
+        testPointId,
+        testPointLabel: label,
+        testPointQuantity: quantity,
+        testPointValue: value,
+        testPointUnit: unit,
+      },
+      names,
+    );
+    return VIEWS.flatMap((view) =>
+      METRICS.map((metric) => ({
+        analysis,
+        point,
+        name,
+        view,
+        metric,
+        summary: metric.summary[view](point),
+      })),
+    );
+  });
 
 function limitations({ point, view, metric, summary }: MetricRow): string {
   const isCurated = view === 'curated' && (point.excludedVelocityCount || point.excludedImpactCount);
@@ -158,13 +177,7 @@ export const METRIC_COLUMNS: Columns<MetricRow> = {
   ...ANALYSIS_COLUMNS,
   analysis_fingerprint: ({ analysis }) => analysis.analysisFingerprint,
   test_point_id: ({ point }) => point.testPointId,
-  label: ({ point: { label, quantity, value, unit } }) =>
-    numberedPoint({
-      testPointLabel: label,
-      testPointQuantity: quantity,
-      testPointValue: value,
-      testPointUnit: unit,
-    }),
+  label: ({ name }) => name,
   metric: ({ metric }) => metric.metric,
   mean: ({ summary }) => summary.mean,
   sample_sd: ({ summary }) => summary.sampleStandardDeviation,

@@ -1,11 +1,9 @@
 import { Text } from 'react-native';
 import { localTimeText } from '../../../shared/times';
-import { withChosenUnits } from '../../../shared/units';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { ManualResultRow, SavedManualRecord } from '../../capture/manual-record';
-import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 
 const recorded = (text: string, unit = ''): string => (text ? `${text} ${unit}`.trim() : 'Not recorded');
@@ -22,7 +20,6 @@ const rowText = (row: ManualResultRow): string =>
 
 /** Every version of the sheet that was saved, the newest first. */
 export function SheetHistory({ history }: { history: readonly SavedManualRecord[] }) {
-  const units = useChosenUnits();
   if (history.length === 0) return null;
   return (
     <Fold title={`SAVED HISTORY · ${history.length}`}>
@@ -37,7 +34,7 @@ export function SheetHistory({ history }: { history: readonly SavedManualRecord[
             </Text>
             {record.rows.map((row) => (
               <Text key={row.testPointId} selectable style={common.text}>
-                {withChosenUnits(rowText(row), units)}
+                {rowText(row)}
               </Text>
             ))}
           </LdCard>

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { DocumentSettings } from '../../../../document/local-data';
 import type { WaysOut } from '../../../../paper/ways-out';
 import { memoryForms } from '../../../../testing/memory-forms';
 import { createManualResultEvidence, manualResultHistory } from '../../../capture/manual-record';
@@ -10,17 +11,18 @@ afterEach(() => void vi.useRealTimers());
 async function openSheets() {
   const phone = await phoneWithRun();
   const unsaved = memoryForms();
+  const chosen: Pick<DocumentSettings, 'velocityUnit'> = { velocityUnit: 'fps' };
   async function start() {
     const workbench = await phone.start();
     const paper = { keepFile: vi.fn(), outputOf: vi.fn() } as unknown as WaysOut;
-    const sheets = createRecordSheets({ workbench, unsaved, paper });
+    const sheets = createRecordSheets({ workbench, unsaved, paper, settings: () => chosen });
     workbench.subscribe(sheets.follow);
     sheets.follow();
     const history = () => manualResultHistory(workbench.getState().snapshot.evidence, phone.run);
     const write = (notes: string) => sheets.edit((record) => ({ ...record, notes }));
     return { workbench, sheets, history, write };
   }
-  return { run: phone.run, start };
+  return { run: phone.run, chosen, start };
 }
 
 test('what is written outlives the app, and each save adds a version', async () => {
@@ -68,4 +70,23 @@ test('a correction shows, though another phone’s clock was ahead', async () =>
   write('Group 21 mm');
   await sheets.save();
   expect(sheets.savedRecord(run).notes).toBe('Group 21 mm');
+});
+
+test('velocities are written in the chosen unit, and stay in that which they were written in', async () => {
+  const { run, chosen, start } = await openSheets();
+  const { sheets } = await start();
+  const units = () => sheets.savedRecord(run).rows.map(({ velocityUnit }) => velocityUnit);
+  const writeAt = (place: number, velocities: string) =>
+    sheets.edit((record) => ({
+      ...record,
+      rows: record.rows.map((row, i) => (i === place ? { ...row, velocities } : row)),
+    }));
+  writeAt(0, '2700 2712');
+  await sheets.save();
+  chosen.velocityUnit = 'mps';
+  expect(units()).toEqual(['fps', 'm/s', 'm/s']);
+  writeAt(1, '818,5 820');
+  await sheets.save();
+  chosen.velocityUnit = 'fps';
+  expect(units()).toEqual(['fps', 'm/s', 'fps']);
 });

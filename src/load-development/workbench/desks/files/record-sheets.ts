@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../../../core/unsaved-forms';
+import type { DocumentSettings } from '../../../../document/local-data';
 import type { WaysOut } from '../../../../paper/ways-out';
 import { isSameContent } from '../../../../shared/same-content';
 import { utf8Bytes } from '../../../../shared/sha256';
@@ -12,10 +13,12 @@ import {
   manualResultHistory,
   type SavedManualRecord,
   validateManualResultRecord,
+  writtenIn,
 } from '../../../capture/manual-record';
 import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { timeAfter } from '../../../model/values/newest';
+import { pointNames } from '../../../run-editor/points';
 import { requirePlace } from '../../place';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
@@ -38,10 +41,11 @@ interface SheetPorts {
   /** Keeps what is written when the app ends before it is saved. */
   unsaved: UnsavedForms;
   paper: Pick<WaysOut, 'keepFile' | 'outputOf'>;
+  settings: () => Pick<DocumentSettings, 'velocityUnit'>;
 }
 
 /** The sheet that is filled in by hand for the run that lies open. Every save adds a record; none is changed. */
-export function createRecordSheets({ workbench, unsaved, paper }: SheetPorts) {
+export function createRecordSheets({ workbench, unsaved, paper, settings }: SheetPorts) {
   const store = createStore<SheetState>(() => EMPTY);
   const { getState, setState } = store;
   const formName = (runId: string) => `development-sheet.v1 ${runId}`;
@@ -57,8 +61,11 @@ export function createRecordSheets({ workbench, unsaved, paper }: SheetPorts) {
   /** What the sheet shows where nothing was written since. */
   function savedRecord(run: DevelopmentRun): ManualResultRecord {
     const [latest] = historyOf(run);
+    const { revision } = workbench.place();
+    const record =
+      latest?.record ?? blankManualResultRecord(run, revision ? pointNames(revision) : undefined);
     return {
-      ...(latest?.record ?? blankManualResultRecord(run)),
+      ...writtenIn(settings().velocityUnit === 'mps' ? 'm/s' : 'fps', record),
       supersedesEvidenceId: latest?.evidence.id ?? null,
     };
   }
