@@ -1,4 +1,5 @@
 import { assertRunMatchesRevision } from '../plans/executable';
+import { quoted } from '../plans/point-words';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
@@ -53,12 +54,40 @@ export function areCompatible(runs: readonly DevelopmentRun[]): boolean {
   return new Set(runs.map(developmentRunAnalysisCompatibilityFingerprint)).size <= 1;
 }
 
-/** Equal for runs whose results may be counted together. */
-export function developmentRunAnalysisCompatibilityFingerprint(run: DevelopmentRun): string {
-  return developmentFingerprint({
-    testConfigurationFingerprint: run.testConfigurationFingerprint,
-    distanceM: run.distanceM,
-    muzzleDevice: run.muzzleDevice.trim().toLowerCase(),
-    boreState: run.boreState,
-  });
+/** What runs must have in common for their results to be counted together. */
+const conditionsOf = (run: DevelopmentRun) => ({
+  testConfigurationFingerprint: run.testConfigurationFingerprint,
+  distanceM: run.distanceM,
+  muzzleDevice: run.muzzleDevice.trim().toLowerCase(),
+  boreState: run.boreState,
+});
+
+type Condition = keyof ReturnType<typeof conditionsOf>;
+
+export const developmentRunAnalysisCompatibilityFingerprint = (run: DevelopmentRun): string =>
+  developmentFingerprint(conditionsOf(run));
+
+const NOT_ENTERED = 'not entered';
+
+const CONDITIONS: Record<Condition, [name: string, tell: (run: DevelopmentRun) => string]> = {
+  testConfigurationFingerprint: ['Frozen configuration', () => 'not the same'],
+  distanceM: ['Distance', ({ distanceM }) => (distanceM === null ? NOT_ENTERED : `${distanceM} m`)],
+  muzzleDevice: [
+    'Muzzle device',
+    ({ muzzleDevice }) => (muzzleDevice.trim() ? quoted(muzzleDevice.trim()) : NOT_ENTERED),
+  ],
+  boreState: ['Bore state', ({ boreState }) => boreState],
+};
+
+/** Why runs can't be counted together: "Distance: 300 m / not entered." */
+export function differencesBetween(runs: readonly DevelopmentRun[]): string {
+  const conditions = runs.map(conditionsOf);
+  const isDifferent = (condition: Condition) => new Set(conditions.map((each) => each[condition])).size > 1;
+  return (Object.keys(CONDITIONS) as Condition[])
+    .filter(isDifferent)
+    .map((condition) => {
+      const [name, tell] = CONDITIONS[condition];
+      return `${name}: ${[...new Set(runs.map(tell))].join(' / ')}.`;
+    })
+    .join(' ');
 }

@@ -95,7 +95,7 @@ test('shows what was found, what it rests on, and what was decided', () => {
 
 test('runs that differ in distance are not analysed together', () => {
   const { onGenerate } = open({ analysis: null, runs: [first!, { ...second!, distanceM: 200 }] });
-  expect(screen.getByText(/^Selected runs are not compatible/)).toBeTruthy();
+  expect(screen.getByText(/^Selected runs are not compatible.* Distance: 100 m \/ 200 m\.$/)).toBeTruthy();
   expect(isDisabled(GENERATE)).toBe(true);
   press('Charge ladder - run 1 · initial');
   expect(screen.getByText('1 RUN SELECTED')).toBeTruthy();

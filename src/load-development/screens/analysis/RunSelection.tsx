@@ -1,15 +1,17 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { withChosenUnits } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { uncountedRuns } from '../../model/analysis/currency';
-import { areCompatible } from '../../model/analysis/input';
+import { areCompatible, differencesBetween } from '../../model/analysis/input';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 
 const LIMITS =
@@ -49,6 +51,7 @@ export function RunSelection({
   const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis);
   const selected = runs.filter(({ id }) => selectedIds.includes(id));
   const isCompatible = areCompatible(selected);
+  const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(selected), useChosenUnits())}`;
   const uncounted = analysis ? uncountedRuns(analysis, runs).length : 0;
   const isSettled = analysis !== null && !analysisStale && uncounted === 0;
   const choice = (
@@ -68,7 +71,7 @@ export function RunSelection({
           />
         ))}
       </View>
-      {!isCompatible && <LdNotice warning>{INCOMPATIBLE}</LdNotice>}
+      {!isCompatible && <LdNotice warning>{refusal}</LdNotice>}
       <LdButton
         disabled={disabled || selected.length === 0 || !isCompatible}
         label={analysis ? 'RECALCULATE FROM SELECTED EVIDENCE' : 'GENERATE DETERMINISTIC ANALYSIS'}
