@@ -33,7 +33,13 @@ function openBench(core: Core, ownerUserId: string) {
   const { platform, storage } = core;
   const { secureStore } = platform;
   const connection = core.subject(createDevelopmentSession);
-  const workbench = createWorkbench({ ownerUserId, database: storage.database(), secureStore });
+  const rifleOf = (rifleId: string) => core.documents.latest().rifles.find(({ id }) => id === rifleId);
+  const workbench = createWorkbench({
+    ownerUserId,
+    database: storage.database(),
+    secureStore,
+    rifleName: (rifleId) => rifleOf(rifleId)?.name.trim(),
+  });
   const isOnline = () => core.session.getState().transportOnline;
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });
   const sync = createSyncDesk({
@@ -44,7 +50,7 @@ function openBench(core: Core, ownerUserId: string) {
     isOnline,
     told: core.subject(createDevelopmentSyncState),
     chamberingOf: (rifleId) => {
-      const rifle = core.documents.latest().rifles.find(({ id }) => id === rifleId);
+      const rifle = rifleOf(rifleId);
       return rifle && knownCaliber(rifle);
     },
   });

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { DatabaseConnection } from '../../platform/database';
 import type { SecureStore } from '../../platform/secure-store';
 import { isSameContent } from '../../shared/same-content';
+import { withRifleName } from '../model/plans/workspace';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../store/tables/snapshots';
@@ -28,10 +29,12 @@ export interface WorkbenchPorts {
   ownerUserId: string;
   database: DatabaseConnection;
   secureStore: SecureStore;
+  /** What a rifle is called by now; undefined once it has left the cabinet. */
+  rifleName?: (rifleId: string) => string | undefined;
 }
 
 /** The workbench of one owner, without its screens: what is stored, what lies open, and what can be done. */
-export function createWorkbench({ ownerUserId, database, secureStore }: WorkbenchPorts) {
+export function createWorkbench({ ownerUserId, database, secureStore, rifleName }: WorkbenchPorts) {
   const store = createStore<WorkbenchState>(() => ({
     ...NO_WRITE,
     ...NOT_RESTING,
@@ -76,6 +79,9 @@ export function createWorkbench({ ownerUserId, database, secureStore }: Workbenc
   function place(): Place {
     const { route, snapshot } = getState();
     if (here.route !== route || here.snapshot !== snapshot) here = placeAt(route, snapshot);
+    const { profile } = here;
+    const name = profile && rifleName?.(profile.rifle.id);
+    if (name && name !== profile.rifle.name) here = { ...here, profile: withRifleName(profile, name) };
     return here;
   }
 

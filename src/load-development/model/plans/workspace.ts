@@ -98,6 +98,20 @@ export function workspaceNames(accountId: string, rifleId: string, projectileKey
   };
 }
 
+const workspaceName = (rifleName: string, projectile: DevelopmentProjectile): string =>
+  `${rifleName} / ${projectileName(projectile)}`;
+
+/** The workspace as it is shown once its rifle is called something else in the cabinet. */
+export function withRifleName(profile: RifleProjectileProfile, name: string): RifleProjectileProfile {
+  const { rifle, projectile } = profile;
+  const isNamedByThem = profile.name === workspaceName(rifle.name, projectile);
+  return {
+    ...profile,
+    rifle: { ...rifle, name },
+    name: isNamedByThem ? workspaceName(name, projectile) : profile.name,
+  };
+}
+
 export function createRifleProjectileProfile(
   entry: { accountId: string; rifle: RifleEntry; projectile: ProjectileEntry; name?: string; notes?: string },
   { now }: Pick<CreationOptions, 'now'> = {},
@@ -116,7 +130,7 @@ export function createRifleProjectileProfile(
     rifle,
     projectile,
     canonicalScope: null,
-    name: optionalText(entry.name) || `${rifle.name} / ${projectileName(projectile)}`,
+    name: optionalText(entry.name) || workspaceName(rifle.name, projectile),
     notes: optionalText(entry.notes, NOTES_LENGTH),
     createdAt,
     updatedAt: createdAt,
