@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { capturedText } from '../../report/report-facts';
 import { EvidenceSummary } from './EvidenceSummary';
 import { ExportRow } from './ExportRow';
 import type { PanelProps } from './panel-props';
@@ -14,7 +15,7 @@ export function LabradarEvidencePanel({
   const [expanded, setExpanded] = useState(initiallyExpanded);
   const [flipped, setFlipped] = useState<readonly PanelSection[]>([]);
   const { model } = panel;
-  const { capturedAt, importData, loadName, sourceFileName } = model;
+  const { importData, loadName, sourceFileName } = model;
   return (
     <View style={styles.panel}>
       <Pressable
@@ -26,7 +27,7 @@ export function LabradarEvidencePanel({
         <View style={styles.titleCopy}>
           <Text style={styles.kicker}>IMMUTABLE LABRADAR REPORT</Text>
           <Text style={styles.titleText}>
-            {capturedAt} · {importData.reportShotCount} physical round(s)
+            {capturedText(model)} · {importData.reportShotCount} physical round(s)
           </Text>
           <Text style={styles.muted}>
             {loadName ?? 'Load not supplied'} · {sourceFileName}
