@@ -100,9 +100,10 @@ test('a sheet names what is shot when it is printed; one that was shot at, that 
     ...fired,
     targetId: first.targetId,
     snapshot: { ...snapshot, load: { ...exampleLoad, name: 'As shot' } },
+    // 328 yards, of which the sheet said 300 m before.
+    target: { ...fired.target, distanceM: 299.9 },
   };
   inUse.setState(first, true);
   change((document) => ({ ...document, calibration: { ...document.calibration, shotEvents: [shot] } }));
-  const distanceLabel = `${shot.target.distanceM} m`;
-  expect(await printed()).toMatchObject({ loadLabel: 'As shot', distanceLabel });
+  expect(await printed()).toMatchObject({ loadLabel: 'As shot', distanceLabel: '300 m' });
 });

@@ -29,17 +29,16 @@ export function targetLabels(
 /** What a sheet says of itself: whose shot it holds, else what it is planned for, else what is shot now. */
 export function labelsOfSheet(document: LocalData, targetId: string): PrintableTargetContext {
   const { calibration, environment, settings } = document;
+  const distance = (metres: number) => `${Math.round(metres)} m${distanceBeside(metres, settings)}`;
   const shot = lastShotAtSheet(calibration, targetId);
   if (shot) {
     const { rifle, load } = shot.snapshot;
-    return targetLabels(rifle, load, plannedDistanceLabel(shot.target.distanceM, settings.distanceUnit));
+    return targetLabels(rifle, load, distance(shot.target.distanceM));
   }
   const rows = calibration.rangeDays.flatMap((day) => day.rows);
   const planned = rows.find((row) => row.targetId === targetId)?.printableTarget?.context;
   if (planned) return planned;
-  const distanceM = Math.round(environment.targetDistanceM);
-  const distance = `${distanceM} m${distanceBeside(environment.targetDistanceM, settings)}`;
-  return targetLabels(activeRifle(document), activeLoad(document), distance);
+  return targetLabels(activeRifle(document), activeLoad(document), distance(environment.targetDistanceM));
 }
 
 /** The labels as far as they fit on the sheet: a long name must not keep a day from starting. */
