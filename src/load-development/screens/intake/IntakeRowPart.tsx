@@ -9,11 +9,11 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { IntakeRow } from '../../intake/controlled-intake';
 import { intakeFields } from '../../intake/fields';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
-import { pointLabel } from '../../run-editor/points';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
 import { MeasuredInput } from '../MeasuredInput';
+import { usePointName } from '../point-name';
 import { ListedPart } from '../runs/ListedPart';
 
 const CLOSED =
@@ -60,6 +60,7 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
   } = props;
   const { readOnly } = useFormState();
   const units = useChosenUnits();
+  const nameOf = usePointName();
   const { id, review, confidence, proposed, warnings } = row;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the fields look their row up by its id.
   const [sizeMm, sizeMoa, velocities, notes] = useMemo(
@@ -95,7 +96,7 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
               disabled={readOnly ?? false}
               labelOf={(id) => {
                 const point = points.find(({ testPointId }) => testPointId === id);
-                return point ? pointLabel(point) : id;
+                return point ? nameOf(point) : id;
               }}
               onChoose={onMove}
               options={points.map(({ testPointId }) => testPointId)}

@@ -27,7 +27,7 @@ import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { useRunContent } from './run-context';
-import { placeLabel, roundText, SharedRounds } from './SharedRounds';
+import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
 
 const ORDERS: Record<FiringOrder, string> = {
   ascending: 'SMALLEST FIRST',
@@ -124,6 +124,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
   const { dialogs } = useCore().platform;
   const isLocked = useIsLocked();
   const units = useChosenUnits();
+  const placeLabel = usePlaceLabel(run);
   const unsaved = useSubject(createUnsavedForms);
   const formName = `development-rounds.v2 ${run.id} ${importData.parserManifest.sourceSetSha256}`;
   const [told, setTold] = useState<Told>(() => ({ ...NOTHING_TOLD, ...membersOf(unsaved.read(formName)) }));
@@ -179,7 +180,7 @@ function RoundSharing({ importData, place }: Pick<SavedSession, 'importData'> & 
               {missed && (
                 <LdButton
                   disabled={isLocked}
-                  label={`IT MISSED A ROUND OF ${placeLabel(run, missed.testPointId)}, BEFORE ${roundText(velocityOf(missed.nextId), units)}`}
+                  label={`IT MISSED A ROUND OF ${placeLabel(missed.testPointId)}, BEFORE ${roundText(velocityOf(missed.nextId), units)}`}
                   onPress={() => move(missed.nextId, missed.nextPointId)}
                 />
               )}

@@ -8,11 +8,11 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { SharedRound } from '../../run-editor/chronograph-rounds';
-import { pointLabel } from '../../run-editor/points';
 import { velocityStatistics } from '../../run-editor/velocities';
 import type { Places } from '../../workbench/place';
 import { useIsLocked } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
+import { usePointName } from '../point-name';
 
 const NONE = 'NOT OF THIS RUN';
 
@@ -20,9 +20,12 @@ export const roundText = (fps: number | null, units: DocumentSettings): string =
   fps === null ? 'no velocity' : measuredVelocityText(fps, units);
 
 /** What a test point is called; without one, that a round is of none. */
-export function placeLabel({ results }: DevelopmentRun, pointId: string): string {
-  const result = results.find(({ testPointId }) => testPointId === pointId);
-  return result ? pointLabel(result) : NONE;
+export function usePlaceLabel({ results }: DevelopmentRun): (pointId: string) => string {
+  const nameOf = usePointName();
+  return (pointId) => {
+    const result = results.find(({ testPointId }) => testPointId === pointId);
+    return result ? nameOf(result) : NONE;
+  };
 }
 
 interface SharedRoundsProps {
@@ -36,12 +39,13 @@ interface SharedRoundsProps {
 export function SharedRounds({ rounds, place: { run }, onMove }: SharedRoundsProps) {
   const isLocked = useIsLocked();
   const units = useChosenUnits();
+  const labelOf = usePlaceLabel(run);
   const [chosenId, choose] = useState('');
   const groups = [
     { title: 'WHERE DO THEY BELONG?', isIn: ({ review }: SharedRound) => review === 'unreviewed' },
-    ...run.results.map((result, i) => ({
-      title: `POINT ${i + 1} · ${pointLabel(result)}`,
-      isIn: ({ testPointId }: SharedRound) => testPointId === result.testPointId,
+    ...run.results.map(({ testPointId: pointId }, i) => ({
+      title: `POINT ${i + 1} · ${labelOf(pointId)}`,
+      isIn: ({ testPointId }: SharedRound) => testPointId === pointId,
     })),
     { title: NONE, isIn: ({ review }: SharedRound) => review === 'rejected' },
   ].flatMap(({ title, isIn }) => {
@@ -78,7 +82,7 @@ export function SharedRounds({ rounds, place: { run }, onMove }: SharedRoundsPro
               <LdChoices
                 caption={`${roundText(chosen.velocityFps, units).toUpperCase()} BELONGS TO`}
                 disabled={isLocked}
-                labelOf={(pointId) => placeLabel(run, pointId)}
+                labelOf={labelOf}
                 onChoose={(pointId) => {
                   onMove(chosen.id, pointId || null);
                   choose('');
