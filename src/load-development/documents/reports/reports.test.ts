@@ -152,6 +152,17 @@ test('ten captures stand on a page', () => {
   expect(pagesOf(html).map((page) => page.match(CAPTURED)?.length)).toEqual([undefined, 10, 10, 3]);
 });
 
+test('only the sentences’ own distances are told in yards, not what the owner calls a test point', () => {
+  const finding = 'Smallest group at Match 600 m, shot at 300 m.';
+  const analysis = analysisWithCandidate(ready.revision, 'point-1', { finding });
+  const [point] = full.analysis!.pointAnalyses;
+  const named = { ...analysis, pointAnalyses: [{ ...point!, label: 'Match 600 m' }] };
+  const model = reportOf({ ...records, analysis: named, reportKind: 'results' });
+  expect(createDevelopmentResultsHtml(model, UNITS)).toContain(
+    'Smallest group at Match 600 m, shot at 300 m (328.1\u00a0yd).',
+  );
+});
+
 test('an audit stands on pages of its own, and goes on where it is long', async () => {
   const analysis = analysisWithCandidate(ready.revision, 'point-1', { exclusionSensitive: true });
   const html = resultsOf({ analysis, aiAudit: auditOf(analysis) });

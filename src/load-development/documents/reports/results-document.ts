@@ -8,7 +8,7 @@ import { paperTime } from '../../../shared/times';
 import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { stateOf } from '../../model/analysis/run-evidence';
-import { labelText, variedAt, variedText } from '../../model/plans/point-words';
+import { labelText, ownWords, variedAt, variedText } from '../../model/plans/point-words';
 import { roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
   DevelopmentAiAudit,
@@ -113,7 +113,7 @@ function candidates(
       const charge = candidateCharge(candidate, charges);
       return {
         lead: charge ? `${title} · ${charge}` : title,
-        text: withChosenUnits(finding, units),
+        text: withChosenUnits(finding, units, ownWords(analysis.pointAnalyses)),
         note: `${evidenceLevel} · confirmation required${exclusionSensitive ? ' · EXCLUSION SENSITIVE' : ''}`,
       };
     }),
@@ -271,7 +271,8 @@ function auditParts(
   audit: DevelopmentAiAudit,
   units: DocumentSettings,
 ): Part[] {
-  const told = (text: string) => withChosenUnits(text, units);
+  const names = ownWords(model.analysis?.pointAnalyses ?? []);
+  const told = (text: string) => withChosenUnits(text, units, names);
   const { title, summary, claims, suggestions, limitations } = audit;
   return [
     block('<p class="badge">OPTIONAL AI INTERPRETATION · READ ONLY</p>', 4),

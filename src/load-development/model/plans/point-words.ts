@@ -34,3 +34,11 @@ export function variedText(point: Point): string {
 /** "Point 2", or what the owner calls it: "“Cold barrel”". Some labels repeat what was changed there. */
 export const labelText = (label: string, { text, isOwnWords }: Varied): string =>
   isByTheApp(label) || (label === text && !isOwnWords) ? label : quoted(label);
+
+/** What the owner wrote at these points, as it may stand in a sentence about them. */
+export const ownWords = (points: readonly Point[]): string[] =>
+  points.flatMap((point) => {
+    const varied = variedAt(point);
+    const isOwnLabel = labelText(point.label, varied) !== point.label;
+    return [...(varied.isOwnWords ? [varied.text] : []), ...(isOwnLabel ? [point.label] : [])];
+  });

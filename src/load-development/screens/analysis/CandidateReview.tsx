@@ -7,6 +7,7 @@ import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { candidateCharge } from '../../model/analysis/candidate-charge';
+import { ownWords } from '../../model/plans/point-words';
 import type { RoundCharge } from '../../model/plans/round-charge';
 import type {
   DecisionChoice,
@@ -97,7 +98,9 @@ function CandidateCard({ charges, candidate, remarks, disabled, onDecide }: Cand
       <Text style={common.subheading}>{title}</Text>
       <Text style={common.accent}>{candidateCharge(candidate, charges)}</Text>
       {remarks}
-      <Text style={common.text}>{withChosenUnits(finding, units)}</Text>
+      <Text style={common.text}>
+        {withChosenUnits(finding, units, ownWords(charges.map(({ point }) => point)))}
+      </Text>
       <Text style={exclusionSensitive ? common.warning : common.muted}>{status.join(' · ')}</Text>
       <LdButton
         disabled={disabled}

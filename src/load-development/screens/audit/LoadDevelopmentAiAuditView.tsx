@@ -10,6 +10,7 @@ import { LdOutcome } from '../../../ui/strong/LdOutcome';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { developmentAiAuditIsStale } from '../../audit/evidence-check';
+import { ownWords } from '../../model/plans/point-words';
 import type {
   DevelopmentAiAudit,
   DevelopmentAiAuditSuggestion,
@@ -96,6 +97,7 @@ export function LoadDevelopmentAiAuditView({
       </LdSection>
       {latest ? (
         <Report
+          analysis={analysis}
           audit={latest}
           disabled={disabled}
           isStale={analysisStale || developmentAiAuditIsStale(latest, analysis)}
@@ -108,19 +110,21 @@ export function LoadDevelopmentAiAuditView({
   );
 }
 
-interface ReportProps extends Pick<LoadDevelopmentAiAuditViewProps, 'disabled' | 'onUseSuggestion'> {
+interface ReportProps
+  extends Pick<LoadDevelopmentAiAuditViewProps, 'analysis' | 'disabled' | 'onUseSuggestion'> {
   audit: DevelopmentAiAudit;
   isStale: boolean;
 }
 
-function Report({ audit, isStale, disabled = false, onUseSuggestion }: ReportProps) {
+function Report({ analysis, audit, isStale, disabled = false, onUseSuggestion }: ReportProps) {
   const { status, title, summary, modelLabel, completedAt, claims, suggestions, limitations } = audit;
   const units = useChosenUnits();
+  const told = (text: string) => withChosenUnits(text, units, ownWords(analysis.pointAnalyses));
   return (
     <>
       <LdSection eyebrow={`${status.toUpperCase()}${isStale ? ' · STALE' : ''}`} title={title}>
         {isStale && <LdNotice warning>{STALE}</LdNotice>}
-        <Text style={common.text}>{withChosenUnits(summary, units)}</Text>
+        <Text style={common.text}>{told(summary)}</Text>
         <Text
           style={common.muted}
         >{`Model label: ${modelLabel} · completed ${completedAt ? localTimeText(completedAt) : '-'}`}</Text>
@@ -128,9 +132,7 @@ function Report({ audit, isStale, disabled = false, onUseSuggestion }: ReportPro
       <LdSection eyebrow="EVERY CLAIM REQUIRES IN-SCOPE EVIDENCE" title="Grounded observations">
         {claims.map(({ id, text, severity, evidenceRefs }) => (
           <LdCard key={id}>
-            <Text style={severity === 'important' ? common.warning : common.text}>
-              {withChosenUnits(text, units)}
-            </Text>
+            <Text style={severity === 'important' ? common.warning : common.text}>{told(text)}</Text>
             <QuietLine onStrong texts={[`Evidence: ${evidenceRefs.join(', ')}`]} />
           </LdCard>
         ))}
@@ -139,7 +141,7 @@ function Report({ audit, isStale, disabled = false, onUseSuggestion }: ReportPro
         {suggestions.map((suggestion) => (
           <LdCard key={suggestion.id}>
             <Text style={common.subheading}>{suggestion.title}</Text>
-            <Text style={common.text}>{withChosenUnits(suggestion.rationale, units)}</Text>
+            <Text style={common.text}>{told(suggestion.rationale)}</Text>
             <Text style={common.muted}>{inWords(suggestion.action)}</Text>
             {onUseSuggestion && suggestion.action !== 'no_action' && (
               <LdButton

@@ -15,6 +15,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { pointsOf } from '../../model/analysis/decisions';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { ownWords } from '../../model/plans/point-words';
 import { roundCharges, roundName } from '../../model/plans/round-charge';
 import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -128,7 +129,9 @@ function Candidates({ place, isOff }: ChoiceProps) {
         <LdCard>
           <Text style={common.subheading}>{candidateCharge(selected, roundCharges(revision, step))}</Text>
           <Remarks place={place} pointIds={selected.testPointIds} />
-          <Text style={common.text}>{withChosenUnits(selected.finding, units)}</Text>
+          <Text style={common.text}>
+            {withChosenUnits(selected.finding, units, ownWords(step.testPoints))}
+          </Text>
           <Text style={common.muted}>{`${inWords(selected.evidenceLevel)} · CONFIRMATION REQUIRED`}</Text>
         </LdCard>
       )}
