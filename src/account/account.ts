@@ -27,7 +27,7 @@ import { authenticate, type SignInForm } from './sign-in';
 import { askToSignOut, signOut } from './sign-out';
 
 /** Each picture in between puts off the first screen. */
-const READING_TURN_MS = 300;
+const READING_TURN_MS = 150;
 
 /** Nobody waits longer than this to sign out. */
 const ANSWER_WITHIN_MS = 3000;
