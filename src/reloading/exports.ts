@@ -11,7 +11,7 @@ import { safeFileName } from '../shared/file-name';
 import { makeId } from '../shared/ids';
 import { nowIso } from '../shared/times';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch/batch-types';
-import { findRecordBatch, recordBatchArtifact } from './batch/stored-batches';
+import { findBatchRow, findRecordBatch, recordBatchArtifact } from './batch/stored-batches';
 import { createReloadingFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';
@@ -48,6 +48,7 @@ export function createReloadingExports({ documents, paper, files, dialogs }: Exp
 
   const contextOf = (batch: ReloadRecordBatch) => ({
     ...setupNames(documents.latest(), batch.loadId),
+    powderName: findBatchRow(documents.latest(), batch.id)?.powder,
     publishedMaxGrains: knownForBatch(batch, documents.latest()).published?.mostGrains,
   });
 

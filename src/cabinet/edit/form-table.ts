@@ -14,9 +14,10 @@ import {
 import { stringDoubt } from '../../records/plausible-string';
 import type { LoadProfile } from '../../records/record-types';
 import { parseTwist } from '../../records/twist';
+import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
-import { knownForBatch } from '../../reloading/editor/value-doubts';
+import { knownForRounds } from '../../reloading/editor/value-doubts';
 import { firstText } from '../../shared/first-text';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
@@ -276,9 +277,12 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           ...number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
           hint: measuredChargeHint(item),
           doubtAmong: (value, batch, document) =>
-            moreThanKnown(numberOr(value, 0), knownForBatch({ loadId: textOf(batch.loadId) }, document)),
+            moreThanKnown(numberOr(value, 0), knownForRounds(batch as unknown as ReloadBatchRow, document)),
         },
       ],
+      text('powder', 'Powder', undefined, {
+        hint: 'What these rounds were loaded with, whatever the load says today.',
+      }),
       'Cartridge measurements',
       [
         optionalNumber('coalMm', 'COAL (mm)', 'COAL', NOT_NEGATIVE, null),

@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { knownCharge, moreThanKnown } from '../../records/known-charge';
+import { loadedWith } from '../../reloading/batch/loaded-with';
 import { makeId } from '../../shared/ids';
 import type { ServerRequest } from '../../shared/server-request';
 import { numberOrNull, textOf } from '../../shared/stored-values';
@@ -15,13 +16,15 @@ function firstGiven(...values: unknown[]): string {
 
 function reloadBatch(
   { payload, summary, imageUri }: ProposalRecord,
-  { activeLoadId }: LocalData,
+  { activeLoadId, loads }: LocalData,
 ): StoredRecord {
   const now = nowIso();
   const numbers = numbersIn(payload, PROPOSED_VALUES.reload, () => null);
+  const loadId = firstGiven(payload.loadId, activeLoadId);
   return {
     id: makeId('reload'),
-    loadId: firstGiven(payload.loadId, activeLoadId),
+    loadId,
+    ...loadedWith(loadId, { loads }),
     loadedAt: firstGiven(payload.loadedAt, payload.date, now.slice(0, 10)),
     lot: firstGiven(payload.lot, payload.batch, 'Photo import'),
     ...numbers,

@@ -10,6 +10,7 @@ import {
   type FlatMeasurement,
   POWDER_CHARGE_KEY,
 } from './flat-values';
+import type { LoadedWith } from './loaded-with';
 
 /** A batch's main values, where lists and older releases look for them. */
 interface FlatBatch extends Record<FlatMeasurement, number | null> {
@@ -28,7 +29,7 @@ interface FlatBatch extends Record<FlatMeasurement, number | null> {
 }
 
 /** How the document stores a batch: the whole record beside its main values. */
-export type ReloadBatchRow = StoredRecord & FlatBatch & { recordV2?: ReloadRecordBatch };
+export type ReloadBatchRow = StoredRecord & FlatBatch & LoadedWith & { recordV2?: ReloadRecordBatch };
 
 export const reloadRecordBatchToLegacy = (batch: ReloadRecordBatch): FlatBatch => ({
   ...mainValues(batch),

@@ -5,13 +5,16 @@ import { nowIso } from '../../shared/times';
 import { normalizeReloadWorksheetTemplate, type ReloadWorksheetTemplate } from '../worksheet/template';
 import { type ReloadBatchRow, storedBatchFromRecord } from './batch-row';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch-types';
+import { loadedWith } from './loaded-with';
 import { normalizeReloadRecordBatch } from './repair-batch';
 
 /** The rows as the repair leaves them: all but hopeless ones hold a batch, which `recordBatchOf` reads. */
-export const batchRows = ({ reloadBatches }: LocalData): readonly ReloadBatchRow[] =>
+type Batches = Pick<LocalData, 'reloadBatches'>;
+
+export const batchRows = ({ reloadBatches }: Batches): readonly ReloadBatchRow[] =>
   reloadBatches as ReloadBatchRow[];
 
-export const findBatchRow = (document: LocalData, id: string | null): ReloadBatchRow | undefined =>
+export const findBatchRow = (document: Batches, id: string | null): ReloadBatchRow | undefined =>
   batchRows(document).find((row) => row.id === id);
 
 /** The form that a row's batch was recorded on: to find that out, its values needn't be read. */
@@ -33,7 +36,7 @@ export function findActiveBatch(document: LocalData, id: string | null): ReloadR
 
 export const withNewRow = (document: LocalData, row: ReloadBatchRow): LocalData => ({
   ...document,
-  reloadBatches: [row, ...document.reloadBatches],
+  reloadBatches: [{ ...loadedWith(row.loadId, document), ...row }, ...document.reloadBatches],
 });
 
 /** The document with the batch in its place, or in front when it is new. */

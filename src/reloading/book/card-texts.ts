@@ -41,7 +41,7 @@ export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts =
     title: batchName(row),
     lines: [
       ...(batch?.lot ? [batch.lot] : []),
-      `${row.loadedAt} | ${rounds} rounds | ${charge || 'Not recorded'} gr`,
+      `${row.loadedAt} | ${rounds} rounds | ${[`${charge || 'Not recorded'} gr`, row.powder].filter(Boolean).join(' ')}`,
       `COAL ${shown(row.coalMm)} | CBTO ${shown(row.cbtoMm)} | bump ${shown(row.shoulderBumpMm)} mm`,
     ],
     notes: row.notes,

@@ -17,6 +17,8 @@ export interface ReloadBatchReportContext {
   rifleName?: string;
   loadName?: string;
   cartridgeName?: string;
+  /** In its rounds, whatever the load says by now. */
+  powderName?: string;
   generatedAt?: string;
   generatedBy?: string;
   /** Published for the powder of the load, in grains, where a development plan says so. */
@@ -121,7 +123,10 @@ const identityCard = (report: Report): string => {
       ['Lot', batch.lot],
       ['Intended rounds', batch.intendedRoundCount],
       ['Measured rounds', batch.aggregate.measuredRoundCount],
-      ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' ')],
+      [
+        'Powder charge',
+        [`${loadedChargeText(batch) ?? '-'} gr`, context.powderName, ...remarks].filter(Boolean).join(' '),
+      ],
     ]),
   );
 };

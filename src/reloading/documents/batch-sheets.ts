@@ -11,6 +11,7 @@ export interface ReloadBatchXlsxContext {
   rifleName?: string;
   loadName?: string;
   cartridgeName?: string;
+  powderName?: string;
   exportedAt?: string;
   publishedMaxGrains?: number;
 }
@@ -58,6 +59,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ['Confirmed measured rounds', batch.aggregate.measuredRoundCount],
     // One charge is a number, to be calculated with.
     ['Powder charge (gr)', readNumberOrNull(charge) ?? charge, ...chargeRemarks(batch, context)],
+    ['Powder', context.powderName],
     ['Template', `${template.name} R${template.revision}`],
     ['Exported', { time: exportTime(batch, context) }],
     ['Calculator effect', 'Record only - no calculator input is changed'],

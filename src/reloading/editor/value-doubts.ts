@@ -8,7 +8,9 @@ import type { Doubt } from '../../ui/form/fields';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { type LoadedWith, recipeOfRounds } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
+import { findBatchRow } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 
 const MEASURES: Readonly<Record<string, Measure>> = {
@@ -50,15 +52,22 @@ export function powderIn({ key, unit }: ReloadWorksheetField, value: unknown): n
   return key === POWDER_CHARGE_KEY && typeof value === 'number' ? inGrains(value, unit || 'gr') : null;
 }
 
-/** What a batch's charges are held to. */
+type Held = Pick<LocalData, 'loads' | 'publishedCharges'>;
+
+/** What the charges of rounds are held to that were loaded with this. */
+export function knownForRounds(
+  { loadId, ...rounds }: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
+  { loads, publishedCharges }: Held,
+): KnownCharge {
+  const load = loads.find(({ id }) => id === loadId);
+  return knownCharge(load && recipeOfRounds(load, rounds), publishedCharges);
+}
+
+/** The same for a batch that may be stored already. */
 export const knownForBatch = (
-  { loadId }: Pick<ReloadRecordBatch, 'loadId'>,
-  { loads, publishedCharges }: Pick<LocalData, 'loads' | 'publishedCharges'>,
-): KnownCharge =>
-  knownCharge(
-    loads.find(({ id }) => id === loadId),
-    publishedCharges,
-  );
+  { id, loadId }: Pick<ReloadRecordBatch, 'id' | 'loadId'>,
+  document: Held & Pick<LocalData, 'reloadBatches'>,
+): KnownCharge => knownForRounds(findBatchRow(document, id) ?? { loadId }, document);
 
 /**
  * Why a charge looks like a slip beside the batch's load. Whoever has said that the whole batch holds more isn't asked for every

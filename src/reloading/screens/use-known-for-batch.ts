@@ -1,11 +1,20 @@
 import { useMemo } from 'react';
 import { useDocument } from '../../core/core-context';
-import { type KnownCharge, knownCharge } from '../../records/known-charge';
+import type { KnownCharge } from '../../records/known-charge';
 import type { ReloadRecordBatch } from '../batch/batch-types';
+import { findBatchRow } from '../batch/stored-batches';
+import { knownForRounds } from '../editor/value-doubts';
 
-/** What the charges of a batch on the screen are held to. */
-export function useKnownForBatch({ loadId }: Pick<ReloadRecordBatch, 'loadId'>): KnownCharge {
-  const load = useDocument(({ loads }) => loads.find(({ id }) => id === loadId));
+/** What the charges of a batch on the screen are held to; of one that doesn't exist yet, by its load. */
+export function useKnownForBatch({
+  id = null,
+  loadId,
+}: Pick<ReloadRecordBatch, 'loadId'> & { id?: string | null }): KnownCharge {
+  const row = useDocument((document) => findBatchRow(document, id));
+  const loads = useDocument((document) => document.loads);
   const publishedCharges = useDocument((document) => document.publishedCharges);
-  return useMemo(() => knownCharge(load, publishedCharges), [load, publishedCharges]);
+  return useMemo(
+    () => knownForRounds(row ?? { loadId }, { loads, publishedCharges }),
+    [row, loadId, loads, publishedCharges],
+  );
 }

@@ -1,0 +1,30 @@
+import type { LocalData } from '../../document/local-data';
+import type { Recipe } from '../../records/known-charge';
+import { textOf } from '../../shared/stored-values';
+
+/** What stands in a batch's rounds besides its charge: its load may be changed once they are loaded. */
+export interface LoadedWith {
+  powder?: string;
+  bullet?: string;
+  bulletWeightGrains?: number;
+}
+
+/** For a new batch: what the load says today. */
+export function loadedWith(loadId: string, { loads }: Pick<LocalData, 'loads'>): LoadedWith {
+  const load = loads.find(({ id }) => id === loadId);
+  return load
+    ? { powder: load.powder, bullet: load.bullet, bulletWeightGrains: load.bulletWeightGrains }
+    : {};
+}
+
+/** The recipe of a batch's rounds. What wasn't known when they were loaded, the load has said since. */
+export function recipeOfRounds(load: Recipe, { powder, bullet, bulletWeightGrains }: LoadedWith): Recipe {
+  const recipe = {
+    ...load,
+    powder: textOf(powder) || load.powder,
+    bullet: textOf(bullet) || load.bullet,
+    bulletWeightGrains: bulletWeightGrains || load.bulletWeightGrains,
+  };
+  const isOfLoad = recipe.powder === load.powder && recipe.bullet === load.bullet;
+  return isOfLoad ? recipe : { ...recipe, powderChargeGrains: 0 };
+}
