@@ -125,8 +125,8 @@ test('the clicks for another load or rifle are three touches away, with 20 rifle
   await photograph(page, 'clicks-of-another-rifle');
 });
 
-test('what has changed since the last clicks stands above the next ones, which stay whole on the screen', async () => {
-  const page = await openOnSmallPhone();
+test('what has changed since the last clicks stands right above the next ones, which stay whole on the screen', async () => {
+  const page = await openOnSmallPhone(undefined, 1.15);
   await solveFor(page, '850');
   // As long as it takes to read them.
   await page.waitForTimeout(3500);

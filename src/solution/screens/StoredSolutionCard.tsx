@@ -109,17 +109,17 @@ function SavedSolution({
           Saved result only: {reasons.join(', ')}. Recalculate before using these clicks.
         </Text>
       )}
-      <ChangedInputs isCurrent={isCurrent} solution={solution} />
-      {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       <View>
         <Text style={textStyles.smallMutedOnDark}>{clickBasis(solution, context)}</Text>
         <Text style={textStyles.smallMutedOnDark}>{conditionsUsed(solution, settings)}</Text>
         <ProfileUsed solution={solution} />
-        {/* Right above the clicks, however large the text is. */}
-        <Text accessibilityRole="header" style={styles.solutionKicker}>
-          {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
-        </Text>
       </View>
+      {/* What a low screen has no room for is lost from the top: changes and the distance stay beside the clicks. */}
+      <ChangedInputs isCurrent={isCurrent} solution={solution} />
+      {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
+      <Text accessibilityRole="header" style={styles.solutionKicker}>
+        {Math.round(solution.distanceM)} M FIRING SOLUTION{distanceBeside(solution.distanceM, settings)}
+      </Text>
       <View ref={clicks} style={styles.clickGrid}>
         <View style={[styles.clickCardPrimary, !isCurrent && styles.previousClicks]}>
           <Text style={styles.clickLabel}>ELEVATION CLICKS</Text>
