@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
+import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Form } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { PageIntro } from '../../ui/PageIntro';
@@ -127,9 +128,13 @@ const ComponentCards = memo(function ComponentCards({ components, onEdit }: Comp
   if (active.length === 0) {
     return <Empty text="No personal parts yet. Add a catalog item or create a custom component." />;
   }
-  return active.map((component) => (
-    <ComponentCard component={component} key={component.id} onEdit={() => onEdit(component)} />
-  ));
+  return (
+    <FewAtFirst items={active}>
+      {(component) => (
+        <ComponentCard component={component} key={component.id} onEdit={() => onEdit(component)} />
+      )}
+    </FewAtFirst>
+  );
 });
 
 /** What a load doesn't say yet is 0 in its parts. */

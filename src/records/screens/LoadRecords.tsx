@@ -8,6 +8,7 @@ import { bcText, inGrains, velocityBeside } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
+import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Form } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
 import { LockedField } from '../../ui/LockedField';
@@ -235,27 +236,31 @@ const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadP
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
   const { loads, publishedCharges, activeLoadId, sessions, settings, calibratedBcG7, onUse, onEdit } = props;
   if (loads.length === 0) return <Empty text="No load is attached to this rifle yet." />;
-  return loads.map((load) => (
-    <ProfileCard
-      isActive={load.id === activeLoadId}
-      key={load.id}
-      name={load.name}
-      onEdit={() => onEdit(load)}
-      onUse={() => onUse(load)}
-      useLabel="USE LOAD"
-    >
-      <Text style={textStyles.cardBody}>{bulletLine(load, settings)}</Text>
-      <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
-      <LoadProvenanceSummary
-        calibratedBcG7={calibratedBcG7(load)}
-        load={load}
-        sessions={sessions}
-        settings={settings}
-      />
-      <AcceptedRecipe load={load} />
-      <AboveMaximum load={load} publishedCharges={publishedCharges} />
-    </ProfileCard>
-  ));
+  return (
+    <FewAtFirst few={5} isInUse={({ id }) => id === activeLoadId} items={loads}>
+      {(load) => (
+        <ProfileCard
+          isActive={load.id === activeLoadId}
+          key={load.id}
+          name={load.name}
+          onEdit={() => onEdit(load)}
+          onUse={() => onUse(load)}
+          useLabel="USE LOAD"
+        >
+          <Text style={textStyles.cardBody}>{bulletLine(load, settings)}</Text>
+          <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
+          <LoadProvenanceSummary
+            calibratedBcG7={calibratedBcG7(load)}
+            load={load}
+            sessions={sessions}
+            settings={settings}
+          />
+          <AcceptedRecipe load={load} />
+          <AboveMaximum load={load} publishedCharges={publishedCharges} />
+        </ProfileCard>
+      )}
+    </FewAtFirst>
+  );
 });
 
 interface AboveMaximumProps {

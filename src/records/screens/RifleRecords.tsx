@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { distanceBeside } from '../../shared/units';
 import { ChoiceRow } from '../../ui/ChoiceRow';
+import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Form } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormInput } from '../../ui/form/FormInput';
@@ -202,17 +203,25 @@ interface RifleCardsProps {
 }
 
 const RifleCards = memo(function RifleCards({ rifles, activeRifleId, onUse, onEdit }: RifleCardsProps) {
-  return rifles.filter(isPersonalItemVisible).map((rifle) => (
-    <ProfileCard
-      isActive={rifle.id === activeRifleId}
-      key={rifle.id}
-      name={rifle.name}
-      onEdit={() => onEdit(rifle)}
-      onUse={() => onUse(rifle)}
-      useLabel="USE RIFLE"
+  return (
+    <FewAtFirst
+      few={5}
+      isInUse={({ id }) => id === activeRifleId}
+      items={rifles.filter(isPersonalItemVisible)}
     >
-      <Text style={textStyles.cardBody}>{setupLine(rifle)}</Text>
-      <Text style={textStyles.cardMeta}>{scopeAdjustmentBasisLabel(rifle)}</Text>
-    </ProfileCard>
-  ));
+      {(rifle) => (
+        <ProfileCard
+          isActive={rifle.id === activeRifleId}
+          key={rifle.id}
+          name={rifle.name}
+          onEdit={() => onEdit(rifle)}
+          onUse={() => onUse(rifle)}
+          useLabel="USE RIFLE"
+        >
+          <Text style={textStyles.cardBody}>{setupLine(rifle)}</Text>
+          <Text style={textStyles.cardMeta}>{scopeAdjustmentBasisLabel(rifle)}</Text>
+        </ProfileCard>
+      )}
+    </FewAtFirst>
+  );
 });

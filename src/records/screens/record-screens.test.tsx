@@ -81,6 +81,15 @@ test('a rifle deleted for good while it was edited can be saved as a new one', (
   expect(latest().rifles).toMatchObject([{ name: 'Tikka', make: 'Sako' }]);
 });
 
+test('of many rifles, few stand there at first, and always the one in use', () => {
+  const rifles = Array.from({ length: 20 }, (_, i) => ({ ...tikka, id: `r${i}`, name: `Rifle ${i}` }));
+  openRecords(RifleRecords, { rifles, activeRifleId: 'r17' });
+  const shown = () => screen.getAllByText(/^Rifle \d+$/).map(({ textContent }) => textContent);
+  expect(shown()).toEqual(['Rifle 0', 'Rifle 1', 'Rifle 2', 'Rifle 3', 'Rifle 4', 'Rifle 17']);
+  press('SHOW MORE (14)');
+  expect(shown()).toEqual(rifles.map(({ name }) => name));
+});
+
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
 
 test('a rifle isn’t saved while one of its numbers can’t be read, and 1:8 is a twist of 8', async () => {
