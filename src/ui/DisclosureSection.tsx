@@ -25,7 +25,7 @@ export function DisclosureSection({ eyebrow, title, summary, ...card }: Disclosu
         <>
           <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>{eyebrow}</Text>
           <Title style={styles.disclosureTitle}>{title}</Title>
-          <Text numberOfLines={2} style={disclosureStyles.disclosureSummary}>
+          <Text numberOfLines={3} style={disclosureStyles.disclosureSummary}>
             {summary}
           </Text>
         </>
