@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest';
-import { openApp, openTab, photograph, press, signIn, startServer } from './harness';
+import {
+  enlargeText,
+  newPhone,
+  openApp,
+  openTab,
+  photograph,
+  press,
+  signIn,
+  startServer,
+  storeRecord,
+} from './harness';
 
 test('a record is made, changed, put away, brought back and deleted for good, and what is linked to it stays', async () => {
   const { address } = await startServer();
@@ -57,4 +67,31 @@ test('a half-filled form waits while the user looks elsewhere', async () => {
   await openTab(page, 'MY WORKSPACE');
   await page.getByRole('tab', { name: 'Show Parts' }).click();
   expect(await name.inputValue()).toBe('Half a part');
+});
+
+test('no button is wider than its place on a narrow phone with the largest text', async () => {
+  const { address } = await startServer();
+  await storeRecord(address, { rifles: [{ id: 'rifle', name: 'Tarnwick', caliber: '6.5 mm' }] });
+  const phone = await newPhone({ width: 360, height: 640 });
+  await enlargeText(phone, 2);
+  const page = await openApp(address, phone);
+  await signIn(page);
+  const tooWide = () =>
+    page.getByRole('button').evaluateAll((buttons) =>
+      buttons
+        .filter((button) => {
+          const [own, place] = [button, button.parentElement!].map((part) => part.getBoundingClientRect());
+          return own!.right > place!.right + 1;
+        })
+        .map(({ textContent }) => textContent),
+    );
+  await openTab(page, 'MY WORKSPACE');
+  await press(page, 'Show details for Tarnwick');
+  await page.getByText('DELETE (MOVE TO TRASH)').waitFor();
+  expect(await tooWide()).toEqual([]);
+  await page.getByRole('tab', { name: 'Show Rifles' }).tap();
+  await press(page, 'EDIT');
+  await page.getByText('CREATE ANOTHER RIFLE').waitFor();
+  expect(await tooWide()).toEqual([]);
+  await photograph(page, 'largest-text');
 });

@@ -9,6 +9,7 @@ export const buttonStyles = StyleSheet.create({
     backgroundColor: colors.action,
     borderRadius: 10,
     justifyContent: 'center',
+    maxWidth: '100%',
     minHeight: 49,
     paddingHorizontal: 16,
     paddingVertical: 11,

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { body, strong } from './styles/type';
+import { body, LARGEST_SCALE, strong } from './styles/type';
 import { outdoorColors as colors } from './theme';
 
 interface StatProps {
@@ -18,7 +18,10 @@ export function Stat({ label, value, note }: StatProps) {
   return (
     <View style={styles.stat}>
       <Text style={styles.statLabel}>{label}</Text>
-      <Text style={styles.statValue}>{value}</Text>
+      {/* Beyond it, numbers break in two. */}
+      <Text maxFontSizeMultiplier={LARGEST_SCALE} style={styles.statValue}>
+        {value}
+      </Text>
       {note ? <Text style={styles.statNote}>{note}</Text> : null}
     </View>
   );

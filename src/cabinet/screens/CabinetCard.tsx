@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import type { PersonalItemRef } from '../../document/items/kinds';
+import { Title } from '../../ui/Title';
 import type { LifecycleAction } from '../lifecycle-plans';
 import type { CabinetItem } from '../view-model';
 import { ActionButton } from './ActionButton';
@@ -62,9 +63,9 @@ export const CabinetCard = memo(function CabinetCard({
         style={styles.cardHeading}
       >
         <View style={styles.cardCopy}>
-          <Text selectable style={styles.cardLabel}>
+          <Title selectable style={styles.cardLabel}>
             {label}
-          </Text>
+          </Title>
           {!expanded && detail !== '' && (
             <Text numberOfLines={1} style={styles.cardDetail}>
               {detail}

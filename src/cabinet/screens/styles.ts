@@ -140,7 +140,7 @@ export const cabinetStyles = StyleSheet.create({
   cardTools: { flexDirection: 'row', gap: 8 },
   tool: { ...quietButton, flex: 1, minHeight: minimumTouchTarget },
   toolSelected: { backgroundColor: colors.nav, borderColor: colors.nav },
-  toolText: { ...strong(12, 0.6), color: colors.text },
+  toolText: { ...strong(12, 0.6), color: colors.text, textAlign: 'center' },
   toolTextSelected: { color: colors.textOnStrong },
   cardFacts: { ...body(15, 21), color: colors.text },
   links: { backgroundColor: colors.surfaceRaised, borderRadius: 10, gap: 2, padding: 10 },
@@ -149,7 +149,7 @@ export const cabinetStyles = StyleSheet.create({
   linksTextSome: { color: colors.warningText },
   updated: { ...body(13, 18), color: colors.textMuted },
   cardActions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  cardAction: { flexGrow: 1 },
+  cardAction: { flexGrow: 1, maxWidth: '100%' },
 
   dock: {
     backgroundColor: colors.surface,

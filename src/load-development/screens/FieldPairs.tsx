@@ -1,13 +1,13 @@
 import { View } from 'react-native';
 import type { FormField } from '../../ui/form/fields';
-import { pageStyles } from '../../ui/styles/page';
+import { colOf, pageStyles } from '../../ui/styles/page';
 import { MeasuredInput } from './MeasuredInput';
 
 /** Two to a line where they fit. */
 export const FieldPairs = ({ fields }: { fields: readonly FormField[] }) => (
   <View style={pageStyles.twoCol}>
     {fields.map((field) => (
-      <View key={field.key} style={pageStyles.col}>
+      <View key={field.key} style={colOf(field)}>
         <MeasuredInput field={field} />
       </View>
     ))}

@@ -14,7 +14,7 @@ import { FormInput } from '../../ui/form/FormInput';
 import { LockedField } from '../../ui/LockedField';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { Section } from '../../ui/Section';
-import { pageStyles } from '../../ui/styles/page';
+import { colOf, pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
@@ -150,7 +150,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                 <View
                   key={field.key}
                   style={[
-                    pageStyles.col,
+                    colOf(field),
                     recordStyles.fieldStack,
                     WIDE.includes(field.key) && recordStyles.wide,
                   ]}

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { Button, buttonStyles } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import { Title } from '../../ui/Title';
 
 interface ProfileCardProps {
   name: string;
@@ -18,7 +19,7 @@ interface ProfileCardProps {
 export function ProfileCard({ name, isActive, useLabel, onUse, onEdit, children }: ProfileCardProps) {
   return (
     <View style={[cardStyles.recordCard, isActive && cardStyles.recordCardActive]}>
-      <Text style={textStyles.cardTitle}>{name}</Text>
+      <Title style={textStyles.cardTitle}>{name}</Title>
       {children}
       <View style={buttonStyles.buttonRow}>
         <Button

@@ -9,7 +9,13 @@ export const recordStyles = StyleSheet.create({
   fieldStack: { gap: 6 },
   wide: { flexBasis: '100%' },
   bold: { fontWeight: '700' },
-  headingRow: { alignItems: 'baseline', flexDirection: 'row', gap: 8, justifyContent: 'space-between' },
+  headingRow: {
+    alignItems: 'baseline',
+    columnGap: 8,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'space-between',
+  },
   warning: {
     ...body(14, 20),
     backgroundColor: colors.warningSurface,

@@ -201,7 +201,7 @@ function Choice({ name, detail, isChosen, mark, onPress }: ChoiceProps) {
         pressed && fieldStyles.dropdownPressed,
       ]}
     >
-      <Text style={textStyles.cardTitle}>{name}</Text>
+      <Title style={textStyles.cardTitle}>{name}</Title>
       <Text style={textStyles.cardBody}>{detail}</Text>
       {mark !== undefined && <Text style={styles.chooserMark}>{mark}</Text>}
     </Pressable>

@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { pageStyles } from '../styles/page';
+import { colOf, pageStyles } from '../styles/page';
 import { strong } from '../styles/type';
 import { outdoorColors } from '../theme';
 import { FormInput } from './FormInput';
@@ -22,7 +22,7 @@ export function FormFields({ lines }: { lines: readonly FormLine[] }) {
         style={[pageStyles.twoCol, line.some(({ hint }) => hint) && styles.level]}
       >
         {line.map((field) => (
-          <View key={field.key} style={pageStyles.col}>
+          <View key={field.key} style={colOf(field)}>
             <FormInput field={field} />
           </View>
         ))}
