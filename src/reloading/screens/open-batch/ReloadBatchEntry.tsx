@@ -2,7 +2,9 @@ import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../ui/Button';
+import { QuietLine } from '../../../ui/QuietLine';
 import { textStyles } from '../../../ui/styles/text';
+import { Title } from '../../../ui/Title';
 import { appendManualReloadRoundsPage } from '../../batch/manual-entry';
 import type { BatchEditor } from '../../editor/batch-editor';
 import {
@@ -67,12 +69,14 @@ export function ReloadBatchEntry({ editor, onClose }: ReloadBatchEntryProps) {
     >
       <View style={styles.stack}>
         <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>ENTER IN APP / {name}</Text>
-        <Text accessibilityRole="header" style={textStyles.cardTitle}>
+        <Title accessibilityRole="header" style={textStyles.cardTitle}>
           {title}
-        </Text>
-        <Text style={textStyles.cardBody}>
-          Fill the list, then use SAVE BATCH OFFLINE. {note} Printing or scanning a form is optional.
-        </Text>
+        </Title>
+        <QuietLine
+          texts={[
+            `Fill the list, then use SAVE BATCH OFFLINE. ${note} Printing or scanning a form is optional.`,
+          ]}
+        />
         <SaveState />
         <BatchFields inputs={ENTRY_HEADER} />
         {layout === 'basic_summary' ? <BatchValues /> : <RoundValues />}
@@ -124,10 +128,11 @@ function RoundValues() {
       <Text accessibilityRole="header" style={styles.subheading}>
         PER-ROUND VALUES
       </Text>
-      <Text style={textStyles.smallMuted}>
-        Each page contains 12 app-entry rows. Add another page whenever you need more rounds; exports include
-        every page and every row.
-      </Text>
+      <QuietLine
+        texts={[
+          'Each page contains 12 app-entry rows. Add another page whenever you need more rounds; exports include every page and every row.',
+        ]}
+      />
       <View style={[styles.stack, isDeaf && styles.deaf]}>
         <BatchPages
           headOf={(page) => {
