@@ -10,12 +10,12 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdOneOfMany } from '../../../ui/strong/LdChoices';
 import { LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { projectileName } from '../../model/plans/workspace';
-import type { DevelopmentProjectile, DevelopmentRifle } from '../../model/records/plan-types';
+import type { DevelopmentRifle } from '../../model/records/plan-types';
 import {
   developmentProjectiles,
   developmentRifles,
   pairInUse,
+  projectileLabel,
   withWorkspaces,
 } from '../../workbench/desks/choices';
 import { areRecordsToCome } from '../../workbench/desks/server/owner-restore';
@@ -35,8 +35,6 @@ const onlyOne = <Item,>(items: readonly Item[]): Item | undefined =>
   items.length === 1 ? items[0] : undefined;
 
 const rifleLabel = (rifle?: DevelopmentRifle) => [rifle?.name, rifle?.calibre].filter(Boolean).join(' · ');
-const projectileLabel = (projectile?: DevelopmentProjectile) =>
-  projectile ? projectileName(projectile) : '';
 
 /** Chooses the rifle and the bullet that a load is developed for. It begins with what is shot at present. */
 export function ScopePicker() {
@@ -65,6 +63,11 @@ export function ScopePicker() {
   const isKnown = profiles.some(
     (profile) => profile.rifle.id === rifle?.id && profile.projectile.key === projectile?.key,
   );
+
+  function labelOf(wanted: string): string {
+    const each = fitting.find(({ key }) => key === wanted);
+    return each ? projectileLabel(each, fitting, document) : '';
+  }
 
   function chooseRifle(id: string) {
     setRifleId(id);
@@ -114,7 +117,7 @@ export function ScopePicker() {
         <LdOneOfMany
           disabled={isLocked}
           key={rifle?.id}
-          labelOf={(key) => projectileLabel(fitting.find((each) => each.key === key))}
+          labelOf={labelOf}
           onChoose={setProjectileKey}
           options={fitting.map(({ key }) => key)}
           value={projectile?.key ?? ''}

@@ -4,7 +4,7 @@ import { createDefaultData } from '../../../document/defaults';
 import { normalizeRifles } from '../../../records/repair/rifle';
 import type { DevelopmentPlan } from '../../model/records/plan-types';
 import { createWorkspace } from '../../model/testing/plan-fixture';
-import { developmentProjectiles, developmentRifles, pairInUse } from './choices';
+import { developmentProjectiles, developmentRifles, pairInUse, projectileLabel } from './choices';
 
 test('a workspace waits for its rifle’s calibre, and never keeps the words for a missing one', () => {
   const rifles = normalizeRifles([{ name: 'Tikka' }, { name: 'Howa', caliber: '.308 Win' }]);
@@ -28,5 +28,20 @@ test('development begins with the active load’s projectile, also where that lo
     developmentProjectiles(document)[0]?.key,
     profile.projectile.key,
     undefined,
+  ]);
+});
+
+test('a bullet that was typed for two loads is told apart by their names', () => {
+  const loads = [
+    { ...exampleLoad, id: 'a', name: 'Spring', bullet: 'Match' },
+    { ...exampleLoad, id: 'b', name: 'Autumn', bullet: 'Match' },
+    { ...exampleLoad, id: 'c', name: 'Hunt', bullet: 'Soft point' },
+  ].map((load) => ({ ...load, bulletWeightGrains: 140 }));
+  const document = { ...createDefaultData(), rifles: [exampleRifle], loads };
+  const projectiles = developmentProjectiles(document);
+  expect(projectiles.map((projectile) => projectileLabel(projectile, projectiles, document))).toEqual([
+    'User recorded Match 140 gr · Spring',
+    'User recorded Match 140 gr · Autumn',
+    'User recorded Soft point 140 gr',
   ]);
 });

@@ -4,7 +4,7 @@ import { activeLoad, activeRifle } from '../../../records/active-pair';
 import { assessLoadRifleCompatibility } from '../../../records/chambering';
 import type { LoadProfile } from '../../../records/record-types';
 import { knownCaliber } from '../../../records/repair/rifle';
-import { NO_MANUFACTURER } from '../../model/plans/workspace';
+import { NO_MANUFACTURER, projectileName } from '../../model/plans/workspace';
 import type {
   DevelopmentProjectile,
   DevelopmentRifle,
@@ -96,6 +96,18 @@ function projectileOf(load: LoadProfile, document: LocalData): DevelopmentProjec
     partNumber: reference?.partNumber || reference?.sku || component?.partNumber || null,
     catalogVersion: published?.source?.documentRevision ?? reference?.researchKey ?? null,
   };
+}
+
+/** Tells a projectile from the others of its rifle: loads that were typed by hand may call theirs the same. */
+export function projectileLabel(
+  projectile: DevelopmentProjectile,
+  others: readonly DevelopmentProjectile[],
+  { loads }: Pick<LocalData, 'loads'>,
+): string {
+  const name = projectileName(projectile);
+  const isShared = others.some((other) => other.key !== projectile.key && projectileName(other) === name);
+  const load = isShared && loads.find(({ id }) => id === projectile.key);
+  return load ? `${name} · ${load.name}` : name;
 }
 
 /** A workspace stays within reach when its rifle or load has left the cabinet. */
