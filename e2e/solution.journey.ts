@@ -107,22 +107,32 @@ test('the clicks for another load or rifle are three touches away, with 20 rifle
   );
   const active = { activeRifleId: 'rifle-3', activeLoadId: 'rifle-3-summer' };
   const page = await openOnSmallPhone({ rifles, loads, ...active }, 1.3);
+  const clicksOf = async (load: string) => {
+    for (const text of ['600 M FIRING SOLUTION', 'ELEVATION CLICKS', 'WIND CLICKS']) {
+      await expect.poll(() => seenShare(page.getByText(text))).toBe(1);
+    }
+    await page.getByText(`${load} · 2700 fps`).waitFor();
+  };
   const choose = async (...names: string[]) => {
     await page.getByLabel('Change rifle and load').tap();
     for (const name of names) {
       const choice = page.getByRole('dialog').getByRole('button', { name });
       await choice.tap();
     }
-    for (const text of ['600 M FIRING SOLUTION', 'ELEVATION CLICKS', 'WIND CLICKS']) {
-      await expect.poll(() => seenShare(page.getByText(text))).toBe(1);
-    }
-    await page.getByText(`${names.at(-1)} · 2700 fps`).waitFor();
+    await clicksOf(names.at(-1)!);
   };
   await choose('Tarnwick 3 winter');
   await photograph(page, 'clicks-of-another-load');
   await page.getByLabel('Go to Solution').tap();
   await choose('Tarnwick 17 6.5', 'Tarnwick 17 summer');
   await photograph(page, 'clicks-of-another-rifle');
+
+  await openTab(page, 'MY WORKSPACE');
+  await page.getByRole('tab', { name: 'Show Rifles' }).tap();
+  await page.getByRole('button', { name: 'USE RIFLE' }).first().tap();
+  await page.getByLabel('Go to Solution').tap();
+  await page.getByRole('radio', { name: 'Load: Tarnwick 0 winter' }).tap();
+  await clicksOf('Tarnwick 0 winter');
 });
 
 test('what has changed since the last clicks stands right above the next ones, which stay whole on the screen', async () => {

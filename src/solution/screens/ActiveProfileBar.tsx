@@ -4,6 +4,7 @@ import { Button } from '../../ui/Button';
 import { DisclosureCard } from '../../ui/DisclosureCard';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
+import { Title } from '../../ui/Title';
 import { CalibrationCautions } from './CalibrationCautions';
 import { type ProfileChoice, ProfileChooser } from './ProfileChooser';
 import { SetupLine } from './SetupLine';
@@ -89,12 +90,9 @@ function ProfileCard({
       head={
         <>
           <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>ACTIVE FIRING PROFILE</Text>
-          <Text numberOfLines={3} style={styles.profileRifle}>
-            {rifleName ?? 'No rifle selected'}
-          </Text>
-          <Text numberOfLines={2} style={styles.profileLoad}>
-            {loadName ?? 'No load selected'}
-          </Text>
+          {/* Two rifles or loads may differ only at the ends of their names. */}
+          <Title style={styles.profileRifle}>{rifleName ?? 'No rifle selected'}</Title>
+          <Text style={styles.profileLoad}>{loadName ?? 'No load selected'}</Text>
         </>
       }
       label={`active firing profile details. ${spokenPair(rifleName, loadName)}`}

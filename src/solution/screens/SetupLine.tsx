@@ -55,7 +55,7 @@ export function SetupLine({
           </Text>
           <Text
             maxFontSizeMultiplier={LARGEST_SCALE}
-            numberOfLines={3}
+            numberOfLines={4}
             style={styles.activeProfileGarageSummary}
           >
             {names.join(' · ')}

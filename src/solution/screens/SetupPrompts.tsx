@@ -109,7 +109,7 @@ export function ChooseLoadPrompt({
         <Button
           label={hasLoads ? 'CREATE ANOTHER LOAD' : 'CREATE LOAD PROFILE'}
           onPress={onCreateLoad}
-          variant={notice ? 'secondary' : 'primary'}
+          variant={notice || hasLoads ? 'secondary' : 'primary'}
         />
       </Section>
     </>

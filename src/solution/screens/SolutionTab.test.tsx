@@ -534,9 +534,15 @@ test('whoever takes another load to shoot with gets its clicks, once it can be c
   screen.getByText('CURRENT');
   expect(said).toHaveLength(1);
 
+  // Also where the rifle was chosen elsewhere.
+  act(() => void core.subject(createSolution).selectRifle('rifle-2'));
+  await act(async () => fireEvent.click(screen.getByRole('radio', { name: 'Load: Old load' })));
+  screen.getByText('CURRENT');
+  expect(said).toHaveLength(2);
+
   type('Actual wind dial', '-2');
   await choose(/^Range rifle/, /^Match load/);
-  expect(said).toHaveLength(1);
+  expect(said).toHaveLength(2);
   await choose(/^Old rifle/, /^Old load/);
   expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('-2');
 
