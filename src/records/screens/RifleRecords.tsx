@@ -109,6 +109,18 @@ export function RifleRecords(screen: RecordScreenProps) {
           <RifleSetupChooser
             catalogReferences={form.catalogReferences}
             editing={isStored}
+            ending={
+              <>
+                <PersonalParts
+                  components={document.components}
+                  form={form}
+                  onChange={change}
+                  onChooseRole={setPartRole}
+                  role={partRole}
+                />
+                <FormInput field={NOTES} />
+              </>
+            }
             onChooseCatalog={openPicker}
             onCreateManual={() => {
               closePicker();
@@ -150,14 +162,6 @@ export function RifleRecords(screen: RecordScreenProps) {
             <ClickBasis form={form} onChange={change} />
             <FormInput field={SCOPE} />
           </RifleSetupChooser>
-          <PersonalParts
-            components={document.components}
-            form={form}
-            onChange={change}
-            onChooseRole={setPartRole}
-            role={partRole}
-          />
-          <FormInput field={NOTES} />
         </Section>
       </Form>
 

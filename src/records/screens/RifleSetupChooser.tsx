@@ -50,6 +50,8 @@ interface RifleSetupChooserProps {
   onCreateManual: () => void;
   /** The fields of the setup, shown once a way to start was chosen. */
   children: ReactNode;
+  /** What stands beneath them: nobody needs it before, and the owner's rifles are nearer. */
+  ending?: ReactNode;
 }
 
 /** The two ways to begin a rifle: from the catalogue or by hand. */
@@ -61,6 +63,7 @@ export default function RifleSetupChooser({
   onChooseCatalog,
   onCreateManual,
   children,
+  ending,
 }: RifleSetupChooserProps) {
   const parts = selectedRifleSetupParts(catalogReferences);
   const hasRifle = parts.some(({ role }) => role === 'rifle');
@@ -143,6 +146,7 @@ export default function RifleSetupChooser({
               {personalAttachments.map(({ role, name }) => `${role} — ${name}`).join(' · ')}
             </Text>
           )}
+          {ending}
         </>
       )}
     </View>
