@@ -53,7 +53,7 @@ function broughtAlong(
 
 /** "Fielding Match 140" and "Match 140" of one weight. */
 function isSameBullet(published: PublishedCharge, load: Recipe): boolean {
-  const [one, other] = [bareName(published.bullet), bareName(load.bullet)] as const;
+  const [one, other] = [bareName(published.bullet), bareName(textOf(load.bullet))] as const;
   const isSameWeight = !load.bulletWeightGrains || published.bulletWeightGrains === load.bulletWeightGrains;
   return (
     one === other ||
@@ -100,7 +100,7 @@ export function knownWhileEdited(
   const grains = stored?.powderChargeGrains;
   if (!stored || !grains) return { ...known, ofLoad: 0 };
   const isSamePowder = powderKinship(load.powder, stored.powder) === 'same';
-  const isSame = isSamePowder && bareName(load.bullet) === bareName(stored.bullet);
+  const isSame = isSamePowder && bareName(textOf(load.bullet)) === bareName(textOf(stored.bullet));
   return {
     ...known,
     ofLoad: isSame ? grains : 0,

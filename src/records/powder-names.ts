@@ -26,6 +26,14 @@ const MISREAD: Readonly<Record<string, string>> = {
   B: '8',
 };
 
+/** 150 for 510, or with a digit left out: 15, 50. Another digit is another powder. */
+function isMistyped(one: string, other: string): boolean {
+  const [short, long] = one.length < other.length ? [one, other] : [other, one];
+  if (short.length === long.length) return [...short].sort().join() === [...long].sort().join();
+  const isLeftOut = (at: number) => long.slice(0, at) + long.slice(at + 1) === short;
+  return long.length > 2 && [...long].some((_, at) => isLeftOut(at));
+}
+
 /** "Varget" and "Vargett". */
 function isSlip(one: string, other: string): boolean {
   const [short, long] = one.length < other.length ? [one, other] : [other, one];
@@ -41,7 +49,10 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
   const [bare, otherBare] = names.map(bareName) as [string, string];
   if (isSame(bare, otherBare)) return 'same';
   const [numbers, others] = names.map(numbersIn) as [string[], string[]];
-  return numbers.some((number) => others.includes(number)) || isSlip(bare, otherBare) ? 'alike' : 'other';
+  const areAlike = numbers.some((number) =>
+    others.some((other) => number === other || isMistyped(number, other)),
+  );
+  return areAlike || isSlip(bare, otherBare) ? 'alike' : 'other';
 }
 
 export const mayBeSamePowder = (one: unknown, other: unknown): boolean =>

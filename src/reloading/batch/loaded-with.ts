@@ -18,13 +18,9 @@ export function loadedWith(loadId: string, { loads }: Pick<LocalData, 'loads'>):
 }
 
 /** The recipe of a batch's rounds. What wasn't known when they were loaded, the load has said since. */
-export function recipeOfRounds(load: Recipe, { powder, bullet, bulletWeightGrains }: LoadedWith): Recipe {
-  const recipe = {
-    ...load,
-    powder: textOf(powder) || load.powder,
-    bullet: textOf(bullet) || load.bullet,
-    bulletWeightGrains: bulletWeightGrains || load.bulletWeightGrains,
-  };
-  const isOfLoad = recipe.powder === load.powder && recipe.bullet === load.bullet;
-  return isOfLoad ? recipe : { ...recipe, powderChargeGrains: 0 };
-}
+export const recipeOfRounds = (load: Recipe, { powder, bullet, bulletWeightGrains }: LoadedWith): Recipe => ({
+  ...load,
+  powder: textOf(powder) || load.powder,
+  bullet: textOf(bullet) || load.bullet,
+  bulletWeightGrains: bulletWeightGrains || load.bulletWeightGrains,
+});

@@ -5,7 +5,7 @@ import { nowIso } from '../../shared/times';
 import { normalizeReloadWorksheetTemplate, type ReloadWorksheetTemplate } from '../worksheet/template';
 import { type ReloadBatchRow, storedBatchFromRecord } from './batch-row';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch-types';
-import { loadedWith } from './loaded-with';
+import { type LoadedWith, loadedWith } from './loaded-with';
 import { normalizeReloadRecordBatch } from './repair-batch';
 
 /** The rows as the repair leaves them: all but hopeless ones hold a batch, which `recordBatchOf` reads. */
@@ -34,16 +34,21 @@ export function findActiveBatch(document: LocalData, id: string | null): ReloadR
   return row && isPersonalItemVisible(row) ? recordBatchOf(row) : null;
 }
 
-export const withNewRow = (document: LocalData, row: ReloadBatchRow): LocalData => ({
+/** `rounds`: what they were loaded with in place of what the load says. */
+export const withNewRow = (document: LocalData, row: ReloadBatchRow, rounds: LoadedWith = {}): LocalData => ({
   ...document,
-  reloadBatches: [{ ...loadedWith(row.loadId, document), ...row }, ...document.reloadBatches],
+  reloadBatches: [{ ...loadedWith(row.loadId, document), ...row, ...rounds }, ...document.reloadBatches],
 });
 
 /** The document with the batch in its place, or in front when it is new. */
-export function withRecordBatch(document: LocalData, batch: ReloadRecordBatch): LocalData {
+export function withRecordBatch(
+  document: LocalData,
+  batch: ReloadRecordBatch,
+  rounds?: LoadedWith,
+): LocalData {
   const existing = findBatchRow(document, batch.id);
   const row = storedBatchFromRecord(batch, existing);
-  if (!existing) return withNewRow(document, row);
+  if (!existing) return withNewRow(document, row, rounds);
   const reloadBatches = document.reloadBatches.map((other) => (other === existing ? row : other));
   return { ...document, reloadBatches };
 }

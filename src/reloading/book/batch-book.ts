@@ -101,7 +101,8 @@ export function createBatchBook(ports: BatchBookPorts) {
         return false;
       }
       const batch = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
-      if (!documents.commit((document) => withRecordBatch(document, batch))) return false;
+      const { powder } = form;
+      if (!documents.commit((document) => withRecordBatch(document, batch, { powder }))) return false;
       openForEntry(batch.id);
       return true;
     },

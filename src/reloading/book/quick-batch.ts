@@ -47,6 +47,7 @@ const FIELDS = [
       moreThanKnown(charge, known) ??
       doubtOf('powderChargeGrains', charge),
   },
+  textField('powder', 'Powder'),
   length('coal', 'COAL', 'coal'),
   length('cbto', 'CBTO', 'cbto'),
   length('bump', 'Shoulder bump', 'shoulder_bump'),
@@ -63,7 +64,8 @@ export type QuickForm = Record<(typeof FIELDS)[number]['key'], string>;
 
 export function emptyForm(load: LoadProfile | undefined): QuickForm {
   const blank = Object.fromEntries(FIELDS.map(({ key }) => [key, ''])) as QuickForm;
-  return { ...blank, date: localDateOnly(), charge: String(load?.powderChargeGrains || '') };
+  const { powderChargeGrains: charge, powder = '' } = load ?? {};
+  return { ...blank, date: localDateOnly(), charge: String(charge || ''), powder };
 }
 
 export interface Refusal {

@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { type KnownCharge, knownCharge, moreThanKnown } from '../../records/known-charge';
+import { type KnownCharge, knownWhileEdited, moreThanKnown, NOTHING_KNOWN } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { median } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
@@ -60,7 +60,7 @@ export function knownForRounds(
   { loads, publishedCharges }: Held,
 ): KnownCharge {
   const load = loads.find(({ id }) => id === loadId);
-  return knownCharge(load && recipeOfRounds(load, rounds), publishedCharges);
+  return load ? knownWhileEdited(recipeOfRounds(load, rounds), load, publishedCharges) : NOTHING_KNOWN;
 }
 
 /** The same for a batch that may be stored already. */

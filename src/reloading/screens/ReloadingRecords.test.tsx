@@ -101,6 +101,24 @@ test('a charge typed into the quick form stays with the load that it was typed f
   expect(charge()).toBe('42,1');
 });
 
+test('a batch with another powder than its load’s is asked about its charge, and remembers the powder', async () => {
+  const { documents } = openPage();
+  await act(async () =>
+    documents.update(({ loads, ...document }) => ({
+      ...document,
+      loads: loads.map((load) => ({ ...load, powder: 'N 150' })),
+    })),
+  );
+  expect((screen.getByLabelText('Powder') as HTMLInputElement).value).toBe('N 150');
+  type('Lot / batch', 'A');
+  type('Powder', 'N 140');
+  await press('SAVE QUICK BASIC BATCH');
+  screen.getByText('41.5 gr was the charge of N 150. Is it right for this powder?');
+  await press('Keep 41.5 as Powder charge');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'N 140' }]);
+});
+
 test('rounds are typed in, counted at once, and saved when all of them can be read', async () => {
   const { documents } = openPage(newBatch());
   await press('EDIT IN APP');

@@ -25,17 +25,19 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     const kept = unsaved.read(draftName);
     return membersOf(kept);
   });
-  const known = useKnownForBatch({ loadId: load.id });
   const blank = emptyForm(load);
   const texts = { ...blank, ...typed };
+  const ofLoad = useKnownForBatch({ loadId: load.id });
+  const known = useKnownForBatch({ loadId: load.id, powder: texts.powder });
   // A load may hold more than is published: whoever loads more of it is asked once more.
-  const isTooMuch = maximumNotice(load.powderChargeGrains, known) !== '';
+  const isTooMuch = maximumNotice(load.powderChargeGrains, ofLoad) !== '';
   const form = useForm({
     name: NAME,
     lines: QUICK_LINES,
     texts,
     known: isTooMuch ? { ...blank, charge: '' } : blank,
     subject: known,
+    knownSubject: ofLoad,
     onEnter(key, text) {
       const entered = { ...typed, [key]: text };
       setTyped(entered);
