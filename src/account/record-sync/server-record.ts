@@ -6,6 +6,7 @@ import { proofOf } from '../../document/normalize';
 import { withUnreadableAside } from '../../document/put-aside';
 import { NewerDocument } from '../../document/schema';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
+import type { Steps } from '../../shared/in-turns';
 import { prepareLongJson, readLongJson, writeLongJson } from '../../shared/long-json';
 import type { RequestOptions, ServerRequest } from '../../shared/server-request';
 import { isRecord, membersOf } from '../../shared/stored-values';
@@ -33,6 +34,12 @@ export interface ServerRecordPorts extends SlicePorts {
   context(): StateAccountContext;
   /** Fails once the session is over. */
   requireCurrent(): void;
+}
+
+/** The phone may not have proven its own record yet. */
+function* provenBody(base: BetaStateEnvelope, state: LocalData): Steps<string> {
+  yield* proofOf(state);
+  return yield* writeLongJson(buildConditionalStateWrite(base, state));
 }
 
 /** The account's record on its server, as one session reads and writes it: a little at a time when it is long. */
@@ -125,7 +132,7 @@ export function openServerRecord(ports: ServerRecordPorts) {
 
     /** Writes over the baseline, and over nothing else. Gives the record as the server has it then. */
     async write(base: BetaStateEnvelope, state: LocalData): Promise<BetaStateEnvelope | null> {
-      const body = await slowly(writeLongJson(buildConditionalStateWrite(base, state)));
+      const body = await slowly(provenBody(base, state));
       // The phone knows what it has sent; a weak signal needn't carry it back.
       const headers = { 'If-Match': `W/"${base.revision}"`, Prefer: 'return=minimal' };
       return exchange({ method: 'PUT', headers, body }, state);
