@@ -2,13 +2,13 @@ import { createStore } from 'zustand/vanilla';
 import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
 import { createDefaultData } from '../document/defaults';
+import { withEnteredSince } from '../document/entered-since';
 import type { LocalData } from '../document/local-data';
-import { normalizePersonalItemData, proofOf } from '../document/normalize';
+import { normalizePersonalItemData } from '../document/normalize';
 import { withOwnerAddress } from '../document/owner-addresses';
 import { LEGACY_LOCAL_DATA_KEY } from '../document/storage/document-storage';
 import { localDataForVerifiedAccount } from '../document/storage/legacy-migration';
 import { LEGAL_ACCESS_ENABLED } from '../shared/build-settings';
-import { errorText } from '../shared/error-text';
 import { inTurns } from '../shared/in-turns';
 import { latestRun } from '../shared/latest-run';
 import { nextTurn } from '../shared/timers';
@@ -105,21 +105,29 @@ export function createAccount(core: Core) {
     await nextTurn(timers);
   }
 
-  /** That takes a phone seconds for years of records, and would hold up the first screen. */
+  /**
+   * That takes a phone seconds for years of records, and would hold up the first screen. What is entered meanwhile is saved
+   * afterwards, or at least stays in view when nothing can be saved.
+   */
   async function prove(
     account: Omit<AccountSession, 'token'>,
     key: string,
-    document: LocalData,
+    opened: LocalData,
   ): Promise<void> {
     await firstScreen();
     try {
-      await inTurns(proofOf(document), timers);
+      await inTurns(storage.proveOpened(key), timers);
       if (documents.recordKey() === key) documents.setReady();
-    } catch (error) {
-      storage.protectedLocalRecords.set(key, errorText(error, 'The local record could not be proven.'));
+    } catch {
       if (documents.recordKey() !== key) return;
       const putInPlace = await readDocument(account);
-      if (documents.recordKey() === key) putInPlace();
+      if (documents.recordKey() !== key) return;
+      const entered = documents.latest();
+      // The server's copy isn't what the empty document goes on from.
+      sync.forget();
+      putInPlace();
+      const next = withEnteredSince(documents.latest(), opened, entered);
+      if (next) documents.update(() => next);
     }
   }
 

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { ledgerOfYears } from '../../calibration/testing/ledger-of-years';
 import { createDefaultData } from '../defaults';
 import {
   accountLocalDataKey,
@@ -61,6 +62,18 @@ test.each([
     `Local record ${key} is protected because recovery is required: `,
   );
   expect(rowsOf(records)).toEqual({ [key]: value });
+});
+
+test('a damaged history is found before the first save takes its place, whatever that says', () => {
+  const { ledger } = ledgerOfYears(10);
+  const sound = { ...createDefaultData(), calibration: ledger };
+  const text = JSON.stringify(sound).replace('"elevationMoa":4', '"elevationMoa":5');
+  phone.store({ [key]: text });
+  const records = phone.start();
+  expect(records.readStoredLocalData(key)).not.toBeNull();
+  expect(() => records.writeLocalData(sound, key)).toThrow('snapshot fingerprint failed.');
+  expect(records.protectedLocalRecords.has(key)).toBe(true);
+  expect(rowsOf(records)).toEqual({ [key]: text });
 });
 
 test('a database that another app holds protects the record until it can be read again', () => {

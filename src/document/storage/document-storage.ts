@@ -154,6 +154,8 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
   const protectedLocalRecords = new Map<string, string>();
   let connection: DatabaseConnection | null = null;
   let known: Known | null = null;
+  /** The documents that were opened, until their history is proven. */
+  const unproven = new Map<string, LocalData>();
 
   function openDatabase(): DatabaseConnection {
     const operationId = trace.storageTraceId('operation');
@@ -249,13 +251,28 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
   }
 
   /**
-   * The document under the key, a little at a time, which has yet to pass `proofOf`; null when there is none, or none that
-   * can be read: then the key is protected.
+   * The document under the key, a little at a time, which has yet to pass `proveOpened`; null when there is none, or none
+   * that can be read: then the key is protected.
    */
   function* openLocalData(key: string): Steps<LocalData | null> {
     const found = yield* read(key);
     known = found?.stored ?? null;
+    if (found) unproven.set(key, found.document);
+    else unproven.delete(key);
     return found?.document ?? null;
+  }
+
+  /** Protects the key, and fails, when the history of the document opened there is damaged. */
+  function* proveOpened(key: string): Steps<void> {
+    const opened = unproven.get(key);
+    if (!opened) return;
+    try {
+      yield* proofOf(opened);
+    } catch (error) {
+      protectedLocalRecords.set(key, errorText(error, 'The local record could not be proven.'));
+      throw error;
+    }
+    if (unproven.get(key) === opened) unproven.delete(key);
   }
 
   /** The same for a document that is only looked at: the open one's next save still writes only what has changed. */
@@ -325,6 +342,8 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
       );
     }
     assertProtectedLocalStateWritable(key, protectedLocalRecords);
+    // What takes its place may say nothing of the damage.
+    atOnce(proveOpened(key));
     atOnce(proofOf(document));
     if (isStored(document, key)) {
       database().run(TOUCH, [now(), key]);
@@ -361,6 +380,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     readRawLocalValue,
     holdsRow,
     openLocalData,
+    proveOpened,
     readStoredLocalData: (key: string) => atOnce(openLocalData(key)),
     readBesideOpen,
     writeAhead,
