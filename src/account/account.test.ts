@@ -231,27 +231,55 @@ test('a record that cannot be read is announced once, and never written over', a
   again.close();
 });
 
-test('a damaged shot in the history is found after the first screen, and never written over', async () => {
+/** A phone that starts again with a shot in its history that says something else than when it was fired. */
+async function phoneWithDamagedShot() {
   const phone = phoneWith(startServer().server);
   const app = await phone.startApp();
   await app.signIn();
   const { ledger } = ledgerOfYears(10);
-  app.core.documents.commit((current) => ({ ...current, calibration: ledger }));
+  app.core.documents.commit((current) => ({ ...current, rifles: [RIFLE], calibration: ledger }));
+  await app.account.syncNow();
   const key = app.core.documents.recordKey()!;
   const damaged = app.core.storage.readRawLocalValue(key)!.replace('"elevationMoa":4', '"elevationMoa":5');
   app.core.storage.database().run('UPDATE kv_store SET value = ? WHERE key = ?', [damaged, key]);
   app.close();
+  return { phone, isUntouched: ({ core }: PhoneApp) => core.storage.readRawLocalValue(key) === damaged };
+}
 
+test('a damaged shot in the history is found after the first screen, and never written over', async () => {
+  const { phone, isUntouched } = await phoneWithDamagedShot();
   phone.online = false;
-  const again = await phone.startApp();
-  await vi.waitUntil(() => again.shown.length > 0);
-  expect(again.shown).toMatchObject([
+  const app = await phone.startApp();
+  const { documents } = app.core;
+  expect(documents.latest().rifles).toHaveLength(1);
+  documents.update((current) => ({ ...current, chatMessages: [MINE] }));
+  await vi.waitUntil(() => app.shown.length > 0);
+  expect(app.shown).toMatchObject([
     { title: 'Local record protected', message: expect.stringContaining('snapshot fingerprint failed.') },
   ]);
-  expect(again.core.documents.latest().calibration.shotEvents).toEqual([]);
-  again.core.documents.update((current) => ({ ...current, chatMessages: [MINE] }));
-  expect(again.core.documents.saveNow()).toBe(false);
-  expect(again.core.storage.readRawLocalValue(key)).toBe(damaged);
+  // What was entered meanwhile stays in view, and the app says that it isn't saved.
+  expect(documents.latest()).toMatchObject({
+    chatMessages: [MINE],
+    rifles: [],
+    calibration: { shotEvents: [] },
+  });
+  expect(documents.saveNow()).toBe(false);
+  expect(documents.getState().saveProblem).toContain('protected');
+  expect(isUntouched(app)).toBe(true);
+  app.close();
+});
+
+test('a session that the server has ended leaves no record open behind the sign-in screen', async () => {
+  const { phone } = await phoneWithRifle();
+  const app = await phone.startApp();
+  await app.signIn();
+  app.close();
+  phone.stored.set('quenlark.auth.token', 'old');
+
+  const again = await phone.startApp();
+  expect(again.core.session.getState().authPhase).toBe('signedOut');
+  expect(again.core.documents.latest().rifles).toEqual([]);
+  expect(again.core.documents.recordKey()).toBeNull();
   again.close();
 });
 

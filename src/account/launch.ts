@@ -48,7 +48,10 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
   if (admit && typeof answer === 'object') return admit(answer);
   if (typeof answer === 'object') {
     const isOpen = answer.accountId === known?.accountId && answer.accountEmail === known.accountEmail;
-    if (!isOpen) await document.open(answer);
+    if (!isOpen) {
+      document.openNone(serverAddress);
+      await document.open(answer);
+    }
     await attempt(credentials.storeSession(answer));
     session.happened({ type: 'serverHeard' });
     session.happened({ type: 'signedIn', accountId: answer.accountId, news: RECORD_CONNECTED });
@@ -71,6 +74,7 @@ export async function launchSequence(ports: LaunchPorts): Promise<void> {
     session.dropToken();
     await attempt(answer === 'refused' ? credentials.forgetAccount() : credentials.forgetToken());
   }
+  document.openNone(serverAddress);
   await learnEntry(ports, serverAddress);
   session.happened({ type: 'signedOut' });
 }

@@ -46,6 +46,7 @@ export function createDocumentStore(ports: DocumentPorts) {
   }));
   let recordKey: string | null = null;
   let accountId: string | null = null;
+  let opened: LocalData | null = null;
   let saved: LocalData | null = null;
   let unsavedSince: number | null = null;
   let lastStampMs = 0;
@@ -194,9 +195,11 @@ export function createDocumentStore(ports: DocumentPorts) {
 
     /** Opens an account's record, or none; what the last one still had to save is saved first. */
     open(next: { document: LocalData; recordKey: string | null; accountId: string | null }): void {
-      saveNow();
+      // What nobody has changed needn't be proven for that.
+      if (latest() !== opened) saveNow();
       recordKey = next.recordKey;
       accountId = next.accountId;
+      opened = next.document;
       saved = null;
       store.setState({ document: next.document, ready: false, saveProblem: null });
     },
