@@ -265,6 +265,9 @@ test('a damaged shot in the history is found after the first screen, and never w
   });
   expect(documents.saveNow()).toBe(false);
   expect(documents.getState().saveProblem).toContain('protected');
+  phone.online = true;
+  expect(await app.account.syncNow()).toBe(false);
+  await vi.waitFor(() => expect(app.account.restoreStatus.getState().detail).toContain('protected'));
   expect(isUntouched(app)).toBe(true);
   app.close();
 });

@@ -124,10 +124,12 @@ export function createAccount(core: Core) {
       if (documents.recordKey() !== key) return;
       const entered = documents.latest();
       // The server's copy isn't what the empty document goes on from.
-      sync.forget();
+      sync.forget('Server record has not been restored yet.');
       putInPlace();
       const next = withEnteredSince(documents.latest(), opened, entered);
       if (next) documents.update(() => next);
+      // Its status then says why nothing can come.
+      if (session.getState().authPhase === 'signedIn') void sync.restore();
     }
   }
 
