@@ -103,19 +103,17 @@ export async function simulate(seed: number, steps = STEPS) {
     if (await person.answer()) person.drop(work);
   }
 
+  /** The records whose cards are on the screen: not all of many, and the loads of the rifle that the page is about. */
+  const cards = (kind: FormKind) => inUse(kind).filter((entry) => phone().reads(nameOf(entry)));
+
   /** Opens a record by the EDIT of its card, and changes a little of it, or makes another one out of it. */
   async function correct(): Promise<void> {
     const kind = pick(['rifle', 'load', 'component'] as const)!;
     if (!(await toPage(WORDS[kind].page))) return;
-    const isShown = ({ state, owner }: { state: string; owner: string }) =>
-      state === 'active' && (kind !== 'load' || owner === ledger.pair().rifle);
-    const shown = recordsIn(await phone().stored()).filter(
-      (record) => record.kind === kind && isShown(record),
-    );
-    const chosen = pick(shown.filter(({ id }) => ledger.get(id)));
+    const chosen = pick(cards(kind));
     if (!chosen) return;
     tell(`corrects ${nameOf(chosen)}`);
-    await phone().press('EDIT', shown.indexOf(chosen));
+    await phone().pressOnCard(nameOf(chosen), 'EDIT');
     if (!(await person.answer())) return;
     const keys = someFields(kind).slice(0, 2);
     if (keys.length === 0) return;
@@ -202,14 +200,14 @@ export async function simulate(seed: number, steps = STEPS) {
   async function choose(): Promise<void> {
     const kind = pick(['rifle', 'load'] as const)!;
     if (!(await toPage(WORDS[kind].page))) return;
-    const { rifle } = ledger.pair();
-    const shown = inUse(kind).filter(({ owner }) => kind === 'rifle' || owner === rifle);
-    const chosen = pick(shown);
+    const chosen = pick(cards(kind));
     if (!chosen) return;
     tell(`uses ${nameOf(chosen)}`);
-    await phone().press(/^(USE RIFLE|USE LOAD|ACTIVE)$/, shown.indexOf(chosen));
+    await phone().pressOnCard(nameOf(chosen), /^(USE RIFLE|USE LOAD|ACTIVE)$/);
     await person.answer();
-    ledger.choose(kind === 'rifle' ? { rifle: chosen.id, load: '' } : { load: chosen.id });
+    ledger.choose(
+      kind === 'rifle' ? { rifle: chosen.id, load: '' } : { rifle: chosen.owner, load: chosen.id },
+    );
   }
 
   /** Puts a record away, brings it back, or writes a note into it, all of it in the cabinet. */

@@ -122,6 +122,16 @@ export function phoneInHand(server: LocalServer, folder: string) {
       await pass(1);
     },
 
+    /** Presses a button of the card with this title, which must be on the screen. */
+    async pressOnCard(title: string, name: string | RegExp): Promise<void> {
+      const [card] = [...document.querySelectorAll('[dir="auto"]')].filter(
+        (part) => isCalled(part.textContent ?? '', title) && isOnShow(part),
+      );
+      const isBeneath = (control: Element) =>
+        card && card.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING;
+      await this.press(name, controls(name).findIndex(isBeneath));
+    },
+
     /** What the app has just said. */
     news: () =>
       [...document.querySelectorAll('[aria-live], [role="alert"]')]
