@@ -31,8 +31,8 @@ export function activeLoad(document: LocalData): LoadProfile | undefined {
 }
 
 interface Misfit extends Notice {
-  /** Where it is mended. */
-  recordTab: 'rifles' | 'loads';
+  /** The record in which it is mended. */
+  toMend: { kind: 'rifle' | 'load'; id: string };
 }
 
 /** Why a load can't become its rifle's active one, and the way out. */
@@ -41,13 +41,13 @@ export function misfitNotice(rifle: RifleProfile, load: LoadProfile): Misfit | u
   if (compatible) return undefined;
   if (knownCaliber(rifle) === null) {
     return {
-      recordTab: 'rifles',
+      toMend: { kind: 'rifle', id: rifle.id },
       title: `${rifle.name} has no caliber yet`,
       message: `So nobody can tell whether ${load.name} fits it. Open the rifle with EDIT and enter its caliber.`,
     };
   }
   return {
-    recordTab: 'loads',
+    toMend: { kind: 'load', id: load.id },
     title: candidateChambering
       ? `${load.name} does not fit ${rifle.name}`
       : `${load.name} has no cartridge yet`,

@@ -1,9 +1,10 @@
 import { useMemo, useState } from 'react';
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
-import { useCore } from '../../../core/core-context';
+import { useSubject } from '../../../core/core-context';
 import { useDocumentWhile } from '../../../core/use-document-while';
 import { misfitOfRifle } from '../../../records/active-pair';
+import { createFormRequests } from '../../../records/form-requests';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -39,7 +40,7 @@ const rifleLabel = (rifle?: DevelopmentRifle) => [rifle?.name, rifle?.calibre].f
 /** Chooses the rifle and the bullet that a load is developed for. It begins with what is shot at present. */
 export function ScopePicker() {
   const { do: bench } = useWorkbench();
-  const { navigation } = useCore();
+  const { open } = useSubject(createFormRequests);
   // What the owner has developed already may be on its way.
   const isFetching = useStore(useBench().ownerRestore, areRecordsToCome);
   const isLocked = useIsLocked() || isFetching;
@@ -59,7 +60,6 @@ export function ScopePicker() {
   const wantedKey = projectileKey || (rifle?.id === inUse.rifleId && inUse.projectileKey);
   const projectile = fitting.find(({ key }) => key === wantedKey) ?? onlyOne(fitting);
   const misfit = rifle && fitting.length === 0 && misfitOfRifle(document, rifle.id);
-  const recordTab = misfit ? misfit.recordTab : 'loads';
   const isKnown = profiles.some(
     (profile) => profile.rifle.id === rifle?.id && profile.projectile.key === projectile?.key,
   );
@@ -83,11 +83,7 @@ export function ScopePicker() {
         {rifles.length === 0 ? (
           <>
             <LdEmpty>{NO_RIFLE}</LdEmpty>
-            <LdButton
-              label="GO TO MY RIFLES"
-              onPress={() => navigation.goTo({ tab: 'records', recordTab: 'rifles' })}
-              primary
-            />
+            <LdButton label="GO TO MY RIFLES" onPress={() => open({ kind: 'rifle' })} primary />
           </>
         ) : (
           <LdOneOfMany
@@ -108,8 +104,8 @@ export function ScopePicker() {
           <>
             <LdEmpty>{misfit ? `${misfit.title}. ${misfit.message}` : NO_PROJECTILE}</LdEmpty>
             <LdButton
-              label={recordTab === 'rifles' ? 'GO TO MY RIFLES' : 'GO TO MY LOADS'}
-              onPress={() => navigation.goTo({ tab: 'records', recordTab })}
+              label={misfit && misfit.toMend.kind === 'rifle' ? 'GO TO MY RIFLES' : 'GO TO MY LOADS'}
+              onPress={() => open(misfit ? misfit.toMend : { kind: 'load', rifleId: rifle.id })}
               primary
             />
           </>
