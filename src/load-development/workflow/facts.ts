@@ -41,19 +41,25 @@ export const OFFLINE_TARGET_SET = {
 const isOfflineSet = ({ metadata }: DevelopmentArtifact): boolean =>
   Object.entries(OFFLINE_TARGET_SET).every(([name, value]) => metadata[name] === value);
 
-/** The printed targets of the run; without one, those of the step. */
-function targetFiles({ revision, run, step, snapshot }: WorkAtHand): DevelopmentArtifact[] {
+/** The steps that are shot at targets: of the one that lies open, or of the whole plan where none does. */
+const targetSteps = ({ revision, step }: WorkAtHand): DevelopmentStep[] =>
+  (step ? [step] : (revision?.steps ?? [])).filter(({ targetExpected }) => targetExpected);
+
+/** The printed targets of the run; without one, those of the steps. */
+function targetFiles(work: WorkAtHand): DevelopmentArtifact[] {
+  const { revision, run, snapshot } = work;
+  const steps = targetSteps(work);
   return snapshot.artifacts.filter((artifact) => {
     if (!revision || artifact.kind !== 'target_pdf' || artifact.revisionId !== revision.id) return false;
     return run
       ? artifact.runId === run.id
-      : artifact.runId === null && step !== null && artifact.metadata.stepId === step.id;
+      : artifact.runId === null && steps.some(({ id }) => artifact.metadata.stepId === id);
   });
 }
 
-/** Sheets that can be taken to the range: the run's own, or a plain set of its step. */
-function hasTargets(work: WorkAtHand): boolean {
-  const { profile, plan, revision, run, step, snapshot, verifiedAccountId } = work;
+/** Sheets that can be taken to the range: the run's own, or a plain set of the step. */
+function hasTargets(work: WorkAtHand, stepId: string): boolean {
+  const { profile, plan, revision, run, snapshot, verifiedAccountId } = work;
   if (!profile || !plan || !revision) return false;
   return snapshot.artifacts.some((artifact) => {
     const isKept =
@@ -65,7 +71,7 @@ function hasTargets(work: WorkAtHand): boolean {
       artifact.revisionId === revision.id;
     if (!isKept) return false;
     if (run && artifact.runId === run.id) return artifact.metadata.canonicalMetadataOnly !== true;
-    return artifact.runId === null && isOfflineSet(artifact) && artifact.metadata.stepId === step?.id;
+    return artifact.runId === null && isOfflineSet(artifact) && artifact.metadata.stepId === stepId;
   });
 }
 
@@ -76,7 +82,7 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
   const isScopeOpen = profile !== null && profile.accountId === work.verifiedAccountId;
   const batches = snapshot.developmentBatches.filter(({ runId }) => run !== null && runId === run.id);
   const isDecided = snapshot.decisions.some(({ analysisRunId }) => analysisRunId === analysis?.id);
-  const targetsRequired = step?.targetExpected === true;
+  const toPrint = targetSteps(work);
   return {
     revisionId: revision?.id ?? null,
     scopeSelected: isScopeOpen,
@@ -95,9 +101,9 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
       (Boolean(run.loadedAt) ||
         run.status !== 'planned' ||
         batches.some(({ status }) => LOADED.includes(status))),
-    targetsRequired,
+    targetsRequired: toPrint.length > 0,
     targetGenerationStarted: targetFiles(work).length > 0,
-    targetsReady: !targetsRequired || hasTargets(work),
+    targetsReady: toPrint.every(({ id }) => hasTargets(work, id)),
     resultsEntryStarted: run !== null && holdsResults(run),
     resultsComplete: run?.status === 'complete',
     analysisExists: analysis !== null,

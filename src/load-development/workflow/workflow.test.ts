@@ -88,6 +88,18 @@ const stateOf = (work: WorkAtHand) => deriveMobileWorkflowState(mobileWorkflowFa
 test.each<[string, WorkAtHand, string, string | null]>([
   ['a workspace', nothing, 'READY BLOCKED BLOCKED BLOCKED BLOCKED BLOCKED', 'PLAN'],
   ['a plan to load', open, 'COMPLETE READY READY BLOCKED BLOCKED BLOCKED', 'AMMUNITION'],
+  [
+    'a plan of which no step lies open',
+    { ...open, step: null },
+    'COMPLETE READY READY BLOCKED BLOCKED BLOCKED',
+    'AMMUNITION',
+  ],
+  [
+    'a plan with sheets for every step that needs them',
+    { ...open, step: null, snapshot: { ...nothing.snapshot, artifacts: [plainSheets] } },
+    'COMPLETE READY COMPLETE BLOCKED BLOCKED BLOCKED',
+    'AMMUNITION',
+  ],
   ['a given-up plan', { ...open, plan: abandoned }, 'ACTIVE BLOCKED BLOCKED BLOCKED BLOCKED BLOCKED', 'PLAN'],
   [
     'loaded rounds and printed sheets',
