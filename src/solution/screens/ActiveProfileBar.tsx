@@ -6,6 +6,7 @@ import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
 import { Title } from '../../ui/Title';
 import { CalibrationCautions } from './CalibrationCautions';
+import { ChargeCaution } from './ChargeCaution';
 import { type ProfileChoice, ProfileChooser } from './ProfileChooser';
 import { SetupLine } from './SetupLine';
 import { solutionTabStyles as styles } from './styles';
@@ -62,6 +63,7 @@ function SlimBar({ rifleName, loadName, onChange }: PairProps) {
       onPress={onChange}
       rifleName={rifleName}
     >
+      <ChargeCaution onStrong />
       <CalibrationCautions onStrong />
     </SetupLine>
   );
@@ -96,7 +98,12 @@ function ProfileCard({
         </>
       }
       label={`active firing profile details. ${spokenPair(rifleName, loadName)}`}
-      notice={<CalibrationCautions />}
+      notice={
+        <>
+          <ChargeCaution />
+          <CalibrationCautions />
+        </>
+      }
       onToggle={() => setDetailsOpen(!detailsOpen)}
       openAction="DETAILS ▼"
     >

@@ -7,6 +7,7 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import type { Position } from '../../platform/position';
 import type { Speech } from '../../platform/speech';
+import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
@@ -583,6 +584,27 @@ test('a calibrated coefficient that is in doubt or no longer used is told until 
   fireEvent.click(besideClicks!);
   confirm();
   expect(screen.queryByText(sentence)).toBeNull();
+});
+
+test('a load above its published maximum is not named without that, and the way to it', async () => {
+  const said = { planId: 'p1', plan: 'Ladder', rifleId: 'rifle-1', cartridge: '', powder: 'N 150' };
+  const { bullet, bulletWeightGrains } = exampleLoad;
+  const publishedCharges = [{ ...said, bullet, bulletWeightGrains, mostGrains: 42 }];
+  const loads = [{ ...exampleLoad, powder: 'N 150', powderChargeGrains: 41.9 }];
+  const { core, shown } = openTab({ ...PAIR, loads, publishedCharges });
+  const notice = /^Charge above the published maximum/;
+  expect(screen.queryByText(notice)).toBeNull();
+  act(() => core.documents.update((now) => ({ ...now, loads: [{ ...loads[0]!, powderChargeGrains: 43 }] })));
+  await press(notice);
+  expect(shown.at(-1)?.message).toContain('43 gr exceeds the published maximum of 42 gr');
+  act(() => shown.at(-1)?.buttons?.at(-1)?.onPress?.());
+  expect(core.subject(createFormRequests).getState().request).toEqual({ kind: 'load', id: 'load-1' });
+});
+
+test('what a load doesn’t say is told as neither 0 nor entered', async () => {
+  openTab({ ...PAIR, loads: [{ ...exampleLoad, muzzleVelocityFps: 0 }] });
+  await press(/Show active firing profile details/);
+  expect(screen.getByText('MUZZLE').parentElement?.textContent).toBe('MUZZLENot recorded');
 });
 
 test('says what is missing, and leads there', async () => {

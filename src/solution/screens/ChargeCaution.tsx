@@ -1,0 +1,30 @@
+import { useMemo } from 'react';
+import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { createFormRequests } from '../../records/form-requests';
+import { knownCharge, maximumNotice } from '../../records/known-charge';
+import { firingContext } from '../firing-context';
+import { CautionLine } from './CautionLine';
+
+/** Says in one line that the load in use is not to be fired; what its card says of it stands behind that. */
+export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ onStrong?: boolean }) {
+  const { platform } = useCore();
+  const { open } = useSubject(createFormRequests);
+  const load = useDocument((document) => firingContext(document).activeLoad);
+  const published = useDocument((document) => document.publishedCharges);
+  const message = useMemo(
+    () => (load ? maximumNotice(load.powderChargeGrains, knownCharge(load, published)) : ''),
+    [load, published],
+  );
+  if (!load || !message) return null;
+  const check = () =>
+    platform.dialogs.show({
+      title: load.name,
+      message,
+      dismissable: true,
+      buttons: [
+        { label: 'LATER', look: 'cancel' },
+        { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: load.id }) },
+      ],
+    });
+  return <CautionLine onPress={check} onStrong={onStrong} text="Charge above the published maximum." />;
+}
