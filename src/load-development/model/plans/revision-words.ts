@@ -23,8 +23,8 @@ export interface RevisionDifference {
 type Named = Pick<DevelopmentRevision, 'revisionNumber' | 'createdAt'>;
 
 /** "revision 3". Two phones may both have made a third one: then its time tells it from the other. */
-export const revisionName = ({ revisionNumber, createdAt }: Named, beside: Named): string =>
-  `revision ${revisionNumber}${revisionNumber === beside.revisionNumber ? ` (saved ${localTimeText(createdAt)})` : ''}`;
+export const revisionName = ({ revisionNumber, createdAt }: Named, beside?: Named): string =>
+  `revision ${revisionNumber}${revisionNumber === beside?.revisionNumber ? ` (saved ${localTimeText(createdAt)})` : ''}`;
 
 /** The same for "41.5" and "41,50". What isn't a value yet reads as it was typed. */
 const quantityText = (quantity: DevelopmentQuantity | null, fallback?: unknown): string =>

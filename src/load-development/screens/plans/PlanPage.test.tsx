@@ -118,6 +118,12 @@ test('the page moves on to another phone’s revision that plans the same, unles
   const theirs = await saveElsewhere();
   await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([theirs, false]));
   await press('Show REVISION HISTORY · 3');
+  const heads = screen.getAllByText(/^REVISION \d.* · (CURRENT|HISTORICAL)/).map((head) => head.textContent);
+  expect(heads).toEqual([
+    expect.stringMatching(/^REVISION 2 \(SAVED .*\) · /),
+    expect.stringMatching(/^REVISION 2 \(SAVED .*\) · /),
+    'REVISION 1 · HISTORICAL',
+  ]);
   await press('VIEW READ ONLY');
   await vi.waitFor(() => expect([openId(), title().readOnly]).toEqual([own.id, true]));
   await press('RETURN TO CURRENT REVISION');

@@ -9,7 +9,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { holdsResult } from '../../model/analysis/run-evidence';
-import { changeLines } from '../../model/plans/revision-words';
+import { changeLines, revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { isSound } from '../../workbench/place';
@@ -42,12 +42,23 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
     snapshot.branches.find(({ id }) => id === branchId)?.label ?? branchId;
   const parentOf = ({ parentRevisionId: parentId }: DevelopmentRevision) => {
     const parent = revisions.find(({ id }) => id === parentId);
-    return parent ? `REVISION ${parent.revisionNumber}` : (parentId ?? 'INITIAL REVISION');
+    return parent ? nameOf(parent).toUpperCase() : (parentId ?? 'INITIAL REVISION');
   };
+  const nameOf = (each: DevelopmentRevision) =>
+    revisionName(
+      each,
+      revisions.find((other) => other !== each && other.revisionNumber === each.revisionNumber),
+    );
+  const headOf = (each: DevelopmentRevision) =>
+    [
+      nameOf(each).toUpperCase(),
+      each === current ? 'CURRENT' : 'HISTORICAL',
+      ...(each === revision ? ['VIEWING'] : []),
+    ].join(' · ');
 
   function restore(chosen: DevelopmentRevision) {
     const question = {
-      title: `Restore revision ${chosen.revisionNumber} as new current?`,
+      title: `Restore ${nameOf(chosen)} as new current?`,
       message: `Revision ${chosen.revisionNumber} stays immutable. TallowVane will copy its plan content into a new revision that descends from the current revision. Existing runs, evidence and history remain unchanged. The published limits stay as this plan last gave them for that powder.`,
       confirm: 'RESTORE AS NEW CURRENT',
     };
@@ -62,7 +73,7 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
       <LdNotice>{isHistorical ? READ_ONLY : CURRENT}</LdNotice>
       {revisions.map((each) => (
         <LdCard key={each.id}>
-          <Text style={common.subheading}>{headOf(each, plan.activeRevisionId, revision.id)}</Text>
+          <Text style={common.subheading}>{headOf(each)}</Text>
           <Text style={common.accent}>{heldBy(each, snapshot)}</Text>
           <Text style={common.text}>{each.changeReason}</Text>
           <Changes before={revisions.find(({ id }) => id === each.parentRevisionId)} revision={each} />
@@ -115,10 +126,3 @@ function Changes({ revision, before }: ChangesProps) {
     <Text style={common.muted}>{lines.map((line) => `• ${line}`).join('\n')}</Text>
   ) : null;
 }
-
-const headOf = ({ id, revisionNumber }: DevelopmentRevision, currentId: string, shownId: string): string =>
-  [
-    `REVISION ${revisionNumber}`,
-    id === currentId ? 'CURRENT' : 'HISTORICAL',
-    ...(id === shownId ? ['VIEWING'] : []),
-  ].join(' · ');
