@@ -53,7 +53,11 @@ test('comes into a workspace that this phone has opened itself', () => {
   expect([insertions, insertedRecordCount]).toEqual([{ plans: whole.plans }, 1]);
 });
 
-test('never changes what is there', () => {
+test('never changes what is there, and says whose content differs', () => {
+  const [plan] = whole.plans;
+  expect(() => planFor({ plans: [{ ...plan!, title: 'Winter' }] })).toThrow(
+    `The plan “${plan!.title}” is on this phone`,
+  );
   expect(() => planFor({ dispositions: [{ ...whole.dispositions[0]!, note: 'Changed' }] })).toThrow(
     `Portable archive conflict: dispositions:${whole.dispositions[0]!.id} already exists with different content.`,
   );

@@ -1,3 +1,5 @@
+import { textOf } from '../../shared/stored-values';
+import { localTimeText } from '../../shared/times';
 import { COLLECTIONS, FILED, kindOf } from '../kinds/kinds';
 import { portableRecordJson } from '../kinds/portable-content';
 import { isMoved, keyOf, valueAt } from '../kinds/record-members';
@@ -40,9 +42,10 @@ export function createDevelopmentPortableRestorePlan({
   validateDevelopmentArchiveSnapshot(archived, manifest.accountId, manifest.rifleProjectileProfileId);
   const { snapshot: sound, putAside } = soundRecords(archived);
   const [snapshot, held] = [withImportedShots(sound), withImportedShots(currentSnapshot)];
+  const planTitles = new Map(snapshot.plans.map(({ id, title }) => [id, title]));
   const duplicateRecordKeys: string[] = [];
   const insertions = COLLECTIONS.map((name) => {
-    const { added, present } = compare(name, snapshot[name], held[name]);
+    const { added, present } = compare(name, snapshot[name], held[name], planTitles);
     duplicateRecordKeys.push(...present);
     return [name, added] as const;
   }).filter(([, added]) => added.length > 0);
@@ -93,11 +96,28 @@ function isSameRecord<Name extends Collection>(name: Name, a: RecordIn<Name>, b:
   return portableRecordJson(name, a) === portableRecordJson(name, b);
 }
 
+/** By the ids of the plans. */
+type PlanTitles = ReadonlyMap<unknown, string>;
+
+/** Which record it is that both have, in the owner's words, and which of the two is the later one. */
+function whatDiffers(name: Collection, archived: object, stored: object, planTitles: PlanTitles): string {
+  const title = planTitles.get(valueAt(archived, name === 'plans' ? 'id' : 'planId'));
+  const what = name === 'plans' ? 'The plan' : `${kindOf(name).label} of the plan`;
+  const whose = title === undefined ? kindOf(name).label : `${what} “${title}”`;
+  const [there, here] = [archived, stored].map((record) => textOf(valueAt(record, 'updatedAt')));
+  const times =
+    there && here && there !== here
+      ? `: changed ${localTimeText(here)} here, ${localTimeText(there)} in the archive`
+      : '';
+  return `${whose} is on this phone with other content${times}. Nothing was brought in, because a restore never changes what is there.`;
+}
+
 /** Tells new records from those that the phone holds. One that says something else there ends the restore. */
 function compare<Name extends Collection>(
   name: Name,
   archived: readonly RecordIn<Name>[],
   current: readonly RecordIn<Name>[],
+  planTitles: PlanTitles,
 ): { added: RecordIn<Name>[]; present: string[] } {
   const currentById = new Map(current.map((record) => [keyOf(name, record), record]));
   const added: RecordIn<Name>[] = [];
@@ -107,7 +127,11 @@ function compare<Name extends Collection>(
     const stored = currentById.get(id);
     if (!stored) added.push(record);
     else if (isSameRecord(name, stored, record)) present.push(`${name}:${id}`);
-    else throw new Error(`Portable archive conflict: ${name}:${id} already exists with different content.`);
+    else {
+      throw new Error(
+        `${whatDiffers(name, record, stored, planTitles)} Portable archive conflict: ${name}:${id} already exists with different content.`,
+      );
+    }
   }
   return { added, present };
 }
