@@ -1,3 +1,5 @@
+import { listed } from '../../../shared/words';
+
 /** How many targets a page holds. */
 export type DevelopmentTargetDensity = 2 | 4 | 6;
 
@@ -90,4 +92,14 @@ export function assertDevelopmentTargetLabelFit(label: string, density: Developm
   throw new Error(
     `Target label "${label}" does not fit ${density}-up at the fixed readable type size (maximum ${maximumCharacters} characters). Shorten the label or choose fewer targets per page.`,
   );
+}
+
+/** What whoever types a label is told of the pages that it is too long for; empty where it fits all of them. */
+export function tooLongForTargets(label: string): string {
+  const { length } = label.trim();
+  const pages = DEVELOPMENT_TARGET_DENSITIES.flatMap((density) => {
+    const { maximumCharacters: most } = developmentTargetLabelFit({ label, density });
+    return length > most ? `${density}-up (${most} characters fit)` : [];
+  });
+  return pages.length > 0 ? `Too long for targets at ${listed(pages)}.` : '';
 }

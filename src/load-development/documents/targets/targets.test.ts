@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createReadyPlan, createRun, ladder, quantity } from '../../model/testing/plan-fixture';
 import { fingerprinted } from '../../model/values/fingerprint';
 import { choosePreset, chosenTargets, INITIAL_TARGET_CHOICES, typeMeasure } from './choices';
-import { type DevelopmentTargetDensity, developmentTargetLabelFit } from './geometry';
+import { type DevelopmentTargetDensity, developmentTargetLabelFit, tooLongForTargets } from './geometry';
 import { createOfflinePlanTargetSet } from './offline-set';
 import { createDevelopmentTargetPack, resolveDevelopmentTargetPayload } from './pack';
 import { assertLinkedTargetArtifactForRun, packOfRun } from './pack-manifest';
@@ -23,6 +23,11 @@ test.each([
   expect(developmentTargetLabelFit({ label: ` ${'8'.repeat(longest)} `, density }).fits).toBe(true);
   expect(developmentTargetLabelFit({ label: '8'.repeat(longest + 1), density }).fits).toBe(false);
   expect(developmentTargetLabelFit({ label: '   ', density }).fits).toBe(false);
+});
+
+test('whoever types a label learns which pages it is too long for', () => {
+  expect(['', '41.5 gr', 'Match primer 45'].map(tooLongForTargets)).toEqual(['', '', '']);
+  expect(tooLongForTargets('Match primer 450')).toContain('at 4-up (15 characters fit).');
 });
 
 test('a size that nobody chose follows the page', () => {

@@ -3,11 +3,13 @@ import { StyleSheet, Text, View } from 'react-native';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { tooLongForTargets } from '../../documents/targets/geometry';
 import { saysOwnCharges } from '../../model/plans/plan-powders';
+import { variedAt } from '../../model/plans/point-words';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { pointsWithLimits } from '../../plan-editor/charges';
 import { pointFields, powderFields } from '../../plan-editor/fields';
-import { addPoint, removePoint } from '../../plan-editor/steps';
+import { addPoint, findStep, removePoint } from '../../plan-editor/steps';
 import { FieldPairs } from '../FieldPairs';
 import { useOpenFor } from '../FormFold';
 import { usePlanContent, usePlanEditor } from './plan-context';
@@ -72,6 +74,11 @@ const PointRow = memo(function PointRow({
     () => powderFields({ id: stepId, variable }, pointId, place),
     [stepId, variable, pointId, place],
   );
+  const tooLong = usePlanContent((plan) => {
+    const step = findStep(plan, stepId);
+    const point = step?.targetExpected && step.testPoints.find(({ id }) => id === pointId);
+    return point ? tooLongForTargets(variedAt(point).text) : '';
+  });
   const [isOpen, setIsOpen] = useOpenFor((key) =>
     [fields.label, fields.unit, fields.notes].some((field) => field.key === key),
   );
@@ -91,6 +98,11 @@ const PointRow = memo(function PointRow({
           <FormInput field={fields.shots} />
         </View>
       </View>
+      {tooLong !== '' && (
+        <Text aria-live="polite" style={common.accent}>
+          {tooLong}
+        </Text>
+      )}
       {hasCharge && <FieldPairs fields={powder} />}
       {hasLimits && <FieldPairs fields={limits} />}
       {isOpen && (
