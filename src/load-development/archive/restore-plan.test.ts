@@ -56,7 +56,7 @@ test('comes into a workspace that this phone has opened itself', () => {
 test('never changes what is there, and says whose content differs', () => {
   const [plan] = whole.plans;
   expect(() => planFor({ plans: [{ ...plan!, title: 'Winter' }] })).toThrow(
-    `The plan “${plan!.title}” is on this phone`,
+    'The plan “Winter” is on this phone',
   );
   expect(() => planFor({ dispositions: [{ ...whole.dispositions[0]!, note: 'Changed' }] })).toThrow(
     `Portable archive conflict: dispositions:${whole.dispositions[0]!.id} already exists with different content.`,

@@ -42,7 +42,8 @@ export function createDevelopmentPortableRestorePlan({
   validateDevelopmentArchiveSnapshot(archived, manifest.accountId, manifest.rifleProjectileProfileId);
   const { snapshot: sound, putAside } = soundRecords(archived);
   const [snapshot, held] = [withImportedShots(sound), withImportedShots(currentSnapshot)];
-  const planTitles = new Map(snapshot.plans.map(({ id, title }) => [id, title]));
+  // Whoever looks for the plan finds it as the phone calls it.
+  const planTitles = new Map([...snapshot.plans, ...held.plans].map(({ id, title }) => [id, title]));
   const duplicateRecordKeys: string[] = [];
   const insertions = COLLECTIONS.map((name) => {
     const { added, present } = compare(name, snapshot[name], held[name], planTitles);
