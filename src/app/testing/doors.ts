@@ -76,6 +76,22 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       },
     },
     {
+      name: 'load development',
+      isThere: kind === 'load' && inUse('rifle').length > 0,
+      async go() {
+        if (!(await follow('Open app menu', 'LOAD DEVELOPMENT'))) return null;
+        await person.until('Load development', () => !phone.reads(/^Opening/));
+        const chosen = pick(inUse('rifle'))!;
+        const name = new RegExp(`^${nameOf(chosen)}( · |$)`);
+        if (phone.sees(/^OTHERS/)) await phone.press(/^OTHERS/);
+        if (!phone.sees(name)) return null;
+        await phone.press(name);
+        if (!phone.reads(/^No projectile profile is attached to this rifle/)) return null;
+        tell(`for ${nameOf(chosen)}`);
+        return (await follow('GO TO MY LOADS')) ? { owner: chosen.id, isNew: true } : null;
+      },
+    },
+    {
       name: 'the form that is still open',
       isThere: person.isOn(kind) && phone.sees(another),
       go: async () => ((await follow(another)) ? own : null),
