@@ -26,6 +26,13 @@ type Named = Pick<DevelopmentRevision, 'revisionNumber' | 'createdAt'>;
 export const revisionName = ({ revisionNumber, createdAt }: Named, beside?: Named): string =>
   `revision ${revisionNumber}${revisionNumber === beside?.revisionNumber ? ` (saved ${localTimeText(createdAt)})` : ''}`;
 
+/** The same in a list that may have both. */
+export const revisionNameAmong = (revision: Named, all: readonly Named[]): string =>
+  revisionName(
+    revision,
+    all.find((other) => other !== revision && other.revisionNumber === revision.revisionNumber),
+  );
+
 /** The same for "41.5" and "41,50". What isn't a value yet reads as it was typed. */
 const quantityText = (quantity: DevelopmentQuantity | null, fallback?: unknown): string =>
   developmentQuantityLabel(

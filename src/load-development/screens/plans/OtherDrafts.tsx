@@ -1,6 +1,7 @@
 import { useStore } from 'zustand';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
+import { revisionNameAmong } from '../../model/plans/revision-words';
 import { planRoute } from '../../workbench/route/route';
 import { useBench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
@@ -20,7 +21,11 @@ export function OtherDrafts({ place: { snapshot } }: PlaceProps<'plan'>) {
       {begun.map((revision) => (
         <LdButton
           key={revision.id}
-          label={begun.length > 1 ? `SHOW DRAFT OF REVISION ${revision.revisionNumber}` : 'SHOW THAT DRAFT'}
+          label={
+            begun.length > 1
+              ? `SHOW DRAFT OF ${revisionNameAmong(revision, begun).toUpperCase()}`
+              : 'SHOW THAT DRAFT'
+          }
           onPress={() => planEditors.leaveFor(planRoute(revision))}
         />
       ))}

@@ -9,7 +9,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { holdsResult } from '../../model/analysis/run-evidence';
-import { changeLines, revisionName } from '../../model/plans/revision-words';
+import { changeLines, revisionNameAmong } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { isSound } from '../../workbench/place';
@@ -44,11 +44,7 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
     const parent = revisions.find(({ id }) => id === parentId);
     return parent ? nameOf(parent).toUpperCase() : (parentId ?? 'INITIAL REVISION');
   };
-  const nameOf = (each: DevelopmentRevision) =>
-    revisionName(
-      each,
-      revisions.find((other) => other !== each && other.revisionNumber === each.revisionNumber),
-    );
+  const nameOf = (each: DevelopmentRevision) => revisionNameAmong(each, revisions);
   const headOf = (each: DevelopmentRevision) =>
     [
       nameOf(each).toUpperCase(),
