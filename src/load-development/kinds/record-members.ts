@@ -1,5 +1,7 @@
 import type { SqlValue } from '../../platform/database-connection';
+import { remembered } from '../../shared/remembered';
 import { membersOf, textOf } from '../../shared/stored-values';
+import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { Collection, RecordIn } from '../model/records/snapshot';
 import type { Reference } from './kind';
 import { kindOf, RECORD_KINDS } from './kinds';
@@ -46,6 +48,9 @@ export function fillsRow(name: Collection, record: object): boolean {
 /** Whether the record has all that a page needs to show it. */
 export const isWhole = (name: Collection, record: unknown): boolean =>
   damagedMember(RECORD_KINDS[name].needs ?? {}, record) === undefined;
+
+/** Whether a page can show it. */
+export const isSound = remembered((revision: DevelopmentRevision) => isWhole('revisions', revision));
 
 /** What the owner calls the record, if it has a name. */
 export function ownName(record: unknown): string | undefined {

@@ -3,6 +3,7 @@ import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { maximumQuestions } from './limits-question';
 
 const { revision } = createReadyPlan();
+const nothingSince = () => undefined;
 const withMaximum = (maximum: string, powderName = 'N 150') => ({
   ...revision,
   fixedRecipe: { ...revision.fixedRecipe, powderName },
@@ -18,7 +19,7 @@ test.each([
   ['that of a powder without a name', withMaximum('45.2', ''), true],
   ['that of a powder whose label was misread', withMaximum('45.2', 'N I5O'), true],
 ])('a published maximum that is %s', (_, changed, isAsked) => {
-  const [question] = maximumQuestions(revision, changed, [[revision]]);
+  const [question] = maximumQuestions(revision, changed, [[revision]], nothingSince);
   expect(question?.title ?? null).toEqual(
     isAsked ? expect.stringMatching(/^Is 45\.2 gr published for/) : null,
   );
@@ -38,13 +39,26 @@ test('each maximum has a question of its own, with what is published for that ve
     return { ...revision, steps: [{ ...step, testPoints: withPowders }] };
   };
   const lots = maxima(['N 160', '40.2'], ['N 160 lot 7', '44']);
-  expect(maximumQuestions(revision, lots, []).map(({ title }) => title)).toEqual([
+  expect(maximumQuestions(revision, lots, [], nothingSince).map(({ title }) => title)).toEqual([
     'Is 44 gr published for N 160 lot 7?',
   ]);
   const known = maxima(['N 135', '40.2'], ['N 140', '41.6']);
-  const questions = maximumQuestions(revision, maxima(['N 140', '46.1'], ['N135', '42.0']), [[known]]);
+  const questions = maximumQuestions(
+    revision,
+    maxima(['N 140', '46.1'], ['N135', '42.0']),
+    [[known]],
+    nothingSince,
+  );
   expect(questions.map(({ title, message }) => [title, /gives (.*) as/.exec(message)?.[1]])).toEqual([
     ['Is 46.1 gr published for N 140?', '41.6 gr'],
     ['Is 42.0 gr published for N135?', '40.2 gr'],
+  ]);
+});
+
+test('a maximum that stays is compared with what another plan has been given since', () => {
+  const lower = { title: 'Winter', powder: revision.fixedRecipe, maximum: charge('41.2')! };
+  const questions = maximumQuestions(revision, revision, [], () => lower);
+  expect(questions.map(({ title, message }) => [title, message])).toEqual([
+    ['Is 42.5 gr published for Kestrel N 150?', expect.stringContaining('“Winter” gives 41.2 gr')],
   ]);
 });

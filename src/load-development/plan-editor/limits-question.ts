@@ -66,20 +66,28 @@ const compared = (one: DevelopmentQuantity, other: DevelopmentQuantity): number 
     ? canonicalDecimalCompare(one.canonicalDecimal, other.canonicalDecimal)
     : null;
 
+type Lower = Pick<Known, 'title' | 'powder' | 'maximum'>;
+
 /**
  * Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. Each that is higher than what a plan gives
  * for that powder has a question of its own. `plans` are those for this rifle and projectile, each with its latest revision first.
+ * Of a maximum that stays, `lowerSince` knows whether another plan has been given less since: saved again, it is the newest word.
  */
 export function maximumQuestions(
   before: DevelopmentRevision,
   content: RevisionContent,
   plans: readonly (readonly Plan[])[],
+  lowerSince: (powder: Powder, maximum: DevelopmentQuantity) => Lower | undefined,
 ): Question[] {
   const questions = publishedIn(content).flatMap(({ powder, limits: { publishedMaxCharge: maximum } }) => {
     if (!maximum) return [];
     const isKept = knownIn(before, powder).some(
       (known) => isSamePowder(known.powder, powder) && compared(known.maximum, maximum) === 0,
     );
+    if (isKept) {
+      const lower = lowerSince(powder, maximum);
+      return lower ? maximumQuestion(powder, maximum, lower) : [];
+    }
     const lastWords = plans.flatMap(
       (revisions) => nearestFirst(revisions.flatMap((revision) => knownIn(revision, powder)))[0] ?? [],
     );
@@ -90,17 +98,17 @@ export function maximumQuestions(
     const [lower] = nearestFirst(
       [...lastWords, ...beside].filter((known) => compared(known.maximum, maximum) === -1),
     );
-    return isKept || !lower ? [] : maximumQuestion(powder, maximum, lower);
+    return lower ? maximumQuestion(powder, maximum, lower) : [];
   });
   return questions.filter(({ title }, i) => questions.findIndex((other) => other.title === title) === i);
 }
 
-function maximumQuestion(powder: Powder, maximum: DevelopmentQuantity, lower: Known): Question {
+function maximumQuestion(powder: Powder, maximum: DevelopmentQuantity, lower: Lower): Question {
   const name = powderText(powder);
   const now = developmentQuantityLabel(maximum);
   return {
     title: `Is ${now} published for ${name || 'this powder'}?`,
-    message: `“${lower.title}” gives ${developmentQuantityLabel(lower.maximum)} as the most for ${powderText(lower.powder) || 'its powder'} behind this projectile. Compare the new maximum with its source, digit by digit${name ? '' : ', and name the powder'}.`,
+    message: `“${lower.title}” gives ${developmentQuantityLabel(lower.maximum)} as the most for ${powderText(lower.powder) || 'its powder'} behind this projectile. Compare ${now} with its source, digit by digit${name ? '' : ', and name the powder'}.`,
     confirm: `${now.toUpperCase()} IS PUBLISHED`,
     cancel: 'CHANGE IT',
     isDestructive: true,

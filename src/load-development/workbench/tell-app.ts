@@ -3,8 +3,8 @@ import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
 import type { Place } from '../../core/navigation';
 import { isSameContent } from '../../shared/same-content';
+import { publishedChargesIn } from '../workflow/limits';
 import type { SyncDesk } from './desks/server/sync-desk';
-import { publishedChargesIn } from './operations/limits';
 import type { Workbench } from './workbench';
 
 /** A save that is over sooner is nothing to read about. */

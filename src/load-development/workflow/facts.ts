@@ -11,6 +11,7 @@ import type {
 } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import type { Plans } from './limits';
 import { planBlocker, revisionBlocker } from './readiness';
 import type { MobileWorkflowFacts } from './stages';
 
@@ -26,7 +27,7 @@ export interface WorkAtHand {
   step: DevelopmentStep | null;
   analysis: DevelopmentAnalysis | null;
   isAnalysisStale: boolean;
-  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'artifacts' | 'developmentBatches' | 'decisions'>;
+  snapshot: Plans & Pick<LoadDevelopmentSnapshot, 'runs' | 'artifacts' | 'developmentBatches' | 'decisions'>;
 }
 
 /** What a set of plain sheets says of itself: it belongs to no run, and nothing on it can be scanned. */
@@ -92,8 +93,8 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
       revision !== null &&
       // A run that was begun goes on.
       (run
-        ? revisionBlocker({ plan, revision, safetyAcknowledgement })
-        : planBlocker({ plan, revision, safetyAcknowledgement }, step ? [step] : undefined)) === '',
+        ? revisionBlocker({ plan, revision, safetyAcknowledgement, snapshot })
+        : planBlocker({ plan, revision, safetyAcknowledgement, snapshot }, step ? [step] : undefined)) === '',
     plannedRunExists: run !== null,
     ammunitionPreparationStarted: Boolean(run?.loadedAt) || batches.length > 0,
     ammunitionPrepared:

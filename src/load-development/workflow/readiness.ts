@@ -7,6 +7,7 @@ import type {
   DevelopmentStep,
   RifleProjectileProfile,
 } from '../model/records/plan-types';
+import { assertPlanStillPublished, type Plans } from './limits';
 
 /** The revision that work is to begin from, with all that it hangs on. */
 export interface RevisionAtHand {
@@ -14,6 +15,8 @@ export interface RevisionAtHand {
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
   safetyAcknowledgement: DevelopmentSafetyAcknowledgement | null | undefined;
+  /** Other plans may say by now that less is published. */
+  snapshot: Plans;
 }
 
 export interface StepAtHand extends RevisionAtHand {
@@ -29,12 +32,14 @@ export function revisionBlocker({
   plan,
   revision,
   safetyAcknowledgement,
+  snapshot,
   stepId,
 }: Omit<RevisionAtHand, 'profile'> & { stepId?: string }): string {
   if (plan.status === 'abandoned') return ABANDONED;
   try {
     const loaded = revision.steps.filter(({ id }) => id === stepId);
     assertRevisionExecutable(revision, safetyAcknowledgement, loaded);
+    assertPlanStillPublished({ plan, revision, snapshot }, loaded);
     return '';
   } catch (error) {
     return errorText(error, 'Review the saved plan before continuing.');

@@ -21,7 +21,8 @@ const ready = createReadyPlan([ladder(['41', '41.5', '42']), velocities]);
 const { plan, revision, acknowledgement: safetyAcknowledgement } = ready;
 const canonicalScope = { ownerUserId: 'account-1', rifleConfigurationEpochId: 'epoch-1' };
 const profile = { ...ready.profile, canonicalScope } as RifleProjectileProfile;
-const at = { profile, plan, revision, safetyAcknowledgement, stepId: 'step-1' };
+const plans = { profiles: [profile], plans: [plan], revisions: [revision] };
+const at = { profile, plan, revision, safetyAcknowledgement, snapshot: plans, stepId: 'step-1' };
 const unmet = { ...profile, canonicalScope: null };
 const abandoned: DevelopmentPlan = { ...plan, status: 'abandoned' };
 
@@ -70,7 +71,7 @@ const nothing: WorkAtHand = {
   step: null,
   analysis: null,
   isAnalysisStale: false,
-  snapshot: { runs: [], artifacts: [], developmentBatches: [], decisions: [] },
+  snapshot: { ...plans, runs: [], artifacts: [], developmentBatches: [], decisions: [] },
 };
 const open: WorkAtHand = { ...nothing, plan, revision, step: revision.steps[0]! };
 const plainSheets = {

@@ -41,10 +41,19 @@ const weighed = (charge: DevelopmentQuantity): DevelopmentQuantity => ({
   unit: 'gr',
 });
 
+/** What is published by now for the powder of a plan, and who says so. */
+export interface LatestLimits {
+  /** Of the plan itself. */
+  revisionNumber: number;
+  safetyEnvelope: ChargeLimits;
+  /** Another plan for the same cartridge, bullet and powder, where that has given less since. */
+  otherPlan?: string;
+}
+
 /** Limits that were corrected hold for what was planned before that, too. */
 export function assertStillPublished(
   charges: readonly DevelopmentQuantity[],
-  { revisionNumber, safetyEnvelope }: { revisionNumber: number; safetyEnvelope: ChargeLimits },
+  { revisionNumber, safetyEnvelope, otherPlan }: LatestLimits,
 ): void {
   for (const charge of charges) {
     const { publishedStartCharge: start, publishedMaxCharge: maximum } = safetyEnvelope;
@@ -57,6 +66,11 @@ export function assertStillPublished(
         })
       : chargeProblem(developmentQuantityLabel(charge), charge, safetyEnvelope);
     if (!problem) continue;
+    if (otherPlan !== undefined) {
+      throw new Error(
+        `${problem} By now the plan “${otherPlan}” gives ${developmentQuantityLabel(maximum)} as the most for this powder behind this projectile. Compare both plans with their source. Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.`,
+      );
+    }
     throw new Error(
       `${problem} By now this plan gives ${limitsText(safetyEnvelope)} (revision ${revisionNumber}). Open the current revision and plan a charge within its limits.`,
     );

@@ -3,7 +3,6 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
-import { contentOf } from '../../plan-editor/editing-state';
 import { BRANCH, TEMPLATE } from '../../plan-editor/fields';
 import { useBench, useIsLocked } from '../bench-context';
 import { useIsPlanPending, usePlanContent, usePlanEditor } from './plan-context';
@@ -32,7 +31,7 @@ export function BranchSection() {
   async function branch() {
     const { content } = getState();
     const reason = content.revisionReason.trim() || `Branch: ${branchLabel}`;
-    const isMade = await bench.branchPlan(branchLabel, reason, contentOf(content));
+    const isMade = await bench.branchPlan(branchLabel, reason);
     setMade({ branch: isMade ? branchLabel : '', template: '' });
   }
 

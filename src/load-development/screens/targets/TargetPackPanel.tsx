@@ -18,7 +18,7 @@ import {
 import type { TargetPackEntry } from '../../documents/targets/pack';
 import { untypedMarkSizeMm } from '../../documents/targets/visual-settings';
 import { lastPackOf, type TargetPrints } from '../../workbench/desks/targets/target-prints';
-import { assertRunStillPublished, limitsNotice } from '../../workbench/operations/limits';
+import { assertRunStillPublished, limitsNotice } from '../../workflow/limits';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';

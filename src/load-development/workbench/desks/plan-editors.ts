@@ -1,24 +1,19 @@
 import { createStore } from 'zustand/vanilla';
 import { isConfirmed, type Question } from '../../../core/asking';
 import type { Dialogs } from '../../../platform/dialogs';
-import { normalizeChambering } from '../../../records/chambering';
 import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
-import { bareName } from '../../../shared/words';
 import { rankIn } from '../../model/plans/published-limits';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
-import type {
-  DevelopmentPlan,
-  DevelopmentRevision,
-  RifleProjectileProfile,
-} from '../../model/records/plan-types';
+import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
+import { isSameBullet, lowerSince } from '../../workflow/limits';
 import { currentInstead, isOpen, isSound } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -48,21 +43,6 @@ const UNSTORED: Question = {
   isDestructive: true,
 };
 
-const isForSameCartridge = (
-  { rifle: one }: RifleProjectileProfile,
-  { rifle: other }: RifleProjectileProfile,
-): boolean => {
-  const chambering = normalizeChambering(one.calibre ?? '');
-  return (
-    one.id === other.id || (chambering !== '' && chambering === normalizeChambering(other.calibre ?? ''))
-  );
-};
-
-const isSameBullet = (one: RifleProjectileProfile, other: RifleProjectileProfile): boolean =>
-  isForSameCartridge(one, other) &&
-  one.projectile.weightGrains === other.projectile.weightGrains &&
-  bareName(one.projectile.model) === bareName(other.projectile.model);
-
 /** Opens the plan that the workbench shows, as it was left: with every key that was typed into it. */
 export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, 'show'>) {
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
@@ -76,10 +56,7 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     return plan?.activeRevisionId !== revision.id || plan.status === 'abandoned';
   };
 
-  /**
-   * The plans for this cartridge and projectile, each with its latest revision first. The same bullet may have several workspaces,
-   * because another load names it or a profile was imported.
-   */
+  /** The plans for this cartridge and projectile, each with its latest revision first. */
   function plansBeside({ rifleProjectileProfileId }: DevelopmentRevision): DevelopmentRevision[][] {
     const { snapshot } = workbench.getState();
     const own = snapshot.profiles.find(({ id }) => id === rifleProjectileProfileId);
@@ -115,7 +92,11 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
           if (question && !(await isConfirmed(dialogs, question))) {
             throw new Error('Not saved. Enter the published source and limits of the new powder first.');
           }
-          for (const ofMaximum of maximumQuestions(revision, content, plansBeside(revision))) {
+          const { snapshot } = workbench.getState();
+          const questions = maximumQuestions(revision, content, plansBeside(revision), (powder, maximum) =>
+            lowerSince({ plan, snapshot }, powder, maximum),
+          );
+          for (const ofMaximum of questions) {
             if (!(await isConfirmed(dialogs, ofMaximum))) {
               throw new Error('Not saved. Compare the published maximum with its source.');
             }

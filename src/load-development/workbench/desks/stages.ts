@@ -114,7 +114,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
 
   /** Goes to the stage of a run, or gives the reason why there is nothing to do yet. */
   function openRunAt(stage: WorkflowStageId, place: Places['run']): string {
-    const { run, revision, plan, acknowledgement: safetyAcknowledgement } = place;
+    const { run, revision, acknowledgement: safetyAcknowledgement } = place;
     const section = SECTIONS[stage];
     if (section) {
       setState({ runId: run.id, section });
@@ -124,7 +124,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     const view = PAGES[stage];
     const route = { ...analysisRoute(revision, run.stepId), runId: run.id, view };
     const blocker =
-      revisionBlocker({ plan, revision, safetyAcknowledgement }) ||
+      revisionBlocker({ ...place, safetyAcknowledgement }) ||
       missingFor(view, run, placeAt(route, place.snapshot));
     if (blocker) return blocker;
     // Targets come before the range: after results, their page begins with a file to bring in.

@@ -23,9 +23,9 @@ import type { RevisionRecords } from '../../../documents/reports/revision-record
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
+import { assertPlanStillPublished } from '../../../workflow/limits';
 import { planBlocker } from '../../../workflow/readiness';
 import type { RetainedDocument } from '../../operations/artifacts';
-import { assertPlanStillPublished } from '../../operations/limits';
 import { isAnalysisStale, type Places, runsOfRevision } from '../../place';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';

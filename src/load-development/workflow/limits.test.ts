@@ -1,0 +1,95 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
+import { createDevelopmentDecision } from '../model/analysis/decisions';
+import type { DevelopmentRevision } from '../model/records/plan-types';
+import { analysisWithCandidate } from '../model/testing/analysis-fixture';
+import { charge } from '../model/testing/plan-fixture';
+import { requirePlace } from '../workbench/place';
+import { planRoute, runRoute } from '../workbench/route/route';
+import { phoneWithRun } from '../workbench/testing/phone-with-run';
+import { assertPlanStillPublished, limitsNotice } from './limits';
+import { planBlocker } from './readiness';
+
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  ['in the current revision', 'N150'],
+  ['before the plan went on to another powder', 'N 133'],
+  ['before the plan left its powder open', ''],
+])('a maximum that was corrected %s holds for older revisions', async (_, powderName) => {
+  const phone = await phoneWithRun();
+  const { do: does, goTo, place, repository, getState } = await phone.start();
+  const revision = place().revision!;
+  const { safetyEnvelope, fixedRecipe } = revision;
+  const corrected = { ...safetyEnvelope, publishedMaxCharge: charge('41.2') };
+  goTo(planRoute(revision));
+  await does.commitRevision({ safetyEnvelope: corrected }, 'The maximum was a slip');
+  const other = { ...safetyEnvelope, publishedMaxCharge: charge(powderName === 'N150' ? '41.2' : '50') };
+  await does.commitRevision({ fixedRecipe: { ...fixedRecipe, powderName }, safetyEnvelope: other }, 'Again');
+  const current = place().revision!;
+
+  const analysis = analysisWithCandidate(revision, revision.steps[0]!.testPoints[2]!.id);
+  await repository().saveAnalysis(analysis);
+  const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' } as const;
+  const decision = createDevelopmentDecision(choice);
+  const load = resolveAcceptedLoad({ profile: place().profile!, revision, analysis, decision, name: 'Old' });
+  for (const [attempt, named] of [
+    [() => does.repeatRun(), '41.5 gr'],
+    [() => does.addSample(12), '41.5 gr'],
+    [() => does.createBatches(), '41.5 gr'],
+    [() => does.saveAcceptedLoad(load), '42 gr'],
+  ] as const) {
+    goTo(runRoute(phone.run));
+    expect(await attempt()).toBe(false);
+    expect(getState().problem).toContain(`${named} exceeds the user-entered published maximum.`);
+    expect(getState().problem).toContain('40 gr to 41.2 gr');
+  }
+
+  const toldOfPlan = limitsNotice(() => assertPlanStillPublished(requirePlace('plan', place())));
+  expect(toldOfPlan).toContain('40 gr to 41.2 gr');
+
+  goTo(planRoute(current));
+  expect(await does.restoreRevision(revision)).toBe(true);
+  expect(place().revision).toMatchObject({
+    fixedRecipe: { powderName: 'N 150' },
+    safetyEnvelope: { publishedMaxCharge: { enteredText: '41.2' } },
+  });
+});
+
+test('a maximum that was lowered in one plan holds in the others, until they are saved again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-01-01') });
+  const phone = await phoneWithRun();
+  const { do: does, goTo, place, getState } = await phone.start();
+  const first = place().revision!;
+  const { fixedRecipe, safetyEnvelope, steps } = first;
+  const saved = async (maximum: string) => {
+    vi.setSystemTime(Date.now() + 60_000);
+    const patch = { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge(maximum) } };
+    expect(await does.commitRevision({ fixedRecipe, steps, ...patch }, 'Compared')).toBe(true);
+    return place().revision!;
+  };
+  const toldOf = async (revision: DevelopmentRevision) => {
+    goTo(runRoute(phone.run));
+    const isRepeated = await does.repeatRun();
+    const { problem } = getState();
+    goTo(planRoute(revision));
+    const blocker = planBlocker({
+      ...requirePlace('plan', place()),
+      safetyAcknowledgement: place().acknowledgement,
+    });
+    expect(blocker).toBe(isRepeated ? '' : problem);
+    return blocker;
+  };
+
+  await does.createPlan('Winter');
+  const other = await saved('42.5');
+  expect(await toldOf(first)).toBe('');
+  goTo(planRoute(other));
+  await saved('41.2');
+  expect(await toldOf(first)).toMatch(/^41.5 gr exceeds .+ “Winter” gives 41\.2 gr as the most/);
+
+  // Nobody compares anything for a branch.
+  await does.branchPlan('Again', 'Another way');
+  expect(place().revision!.safetyEnvelope).toMatchObject({ publishedMaxChargeGrains: 41.2 });
+  expect(await toldOf(await saved('42.5'))).toBe('');
+});

@@ -1,0 +1,286 @@
+import { normalizeChambering } from '../../records/chambering';
+import { powderKinship } from '../../records/powder-names';
+import type { PublishedCharge } from '../../records/published-charges';
+import { errorText } from '../../shared/error-text';
+import { grouped } from '../../shared/grouped';
+import { remembered } from '../../shared/remembered';
+import { inGrains } from '../../shared/units';
+import { bareName } from '../../shared/words';
+import { isSound } from '../kinds/record-members';
+import { limitsOfPowder, named, powderNamedAt, publishedIn } from '../model/plans/plan-powders';
+import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
+import {
+  assertStillPublished,
+  type LatestLimits,
+  rankIn,
+  revisionWithLimits,
+} from '../model/plans/published-limits';
+import { roundCharges } from '../model/plans/round-charge';
+import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
+import type { AcceptedLoad } from '../model/records/outcome-types';
+import type {
+  ChargeLimits,
+  DevelopmentPlan,
+  DevelopmentRevision,
+  DevelopmentStep,
+  RifleProjectileProfile,
+} from '../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import {
+  type DevelopmentQuantity,
+  developmentQuantityLabel,
+  developmentQuantityNumber,
+} from '../model/values/quantity';
+
+// What is published belongs to a cartridge, a bullet and a powder, whichever plan says it. So a plan is held to its own last word,
+// and to a lower maximum that another plan for the same has been given since.
+
+export type Plans = Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles' | 'revisions'>;
+
+export interface PlanAtHand {
+  plan: DevelopmentPlan;
+  snapshot: Plans;
+}
+
+const grainsOf = ({ canonicalDecimal, unit }: DevelopmentQuantity): number =>
+  inGrains(Number(canonicalDecimal), unit);
+
+const mostOf = ({ publishedMaxCharge: maximum }: ChargeLimits): number =>
+  maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
+
+const isForSameCartridge = (
+  { rifle: one }: RifleProjectileProfile,
+  { rifle: other }: RifleProjectileProfile,
+): boolean => {
+  const chambering = normalizeChambering(one.calibre ?? '');
+  return (
+    one.id === other.id || (chambering !== '' && chambering === normalizeChambering(other.calibre ?? ''))
+  );
+};
+
+/** The same bullet may have several workspaces, because another load names it or a profile was imported. */
+export const isSameBullet = (one: RifleProjectileProfile, other: RifleProjectileProfile): boolean =>
+  isForSameCartridge(one, other) &&
+  one.projectile.weightGrains === other.projectile.weightGrains &&
+  bareName(one.projectile.model) === bareName(other.projectile.model);
+
+interface Maximum {
+  powder: Powder;
+  maximum: DevelopmentQuantity;
+}
+
+const maximaIn = remembered((revision: DevelopmentRevision): Maximum[] => {
+  const published = publishedIn(revision);
+  return published.flatMap(({ powder }) => {
+    const maximum = limitsOfPowder(published, powder).publishedMaxCharge;
+    return maximum ? { powder, maximum } : [];
+  });
+});
+
+/** What a plan says by now of a powder's maximum, or said last. */
+interface LastWord extends Maximum {
+  plan: DevelopmentPlan;
+  profile: RifleProjectileProfile;
+  /** By its latest revision. */
+  title: string;
+  saidAt: string;
+  /** Whoever saves the plan without touching the number says nothing new. */
+  since: string;
+}
+
+const lastWords = remembered(({ plans, profiles, revisions }: Plans): LastWord[] => {
+  const revisionsOf = grouped(revisions.filter(isSound), ({ planId }) => planId);
+  return plans.flatMap((plan) => {
+    const profile = profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
+    const newestFirst = [...(revisionsOf.get(plan.id) ?? [])].sort(
+      (a, b) => rankIn(plan, b) - rankIn(plan, a),
+    );
+    const said = newestFirst.flatMap((revision) =>
+      maximaIn(revision).map((each) => ({ ...each, createdAt: revision.createdAt })),
+    );
+    if (!profile) return [];
+    return [...groupedByPowder(said)].map(([latest, ...before]) => {
+      const { powder, maximum, createdAt: saidAt } = latest!;
+      const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
+      const since = (changed < 0 ? before : before.slice(0, changed)).at(-1)?.createdAt ?? saidAt;
+      return { plan, profile, title: newestFirst[0]!.title, powder, maximum, saidAt, since };
+    });
+  });
+});
+
+function groupedByPowder<Said extends Maximum>(said: readonly Said[]): Said[][] {
+  const groups: Said[][] = [];
+  for (const each of said) {
+    const group = groups.find(([first]) => isSamePowder(first!.powder, each.powder));
+    if (group) group.push(each);
+    else groups.push([each]);
+  }
+  return groups;
+}
+
+/** The lowest maximum that another plan has been given since this one was saved with its own. */
+export function lowerSince(
+  { plan, snapshot }: PlanAtHand,
+  powder: Powder,
+  maximum: DevelopmentQuantity | null | undefined,
+): LastWord | undefined {
+  const most = maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
+  const words = lastWords(snapshot);
+  const own = snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
+  const saidAt =
+    words.find((word) => word.plan.id === plan.id && isSamePowder(word.powder, powder))?.saidAt ?? '';
+  return words
+    .filter(
+      (word) =>
+        word.plan.id !== plan.id &&
+        word.since > saidAt &&
+        grainsOf(word.maximum) < most &&
+        own !== undefined &&
+        isSameBullet(word.profile, own) &&
+        powderKinship(powderText(word.powder), powderText(powder)) === 'same',
+    )
+    .sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
+}
+
+/** A plan's own last word, unless another plan for the same has given less since. */
+function byNow(
+  place: PlanAtHand,
+  powder: Powder,
+  own: Pick<LatestLimits, 'revisionNumber' | 'safetyEnvelope'> | undefined,
+): LatestLimits | undefined {
+  const lower = lowerSince(place, powder, own?.safetyEnvelope.publishedMaxCharge);
+  if (!lower) return own;
+  const publishedStartCharge = own?.safetyEnvelope.publishedStartCharge ?? null;
+  return {
+    revisionNumber: own?.revisionNumber ?? 0,
+    safetyEnvelope: { publishedStartCharge, publishedMaxCharge: lower.maximum },
+    otherPlan: lower.title,
+  };
+}
+
+/**
+ * The revision whose published limits hold by now for the powder of an older one. Where the newest names no powder, it may
+ * be another: then the lower maximum holds.
+ */
+export function limitsFor(
+  { plan, snapshot }: PlanAtHand,
+  { fixedRecipe }: DevelopmentRevision,
+): DevelopmentRevision | undefined {
+  const revisions = snapshot.revisions.filter(isSound);
+  const ofPowder = revisions.filter((revision) => isSamePowder(revision.fixedRecipe, fixedRecipe));
+  return [revisions, ofPowder]
+    .flatMap((known) => revisionWithLimits(plan, known, fixedRecipe) ?? [])
+    .sort((a, b) => mostOf(a.safetyEnvelope) - mostOf(b.safetyEnvelope))[0];
+}
+
+const limitsOfRecipe = (place: PlanAtHand, revision: DevelopmentRevision): LatestLimits | undefined =>
+  byNow(place, revision.fixedRecipe, limitsFor(place, revision));
+
+/** The limits that hold by now for a powder that a test point names. */
+function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | undefined {
+  const { plan, snapshot } = place;
+  const own = snapshot.revisions
+    .filter((revision) => revision.planId === plan.id && isSound(revision))
+    .sort((a, b) => rankIn(plan, b) - rankIn(plan, a))
+    .map((revision) => ({
+      revisionNumber: revision.revisionNumber,
+      safetyEnvelope: limitsOfPowder(publishedIn(revision), named(powderName)),
+    }))
+    .find(({ safetyEnvelope }) => safetyEnvelope.publishedMaxCharge);
+  return byNow(place, named(powderName), own);
+}
+
+type PlanContent = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
+
+/** What goes on without anybody having looked at it again brings back no maximum that was corrected since. */
+export function withLatestLimits<Content extends PlanContent>(place: PlanAtHand, content: Content): Content {
+  const { fixedRecipe, safetyEnvelope, steps } = content;
+  const { publishedMaxCharge: maximum } = safetyEnvelope;
+  const lower = maximum && lowerSince(place, fixedRecipe, maximum);
+  return {
+    ...content,
+    safetyEnvelope: lower
+      ? {
+          ...safetyEnvelope,
+          publishedMaxCharge: lower.maximum,
+          publishedMaxChargeGrains: developmentQuantityNumber(lower.maximum),
+        }
+      : safetyEnvelope,
+    steps: steps.map((step) => ({
+      ...step,
+      testPoints: step.testPoints.map((point) => {
+        const name = powderNamedAt(step, point);
+        const latest = name !== '' && limitsOfNamed(place, name);
+        if (!latest || !point.powder) return point;
+        const { publishedStartCharge, publishedMaxCharge } = latest.safetyEnvelope;
+        return { ...point, powder: { ...point.powder, publishedStartCharge, publishedMaxCharge } };
+      }),
+    })),
+  };
+}
+
+type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
+
+/** What is published by now for an accepted load. */
+function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoad) {
+  const isNamed = place.revision.steps.some((step) =>
+    step.testPoints.some((point) => point.id === provenance.testPointId && powderNamedAt(step, point) !== ''),
+  );
+  return isNamed ? limitsOfNamed(place, recipe.powder.label) : limitsOfRecipe(place, place.revision);
+}
+
+/** What each plan says by now of its powders' maxima, or said last. */
+export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
+  lastWords(snapshot).map(({ plan, profile: { rifle, projectile }, title, powder, maximum }) => ({
+    planId: plan.id,
+    plan: title,
+    rifleId: rifle.id,
+    cartridge: rifle.calibre ?? '',
+    bullet: projectile.model,
+    bulletWeightGrains: projectile.weightGrains,
+    powder: powderText(powder),
+    mostGrains: grainsOf(maximum),
+  }));
+
+/** Nobody loads by a maximum that was corrected since. */
+export function assertLoadStillPublished(place: RevisionAtHand, load: AcceptedLoad): void {
+  const latest = limitsOfLoad(place, load);
+  if (latest) assertStillPublished([load.recipe.powderCharge], latest);
+}
+
+/** The same for all that a plan's steps load. What was planned before anybody was asked for its charge may hold too much. */
+export function assertPlanStillPublished(place: RevisionAtHand, steps = place.revision.steps): void {
+  const ofRecipe = limitsOfRecipe(place, place.revision);
+  for (const step of steps) {
+    for (const round of roundCharges(place.revision, step)) {
+      const { point, powder, charge } = round;
+      const latest = powderNamedAt(step, point) ? limitsOfNamed(place, powder) : ofRecipe;
+      const maximum = latest?.safetyEnvelope.publishedMaxCharge;
+      if (!latest || !maximum) continue;
+      if (charge && charge.canonicalDecimal !== '0') assertStillPublished([charge], latest);
+      const weight = weightAboveMaximum({ ...round, limits: latest.safetyEnvelope });
+      if (weight) {
+        throw new Error(
+          `“${weight}” stands at ${point.label} of “${step.name}”, more than the published maximum, ${developmentQuantityLabel(maximum)}. Open the plan’s current revision, say there how much powder these rounds get, and begin a new run.`,
+        );
+      }
+      if (charge || !mayExceed(point, maximum)) continue;
+      throw new Error(
+        `How much powder do the rounds of “${step.name}” get? ${valuesText(step)} may be more than the published maximum, ${developmentQuantityLabel(maximum)}. Open the plan’s current revision, say it there, and begin a new run.`,
+      );
+    }
+  }
+}
+
+export const assertRunStillPublished = (place: RevisionAtHand & { step: DevelopmentStep | null }): void =>
+  assertPlanStillPublished(place, place.step ? [place.step] : []);
+
+/** What one of these checks has to say to whoever looks at rounds or a load from before; empty while all is well. */
+export function limitsNotice(check: () => void): string {
+  try {
+    check();
+    return '';
+  } catch (error) {
+    return errorText(error, 'The published limits of this plan could not be compared.');
+  }
+}
