@@ -1,12 +1,13 @@
 import type { Question } from '../../core/asking';
-import { readNumber } from '../../shared/numbers';
+import { readNumber, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { inGrains } from '../../shared/units';
+import { GRAINS_PER_GRAM, inGrains } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import {
   type PowderPlan,
   pointPowder,
+  publishedIn,
   recipeCharge,
   saysOwnCharges,
   withRecipeCharge,
@@ -77,6 +78,21 @@ export function moreThanTested(grains: number, plan: PowderPlan): Doubt | undefi
   return tested.length > 0 && grains > most
     ? {
         message: `${grains} gr is more than any charge that this plan tests; the highest is ${most} gr. Is it right?`,
+      }
+    : undefined;
+}
+
+/** No case that holds a maximum holds twice as much, and a scale may show grams: 2.95 beside a maximum of 47 gr. */
+export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefined {
+  const maxima = publishedIn(plan).flatMap(({ limits: { publishedMaxCharge: maximum } }) =>
+    maximum ? inGrains(Number(maximum.canonicalDecimal), maximum.unit) : [],
+  );
+  const most = Math.max(...maxima);
+  const meant = roundTo(grains * GRAINS_PER_GRAM, 1);
+  return maxima.length > 0 && grains > 0 && meant < 2 * most
+    ? {
+        message: `${grains} gr is hardly any powder beside the published ${most} gr. Grams?`,
+        instead: String(meant),
       }
     : undefined;
 }

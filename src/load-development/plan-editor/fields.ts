@@ -12,9 +12,11 @@ import {
   enterPointPowder,
   enterRecipeCharge,
   firstOpenStep,
+  inGramsBeside,
   moreThanTested,
   type PowderMember,
   pointPowderText,
+  pointsWithLimits,
   powderKey,
   RECIPE_CHARGE_KEY,
 } from './charges';
@@ -69,7 +71,12 @@ const NO_NUMBER = 'Enter a plain number, such as 41.5, or leave it empty.';
 const MEASURES: Partial<Record<DevelopmentVariable, Measure>> = {
   coal_mm: 'cartridgeLengthMm',
   cbto_mm: 'cartridgeLengthMm',
-  powder_charge_grains: 'powderChargeGrains',
+};
+
+/** Of a powder: a charge, or what is published for it. */
+const weighed = {
+  doubt: (grains: number, plan: PlanEditorState) =>
+    doubtOf('powderChargeGrains', grains) ?? inGramsBeside(grains, plan),
 };
 
 function quantityField(input: QuantityInput): PlanField {
@@ -83,7 +90,7 @@ function quantityField(input: QuantityInput): PlanField {
       { keyboard: 'decimal', unapplied: NO_NUMBER },
     ),
     read: readTypedNumber,
-    ...(measure && plausible(measure)),
+    ...(input.variable === 'powder_charge_grains' ? weighed : measure && plausible(measure)),
   };
 }
 
@@ -106,13 +113,13 @@ const chargeField = (key: string, label: string, stepId?: string): PlanField => 
     { keyboard: 'decimal', unapplied: NO_NUMBER },
   ),
   read: readTypedNumber,
-  ...plausible('powderChargeGrains'),
+  ...weighed,
 });
 
 export const CHARGE: PlanField = {
   ...chargeField(RECIPE_CHARGE_KEY, 'Powder charge (gr)'),
   doubt: (grains: number, state: PlanEditorState) =>
-    doubtOf('powderChargeGrains', grains) ?? moreThanTested(grains, state),
+    weighed.doubt(grains, state) ?? moreThanTested(grains, state),
 };
 
 export const chargeOfStep = (stepId: string): PlanField =>
@@ -145,9 +152,6 @@ export const SOURCE = field(
 );
 
 export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map(quantityField);
-
-/** Looked at before a revision is made: a point that was left out of the maximum would let every charge through. */
-export const MEASURED_FIELDS: readonly PlanField[] = [CHARGE, ...QUANTITY_FIELDS, ...LIMIT_FIELDS];
 
 const aside = (
   member: 'revisionReason' | 'branchLabel' | 'templateName',
@@ -301,7 +305,7 @@ export function powderFields(
       { keyboard: 'decimal', unapplied: NO_NUMBER, fullName: `Point ${place}, ${label}` },
     ),
     read: readTypedNumber,
-    ...plausible('powderChargeGrains'),
+    ...weighed,
   });
   const name = pointText(stepId, pointId, 'powderName', 'Powder, if another');
   return {
@@ -315,6 +319,20 @@ export function powderFields(
     ],
   };
 }
+
+/** Looked at before a revision is made: a point that was left out of a maximum would let every charge through. */
+export const measuredFields = (state: PlanEditorState): PlanField[] => [
+  CHARGE,
+  ...QUANTITY_FIELDS,
+  ...LIMIT_FIELDS,
+  ...state.steps.filter(saysOwnCharges).flatMap((step) => {
+    const withLimits = pointsWithLimits(state, step);
+    return step.testPoints.flatMap(({ id }, i) => {
+      const { powder, limits } = powderFields(step, id, i + 1);
+      return [...powder, ...(withLimits.includes(id) ? limits : [])];
+    });
+  }),
+];
 
 const requiredFields = ({ steps }: PlanEditorState): PlanField[] => [
   TITLE,

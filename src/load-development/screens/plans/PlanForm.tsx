@@ -13,7 +13,7 @@ import { editingStateOf, isPending } from '../../plan-editor/editing-state';
 import {
   fieldToMend,
   keysInOrder,
-  MEASURED_FIELDS,
+  measuredFields,
   openPowderKey,
   type PlanField,
   problemOf,
@@ -70,7 +70,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
         const text = field.load(content());
         return judgeField(field, text, content(), text === field.load(saved));
       },
-      toCheck: () => MEASURED_FIELDS,
+      toCheck: () => measuredFields(content()),
       order: () => keysInOrder(content()),
     };
   }, [editor]);

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { judgeField } from '../../ui/form/fields';
+import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { editingStateOf } from './editing-state';
+import { measuredFields } from './fields';
+
+const powders = ladder(['N 150', 'N 140'], { variable: 'powder' });
+const withPowder = (typed: Record<string, string>) => {
+  const limits = { charge: '43', publishedMaxCharge: '44', ...typed };
+  const [own, { value, ...other }] = powders.testPoints as [
+    (typeof powders.testPoints)[0],
+    (typeof powders.testPoints)[0],
+  ];
+  const entered = Object.fromEntries(Object.entries(limits).map(([member, text]) => [member, charge(text)]));
+  const powder = {
+    name: 'N 140',
+    charge: null,
+    publishedStartCharge: null,
+    publishedMaxCharge: null,
+    ...entered,
+  };
+  return { ...powders, testPoints: [own, { ...other, value, powder }] };
+};
+
+test.each([
+  ['nothing', {}, []],
+  ['a charge', { charge: '2.95' }, ['Point 2, Powder charge (gr)', '45.5']],
+  ['a published start', { publishedStartCharge: '2.6' }, ['Point 2, Published start (gr)', '40.1']],
+  ['a published maximum', { publishedMaxCharge: '2.7' }, ['Point 2, Published maximum (gr)', '41.7']],
+  ['a subsonic load', { charge: '11' }, []],
+])('before a plan is saved, whoever typed grams is asked: %s', (_, typed, expected) => {
+  const { plan, revision } = createReadyPlan([withPowder(typed)]);
+  const state = editingStateOf(plan, revision);
+  const found = measuredFields(state).flatMap((field) => {
+    const problem = judgeField(field, field.load(state), state, false);
+    return problem ? [field.fullName, problem.instead] : [];
+  });
+  expect(found).toEqual(expected);
+});
