@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
-import { maximumQuestions } from './limits-question';
+import { bulletQuestions, maximumQuestions } from './limits-question';
 
-const { revision } = createReadyPlan();
+const { revision, profile } = createReadyPlan();
 const nothingSince = () => undefined;
 const withMaximum = (maximum: string, powderName = 'N 150') => ({
   ...revision,
@@ -61,4 +61,21 @@ test('a maximum that stays is compared with what another plan has been given sin
   expect(questions.map(({ title, message }) => [title, message])).toEqual([
     ['Is 42.5 gr published for Kestrel N 150?', expect.stringContaining('“Winter” gives 41.2 gr')],
   ]);
+});
+
+test.each([
+  [
+    'bullets',
+    ['Berger 140', 'Hornady 147', 'Berger 153,5'],
+    'Is 41.5 gr published for a 153.5 gr bullet, too?',
+  ],
+  ['lighter bullets', ['130', '120'], undefined],
+  ['primers', ['CCI 450', 'Match'], undefined],
+])('whoever compares %s is asked once for the heaviest one', (_, values, title) => {
+  const step = ladder(values, { variable: 'custom', customVariable: 'Configuration' });
+  const planned = createReadyPlan([step]).revision;
+  expect(bulletQuestions(revision, planned, profile.projectile).map((asked) => asked.title)).toEqual(
+    title ? [title] : [],
+  );
+  expect(bulletQuestions(planned, planned, profile.projectile)).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
-import { charge } from '../model/testing/plan-fixture';
+import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
@@ -92,4 +92,19 @@ test('a maximum that was lowered in one plan holds in the others, until they are
   await does.branchPlan('Again', 'Another way');
   expect(place().revision!.safetyEnvelope).toMatchObject({ publishedMaxChargeGrains: 41.2 });
   expect(await toldOf(await saved('42.5'))).toBe('');
+});
+
+test('a heavier bullet that a step compares is held to what its own workspace says', () => {
+  const step = ladder(['Fielding 140', 'Fielding 147'], { variable: 'custom', customVariable: 'Bullets' });
+  const { profile, plan, revision } = createReadyPlan([step]);
+  const heavier = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
+  const of147 = { ...profile, id: 'of-147', projectile: { ...profile.projectile, weightGrains: 147 } };
+  const plans = [plan, { ...heavier.plan, rifleProjectileProfileId: 'of-147' }];
+  const revisions = [revision, heavier.revision];
+  const told = (other: typeof profile) => {
+    const snapshot = { plans, revisions, profiles: [profile, other] };
+    return limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }));
+  };
+  expect(told(of147)).toMatch(/^“Fielding 147” in .+ gives 41\.2 gr as the most .+ Match 147 gr\./);
+  expect(told({ ...of147, rifle: { ...of147.rifle, id: 'other', calibre: '.308' } })).toBe('');
 });

@@ -7,7 +7,9 @@ import { remembered } from '../../shared/remembered';
 import { inGrains } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
+import { heavierAt } from '../model/plans/other-bullets';
 import { limitsOfPowder, named, powderNamedAt, publishedIn } from '../model/plans/plan-powders';
+import { variedText } from '../model/plans/point-words';
 import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
 import {
   assertStillPublished,
@@ -15,8 +17,9 @@ import {
   rankIn,
   revisionWithLimits,
 } from '../model/plans/published-limits';
-import { roundCharges } from '../model/plans/round-charge';
+import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
+import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type {
   ChargeLimits,
@@ -118,28 +121,44 @@ function groupedByPowder<Said extends Maximum>(said: readonly Said[]): Said[][] 
   return groups;
 }
 
+const profileOf = ({ plan, snapshot }: PlanAtHand): RifleProjectileProfile | undefined =>
+  snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
+
+/** The lowest maximum among those that plans for the same cartridge give for a powder, as far as `isMeant` lets them count. */
+function lowestOf(
+  place: PlanAtHand,
+  powder: Powder,
+  isMeant: (word: LastWord, own: RifleProjectileProfile) => boolean,
+): LastWord | undefined {
+  const own = profileOf(place);
+  const words = lastWords(place.snapshot).filter(
+    (word) =>
+      own !== undefined &&
+      isForSameCartridge(word.profile, own) &&
+      powderKinship(powderText(word.powder), powderText(powder)) === 'same' &&
+      isMeant(word, own),
+  );
+  return words.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
+}
+
 /** The lowest maximum that another plan has been given since this one was saved with its own. */
 export function lowerSince(
-  { plan, snapshot }: PlanAtHand,
+  place: PlanAtHand,
   powder: Powder,
   maximum: DevelopmentQuantity | null | undefined,
 ): LastWord | undefined {
   const most = maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
-  const words = lastWords(snapshot);
-  const own = snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
-  const saidAt =
-    words.find((word) => word.plan.id === plan.id && isSamePowder(word.powder, powder))?.saidAt ?? '';
-  return words
-    .filter(
-      (word) =>
-        word.plan.id !== plan.id &&
-        word.since > saidAt &&
-        grainsOf(word.maximum) < most &&
-        own !== undefined &&
-        isSameBullet(word.profile, own) &&
-        powderKinship(powderText(word.powder), powderText(powder)) === 'same',
-    )
-    .sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
+  const isOwn = ({ plan }: LastWord) => plan.id === place.plan.id;
+  const ownWord = lastWords(place.snapshot).find((word) => isOwn(word) && isSamePowder(word.powder, powder));
+  return lowestOf(
+    place,
+    powder,
+    (word, own) =>
+      !isOwn(word) &&
+      word.since > (ownWord?.saidAt ?? '') &&
+      grainsOf(word.maximum) < most &&
+      isSameBullet(word.profile, own),
+  );
 }
 
 /** A plan's own last word, unless another plan for the same has given less since. */
@@ -248,12 +267,31 @@ export function assertLoadStillPublished(place: RevisionAtHand, load: AcceptedLo
   if (latest) assertStillPublished([load.recipe.powderCharge], latest);
 }
 
+/** A step may compare bullets, and the plan's limits are those of its own. */
+function assertPublishedForBullet(
+  place: PlanAtHand,
+  step: DevelopmentStep,
+  { point, powder, charge }: RoundCharge,
+): void {
+  const bullet = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
+  if (bullet === 0) return;
+  const lower = lowestOf(place, named(powder), ({ profile: { projectile } }, own) => {
+    const { weightGrains } = projectile;
+    return weightGrains > own.projectile.weightGrains && weightGrains <= bullet;
+  });
+  if (!lower || !charge || grainsOf(charge) <= grainsOf(lower.maximum)) return;
+  throw new Error(
+    `${variedText(point)} in “${step.name}” may be a bullet of ${bullet} gr, and gets ${developmentQuantityLabel(charge)}. The plan “${lower.title}” gives ${developmentQuantityLabel(lower.maximum)} as the most for this powder behind ${bulletName(lower.profile.projectile)}. Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet; if it is no bullet, write it without the number.`,
+  );
+}
+
 /** The same for all that a plan's steps load. What was planned before anybody was asked for its charge may hold too much. */
 export function assertPlanStillPublished(place: RevisionAtHand, steps = place.revision.steps): void {
   const ofRecipe = limitsOfRecipe(place, place.revision);
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
       const { point, powder, charge } = round;
+      assertPublishedForBullet(place, step, round);
       const latest = powderNamedAt(step, point) ? limitsOfNamed(place, powder) : ofRecipe;
       const maximum = latest?.safetyEnvelope.publishedMaxCharge;
       if (!latest || !maximum) continue;

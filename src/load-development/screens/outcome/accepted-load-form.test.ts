@@ -7,6 +7,7 @@ import { createReadyPlan, ladder } from '../../model/testing/plan-fixture';
 import {
   type AcceptedLoadForm,
   acceptedLoadOf,
+  bulletQuestion,
   emptyForm,
   powderQuestion,
   twinOf,
@@ -70,3 +71,27 @@ test.each([
   const load = acceptedLoadOf(selection, { ...emptyForm(selection, []), charge: '42.4' });
   expect(powderQuestion(selection, load)?.title ?? null).toBe(title);
 });
+
+test.each([
+  ['Hornady 147', 'custom', true],
+  ['Berger 140', 'custom', false],
+  ['CCI 450', 'custom', false],
+  ['Federal 210', 'primer', false],
+] as const)(
+  'a load of “%s” (%s) has the workspace’s bullet only if the owner says so',
+  (value, variable, isAsked) => {
+    const ready = createReadyPlan([ladder(['Plain', value], { variable, customVariable: 'Compared' })]);
+    const found = analysisWithCandidate(ready.revision, 'point-2');
+    const choice = {
+      analysis: found,
+      candidateId: 'candidate-1',
+      decision: 'selected_for_confirmation',
+    } as const;
+    const question = bulletQuestion({
+      ...ready,
+      analysis: found,
+      decision: createDevelopmentDecision(choice),
+    });
+    expect(question?.title).toBe(isAsked ? 'Do these rounds have the Fielding Match 140 gr?' : undefined);
+  },
+);

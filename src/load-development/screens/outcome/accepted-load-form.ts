@@ -6,8 +6,10 @@ import { type AcceptedLoadEntry, resolveAcceptedLoad } from '../../model/accepte
 import {
   type SelectedRecipeValues,
   selectedAcceptedRecipeValues,
+  selectedAcceptedTestPoint,
 } from '../../model/accepted-load/tested-recipe';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
+import { mayBeOtherBullet } from '../../model/plans/other-bullets';
 import { named } from '../../model/plans/plan-powders';
 import { variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
@@ -198,6 +200,22 @@ export function powderQuestion(selection: Selection, { recipe }: AcceptedLoad): 
     message: `The limits of this plan, ${limitsText(safetyEnvelope)}, are for ${powderText(fixedRecipe) || 'a powder that it doesn’t name'}. Every powder has published limits of its own: look them up for ${label}.`,
     confirm: 'IT IS PUBLISHED',
     cancel: 'NOT YET',
+    isDestructive: true,
+  };
+}
+
+/** A step may have compared bullets, and the load would go into the cabinet with the workspace's own. */
+export function bulletQuestion({ profile, revision, analysis, decision }: Selection): Question | null {
+  const { projectile } = profile;
+  const point = selectedAcceptedTestPoint(analysis, revision, decision.candidateId);
+  const step = revision.steps.find(({ id }) => id === analysis.stepId);
+  if (!point || !step || !mayBeOtherBullet(step, point, projectile.weightGrains)) return null;
+  const own = bulletName(projectile);
+  return {
+    title: `Do these rounds have the ${own}?`,
+    message: `${variedText(point)} was tested, and the load goes into your cabinet with the bullet of this workspace. If it was another one, add its load to your cabinet by hand, with its own bullet and weight.`,
+    confirm: `YES, THE ${own.toUpperCase()}`,
+    cancel: 'ANOTHER BULLET',
     isDestructive: true,
   };
 }

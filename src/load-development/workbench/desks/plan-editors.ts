@@ -10,7 +10,7 @@ import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
-import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
+import { bulletQuestions, limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
 import { isSameBullet, lowerSince } from '../../workflow/limits';
@@ -99,6 +99,14 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
           for (const ofMaximum of questions) {
             if (!(await isConfirmed(dialogs, ofMaximum))) {
               throw new Error('Not saved. Compare the published maximum with its source.');
+            }
+          }
+          const profile = snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
+          for (const ofBullet of profile ? bulletQuestions(revision, content, profile.projectile) : []) {
+            if (!(await isConfirmed(dialogs, ofBullet))) {
+              throw new Error(
+                'Not saved. Choose ANOTHER AT EACH POINT at that step, and enter the charge of each bullet.',
+              );
             }
           }
           try {

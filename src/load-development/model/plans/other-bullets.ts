@@ -1,0 +1,28 @@
+import type { DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
+import { ownWords } from './point-words';
+
+// A plan belongs to one bullet, and a step of it may compare others all the same. A heavier one takes less powder.
+
+const numbersIn = (text: string): number[] =>
+  (text.match(/\d+(?:[.,]\d+)?/g) ?? []).map((number) => Number(number.replace(',', '.')));
+
+/** What may be a bullet's weight in the owner's words at a point: "Hornady 147". No rifle shoots one of half or twice its other's. */
+function weightsAt({ variable }: DevelopmentStep, point: DevelopmentTestPoint, ownGrains: number): number[] {
+  const numbers = variable === 'custom' ? ownWords([point]).flatMap(numbersIn) : [];
+  return numbers.filter((grains) => grains > ownGrains / 2 && grains < ownGrains * 2);
+}
+
+/** The heaviest bullet that a point may name, where it is heavier than the plan's own; else 0. */
+export const heavierAt = (step: DevelopmentStep, point: DevelopmentTestPoint, ownGrains: number): number =>
+  Math.max(0, ...weightsAt(step, point, ownGrains).filter((grains) => grains > ownGrains));
+
+/** Whether the rounds of a point may hold another bullet than the plan's own. */
+export function mayBeOtherBullet(
+  step: DevelopmentStep,
+  point: DevelopmentTestPoint,
+  ownGrains: number,
+): boolean {
+  const isNamed = /bullet|projectile/i.test(`${step.name} ${step.customVariable}`);
+  const isCompared = step.variable === 'custom' && isNamed;
+  return isCompared || weightsAt(step, point, ownGrains).some((grains) => grains !== ownGrains);
+}
