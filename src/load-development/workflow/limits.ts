@@ -1,3 +1,4 @@
+import type { Question } from '../../core/asking';
 import { normalizeChambering } from '../../records/chambering';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge } from '../../records/published-charges';
@@ -18,7 +19,7 @@ import {
   revisionWithLimits,
 } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
-import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
+import { mayExceed, noteAboveMaximum, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type {
@@ -209,6 +210,13 @@ function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | un
   return byNow(place, named(powderName), own);
 }
 
+const latestOf = (
+  place: RevisionAtHand,
+  step: DevelopmentStep,
+  { point, powder }: RoundCharge,
+): LatestLimits | undefined =>
+  powderNamedAt(step, point) ? limitsOfNamed(place, powder) : limitsOfRecipe(place, place.revision);
+
 type PlanContent = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
 
 /** What goes on without anybody having looked at it again brings back no maximum that was corrected since. */
@@ -287,12 +295,11 @@ function assertPublishedForBullet(
 
 /** The same for all that a plan's steps load. What was planned before anybody was asked for its charge may hold too much. */
 export function assertPlanStillPublished(place: RevisionAtHand, steps = place.revision.steps): void {
-  const ofRecipe = limitsOfRecipe(place, place.revision);
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
-      const { point, powder, charge } = round;
+      const { point, charge } = round;
       assertPublishedForBullet(place, step, round);
-      const latest = powderNamedAt(step, point) ? limitsOfNamed(place, powder) : ofRecipe;
+      const latest = latestOf(place, step, round);
       const maximum = latest?.safetyEnvelope.publishedMaxCharge;
       if (!latest || !maximum) continue;
       if (charge && charge.canonicalDecimal !== '0') assertStillPublished([charge], latest);
@@ -312,6 +319,28 @@ export function assertPlanStillPublished(place: RevisionAtHand, steps = place.re
 
 export const assertRunStillPublished = (place: RevisionAtHand & { step: DevelopmentStep | null }): void =>
   assertPlanStillPublished(place, place.step ? [place.step] : []);
+
+/** Whoever confirms a box may have written there that it holds more than was planned. */
+export function noteQuestion(
+  place: RevisionAtHand & { step: DevelopmentStep | null },
+  testPointId: string,
+  note: string,
+): Question | null {
+  const { revision, step } = place;
+  const round = step && roundCharges(revision, step).find(({ point }) => point.id === testPointId);
+  const latest = round && latestOf(place, step, round);
+  const maximum = latest?.safetyEnvelope.publishedMaxCharge;
+  const weight = maximum && noteAboveMaximum(note, round?.charge ?? null, maximum);
+  if (!weight) return null;
+  const most = developmentQuantityLabel(maximum);
+  return {
+    title: `Do these rounds hold more than ${most}?`,
+    message: `Your note says “${weight}”, and ${most} is the most that is published. Don’t fire rounds that hold more: take them apart and load them anew.`,
+    confirm: `NO, ${most.toUpperCase()} AT MOST`,
+    cancel: 'DON’T CONFIRM',
+    isDestructive: true,
+  };
+}
 
 /** What one of these checks has to say to whoever looks at rounds or a load from before; empty while all is well. */
 export function limitsNotice(check: () => void): string {

@@ -177,3 +177,17 @@ export function weightAboveMaximum({
     ({ grains }) => maximum && isAbove(grains, maximum, HOT),
   )?.shown;
 }
+
+/** What a note on loaded rounds may say of a charge above the maximum: "loaded 42,3 gr", "42.3", or "0.8 gr more". */
+export function noteAboveMaximum(
+  note: string,
+  planned: DevelopmentQuantity | null,
+  maximum: DevelopmentQuantity,
+): string | undefined {
+  const charge = planned ? inGrains(Number(planned.canonicalDecimal), planned.unit) : 0;
+  const isMore = (grains: number) => grains < charge / 10 && isAbove(charge + grains, maximum);
+  const weight = weightsIn(note).find(({ grains }) => isAbove(grains, maximum) || isMore(grains));
+  // Fifty rounds are no charge; a number just above the maximum may well be one.
+  const isCharge = (number: string) => /[.,]/.test(number) || isAbove(Number(number), maximum, 1.1);
+  return weight?.shown ?? numbersAbove(note, maximum).find(isCharge);
+}

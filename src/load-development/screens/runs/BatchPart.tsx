@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { ask } from '../../../core/asking';
+import { ask, isConfirmed, type Question } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -52,6 +52,8 @@ interface BatchPartProps {
   round: RoundCharge | undefined;
   /** What the limits that hold by now have against that. */
   overruled: string;
+  /** What is to be asked of the notes before the rounds count as loaded. */
+  questionOf: (note: string) => Question | null;
   isOpen: boolean;
   onToggle: () => void;
   onConfirmed: () => void;
@@ -59,7 +61,19 @@ interface BatchPartProps {
 
 /** The box of rounds for one test point. */
 export function BatchPart(props: BatchPartProps) {
-  const { batch, twins, allocation, result, place, round, overruled, isOpen, onToggle, onConfirmed } = props;
+  const {
+    batch,
+    twins,
+    allocation,
+    result,
+    place,
+    round,
+    overruled,
+    questionOf,
+    isOpen,
+    onToggle,
+    onConfirmed,
+  } = props;
   const { id, batchCode, testPointLabel, intendedRounds, actualRoundsLoaded, status } = batch;
   const { dialogs } = useCore().platform;
   const isLocked = useIsLocked();
@@ -87,6 +101,8 @@ export function BatchPart(props: BatchPartProps) {
   );
 
   async function confirm() {
+    const question = questionOf(editor.getState().content.batchDraft.controls.notes[id] ?? '');
+    if (question && !(await isConfirmed(dialogs, question))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
   }
