@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import { normalizeChambering } from '../../records/chambering';
+import { isAboveMaximum } from '../../records/known-charge';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge } from '../../records/published-charges';
 import { errorText } from '../../shared/error-text';
@@ -319,6 +320,21 @@ export function assertPlanStillPublished(place: RevisionAtHand, steps = place.re
 
 export const assertRunStillPublished = (place: RevisionAtHand & { step: DevelopmentStep | null }): void =>
   assertPlanStillPublished(place, place.step ? [place.step] : []);
+
+/** What paper says beside the charges of a step that are above their maximum by now, by test point. */
+export const chargesAbove = (place: RevisionAtHand, stepId: string): ReadonlyMap<string, string> =>
+  new Map(
+    place.revision.steps
+      .filter(({ id }) => id === stepId)
+      .flatMap((step) =>
+        roundCharges(place.revision, step).flatMap((round): [string, string][] => {
+          const maximum = latestOf(place, step, round)?.safetyEnvelope.publishedMaxCharge;
+          return maximum && round.charge && isAboveMaximum(grainsOf(round.charge), grainsOf(maximum))
+            ? [[round.point.id, `ABOVE THE PUBLISHED ${developmentQuantityLabel(maximum)}`]]
+            : [];
+        }),
+      ),
+  );
 
 /** Whoever confirms a box may have written there that it holds more than was planned. */
 export function noteQuestion(

@@ -16,17 +16,29 @@ export interface CellTexts {
   readonly isOwnWords?: boolean;
   /** "41.5 gr Kestrel N 150". */
   readonly charge?: string;
+  /** "ABOVE THE PUBLISHED 40.9 gr": who reads the paper doesn't see the app's warnings. */
+  readonly warning?: string;
 }
+
+/** What is to be warned of, by test point. */
+export type ChargeWarnings = ReadonlyMap<string, string>;
 
 export function cellTexts(
   revision: DevelopmentRevision,
   step: DevelopmentStep,
+  warnings?: ChargeWarnings,
 ): (point: DevelopmentTestPoint) => CellTexts {
   const charges = new Map(roundCharges(revision, step).map((round) => [round.point.id, chargeLine(round)]));
   return (point) => {
     const { text, isOwnWords } = variedAt(point);
     const charge = charges.get(point.id);
-    return { purposeLabel: text, ...(isOwnWords && { isOwnWords }), ...(charge && { charge }) };
+    const warning = warnings?.get(point.id);
+    return {
+      purposeLabel: text,
+      ...(isOwnWords && { isOwnWords }),
+      ...(charge && { charge }),
+      ...(warning && { warning }),
+    };
   };
 }
 
@@ -34,9 +46,10 @@ export function cellTexts(
 export const cellLabel = (
   label: string,
   plannedShots: number,
-  { purposeLabel, charge, isOwnWords }: CellTexts,
+  { purposeLabel, charge, isOwnWords, warning }: CellTexts,
 ): string =>
   [
+    warning,
     labelText(label, { text: purposeLabel, isOwnWords }),
     charge && !isOwnWords && `POWDER ${charge}`,
     `${plannedShots} SHOTS`,

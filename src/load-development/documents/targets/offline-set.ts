@@ -17,7 +17,7 @@ import {
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
-import { type CellTexts, cellTexts, workspaceLabels } from './labels';
+import { type CellTexts, type ChargeWarnings, cellTexts, workspaceLabels } from './labels';
 import {
   DEFAULT_AIMING_MARK,
   DEVELOPMENT_AIMING_MARKS,
@@ -63,6 +63,7 @@ export interface OfflineSetEntry {
   density: DevelopmentTargetDensity;
   aimingMark?: AimingMark;
   visualSettings?: Partial<DevelopmentTargetVisualSettings>;
+  warnings?: ChargeWarnings;
 }
 
 /** Where the bullet sits: with one of these, the others change, too. */
@@ -108,7 +109,7 @@ export function createOfflinePlanTargetSet(entry: OfflineSetEntry): OfflinePlanT
     throw new Error('The selected committed step is not an eligible offline target step.');
   }
   const visualSettings = resolveDevelopmentTargetVisualSettings(entry.visualSettings, density);
-  const textsOf = cellTexts(revision, step);
+  const textsOf = cellTexts(revision, step, entry.warnings);
   const cells = step.testPoints.map((point, index) => {
     const texts = textsOf(point);
     assertDevelopmentTargetLabelFit(texts.purposeLabel, density);

@@ -14,7 +14,7 @@ import {
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
-import { type CellTexts, cellTexts, workspaceLabels } from './labels';
+import { type CellTexts, type ChargeWarnings, cellTexts, workspaceLabels } from './labels';
 import {
   DEFAULT_AIMING_MARK,
   DEVELOPMENT_AIMING_MARKS,
@@ -78,6 +78,7 @@ export interface TargetPackEntry {
   density: DevelopmentTargetDensity;
   aimingMark?: AimingMark;
   visualSettings?: Partial<DevelopmentTargetVisualSettings>;
+  warnings?: ChargeWarnings;
   /** The pack that was printed before for the same run. */
   reprintOf?: DevelopmentTargetPack | null;
   randomSource?: RandomSource;
@@ -125,7 +126,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
   const scope = scopeOfRun(run);
   const createdAt = isoTime(entry.createdAt);
   const printBatchId = createDevelopmentId('target_batch', randomSource);
-  const textsOf = cellTexts(revision, step);
+  const textsOf = cellTexts(revision, step, entry.warnings);
   const assignments = step.testPoints.map((point): DevelopmentTargetAssignment => {
     const known = reprintOf?.assignments.find(({ testPointId }) => testPointId === point.id);
     return {

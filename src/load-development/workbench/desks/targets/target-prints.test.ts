@@ -3,13 +3,14 @@ import { createPaper } from '../../../../paper/paper';
 import { printingPhone } from '../../../../paper/testing/printing-phone';
 import { sha256Bytes } from '../../../../shared/sha256';
 import { memorySecureStore } from '../../../../testing/test-platform';
-import { createRun } from '../../../model/testing/plan-fixture';
+import { cellLabel } from '../../../documents/targets/labels';
+import { charge, createRun } from '../../../model/testing/plan-fixture';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
 import { offlineTargetsRoute, targetsRoute } from '../../route/route';
 import { createWorkbench } from '../../workbench';
 import { createStages } from '../stages';
-import { createTargetPrints } from './target-prints';
+import { createTargetPrints, lastPackOf } from './target-prints';
 
 const LOGO = 'data:image/png;base64,AAAA';
 const sha256 = async (bytes: Uint8Array) => sha256Bytes(bytes);
@@ -93,4 +94,19 @@ test('the stage offers the run’s own targets and those that need none', async 
     await stages.choose(choices.find((choice) => choice.kind === kind)!);
     expect(workbench.getState().route).toEqual(route);
   }
+});
+
+test('a target says when its charge is above the maximum that was corrected since', async () => {
+  const { prints, workbench, run, ...plan } = await openTargets();
+  const { safetyEnvelope } = plan.revision;
+  const corrected = { ...safetyEnvelope, publishedMaxCharge: charge('41.5') };
+  await workbench.do.commitRevision({ safetyEnvelope: corrected }, 'The maximum was a slip');
+  await prints.packs.print({ ...plan, run, density: 4 });
+  const pack = lastPackOf(workbench.getState().snapshot.artifacts, run);
+  const printed = pack!.assignments.map((each) => cellLabel(each.testPointLabel, 5, each));
+  expect(printed.map((text) => text.split(' · ')[0])).toEqual([
+    '41 gr',
+    '41.5 gr',
+    'ABOVE THE PUBLISHED 41.5 gr',
+  ]);
 });

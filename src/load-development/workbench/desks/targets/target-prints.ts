@@ -10,8 +10,10 @@ import {
 } from '../../../documents/targets/pack';
 import { packOfRun } from '../../../documents/targets/pack-manifest';
 import type { DevelopmentArtifact } from '../../../model/records/evidence-types';
+import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
+import { chargesAbove } from '../../../workflow/limits';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from '../files/retained-file';
@@ -36,9 +38,15 @@ export function createTargetPrints({ workbench, paper, files, sha256 }: TargetPr
 
   const retained = (pdf: KeptPdf) => retainedFile({ files, sha256 }, pdf);
 
+  function warningsFor(revision: DevelopmentRevision, stepId: string) {
+    const { snapshot } = workbench.getState();
+    const plan = snapshot.plans.find(({ id }) => id === revision.planId);
+    return plan && chargesAbove({ plan, revision, snapshot }, stepId);
+  }
+
   async function keepOfflineSet(entry: OfflineSetEntry): Promise<KeptPdf> {
     const { revision, stepId } = entry;
-    const set = createOfflinePlanTargetSet(entry);
+    const set = createOfflinePlanTargetSet({ ...entry, warnings: warningsFor(revision, stepId) });
     const pdf = await output.saveOfflinePlanTargetPdf(set);
     const file = { ...(await retained(pdf)), revision };
     await requireDone(workbench, workbench.do.recordOfflineTargets(file, stepId, set));
@@ -48,7 +56,11 @@ export function createTargetPrints({ workbench, paper, files, sha256 }: TargetPr
   async function keepPack(entry: Omit<TargetPackEntry, 'reprintOf'>): Promise<KeptPdf> {
     const { revision, run } = entry;
     const reprintOf = lastPackOf(workbench.getState().snapshot.artifacts, run);
-    const pack = createDevelopmentTargetPack({ ...entry, reprintOf });
+    const pack = createDevelopmentTargetPack({
+      ...entry,
+      reprintOf,
+      warnings: warningsFor(revision, run.stepId),
+    });
     const pdf = await output.saveDevelopmentTargetPdf(pack);
     const { printBatchId, reprintOfBatchId, printInstances, density } = pack;
     const document = {
