@@ -81,6 +81,8 @@ test.each<[string, DevelopmentStep]>([
 test.each<[string, DevelopmentStep]>([
   ['43.5 gr', typed('custom', '', '20 thou / 43.5 gr')],
   ['43.5gr', typed('custom', '', '20 thou / 4 3.5gr')],
+  ['43.5 gr', typed('custom', '', '43½ gr')],
+  ['43.5 gr', typed('primer', '', 'Hot: 43 1/2 gr')],
   ['44 GRAINS', typed('primer', '', 'CCI, 44 GRAINS')],
   ['44 gr', typed('jump_thousandths_in', 'gr', '44')],
   ['2,85 g', typed('custom', '', 'Hot: 2,85 g')],

@@ -1,3 +1,4 @@
+import { roundTo } from '../../../shared/numbers';
 import { textOf } from '../../../shared/stored-values';
 import { inGrains } from '../../../shared/units';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
@@ -50,8 +51,19 @@ const weightsIn = (text: string): { shown: string; grains: number }[] =>
     })),
   );
 
+/** "42½" and "42 1/2" are 42.5. */
+const inDecimals = (text: string): string =>
+  text
+    .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
+    .replace(/(\d+)\s+(\d+)\/([1-9]\d*)/g, (_, whole, part, parts) =>
+      String(roundTo(+whole + part / parts, 3)),
+    );
+
 /** A number may have been typed with a gap. */
-const spellingsOf = (text: string): string[] => [text, text.replace(/([\d.,])\s+(?=[\d.,])/g, '$1')];
+function spellingsOf(text: string): string[] {
+  const plain = inDecimals(text);
+  return [plain, plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1')];
+}
 
 const weightWords = (text: string): string => (weightsIn(text).length > 0 ? text.trim() : '');
 
