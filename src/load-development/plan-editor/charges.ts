@@ -17,9 +17,11 @@ import { roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
   getsRecipeCharge,
+  HOT,
   isSameChargeOpen,
   valuesText,
   withSameCharge,
+  withStandingAnswer,
 } from '../model/plans/same-charge';
 import type { DevelopmentStep, DevelopmentTestPoint, PointPowder } from '../model/records/plan-types';
 import { createCanonicalDevelopmentQuantity, developmentQuantityLabel } from '../model/values/quantity';
@@ -99,7 +101,14 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
 
 /** Whether the owner hasn't said yet that the step gets the recipe's charge, where there is one, or at least its powder. */
 export const isStepOpen = (step: DevelopmentStep, plan: Plan): boolean =>
-  (!getsRecipeCharge(step) || recipeCharge(plan.fixedRecipe) !== null) && isSameChargeOpen(step, plan);
+  (!getsRecipeCharge(step) || recipeCharge(plan.fixedRecipe) !== null) &&
+  isSameChargeOpen(withStandingAnswer(step, plan), plan);
+
+/** Whoever changes the value of a tuner isn't asked for its powder once more. */
+export const withStandingAnswers: Edit = (state) => {
+  const steps = state.steps.map((step) => withStandingAnswer(step, state));
+  return steps.every((step, i) => step === state.steps[i]) ? state : { ...state, steps };
+};
 
 /** Those that can be asked about at once. */
 function openSteps(plan: Plan): DevelopmentStep[] {
@@ -116,7 +125,7 @@ export const firstOpenStep = (state: PlanEditorState): DevelopmentStep | undefin
 
 /** What in the steps' words speaks most against the recipe's charge: another powder, or the greatest number; empty where nothing does. */
 function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
-  const found = steps.map((step) => doubtfulWords(step, plan));
+  const found = steps.map((step) => doubtfulWords(step, plan, HOT));
   const numbers = found.flatMap((words) => words.numbers);
   const [greatest = ''] = numbers.sort((a, b) => (readNumber(b) ?? 0) - (readNumber(a) ?? 0));
   return found.flatMap(({ powders }) => powders)[0] ?? greatest;

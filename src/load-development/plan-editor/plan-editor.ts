@@ -8,7 +8,7 @@ import type {
   DevelopmentSafetyAcknowledgement,
 } from '../model/records/plan-types';
 import type { PlanEditorDraft, PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { chargeQuestion, withNamedPowders } from './charges';
+import { chargeQuestion, withNamedPowders, withStandingAnswers } from './charges';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
 import type { Edit } from './inputs';
@@ -159,6 +159,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
       // The notice's own drafts would overtake the one that is committed.
       if (commitHint() || isAccepting || isAsking) return false;
       edit(withNamedPowders);
+      edit(withStandingAnswers);
       if (!(await areChargesSaid())) return false;
       pressed = getState().content;
       setState({ isCommitting: true, problem: '' });

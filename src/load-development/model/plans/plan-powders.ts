@@ -86,15 +86,15 @@ export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedReci
 };
 
 /** Makers number their powders: whoever writes N 150 also writes N 135. */
-const likeName = (name: string): RegExp =>
-  new RegExp(
-    name
-      .trim()
-      .replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-      .replace(/[\s-]+|(?<=\D)(?=\d)/g, '[\\s-]*')
-      .replace(/\d+/g, '\\d+'),
-    'gi',
-  );
+const likeName = (name: string): RegExp => {
+  const like = name
+    .trim()
+    .replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+    .replace(/[\s-]+|(?<=\D)(?=\d)/g, '[\\s-]*')
+    .replace(/\d+/g, '\\d+');
+  // "Peterson 2x" names no N 2.
+  return new RegExp(`(?<![\\p{L}\\d])${like}(?![\\p{L}\\d])`, 'giu');
+};
 
 /** The names in a text that are no other spelling of the recipe's powder: "N135" beside N 150. */
 export function otherPowdersIn(text: string, plan: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): string[] {

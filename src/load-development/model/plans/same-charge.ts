@@ -114,6 +114,32 @@ function isSameChargeSaid(step: DevelopmentStep, plan?: Powders): boolean {
 export const isSameChargeOpen = (step: DevelopmentStep, plan?: Powders): boolean =>
   step.variable !== 'powder' && !isSameChargeSaid(step, plan);
 
+const withoutNumbers = (text: string): string => text.replace(/\d+(?:[.,]\d+)?/g, '#').toLowerCase();
+
+/**
+ * Whether the owner's answer still holds, though values have changed since: the same words with other numbers, none of which may be
+ * a greater charge or another powder.
+ */
+function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
+  const said = step.sameChargeBeside?.split(SEPARATOR) ?? [];
+  const known = said.map(withoutNumbers);
+  const charge = recipeCharge(plan.fixedRecipe);
+  const isHarmless = (text: string) =>
+    text !== powderText(plan.fixedRecipe) &&
+    known.includes(withoutNumbers(text)) &&
+    otherPowdersIn(text, plan).length === 0 &&
+    charge !== null &&
+    numbersAbove(text, charge).length === 0;
+  const added = saidBeside(step, plan)
+    ?.split(SEPARATOR)
+    .filter((each) => !said.includes(each));
+  return said.length > 0 && (added ?? []).every(isHarmless);
+}
+
+/** The same step with the owner's answer, where nobody needs to be asked again. */
+export const withStandingAnswer = (step: DevelopmentStep, plan: Powders): DevelopmentStep =>
+  isSameChargeOpen(step, plan) && isStillSaid(step, plan) ? withSameCharge(step, plan) : step;
+
 /** The owner has seen what stands there, and says that each round gets what the recipe says. */
 export const withSameCharge = (step: DevelopmentStep, plan?: Powders): DevelopmentStep =>
   isSameChargeOpen(step, plan) ? { ...step, sameChargeBeside: saidBeside(step, plan) ?? undefined } : step;
@@ -122,10 +148,11 @@ export const withSameCharge = (step: DevelopmentStep, plan?: Powders): Developme
 export function doubtfulWords(
   step: DevelopmentStep,
   plan: Powders,
+  upTo?: number,
 ): { powders: string[]; numbers: string[] } {
   const words = wordsOf(saysOwnCharges(step) ? { ...step, testPoints: unnamedPoints(step) } : step);
   const charge = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
-  return { powders: otherPowdersIn(words, plan), numbers: charge ? numbersAbove(words, charge) : [] };
+  return { powders: otherPowdersIn(words, plan), numbers: charge ? numbersAbove(words, charge, upTo) : [] };
 }
 
 /** What the owner is to look at: "43 count · 44 count". */
@@ -159,11 +186,14 @@ const isAbove = (grains: number, { canonicalDecimal, unit }: DevelopmentQuantity
 };
 
 /** Much more stands in plans that compare bullets: 55 gr beside a maximum of 28 gr. Of that, the owner is only asked. */
-const HOT = 1.25;
+export const HOT = 1.25;
 
-const numbersAbove = (words: string, charge: DevelopmentQuantity): string[] => {
-  const numbers = spellingsOf(words).flatMap((text) => text.match(/\d+(?:[.,]\d+)?/g) ?? []);
-  return [...new Set(numbers)].filter((number) => isAbove(Number(number.replace(',', '.')), charge));
+/** "60 thou" is no charge, and neither are 800 m/s. */
+const NUMBER = /\d+(?:[.,]\d+)?(?![\d.,]*\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/giu;
+
+const numbersAbove = (words: string, charge: DevelopmentQuantity, upTo?: number): string[] => {
+  const numbers = spellingsOf(words).flatMap((text) => text.match(NUMBER) ?? []);
+  return [...new Set(numbers)].filter((number) => isAbove(Number(number.replace(',', '.')), charge, upTo));
 };
 
 /**
