@@ -42,20 +42,21 @@ export function cellTexts(
   };
 }
 
-/** The small text beneath it: "Point 2 · POWDER 41.5 gr Kestrel N 150 · 5 SHOTS". */
-export const cellLabel = (
+/**
+ * The small text beneath it: "Point 2 · POWDER 41.5 gr Kestrel N 150 · 5 SHOTS". Where a warning stands above, it says what else is shot
+ * there: "Point 2 · 20 thou · 5 SHOTS".
+ */
+export function cellLabel(
   label: string,
   plannedShots: number,
   { purposeLabel, charge, isOwnWords, warning }: CellTexts,
-): string =>
-  [
-    warning,
-    labelText(label, { text: purposeLabel, isOwnWords }),
-    charge && !isOwnWords && `POWDER ${charge}`,
-    `${plannedShots} SHOTS`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+): string {
+  const beside = warning
+    ? labelText(purposeLabel, { text: purposeLabel, isOwnWords })
+    : charge && !isOwnWords && `POWDER ${charge}`;
+  const name = labelText(label, { text: purposeLabel, isOwnWords });
+  return [...new Set([name, beside, `${plannedShots} SHOTS`])].filter(Boolean).join(' · ');
+}
 
 export const workspaceLabels = ({ rifle, projectile }: RifleProjectileProfile) => ({
   rifleLabel: rifle.name,

@@ -110,7 +110,7 @@ test.each(SHEETS)('$density to a page stand in their places, with 20 mm to check
 });
 
 test('the charge stands above the owner’s own words, which are in quotes; a long one is drawn smaller, and loses nothing', async () => {
-  const planned = createReadyPlan([ladder(['43½ gr'], { variable: 'primer' })]);
+  const planned = createReadyPlan([ladder(['41½ gr'], { variable: 'primer' })]);
   const fixedRecipe = { ...planned.revision.fixedRecipe, powderName: 'WWWWWWWWWWWWWW' };
   const wide = { ...planned, revision: { ...planned.revision, fixedRecipe } };
   const set = createOfflinePlanTargetSet({ ...wide, stepId: 'step-1', density: 4 });
@@ -123,6 +123,23 @@ test('the charge stands above the owner’s own words, which are in quotes; a lo
   expect(linked.get(charge)![2]).toBeLessThan(roomFor.linked);
   expect(linked.get(charge)![2]).toBeGreaterThan(roomFor.linked * 0.8);
   for (const edges of [offline, linked]) {
-    expect([edges.has('“43½ gr”'), edges.has('43½ gr')]).toEqual([true, false]);
+    expect([edges.has('“41½ gr”'), edges.has('41½ gr')]).toEqual([true, false]);
+  }
+});
+
+test('a warning stands right beneath the charge, and what else is tested in the small text', async () => {
+  const planned = createReadyPlan([ladder(['CCI 450'], { variable: 'primer' })]);
+  const warnings = new Map([['point-1', 'ABOVE THE PUBLISHED 40.9 gr']]);
+  const set = createOfflinePlanTargetSet({ ...planned, stepId: 'step-1', density: 4, warnings });
+  const pack = createDevelopmentTargetPack({ ...planned, run: createRun(planned), density: 4, warnings });
+  for (const html of [
+    createOfflinePlanTargetHtml(set, { tallowVaneLogoDataUri }),
+    createDevelopmentTargetHtml(pack, { tallowVaneLogoDataUri }),
+  ]) {
+    const texts = [...(await press.textEdges(html)).keys()];
+    expect(texts).toEqual(
+      expect.arrayContaining(['POWDER 41.5 gr Kestrel N 150', 'ABOVE THE PUBLISHED 40.9 gr']),
+    );
+    expect(texts.filter((text) => text.includes('“CCI 450” · 5 SHOTS'))).toHaveLength(1);
   }
 });

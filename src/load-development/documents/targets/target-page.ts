@@ -204,17 +204,21 @@ export const targetCell = (
     results(place, notes),
   );
 
-/** Stands out from the firing line. Beside the owner's own words the charge is the larger one, and they are in quotes. */
+/**
+ * Stands out from the firing line. Beside the owner's own words the charge is the larger one, and they are in quotes. A warning takes
+ * the place of all that needn't be known before the shot.
+ */
 export function purposeText(
   { density }: TargetSheetSet,
-  { purposeLabel, charge, isOwnWords }: CellTexts,
+  { purposeLabel, charge, isOwnWords, warning }: CellTexts,
   [x, y]: Point,
   widthMm: number,
 ): string {
   const line = (content: string, rise: number, sizePt: number) =>
     fittedText(content, [x, y - rise], { sizePt, widthMm, look: 'purpose' });
-  return isOwnWords && charge
-    ? line(`POWDER ${charge}`, 2.7, 12) + line(quoted(purposeLabel), -1.6, 10)
+  const besideCharge = warning ?? (isOwnWords ? quoted(purposeLabel) : '');
+  return besideCharge && charge
+    ? line(`POWDER ${charge}`, 2.7, 12) + line(besideCharge, -1.6, 10)
     : line(purposeLabel, 0, SHEETS[density].purposePt);
 }
 

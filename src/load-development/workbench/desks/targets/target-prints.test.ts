@@ -3,7 +3,6 @@ import { createPaper } from '../../../../paper/paper';
 import { printingPhone } from '../../../../paper/testing/printing-phone';
 import { sha256Bytes } from '../../../../shared/sha256';
 import { memorySecureStore } from '../../../../testing/test-platform';
-import { cellLabel } from '../../../documents/targets/labels';
 import { charge, createRun } from '../../../model/testing/plan-fixture';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
@@ -103,10 +102,9 @@ test('a target says when its charge is above the maximum that was corrected sinc
   await workbench.do.commitRevision({ safetyEnvelope: corrected }, 'The maximum was a slip');
   await prints.packs.print({ ...plan, run, density: 4 });
   const pack = lastPackOf(workbench.getState().snapshot.artifacts, run);
-  const printed = pack!.assignments.map((each) => cellLabel(each.testPointLabel, 5, each));
-  expect(printed.map((text) => text.split(' · ')[0])).toEqual([
-    '41 gr',
-    '41.5 gr',
+  expect(pack!.assignments.map(({ warning }) => warning)).toEqual([
+    undefined,
+    undefined,
     'ABOVE THE PUBLISHED 41.5 gr',
   ]);
 });
