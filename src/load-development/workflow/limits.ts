@@ -136,9 +136,9 @@ function lowestOf(
   const words = lastWords(place.snapshot).filter(
     (word) =>
       own !== undefined &&
+      isMeant(word, own) &&
       isForSameCartridge(word.profile, own) &&
-      powderKinship(powderText(word.powder), powderText(powder)) === 'same' &&
-      isMeant(word, own),
+      powderKinship(powderText(word.powder), powderText(powder)) === 'same',
   );
   return words.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
@@ -187,7 +187,7 @@ export function limitsFor(
   { plan, snapshot }: PlanAtHand,
   { fixedRecipe }: DevelopmentRevision,
 ): DevelopmentRevision | undefined {
-  const revisions = snapshot.revisions.filter(isSound);
+  const revisions = snapshot.revisions.filter((revision) => revision.planId === plan.id && isSound(revision));
   const ofPowder = revisions.filter((revision) => isSamePowder(revision.fixedRecipe, fixedRecipe));
   return [revisions, ofPowder]
     .flatMap((known) => revisionWithLimits(plan, known, fixedRecipe) ?? [])
@@ -211,12 +211,12 @@ function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | un
   return byNow(place, named(powderName), own);
 }
 
-const latestOf = (
-  place: RevisionAtHand,
-  step: DevelopmentStep,
-  { point, powder }: RoundCharge,
-): LatestLimits | undefined =>
-  powderNamedAt(step, point) ? limitsOfNamed(place, powder) : limitsOfRecipe(place, place.revision);
+/** What the rounds of a revision are held to by now. */
+function latestLimits(place: RevisionAtHand) {
+  const ofRecipe = limitsOfRecipe(place, place.revision);
+  return (step: DevelopmentStep, { point, powder }: RoundCharge): LatestLimits | undefined =>
+    powderNamedAt(step, point) ? limitsOfNamed(place, powder) : ofRecipe;
+}
 
 type PlanContent = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
 
@@ -296,11 +296,12 @@ function assertPublishedForBullet(
 
 /** The same for all that a plan's steps load. What was planned before anybody was asked for its charge may hold too much. */
 export function assertPlanStillPublished(place: RevisionAtHand, steps = place.revision.steps): void {
+  const latestOf = latestLimits(place);
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
       const { point, charge } = round;
       assertPublishedForBullet(place, step, round);
-      const latest = latestOf(place, step, round);
+      const latest = latestOf(step, round);
       const maximum = latest?.safetyEnvelope.publishedMaxCharge;
       if (!latest || !maximum) continue;
       if (charge && charge.canonicalDecimal !== '0') assertStillPublished([charge], latest);
@@ -322,19 +323,20 @@ export const assertRunStillPublished = (place: RevisionAtHand & { step: Developm
   assertPlanStillPublished(place, place.step ? [place.step] : []);
 
 /** What paper says beside the charges of a step that are above their maximum by now, by test point. */
-export const chargesAbove = (place: RevisionAtHand, stepId: string): ReadonlyMap<string, string> =>
-  new Map(
-    place.revision.steps
-      .filter(({ id }) => id === stepId)
-      .flatMap((step) =>
-        roundCharges(place.revision, step).flatMap((round): [string, string][] => {
-          const maximum = latestOf(place, step, round)?.safetyEnvelope.publishedMaxCharge;
-          return maximum && round.charge && isAboveMaximum(grainsOf(round.charge), grainsOf(maximum))
-            ? [[round.point.id, `ABOVE THE PUBLISHED ${developmentQuantityLabel(maximum)}`]]
-            : [];
-        }),
-      ),
-  );
+export function chargesAbove(place: RevisionAtHand, stepId: string): ReadonlyMap<string, string> {
+  const { revision } = place;
+  const latestOf = latestLimits(place);
+  const warnings = new Map<string, string>();
+  for (const step of revision.steps.filter(({ id }) => id === stepId)) {
+    for (const round of roundCharges(revision, step)) {
+      const maximum = latestOf(step, round)?.safetyEnvelope.publishedMaxCharge;
+      if (maximum && round.charge && isAboveMaximum(grainsOf(round.charge), grainsOf(maximum))) {
+        warnings.set(round.point.id, `ABOVE THE PUBLISHED ${developmentQuantityLabel(maximum)}`);
+      }
+    }
+  }
+  return warnings;
+}
 
 /** Whoever confirms a box may have written there that it holds more than was planned. */
 export function noteQuestion(
@@ -344,7 +346,7 @@ export function noteQuestion(
 ): Question | null {
   const { revision, step } = place;
   const round = step && roundCharges(revision, step).find(({ point }) => point.id === testPointId);
-  const latest = round && latestOf(place, step, round);
+  const latest = round && latestLimits(place)(step, round);
   const maximum = latest?.safetyEnvelope.publishedMaxCharge;
   const weight = maximum && noteAboveMaximum(note, round?.charge ?? null, maximum);
   if (!weight) return null;
