@@ -3,6 +3,7 @@ import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Obstacle } from '../model/plans/executable';
 import { saysOwnCharges } from '../model/plans/plan-powders';
+import { powderText } from '../model/plans/powder';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
 import { unnamedPoints } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
@@ -358,7 +359,8 @@ export function fieldToMend(state: PlanEditorState): string | undefined {
 /** Where the owner says which powder, and how much of it, is in the rounds that they were asked about. */
 export function openPowderKey(state: PlanEditorState): string | undefined {
   const step = firstOpenStep(state);
-  if (step?.variable === 'powder_charge_grains') return recipeTextKey('powderName');
+  const isNameless = step !== undefined && powderText(state.fixedRecipe) === '';
+  if (isNameless || step?.variable === 'powder_charge_grains') return recipeTextKey('powderName');
   const [point] = step && saysOwnCharges(step) ? unnamedPoints(step) : [];
   return point ? pointTextKey(point.id, 'powderName') : step && chargePlaceKey(step.id);
 }

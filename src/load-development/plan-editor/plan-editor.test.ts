@@ -10,7 +10,7 @@ import { createPlanEditors } from '../workbench/desks/plan-editors';
 import { planRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
-import { fieldToMend } from './fields';
+import { fieldToMend, openPowderKey } from './fields';
 import {
   type Edit,
   enterAside,
@@ -21,6 +21,7 @@ import {
   PUBLISHED_LIMITS,
   RECIPE_QUANTITIES,
 } from './inputs';
+import { createPlanEditor } from './plan-editor';
 import { enterPoint } from './points';
 import {
   applyProgression,
@@ -290,4 +291,25 @@ test('a draft on a revision that another phone has replaced is read, holds up no
   again.discard();
   await again.flush();
   expect(await opened(theirs.revision)).toMatchObject({ otherDrafts: [] });
+});
+
+test('nobody says yes to one charge for several powders: the recipe names its own first', async () => {
+  const compared = createReadyPlan([ladder(['N 150', 'N 140'], { variable: 'primer', kind: 'custom' })]);
+  const ask = vi.fn(async () => true);
+  const commit = vi.fn(async () => {});
+  const opened = { ...compared, restored: null };
+  const saveDraft = async () => {};
+  const ports = { isReadOnly: () => false, saveDraft, ask, commit, acknowledge: vi.fn() };
+  const editor = createPlanEditor(opened, ports);
+  editor.edit(changeStep(compared.revision.steps[0]!.id, () => ({ sameChargeBeside: undefined })));
+  for (const member of ['powderManufacturer', 'powderName'] as const) {
+    editor.edit(enterRecipeText(member, ''));
+  }
+  expect(await editor.commit()).toBe(false);
+  expect(editor.getState().problem).toMatch(/^Not saved. Name the powder/);
+  expect(openPowderKey(editor.getState().content)).toBe('recipe.powderName');
+  expect(ask).not.toHaveBeenCalled();
+  editor.edit(enterRecipeText('powderName', 'N 150'));
+  expect(await editor.commit()).toBe(true);
+  expect(ask).toHaveBeenCalledTimes(1);
 });

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Question } from '../../core/asking';
 import { errorText } from '../../shared/error-text';
 import { nowIso } from '../../shared/times';
+import { powderText } from '../model/plans/powder';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -13,6 +14,10 @@ import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
 import type { Edit } from './inputs';
 import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
+
+/** Whoever compares powders and names none in the recipe would say yes to one charge for all of them. */
+const NAMELESS =
+  'Not saved. Name the powder in the recipe first. If a step compares powders, choose there that its values are powders.';
 
 export interface EditorState {
   /** All that stands in the editor. */
@@ -131,6 +136,10 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   async function areChargesSaid(): Promise<boolean> {
     const open = chargeQuestion(getState().content);
     if (!open) return true;
+    if (powderText(getState().content.fixedRecipe) === '') {
+      setState({ problem: NAMELESS });
+      return false;
+    }
     isAsking = true;
     const isSaid = await ports.ask(open.question);
     isAsking = false;
