@@ -5,22 +5,22 @@ export type Tab = 'solution' | 'records' | 'development' | 'targets' | 'import' 
 export type RecordTab =
   'cabinet' | 'rifles' | 'loads' | 'components' | 'equipment' | 'reloading' | 'dope' | 'chronograph';
 
-export interface Place {
+export interface AppPlace {
   tab: Tab;
   recordTab: RecordTab;
 }
 
-const HOME: Place = { tab: 'solution', recordTab: 'cabinet' };
+const HOME: AppPlace = { tab: 'solution', recordTab: 'cabinet' };
 const MOST_VISITED = 24;
 const CLOSING_PRESS_MS = 2000;
 
-export interface NavigationState extends Place {
+export interface NavigationState extends AppPlace {
   menuOpen: boolean;
   activeSetupOpen: boolean;
   /** How often a tab was chosen: one that is chosen again starts at its top. */
   tabChoices: number;
   /** The places to go back to, oldest first. */
-  navigationHistory: Place[];
+  navigationHistory: AppPlace[];
 }
 
 export interface NavigationPorts {
@@ -30,9 +30,9 @@ export interface NavigationPorts {
 }
 
 /** Answers whether the user may go; one that says no tells the user why, and goes on for them once that is settled. */
-export type LeaveGuard = (from: Place, to: Place, goOn: () => void) => boolean;
+export type LeaveGuard = (from: AppPlace, to: AppPlace, goOn: () => void) => boolean;
 
-const same = (a: Place, b: Place) => a.tab === b.tab && a.recordTab === b.recordTab;
+const same = (a: AppPlace, b: AppPlace) => a.tab === b.tab && a.recordTab === b.recordTab;
 
 /** Where the user is, where they came from, and what the back button does. */
 export function createNavigation(ports: NavigationPorts) {
@@ -47,15 +47,16 @@ export function createNavigation(ports: NavigationPorts) {
   const guards = new Set<LeaveGuard>();
   let lastBackPressAt = 0;
 
-  const mayGo = (to: Place, goOn: () => void) => [...guards].every((mayLeave) => mayLeave(here(), to, goOn));
+  const mayGo = (to: AppPlace, goOn: () => void) =>
+    [...guards].every((mayLeave) => mayLeave(here(), to, goOn));
 
-  const here = (): Place => {
+  const here = (): AppPlace => {
     const { tab, recordTab } = store.getState();
     return { tab, recordTab };
   };
 
   /** The solution tab is the root: arriving there forgets the way. */
-  function historyAfterLeaving(left: Place, next: Place): Place[] {
+  function historyAfterLeaving(left: AppPlace, next: AppPlace): AppPlace[] {
     const { navigationHistory } = store.getState();
     if (next.tab === 'solution') return [];
     const last = navigationHistory.at(-1);
@@ -65,7 +66,7 @@ export function createNavigation(ports: NavigationPorts) {
   }
 
   /** False: something there must be settled first, and the user stays. What they go for is done once they arrive. */
-  function goTo(change: Partial<Place>, arrive = () => {}): boolean {
+  function goTo(change: Partial<AppPlace>, arrive = () => {}): boolean {
     const left = here();
     const next = { ...left, ...change };
     if (!same(left, next)) {

@@ -1,7 +1,7 @@
 import { ask } from '../../core/asking';
 import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
-import type { Place } from '../../core/navigation';
+import type { AppPlace } from '../../core/navigation';
 import { isSameContent } from '../../shared/same-content';
 import { publishedChargesIn } from '../workflow/limits';
 import type { SyncDesk } from './desks/server/sync-desk';
@@ -75,7 +75,7 @@ export function keepHere(
   const message =
     'Save the current plan or run and confirm any pending inputs before leaving Load Development. Nothing has been discarded.';
 
-  function mayLeave(from: Place, to: Place, goOn: () => void): boolean {
+  function mayLeave(from: AppPlace, to: AppPlace, goOn: () => void): boolean {
     const isLeaving = from.tab === 'development' && to.tab !== 'development';
     if (!isLeaving || !(isUnread() || isPending())) return true;
     if (isUnread()) alert(title, message);

@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { pageStyles } from '../styles/page';
 import { useEvent } from '../use-event';
 import { useKeyboardShown } from '../use-keyboard-shown';
-import { createFormDock, type FormDock, type Place, visibleHeight } from './form-dock';
+import { createFormDock, type Extent, type FormDock, visibleHeight } from './form-dock';
 import { SaveBar } from './SaveBar';
 
 export interface FormPageState {
@@ -190,7 +190,7 @@ function DockedBar({ dock }: { dock: FormDock }) {
   return bar && !isCrowded ? <SaveBar {...bar} /> : null;
 }
 
-const placeOf = (view: View): Promise<Place> =>
+const placeOf = (view: View): Promise<Extent> =>
   new Promise((resolve) =>
     view.measureInWindow((_left, top, _width, height) => resolve({ top, bottom: top + height })),
   );

@@ -11,13 +11,13 @@ interface DockState {
 /** With less of its form in view a button could belong to anything. */
 const LEAST_VISIBLE = 120;
 
-export interface Place {
+export interface Extent {
   top: number;
   bottom: number;
 }
 
 /** Where nothing has a size, everything counts as seen; a low form does once it is seen whole. */
-export function visibleHeight(form: Place, page: Place): number {
+export function visibleHeight(form: Extent, page: Extent): number {
   if (page.bottom === page.top) return Infinity;
   const height = Math.min(form.bottom, page.bottom) - Math.max(form.top, page.top);
   const isWhole = height > 0 && height === form.bottom - form.top;

@@ -10,7 +10,14 @@ import type {
 } from '../../model/records/evidence-types';
 import { scopeOfRun } from '../../model/records/run-scope';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { isPlaced, ownRecord, type Place, placeOfReading, type Readings, readingNamed } from './readings';
+import {
+  isPlaced,
+  ownRecord,
+  placeOfReading,
+  type ReadingPlace,
+  type Readings,
+  readingNamed,
+} from './readings';
 
 /** The phone's words for the server's. Any other reason is "other". */
 const REASONS: ReadonlyMap<unknown, DispositionReason> = new Map([
@@ -45,7 +52,7 @@ function shotIdOf(reading: RestoredEvidence, run: DevelopmentRun): string {
 function targetOf(
   { scope, dimensions }: Stored,
   reading: RestoredEvidence,
-  { run, result }: Place,
+  { run, result }: ReadingPlace,
 ): Pick<DevelopmentDisposition, 'targetType' | 'targetId'> {
   if (scope === 'run') return { targetType: 'run', targetId: run.id };
   if (scope === 'group') return { targetType: 'point_group', targetId: result.id };

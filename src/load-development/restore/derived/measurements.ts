@@ -12,7 +12,7 @@ import { orLeaveOut } from './leave-out';
 import { countShots, WRITERS } from './measured-values';
 import { originOf } from './origin';
 import type { IsSent } from './projections';
-import { isPlaced, type Place, placeOfReading, type Readings } from './readings';
+import { isPlaced, placeOfReading, type ReadingPlace, type Readings } from './readings';
 import { createShotFinder } from './shots';
 
 const REVIEWS: ReadonlyMap<unknown, EvidenceReviewStatus> = new Map([
@@ -42,7 +42,7 @@ export function* restoreMeasurements(
   isSent: IsSent,
 ): Steps<void> {
   const shotOf = createShotFinder();
-  const measured = new Set<Place['result']>();
+  const measured = new Set<ReadingPlace['result']>();
 
   const restore = (reading: RestoredEvidence) => {
     const { interpretation, mapping } = reading;

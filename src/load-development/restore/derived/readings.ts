@@ -78,7 +78,7 @@ export function readingNamed(
 }
 
 /** Where a measurement was made. */
-export interface Place {
+export interface ReadingPlace {
   run: Working<DevelopmentRun>;
   result: Working<DevelopmentPointResult>;
 }
@@ -88,7 +88,7 @@ export const isPlaced = ({ mapping }: RestoredEvidence): boolean =>
   mapping.runId !== null && mapping.testPointId !== null;
 
 /** Fails when that isn't here. */
-export function placeOfReading({ mapping }: RestoredEvidence, cabinet: ReplayedCabinet): Place {
+export function placeOfReading({ mapping }: RestoredEvidence, cabinet: ReplayedCabinet): ReadingPlace {
   const run = findRun(cabinet, mapping.runId);
   const pointId = cabinet.localIds.of(uuid(mapping.testPointId, 'Canonical evidence test-point ID'));
   const result = run.results.find(({ testPointId }) => testPointId === pointId);

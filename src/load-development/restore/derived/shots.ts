@@ -6,7 +6,7 @@ import type { DevelopmentShot } from '../../model/records/run-types';
 import { shotWithVelocity } from '../../model/runs/shot-with-velocity';
 import { stableDevelopmentUuid } from '../../model/values/ids';
 import { originOf } from './origin';
-import { ownRecord, type Place } from './readings';
+import { ownRecord, type ReadingPlace } from './readings';
 
 const isImpactAfterVelocity = (velocity: RestoredEvidence, impact: RestoredEvidence): boolean =>
   velocity.rawObservation.kind === 'velocity' &&
@@ -33,14 +33,14 @@ function createShotNames(): (reading: RestoredEvidence) => string {
 export function createShotFinder() {
   const nameOf = createShotNames();
   /** By point result: a run may hold thousands of them. */
-  const known = new Map<Place['result'], Map<string, Working<DevelopmentShot>>>();
-  const shotsOf = (result: Place['result']) => {
+  const known = new Map<ReadingPlace['result'], Map<string, Working<DevelopmentShot>>>();
+  const shotsOf = (result: ReadingPlace['result']) => {
     const shots = known.get(result) ?? new Map(result.shots.map((shot) => [shot.id, shot]));
     known.set(result, shots);
     return shots;
   };
 
-  return (reading: RestoredEvidence, { run, result }: Place): Working<DevelopmentShot> => {
+  return (reading: RestoredEvidence, { run, result }: ReadingPlace): Working<DevelopmentShot> => {
     const id = nameOf(reading);
     const shots = shotsOf(result);
     const found = shots.get(id);
