@@ -32,7 +32,7 @@ export interface AccountUpdatePorts {
   emailChanged(email: string): Promise<void>;
 }
 
-export interface Outcome extends Refusal {
+export interface AccountOutcome extends Refusal {
   done: boolean;
 }
 
@@ -40,7 +40,7 @@ export interface Outcome extends Refusal {
 export async function updateAccount(
   { request, emailChanged }: AccountUpdatePorts,
   details: SignInDetails,
-): Promise<Outcome | null> {
+): Promise<AccountOutcome | null> {
   const email = details.email.trim();
   const { password } = details;
   if (!email && !password) return null;
@@ -78,7 +78,7 @@ export interface AiConfigurationPorts {
 export async function saveAiConfiguration(
   { request, configured }: AiConfigurationPorts,
   typedKey: string,
-): Promise<Outcome> {
+): Promise<AccountOutcome> {
   const apiKey = typedKey.trim();
   if (!apiKey) {
     return { done: false, title: 'API key required', message: 'Enter the server-side OpenAI API key.' };

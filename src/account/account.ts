@@ -14,7 +14,12 @@ import { latestRun } from '../shared/latest-run';
 import { nextTurn } from '../shared/timers';
 import { nowIso } from '../shared/times';
 import { followAccountRole } from './account-role';
-import { type Outcome, type SignInDetails, saveAiConfiguration, updateAccount } from './account-settings';
+import {
+  type AccountOutcome,
+  type SignInDetails,
+  saveAiConfiguration,
+  updateAccount,
+} from './account-settings';
 import { type AccountSession, createCredentials } from './credentials';
 import { createFormerAccounts } from './former-accounts';
 import { asKnownHere, knownAccount, withFormerId } from './former-id';
@@ -160,7 +165,7 @@ export function createAccount(core: Core) {
   const working = createBusy(core.working);
 
   /** Runs one account action at a time and shows what came of it. True: it did what was asked. */
-  async function perform(action: () => Promise<Outcome | null>): Promise<boolean> {
+  async function perform(action: () => Promise<AccountOutcome | null>): Promise<boolean> {
     const outcome = await working.run('Working...', action);
     if (outcome) alert(outcome.title, outcome.message);
     return outcome?.done ?? false;

@@ -24,4 +24,4 @@ export function useOutcome(otherwise: string) {
   return { ...outcome, doing: useStore(busy), run };
 }
 
-export type Outcome = ReturnType<typeof useOutcome>;
+export type ShownOutcome = ReturnType<typeof useOutcome>;

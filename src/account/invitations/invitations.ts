@@ -5,7 +5,7 @@ import { errorText } from '../../shared/error-text';
 import { latestRun } from '../../shared/latest-run';
 import { nowIso } from '../../shared/times';
 import { createAccount } from '../account';
-import type { Outcome } from '../account-settings';
+import type { AccountOutcome } from '../account-settings';
 import type { InvitationRecord } from './invitation';
 import { type InvitationIssue, type InvitationRegister, mergeInvitationMutation } from './register';
 import { createInvitationRegisterClient } from './register-client';
@@ -62,7 +62,7 @@ export function createInvitations(core: Core) {
   }
 
   /** Runs one action at a time, and says why when it fails. */
-  const act = (failed: string, otherwise: string, work: (take: Take) => Promise<Outcome | null>) =>
+  const act = (failed: string, otherwise: string, work: (take: Take) => Promise<AccountOutcome | null>) =>
     perform(async () => {
       const { verifiedAccountId } = session.getState();
       const take: Take = (record, issue) => {

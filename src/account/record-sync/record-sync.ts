@@ -12,7 +12,7 @@ import type { SlicePorts } from '../../shared/in-slices';
 import { preferStored } from '../../shared/prefer-stored';
 import type { ServerRequest } from '../../shared/server-request';
 import { nextTurn } from '../../shared/timers';
-import type { Outcome } from '../account-settings';
+import type { AccountOutcome } from '../account-settings';
 import { type BetaStateEnvelope, isStateConflict, isTurnedDown, recordTag } from './envelope';
 import { keptApart } from './kept-apart';
 import { createLastMeeting, type LastMeeting, type Notes } from './last-meeting';
@@ -261,7 +261,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
   }
 
   /** The manual sync, told as the alert that the user gets. */
-  async function synchronise(own: Period): Promise<Outcome> {
+  async function synchronise(own: Period): Promise<AccountOutcome> {
     try {
       if (!(await restore(own))) {
         const { detail } = restoreStatus.getState();
@@ -338,7 +338,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
       await inTurn(own, uploadOpenly);
     },
 
-    async syncNow(): Promise<Outcome> {
+    async syncNow(): Promise<AccountOutcome> {
       const own = currentPeriod();
       if (own) return inTurn(own, synchronise);
       return {

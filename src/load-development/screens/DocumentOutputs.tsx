@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { View } from 'react-native';
-import type { Outcome } from '../../core/use-outcome';
+import type { ShownOutcome } from '../../core/use-outcome';
 import type { OutputButton } from '../../paper/output-button';
 import { useFormPage } from '../../ui/form/FormPage';
 import { OutputButtons } from '../../ui/OutputButtons';
@@ -11,7 +11,7 @@ interface DocumentOutputsProps<Entry> {
   /** What the document is made of. */
   entry: Entry;
   disabled: boolean;
-  outcome: Outcome;
+  outcome: ShownOutcome;
   progress?: LdOutcomeProps['progress'];
 }
 

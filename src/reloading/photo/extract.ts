@@ -9,8 +9,8 @@ import { currentWorksheet, knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';
 import type { ReloadPhotoDraft } from './draft';
 import {
-  type Outcome,
   observedCode,
+  type PhotoOutcome,
   tableOutcome,
   unmatchedOutcome,
   worksheetOutcome,
@@ -36,7 +36,7 @@ export async function requestPhotoExtraction(
   const draft = findPhotoDraft(before, draftId);
   if (!draft) return;
   // By the time of the answer, another account's record may be open.
-  const store = (change: (stored: ReloadPhotoDraft) => Outcome | null) => {
+  const store = (change: (stored: ReloadPhotoDraft) => PhotoOutcome | null) => {
     if (findPhotoDraft(documents.latest(), draftId)) {
       documents.update((current) => withDraftChanged(current, draftId, change));
     }
@@ -49,7 +49,7 @@ export async function requestPhotoExtraction(
   store(({ status }) => (status === 'extracting' ? outcome : null));
 }
 
-function failure(error: unknown): Outcome {
+function failure(error: unknown): PhotoOutcome {
   if (!isUnreachable(error)) {
     return { status: 'failed', warnings: [errorText(error, 'Photo extraction failed.')] };
   }
@@ -63,7 +63,7 @@ async function readPhoto(
   { documents, request, files }: ExtractionPorts,
   draft: ReloadPhotoDraft,
   { skipQrResolution, knowsBatches }: { skipQrResolution: boolean; knowsBatches: boolean },
-): Promise<Outcome> {
+): Promise<PhotoOutcome> {
   const imageBase64 = await files.readBase64(draft.localImageUri);
   const ask = async (template: ReloadWorksheetTemplate | null): Promise<Stored> => {
     const { language } = documents.latest().settings;

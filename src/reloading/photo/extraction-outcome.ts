@@ -14,7 +14,7 @@ import {
 } from './worksheet-reading';
 
 /** What the reading of a photo leaves in its draft. */
-export type Outcome = Partial<ReloadPhotoDraft>;
+export type PhotoOutcome = Partial<ReloadPhotoDraft>;
 
 /** Begins the warnings of a draft whose form must be chosen by hand. */
 export const UNMATCHED_FORM = 'TEMPLATE QR UNREADABLE OR UNMATCHED';
@@ -28,7 +28,7 @@ export const observedCode = ({ worksheet, observedTemplateHash }: Stored): unkno
 
 const unresolvedText = (reply: Stored): string | null => readTextOrNull(reply.unresolvedText);
 
-export const unmatchedOutcome = (reply: Stored): Outcome => ({
+export const unmatchedOutcome = (reply: Stored): PhotoOutcome => ({
   schemaVersion: RELOAD_WORKSHEET_PHOTO_SCHEMA_VERSION,
   status: 'review',
   worksheetExtraction: null,
@@ -44,7 +44,7 @@ export function worksheetOutcome(
   draftId: string,
   template: ReloadWorksheetTemplate,
   reply: Stored,
-): Outcome {
+): PhotoOutcome {
   const target = findActiveBatch(document, findPhotoDraft(document, draftId)?.targetBatchId ?? null);
   const batchId = target && isSameReloadWorksheet(target.template, template) ? target.id : null;
   const reference = compactTemplatePayload(template.id, template.revision);
@@ -62,7 +62,7 @@ export function worksheetOutcome(
   };
 }
 
-export function tableOutcome(reply: Stored): Outcome {
+export function tableOutcome(reply: Stored): PhotoOutcome {
   const found = Array.isArray(reply.rows) ? reply.rows : [reply.candidate].filter(Boolean);
   const rows = normalizeReloadPhotoTableRows(found);
   return {

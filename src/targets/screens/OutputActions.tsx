@@ -1,4 +1,4 @@
-import type { Outcome } from '../../core/use-outcome';
+import type { ShownOutcome } from '../../core/use-outcome';
 import { exportPdfButton, type OutputButton, sharePdfButton } from '../../paper/output-button';
 import { OutputButtons } from '../../ui/OutputButtons';
 import { LdChip } from '../../ui/strong/LdChip';
@@ -26,7 +26,7 @@ const ACTUAL_SIZE =
 
 interface OutputActionsProps extends LibraryPartProps {
   output: GenericTargetOutput;
-  outcome: Outcome;
+  outcome: ShownOutcome;
   /** What is being done, or came of it, stands at the end of the page. */
   onAnswered: () => void;
 }

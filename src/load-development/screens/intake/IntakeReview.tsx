@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import type { Outcome } from '../../../core/use-outcome';
+import type { ShownOutcome } from '../../../core/use-outcome';
 import { MovablePhoto } from '../../../reloading/screens/MovablePhoto';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
@@ -28,7 +28,7 @@ interface IntakeReviewProps {
   intake: ControlledIntake;
   run: DevelopmentRun;
   isBusy: boolean;
-  outcome: Outcome;
+  outcome: ShownOutcome;
 }
 
 const FORM = 'intake';

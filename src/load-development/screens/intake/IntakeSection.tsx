@@ -1,7 +1,7 @@
 import { useMemo, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { type Outcome, useOutcome } from '../../../core/use-outcome';
+import { type ShownOutcome, useOutcome } from '../../../core/use-outcome';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdOutcome } from '../../../ui/strong/LdOutcome';
@@ -56,7 +56,7 @@ function RunIntake({ place }: { place: Places['run'] }) {
   );
 }
 
-function Answer({ outcome: { run, ...outcome } }: { outcome: Outcome }) {
+function Answer({ outcome: { run, ...outcome } }: { outcome: ShownOutcome }) {
   const page = useFormPage();
   const view = useRef<View>(null);
   return (

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { type Outcome, useOutcome } from '../../../core/use-outcome';
+import { type ShownOutcome, useOutcome } from '../../../core/use-outcome';
 import type { OutputButton } from '../../../paper/output-button';
 import type { DocumentExport } from '../../../paper/ways-out';
 import { QuietLine } from '../../../ui/QuietLine';
@@ -83,7 +83,7 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
 
   /** What came of a press is read where it was made. */
   const outputs = (name: string, blocker: string, buttons: readonly Button[]) => {
-    const own: Outcome = {
+    const own: ShownOutcome = {
       ...(pressed === name ? outcome : { doing: null, text: '', hasFailed: false }),
       run(doing, work) {
         setPressed(name);
