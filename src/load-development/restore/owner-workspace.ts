@@ -11,7 +11,7 @@ import { type OwnerWorkspaceCabinet, ownerWorkspacesIn } from './reply-format';
 import { wholeSnapshot, workspacesToRestore } from './whole-snapshot';
 
 /** All that the server keeps of an owner's load development, as a phone holds it. */
-export interface OwnerRestore {
+export interface OwnerRecords {
   snapshot: LoadDevelopmentSnapshot;
   receipts: readonly CanonicalProjectionReceipt[];
   /** What stays on the server, and why. */
@@ -66,7 +66,7 @@ export function* ownerRestoreOf(
   workspaces: readonly MaterializedCabinet[],
   reports: AuditReports,
   leftOut: readonly string[] = [],
-): Steps<OwnerRestore> {
+): Steps<OwnerRecords> {
   const warnings = [...leftOut];
   const restored = workspacesToRestore(workspaces, warnings);
   for (const workspace of restored) restoreAudits(workspace, reports);
@@ -102,7 +102,7 @@ export async function fetchCanonicalAndroidRestore({
   ownerUserId,
   timers = systemTimers,
   onRead,
-}: Source): Promise<OwnerRestore> {
+}: Source): Promise<OwnerRecords> {
   const reply = await api(OWNER_WORKSPACE);
   const warnings: string[] = [];
   const workspaces = await inTurns(

@@ -23,7 +23,7 @@ import { areRecordsToCome } from '../../workbench/desks/server/owner-restore';
 import { RestoreArchive } from '../archive/RestoreArchive';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { Fold } from '../Fold';
-import { OwnerRestore } from './OwnerRestore';
+import { RestoreProgress } from './RestoreProgress';
 
 const ONE_PAIR =
   'Each workspace belongs to one exact rifle and projectile. IDs and scope checks stay attached to every saved plan, run, target, and result.';
@@ -77,7 +77,7 @@ export function ScopePicker() {
   return (
     <>
       <LdSection eyebrow="WORKSPACE SCOPE" title="Choose rifle and projectile">
-        <OwnerRestore />
+        <RestoreProgress />
         <QuietLine onStrong texts={[ONE_PAIR]} />
         <Text style={common.subheading}>1. RIFLE</Text>
         {rifles.length === 0 ? (

@@ -7,7 +7,7 @@ import { useBench } from '../bench-context';
 import { Fold } from '../Fold';
 
 /** How a new phone gets all that its owner has developed. */
-export function OwnerRestore() {
+export function RestoreProgress() {
   const { ownerRestore } = useBench();
   const { phase, doing, outcome, leftOut } = useStore(ownerRestore);
   const hasFailed = phase === 'failed';
