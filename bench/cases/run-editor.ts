@@ -45,9 +45,9 @@ export const cases: BenchCase[] = [
     name: 'run editor: a key there, with the fields and statistics that it moves',
     run() {
       keys += 1;
-      editor.edit(field.edit(`${list}\n${2700 + (keys % 100)}`));
+      editor.edit(field.enter(`${list}\n${2700 + (keys % 100)}`));
       const { content } = editor.getState();
-      for (const each of shown) [each.load(content), each.trouble(content)];
+      for (const each of shown) [each.load(content), each.problemIn(content)];
       editor.isPending();
       unsavable(content);
       overtakenFields(content);

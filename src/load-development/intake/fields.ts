@@ -6,7 +6,7 @@ import { textOf } from '../../shared/stored-values';
 import { METRES_PER_FOOT } from '../../shared/units';
 import type { RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
-import { listTypedIn, typedVelocities, velocityListTrouble } from '../run-editor/velocities';
+import { listTypedIn, typedVelocities, velocityListProblem } from '../run-editor/velocities';
 import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
 import { reviewDevelopmentIntakeRow } from './review';
 import { unitDoubt } from './velocity-column';
@@ -24,8 +24,8 @@ function readSize(typed: string): number | null {
 
 function readVelocities(typed: string, unit: VelocityUnit): readonly number[] {
   const list = listTypedIn(typed, unit);
-  const trouble = velocityListTrouble(list);
-  if (trouble) throw new Error(trouble);
+  const problem = velocityListProblem(list);
+  if (problem) throw new Error(problem);
   return typedVelocities(list);
 }
 

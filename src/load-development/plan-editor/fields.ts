@@ -48,7 +48,7 @@ import { changeStep, findStep } from './steps';
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface PlanField extends FormField {
   load(state: PlanEditorState): string;
-  edit(text: string): Edit;
+  enter(text: string): Edit;
   /** Why a text holds up the commit while it stands there. */
   unapplied?: string;
   /** Why it can't be left out, where it can't. */
@@ -63,9 +63,9 @@ const field = (
   key: string,
   label: string,
   load: PlanField['load'],
-  edit: PlanField['edit'],
+  enter: PlanField['enter'],
   look: Look = {},
-): PlanField => ({ key, label, load, edit, read: (typed) => typed, ...look });
+): PlanField => ({ key, label, load, enter, read: (typed) => typed, ...look });
 
 const NO_NUMBER = 'Enter a plain number, such as 41.5, or leave it empty.';
 

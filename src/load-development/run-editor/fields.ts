@@ -14,26 +14,26 @@ import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile, withEntri
 import type { CycleDraft } from './function-cycle';
 import { shotsFired } from './points';
 import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } from './run-fields';
-import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListTrouble } from './velocities';
+import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListProblem } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface EditorField extends FormField {
   load(content: RunContent): string;
-  edit(text: string): Edit;
+  enter(text: string): Edit;
   /** What is wrong there for as long as it stands so. */
-  trouble(content: RunContent): string | undefined;
+  problemIn(content: RunContent): string | undefined;
 }
 
 /** The field as one of the editor. */
 export const ofRun = (field: RunField): EditorField => ({
   ...field,
   load: ({ run, draft }) => draft.entries[field.key]?.text ?? field.load(run),
-  edit: (text) =>
+  enter: (text) =>
     changed(({ run, draft: { entries } }) => {
       const over = entries[field.key]?.over ?? field.load(run);
       return { entries: { ...entries, [field.key]: { text, over } } };
     }),
-  trouble(content) {
+  problemIn(content) {
     const { run, draft } = content;
     const saved = savedMeanwhile(field, content);
     if (saved === '') return 'Another phone emptied this field meanwhile.';
@@ -65,11 +65,11 @@ export const velocitiesField = (
   multiline: true,
   read: (typed) => typed,
   load: ({ draft }) => listShownIn(draft.velocities[resultId] ?? '', unit),
-  edit: (text) =>
+  enter: (text) =>
     changed(({ draft }) => ({
       velocities: { ...draft.velocities, [resultId]: listTypedIn(text, unit) },
     })),
-  trouble: ({ draft }) => velocityListTrouble(draft.velocities[resultId] ?? ''),
+  problemIn: ({ draft }) => velocityListProblem(draft.velocities[resultId] ?? ''),
 });
 
 /** A speed as the chronograph shows it. What is kept in feet per second is told in the chosen unit, and typed in it. */
@@ -88,7 +88,7 @@ export function inVelocityUnit(
       const fps = unitOfList(text) === 'fps' ? readTypedNumber(text) : null;
       return fps === null ? listShownIn(text, unit) : String(roundTo(fps * METRES_PER_FOOT, 1));
     },
-    edit: (text) => field.edit(listTypedIn(text, unit)),
+    enter: (text) => field.enter(listTypedIn(text, unit)),
     // What was probably meant is told in fps: it would be taken for metres per second.
     doubt: (...judged) => {
       const doubt = field.doubt?.(...judged);
@@ -122,12 +122,12 @@ export const batchField = (
   key: batchKey(batchId, field),
   read: (typed) => typed,
   load: ({ batchDraft: { controls } }) => controls[field === 'notes' ? 'notes' : 'counts'][batchId] ?? '',
-  edit: (value) => (content) => {
+  enter: (value) => (content) => {
     const batch = content.batches.find(({ id }) => id === batchId);
     if (!batch) return content;
     return { ...content, batchDraft: updateBatchDraftField({ ...content.batchDraft, batch, field, value }) };
   },
-  trouble({ batchDraft: { controls } }) {
+  problemIn({ batchDraft: { controls } }) {
     const text = controls.counts[batchId] ?? '';
     if (field === 'notes' || !text.trim() || readRounds(text) !== null) return undefined;
     return 'Enter a whole number of rounds, such as 12.';
@@ -157,11 +157,11 @@ export const cycleFields = (resultId: string): EditorField[] =>
     options,
     read: (typed) => typed,
     load: (content) => cycleOf(content, resultId)[member],
-    edit: (text) => (content) => {
+    enter: (text) => (content) => {
       const cycle = { ...cycleOf(content, resultId), [member]: text };
       return { ...content, begunCycles: { ...content.begunCycles, [resultId]: cycle } };
     },
-    trouble: () => undefined,
+    problemIn: () => undefined,
   }));
 
 /** The way of the keyboard's "next": down the run's details, from batch to batch, and through the points. */

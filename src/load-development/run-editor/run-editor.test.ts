@@ -44,7 +44,7 @@ async function openRun({ shots = 0, step = ladder(['41', '42']) } = {}) {
     await workbench.open();
     workbench.goTo(runRoute(run));
     const editor = editors.getState().editor!;
-    const type = (field: EditorField, text: string) => editor.edit(field.edit(text));
+    const type = (field: EditorField, text: string) => editor.edit(field.enter(text));
     const saved = () => workbench.place().run!;
     const content = () => editor.getState().content;
     return { workbench, editors, editor, type, saved, content };
@@ -56,7 +56,7 @@ async function openRun({ shots = 0, step = ladder(['41', '42']) } = {}) {
   return { ...(await start()), start, database, repository, run, first: first!, second: second! };
 }
 
-const shownIn = (content: RunContent, field: EditorField) => [field.load(content), field.trouble(content)];
+const shownIn = (content: RunContent, field: EditorField) => [field.load(content), field.problemIn(content)];
 
 test('velocities become the next shots, and a changed measurement one capture', async () => {
   const { editor, type, saved, first, second, content } = await openRun({ shots: 5 });

@@ -6,7 +6,7 @@ import {
   parseVelocityList,
   typedVelocities,
   velocitiesLeft,
-  velocityListTrouble,
+  velocityListProblem,
   velocityStatistics,
 } from './velocities';
 
@@ -24,7 +24,7 @@ test.each<[string | null, number[]]>([
 });
 
 test('what can’t be read, and what came after the press on SAVE, stays in the list', () => {
-  expect(velocityListTrouble('812 8l5 819')).toContain(': 8l5');
+  expect(velocityListProblem('812 8l5 819')).toContain(': 8l5');
   expect(velocitiesLeft('812 8l5 819', '812 8l5 819')).toBe('8l5');
   expect(velocitiesLeft('812\n815\n812\n81', '812\n815\n')).toBe('812 81');
 });
@@ -33,10 +33,10 @@ test.each([
   ['2712,2715, 2709', [2712, 2715, 2709], '', undefined],
   ['2712 2715,5', [2712, 2715.5], '', undefined],
   ['2712 27 27125', [2712], '27 27125', expect.stringContaining(': 27, 27125')],
-])('no shot is made of what can’t be a velocity: %j', (text, velocities, left, trouble) => {
+])('no shot is made of what can’t be a velocity: %j', (text, velocities, left, problem) => {
   expect(typedVelocities(text)).toEqual(velocities);
   expect(velocitiesLeft(text, text)).toBe(left);
-  expect(velocityListTrouble(text)).toEqual(trouble);
+  expect(velocityListProblem(text)).toEqual(problem);
 });
 
 test('a decimal comma is read as one, also in metres per second', () => {
@@ -50,16 +50,16 @@ test('a list in metres per second stays one, in whichever unit it is shown and w
   expect(listShownIn(typed, 'fps')).toBe('832.5 831 8 m/s');
   expect(listShownIn('2700 2712', 'mps')).toBe('2700 2712 fps');
   expect(typedVelocities(typed)).toEqual([2731.299, 2726.378]);
-  expect(velocityListTrouble(typed)).toBe('Not a velocity in m/s, and not saved: 8');
-  expect(velocityListTrouble(typed, true)).toBeUndefined();
+  expect(velocityListProblem(typed)).toBe('Not a velocity in m/s, and not saved: 8');
+  expect(velocityListProblem(typed, true)).toBeUndefined();
   expect(velocitiesLeft(typed, '832.5 831 m/s')).toBe('8 m/s');
   expect(velocitiesLeft(typed, typed)).toBe('8 m/s');
   expect(listTypedIn('', 'mps')).toBe('');
 });
 
 test('nobody is told of a number while they type it', () => {
-  expect(velocityListTrouble('2712 27', true)).toBeUndefined();
-  expect(velocityListTrouble('27 2712', true)).toContain(': 27');
+  expect(velocityListProblem('2712 27', true)).toBeUndefined();
+  expect(velocityListProblem('27 2712', true)).toContain(': 27');
 });
 
 test('statistics are rounded to what can be read', () => {

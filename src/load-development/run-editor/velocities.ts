@@ -48,7 +48,7 @@ export const typedVelocities = (text = ''): number[] =>
 const UNFINISHED = /(^|[\s;])[\d.,]+$/;
 
 /** What somebody has to know of a list before it is saved; while they type, of what they have finished. */
-export function velocityListTrouble(text: string, isTyping = false): string | undefined {
+export function velocityListProblem(text: string, isTyping = false): string | undefined {
   const unit = unitOfList(text);
   const list = text.replace(UNIT_AT_END, '');
   const finished = isTyping ? list.replace(UNFINISHED, '') : list;

@@ -2,7 +2,7 @@ import type { Question } from '../../core/asking';
 import { stringDoubt } from '../../records/plausible-string';
 import type { RunContent } from './draft';
 import { velocitiesKey } from './run-fields';
-import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListTrouble } from './velocities';
+import { listShownIn, listTypedIn, typedVelocities, unitOfList, velocityListProblem } from './velocities';
 
 /** What looks like a slip among the velocities typed for a point, beside each other and those that it holds. */
 export function velocityDoubt({ run, draft }: RunContent, resultId: string): string | undefined {
@@ -16,7 +16,7 @@ export function asMetric({ draft }: RunContent, resultId: string): string | unde
   const text = draft.velocities[resultId] ?? '';
   const isDoubted = (list: string) => stringDoubt(typedVelocities(list)) !== undefined;
   const metric = listTypedIn(listShownIn(text, 'fps'), 'mps');
-  const isAll = typedVelocities(metric).length > 0 && velocityListTrouble(metric) === undefined;
+  const isAll = typedVelocities(metric).length > 0 && velocityListProblem(metric) === undefined;
   return unitOfList(text) === 'fps' && isDoubted(text) && isAll && !isDoubted(metric) ? metric : undefined;
 }
 

@@ -51,7 +51,7 @@ export async function writePlan(phone: OwnerPhone): Promise<void> {
 /** Types into the run that lies open, and saves it. */
 async function enter(phone: OwnerPhone, texts: readonly (readonly [EditorField, string])[]): Promise<void> {
   const editor = phone.runEditors.getState().editor!;
-  for (const [field, text] of texts) editor.edit(field.edit(text));
+  for (const [field, text] of texts) editor.edit(field.enter(text));
   await editor.save();
   const { problem, left } = editor.getState();
   const trouble = [problem, ...left.map(({ name }) => name)].filter(Boolean);
@@ -101,7 +101,7 @@ export async function shoot(phone: OwnerPhone): Promise<void> {
   const { id: resultId } = at(phone, 'run').run.results[0]!;
   const feed = cycleFields(resultId).find(({ label }) => label === 'FEED')!;
   for (const outcome of ['pass', 'fail']) {
-    runEditors.getState().editor!.edit(feed.edit(outcome));
+    runEditors.getState().editor!.edit(feed.enter(outcome));
     runEditors.getState().editor!.edit(appendCycle(resultId));
   }
   await enter(phone, []);

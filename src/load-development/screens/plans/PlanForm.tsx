@@ -64,7 +64,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(content()),
-      enter: (field, text) => void editor.edit(field.edit(text), field.key),
+      enter: (field, text) => void editor.edit(field.enter(text), field.key),
       problemOf: (field) => problemOf(content(), field),
       judge(field) {
         const text = field.load(content());

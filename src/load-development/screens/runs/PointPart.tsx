@@ -43,7 +43,7 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
   const nameOf = usePointName();
   const size = useMemo(() => ofRun(pointFields(id, place).groupSize), [id, place]);
   const typed = useRunContent(({ draft }) => draft.velocities[id] ?? '');
-  const groupSize = useRunContent((content) => (size.trouble(content) ? '' : size.load(content)));
+  const groupSize = useRunContent((content) => (size.problemIn(content) ? '' : size.load(content)));
   const summary = useMemo(
     () => pointSummary(result, typed, groupSize, excludedShots, units),
     [result, typed, groupSize, excludedShots, units],

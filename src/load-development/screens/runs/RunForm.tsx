@@ -52,8 +52,8 @@ export function RunForm({ editor, place, step }: RunFormProps) {
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(now()),
-      enter: (field, text) => editor.edit(field.edit(text)),
-      problemOf: (field) => field.trouble(now()),
+      enter: (field, text) => editor.edit(field.enter(text)),
+      problemOf: (field) => field.problemIn(now()),
       judge: (field) => fieldDoubt(field, now()),
       toCheck: () => savedFields(now()),
       order: () => keysInOrder(now()),

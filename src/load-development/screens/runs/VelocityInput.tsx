@@ -8,7 +8,7 @@ import { useFormPlace } from '../../../ui/form/use-form-place';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { EditorField } from '../../run-editor/fields';
-import { typedVelocities, velocityListTrouble, velocityStatistics } from '../../run-editor/velocities';
+import { typedVelocities, velocityListProblem, velocityStatistics } from '../../run-editor/velocities';
 import { asMetric, velocityDoubt } from '../../run-editor/velocity-doubts';
 import { useChosenUnits } from '../chosen-units';
 import { useRunContent, useRunEditor } from './run-context';
@@ -28,23 +28,23 @@ export function VelocityInput({ field, resultId }: { field: EditorField; resultI
     <View ref={view} style={{ gap: 8 }}>
       <Field
         accessibilityLabel={field.fullName}
-        error={velocityListTrouble(saved, isTyping)}
+        error={velocityListProblem(saved, isTyping)}
         isNumber={false}
         keyboardType={KEYBOARDS.decimal}
         label={field.label}
         multiline
         note={isTyping || !doubt ? undefined : withChosenUnits(doubt, units)}
         onBlur={() => afterPress(() => setIsTyping(false))}
-        onChangeText={(typed) => edit(field.edit(typed))}
+        onChangeText={(typed) => edit(field.enter(typed))}
         onFocus={() => setIsTyping(true)}
-        onNext={() => edit(field.edit(`${text.trimEnd()} `))}
+        onNext={() => edit(field.enter(`${text.trimEnd()} `))}
         onStrong
         readOnly={readOnly}
         ref={control}
         value={text}
       />
       {metric && !isTyping && (
-        <LdButton label="THEY ARE METRES PER SECOND" onPress={() => edit(field.edit(metric))} />
+        <LdButton label="THEY ARE METRES PER SECOND" onPress={() => edit(field.enter(metric))} />
       )}
       <Text aria-live="polite" style={common.accent}>
         {`Parsed ${velocityStatistics(typedVelocities(saved), units)}`}

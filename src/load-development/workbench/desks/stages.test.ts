@@ -57,7 +57,7 @@ test('a stage asks with which run it is meant, and then stays with that one', as
   expect(said.pop()).toBe('Before analysis: Complete Results before opening Analysis.');
   const editor = runEditors.getState().editor!;
   const group = ofRun(pointFields(runs[1]!.results[0]!.id, 1).groupSize);
-  editor.edit(group.edit('14.2'));
+  editor.edit(group.enter('14.2'));
   stages.open('ANALYSIS');
   expect(said.pop()).toContain('Save run changes');
   stages.open('AMMUNITION');
@@ -128,8 +128,8 @@ test('whoever was writing results when the app went comes back to them', async (
   const editor = runEditors.getState().editor!;
   const sectionAfterStart = async () => (await start()).stages.getState().section;
 
-  editor.edit(ofRun(RUN_DETAILS.notes).edit('Loaded at night'));
+  editor.edit(ofRun(RUN_DETAILS.notes).enter('Loaded at night'));
   expect(await sectionAfterStart()).toBe('ammunition');
-  editor.edit(velocitiesField(runs[0]!.results[0]!.id, 1).edit('2712'));
+  editor.edit(velocitiesField(runs[0]!.results[0]!.id, 1).enter('2712'));
   expect(await sectionAfterStart()).toBe('results');
 });
