@@ -1,6 +1,6 @@
 import { numberOr, type Stored } from '../shared/stored-values';
 
-/** Grows when a release keeps something in the document that the one before would drop. */
+/** Grows when a release keeps something in the document that the one before would drop. 6 belongs to build 40. */
 export const SCHEMA_VERSION = 6;
 
 /**
