@@ -124,7 +124,8 @@ export function phoneInHand(server: LocalServer, folder: string) {
 
     /** Presses a button of the card with this title, which must be on the screen. */
     async pressOnCard(title: string, name: string | RegExp): Promise<void> {
-      const [card] = [...document.querySelectorAll('[dir="auto"]')].filter(
+      // The strip above the page may say the same.
+      const card = [...document.querySelectorAll('[dir="auto"]')].findLast(
         (part) => isCalled(part.textContent ?? '', title) && isOnShow(part),
       );
       const isBeneath = (control: Element) =>
