@@ -104,6 +104,10 @@ const knownIn = (plan: Plan, powder: Powder): Known[] =>
 const nearestFirst = (known: readonly Known[]): Known[] =>
   [...known].sort((one, other) => one.distance - other.distance);
 
+/** Of several plans, the one that gives least speaks for all. */
+const strictestFirst = (known: readonly Known[]): Known[] =>
+  nearestFirst([...known].sort((one, other) => compared(one.maximum, other.maximum) ?? 0));
+
 const compared = (one: DevelopmentQuantity, other: DevelopmentQuantity): number | null =>
   isSameUnit(one.unit, other.unit)
     ? canonicalDecimalCompare(one.canonicalDecimal, other.canonicalDecimal)
@@ -114,13 +118,13 @@ type Lower = Pick<Known, 'title' | 'powder' | 'maximum'>;
 /**
  * Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. Each that is higher than what a plan gives
  * for that powder has a question of its own. `plans` are those for this rifle and projectile, each with its latest revision first.
- * Of a maximum that stays, `lowerSince` knows whether another plan has been given less since: saved again, it is the newest word.
+ * Of a maximum that stays, `lowerElsewhere` knows whether another plan gives less that nobody has compared with it yet.
  */
 export function maximumQuestions(
   before: DevelopmentRevision,
   content: RevisionContent,
   plans: readonly (readonly Plan[])[],
-  lowerSince: (powder: Powder, maximum: DevelopmentQuantity) => Lower | undefined,
+  lowerElsewhere: (powder: Powder, maximum: DevelopmentQuantity) => Lower | undefined,
 ): Question[] {
   const questions = publishedIn(content).flatMap(({ powder, limits: { publishedMaxCharge: maximum } }) => {
     if (!maximum) return [];
@@ -128,7 +132,7 @@ export function maximumQuestions(
       (known) => isSamePowder(known.powder, powder) && compared(known.maximum, maximum) === 0,
     );
     if (isKept) {
-      const lower = lowerSince(powder, maximum);
+      const lower = lowerElsewhere(powder, maximum);
       return lower ? maximumQuestion(powder, maximum, lower) : [];
     }
     const lastWords = plans.flatMap(
@@ -138,7 +142,7 @@ export function maximumQuestions(
     const beside = knownIn(content, powder).filter(
       (known) => known.distance < 2 && !isSamePowder(known.powder, powder),
     );
-    const [lower] = nearestFirst(
+    const [lower] = strictestFirst(
       [...lastWords, ...beside].filter((known) => compared(known.maximum, maximum) === -1),
     );
     return lower ? maximumQuestion(powder, maximum, lower) : [];

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import type { DevelopmentRevision } from '../model/records/plan-types';
@@ -7,10 +7,14 @@ import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { assertPlanStillPublished, limitsNotice, noteQuestion } from './limits';
+import {
+  assertPlanStillPublished,
+  limitsNotice,
+  noteQuestion,
+  overruledBy,
+  publishedChargesIn,
+} from './limits';
 import { planBlocker } from './readiness';
-
-afterEach(() => void vi.useRealTimers());
 
 test.each([
   ['in the current revision', 'N150'],
@@ -56,18 +60,19 @@ test.each([
   });
 });
 
-test('a maximum that was lowered in one plan holds in the others, until they are saved again', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-01-01') });
+test('a maximum that was lowered in one plan holds in the others, until their owner has compared the two', async () => {
   const phone = await phoneWithRun();
   const { do: does, goTo, place, getState } = await phone.start();
   const first = place().revision!;
   const { fixedRecipe, safetyEnvelope, steps } = first;
-  const saved = async (maximum: string) => {
-    vi.setSystemTime(Date.now() + 60_000);
-    const patch = { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge(maximum) } };
-    expect(await does.commitRevision({ fixedRecipe, steps, ...patch }, 'Compared')).toBe(true);
+  const saved = async (maximum: string, isCompared = false) => {
+    const published = { ...safetyEnvelope, publishedMaxCharge: charge(maximum) };
+    const content = { fixedRecipe, steps, safetyEnvelope: published };
+    const overrules = isCompared ? overruledBy(requirePlace('plan', place()), content) : [];
+    expect(await does.commitRevision({ ...content, overrules }, 'Again')).toBe(true);
     return place().revision!;
   };
+  const published = () => publishedChargesIn(getState().snapshot).map(({ mostGrains }) => mostGrains);
   const toldOf = async (revision: DevelopmentRevision) => {
     goTo(runRoute(phone.run));
     const isRepeated = await does.repeatRun();
@@ -91,7 +96,12 @@ test('a maximum that was lowered in one plan holds in the others, until they are
   // Nobody compares anything for a branch.
   await does.branchPlan('Again', 'Another way');
   expect(place().revision!.safetyEnvelope).toMatchObject({ publishedMaxChargeGrains: 41.2 });
-  expect(await toldOf(await saved('42.5'))).toBe('');
+  // Another phone may have saved it without having heard of the lower one.
+  expect(await toldOf(await saved('42.5'))).toContain('41.2 gr as the most');
+  expect(Math.min(...published())).toBe(41.2);
+  goTo(planRoute(place().revision!));
+  expect(await toldOf(await saved('42.5', true))).toBe('');
+  expect(published()).toEqual([42.5]);
 });
 
 test('a heavier bullet that a step compares is held to what its own workspace says', () => {

@@ -38,7 +38,7 @@ import {
 } from '../model/values/quantity';
 
 // What is published belongs to a cartridge, a bullet and a powder, whichever plan says it. So a plan is held to its own last word,
-// and to a lower maximum that another plan for the same has been given since.
+// and to a lower maximum of another plan for the same, unless the owner has compared the two.
 
 export type Plans = Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles' | 'revisions'>;
 
@@ -88,9 +88,8 @@ interface LastWord extends Maximum {
   profile: RifleProjectileProfile;
   /** By its latest revision. */
   title: string;
-  saidAt: string;
-  /** Whoever saves the plan without touching the number says nothing new. */
-  since: string;
+  /** The revision that gave the number. Whoever saves the plan without touching it says nothing new. */
+  saidIn: string;
 }
 
 const lastWords = remembered(({ plans, profiles, revisions }: Plans): LastWord[] => {
@@ -101,14 +100,21 @@ const lastWords = remembered(({ plans, profiles, revisions }: Plans): LastWord[]
       (a, b) => rankIn(plan, b) - rankIn(plan, a),
     );
     const said = newestFirst.flatMap((revision) =>
-      maximaIn(revision).map((each) => ({ ...each, createdAt: revision.createdAt })),
+      maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id })),
     );
     if (!profile) return [];
     return [...groupedByPowder(said)].map(([latest, ...before]) => {
-      const { powder, maximum, createdAt: saidAt } = latest!;
+      const { powder, maximum } = latest!;
       const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
-      const since = (changed < 0 ? before : before.slice(0, changed)).at(-1)?.createdAt ?? saidAt;
-      return { plan, profile, title: newestFirst[0]!.title, powder, maximum, saidAt, since };
+      const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
+      return {
+        plan,
+        profile,
+        title: newestFirst[0]!.title,
+        powder,
+        maximum,
+        saidIn: saidIn.revisionId,
+      };
     });
   });
 });
@@ -143,33 +149,59 @@ function lowestOf(
   return words.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
 
-/** The lowest maximum that another plan has been given since this one was saved with its own. */
-export function lowerSince(
+/** By plan, the revisions of others whose lower maxima its owner has compared with its own. */
+const overruled = remembered((revisions: Plans['revisions']) => {
+  const byPlan = new Map<string, Set<string>>();
+  for (const { planId, overrules = [] } of revisions.filter(isSound)) {
+    if (overrules.length > 0) byPlan.set(planId, new Set([...(byPlan.get(planId) ?? []), ...overrules]));
+  }
+  return byPlan;
+});
+
+const isOverruled = ({ plan, snapshot }: PlanAtHand, { saidIn }: LastWord): boolean =>
+  overruled(snapshot.revisions).get(plan.id)?.has(saidIn) === true;
+
+/** The lowest maximum that another plan gives for the same, and that wasn't compared with this plan's own. */
+export function lowerElsewhere(
   place: PlanAtHand,
   powder: Powder,
   maximum: DevelopmentQuantity | null | undefined,
 ): LastWord | undefined {
   const most = maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
-  const isOwn = ({ plan }: LastWord) => plan.id === place.plan.id;
-  const ownWord = lastWords(place.snapshot).find((word) => isOwn(word) && isSamePowder(word.powder, powder));
   return lowestOf(
     place,
     powder,
     (word, own) =>
-      !isOwn(word) &&
-      word.since > (ownWord?.saidAt ?? '') &&
+      word.plan.id !== place.plan.id &&
       grainsOf(word.maximum) < most &&
-      isSameBullet(word.profile, own),
+      isSameBullet(word.profile, own) &&
+      !isOverruled(place, word),
   );
 }
 
-/** A plan's own last word, unless another plan for the same has given less since. */
+/** The revisions whose lower maxima an owner has been asked about who saves this content. */
+export const overruledBy = (place: PlanAtHand, content: PlanContent): string[] => {
+  const own = profileOf(place);
+  return lastWords(place.snapshot)
+    .filter((word) => own && word.plan.id !== place.plan.id && isSameBullet(word.profile, own))
+    .filter(({ powder, maximum }) =>
+      publishedIn(content).some(
+        (said) =>
+          said.limits.publishedMaxCharge &&
+          grainsOf(said.limits.publishedMaxCharge) > grainsOf(maximum) &&
+          powderKinship(powderText(said.powder), powderText(powder)) === 'same',
+      ),
+    )
+    .map(({ saidIn }) => saidIn);
+};
+
+/** A plan's own last word, unless another plan for the same gives less. */
 function byNow(
   place: PlanAtHand,
   powder: Powder,
   own: Pick<LatestLimits, 'revisionNumber' | 'safetyEnvelope'> | undefined,
 ): LatestLimits | undefined {
-  const lower = lowerSince(place, powder, own?.safetyEnvelope.publishedMaxCharge);
+  const lower = lowerElsewhere(place, powder, own?.safetyEnvelope.publishedMaxCharge);
   if (!lower) return own;
   const publishedStartCharge = own?.safetyEnvelope.publishedStartCharge ?? null;
   return {
@@ -224,7 +256,7 @@ type PlanContent = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 
 export function withLatestLimits<Content extends PlanContent>(place: PlanAtHand, content: Content): Content {
   const { fixedRecipe, safetyEnvelope, steps } = content;
   const { publishedMaxCharge: maximum } = safetyEnvelope;
-  const lower = maximum && lowerSince(place, fixedRecipe, maximum);
+  const lower = maximum && lowerElsewhere(place, fixedRecipe, maximum);
   return {
     ...content,
     safetyEnvelope: lower
@@ -257,9 +289,17 @@ function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoa
   return isNamed ? limitsOfNamed(place, recipe.powder.label) : limitsOfRecipe(place, place.revision);
 }
 
-/** What each plan says by now of its powders' maxima, or said last. */
-export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
-  lastWords(snapshot).map(({ plan, profile: { rifle, projectile }, title, powder, maximum }) => ({
+/** What each plan says by now of its powders' maxima, or said last; without those that the owner has overruled in another one. */
+export function publishedChargesIn(snapshot: Plans): PublishedCharge[] {
+  const words = lastWords(snapshot);
+  const isStanding = (word: LastWord) =>
+    !words.some(
+      (other) =>
+        isOverruled({ plan: other.plan, snapshot }, word) &&
+        grainsOf(other.maximum) > grainsOf(word.maximum) &&
+        isSamePowder(other.powder, word.powder),
+    );
+  return words.filter(isStanding).map(({ plan, profile: { rifle, projectile }, title, powder, maximum }) => ({
     planId: plan.id,
     plan: title,
     rifleId: rifle.id,
@@ -269,6 +309,7 @@ export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
     powder: powderText(powder),
     mostGrains: grainsOf(maximum),
   }));
+}
 
 /** Nobody loads by a maximum that was corrected since. */
 export function assertLoadStillPublished(place: RevisionAtHand, load: AcceptedLoad): void {

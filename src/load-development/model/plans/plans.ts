@@ -62,6 +62,7 @@ export interface RevisionPatch {
   fixedRecipe?: Partial<FixedRecipe>;
   safetyEnvelope?: Partial<SafetyEnvelope>;
   steps?: readonly DevelopmentStep[];
+  overrules?: readonly string[];
 }
 
 /** A plan with its "Main" branch and its first revision. */
@@ -156,6 +157,7 @@ export function reviseDevelopmentPlan(
     fixedRecipe: completeRecipe(patch.fixedRecipe ?? current.fixedRecipe),
     safetyEnvelope: { ...EMPTY_SAFETY_ENVELOPE, ...(patch.safetyEnvelope ?? current.safetyEnvelope) },
     steps: renumbered(patch.steps ?? current.steps),
+    ...(patch.overrules && { overrules: patch.overrules }),
     changeReason: requiredText(change.changeReason, 'Revision reason', REASON_LENGTH),
     createdAt,
   });

@@ -106,6 +106,11 @@ export interface DevelopmentRevision extends WorkspaceScope {
   fixedRecipe: FixedRecipe;
   safetyEnvelope: SafetyEnvelope;
   steps: readonly DevelopmentStep[];
+  /**
+   * The revisions of other plans that give less as a powder's maximum, and whose numbers the owner has compared with this plan's.
+   * What isn't named here was never seen by whoever saved it, whatever the clocks say.
+   */
+  overrules?: readonly string[];
   changeReason: string;
   createdAt: string;
   contentFingerprint: string;

@@ -13,7 +13,7 @@ import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { bulletQuestions, limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
-import { isSameBullet, lowerSince } from '../../workflow/limits';
+import { isSameBullet, lowerElsewhere, overruledBy } from '../../workflow/limits';
 import { currentInstead, isOpen, isSound } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -94,7 +94,7 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
           }
           const { snapshot } = workbench.getState();
           const questions = maximumQuestions(revision, content, plansBeside(revision), (powder, maximum) =>
-            lowerSince({ plan, snapshot }, powder, maximum),
+            lowerElsewhere({ plan, snapshot }, powder, maximum),
           );
           for (const ofMaximum of questions) {
             if (!(await isConfirmed(dialogs, ofMaximum))) {
@@ -110,7 +110,8 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
             }
           }
           try {
-            await requireDone(workbench, workbench.do.commitRevision(content, reason, draft));
+            const overrules = overruledBy({ plan, snapshot }, content);
+            await requireDone(workbench, workbench.do.commitRevision({ ...content, overrules }, reason, draft));
           } catch (error) {
             // The editor says it beside its button, until the next key.
             workbench.setState({ problem: '' });
