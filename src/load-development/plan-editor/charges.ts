@@ -1,7 +1,8 @@
 import type { Question } from '../../core/asking';
+import { HOT } from '../../records/charge-words';
 import { readNumber, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, inGrains } from '../../shared/units';
+import { GRAINS_PER_GRAM } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import {
@@ -17,14 +18,17 @@ import { roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
   getsRecipeCharge,
-  HOT,
   isSameChargeOpen,
   valuesText,
   withSameCharge,
   withStandingAnswer,
 } from '../model/plans/same-charge';
 import type { DevelopmentStep, DevelopmentTestPoint, PointPowder } from '../model/records/plan-types';
-import { createCanonicalDevelopmentQuantity, developmentQuantityLabel } from '../model/values/quantity';
+import {
+  createCanonicalDevelopmentQuantity,
+  developmentQuantityLabel,
+  grainsOf,
+} from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { type Edit, edited, MAXIMUM_ENTERED_FOR, typed } from './inputs';
 import { changePoint } from './points';
@@ -74,7 +78,7 @@ export function moreThanTested(grains: number, plan: PowderPlan): Doubt | undefi
   const tested = plan.steps
     .flatMap((step) => roundCharges(plan, step))
     .flatMap(({ charge, by, isOfRecipe }) =>
-      charge && isOfRecipe && by !== 'recipe' ? inGrains(Number(charge.canonicalDecimal), charge.unit) : [],
+      charge && isOfRecipe && by !== 'recipe' ? grainsOf(charge) : [],
     );
   const most = Math.max(...tested);
   return tested.length > 0 && grains > most
@@ -87,7 +91,7 @@ export function moreThanTested(grains: number, plan: PowderPlan): Doubt | undefi
 /** No case that holds a maximum holds twice as much, and a scale may show grams: 2.95 beside a maximum of 47 gr. */
 export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefined {
   const maxima = publishedIn(plan).flatMap(({ limits: { publishedMaxCharge: maximum } }) =>
-    maximum ? inGrains(Number(maximum.canonicalDecimal), maximum.unit) : [],
+    maximum ? grainsOf(maximum) : [],
   );
   const most = Math.max(...maxima);
   const meant = roundTo(grains * GRAINS_PER_GRAM, 1);

@@ -6,11 +6,10 @@ import type { PublishedCharge } from '../../records/published-charges';
 import { errorText } from '../../shared/error-text';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
-import { inGrains } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
 import { heavierAt } from '../model/plans/other-bullets';
-import { limitsOfPowder, named, powderNamedAt, publishedIn } from '../model/plans/plan-powders';
+import { limitsOfPowder, mostIn, named, powderNamedAt, publishedIn } from '../model/plans/plan-powders';
 import { variedText } from '../model/plans/point-words';
 import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
 import {
@@ -24,7 +23,6 @@ import { mayExceed, noteAboveMaximum, valuesText, weightAboveMaximum } from '../
 import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type {
-  ChargeLimits,
   DevelopmentPlan,
   DevelopmentRevision,
   DevelopmentStep,
@@ -35,6 +33,7 @@ import {
   type DevelopmentQuantity,
   developmentQuantityLabel,
   developmentQuantityNumber,
+  grainsOf,
 } from '../model/values/quantity';
 
 // What is published belongs to a cartridge, a bullet and a powder, whichever plan says it. So a plan is held to its own last word,
@@ -46,12 +45,6 @@ export interface PlanAtHand {
   plan: DevelopmentPlan;
   snapshot: Plans;
 }
-
-const grainsOf = ({ canonicalDecimal, unit }: DevelopmentQuantity): number =>
-  inGrains(Number(canonicalDecimal), unit);
-
-const mostOf = ({ publishedMaxCharge: maximum }: ChargeLimits): number =>
-  maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
 
 const isForSameCartridge = (
   { rifle: one }: RifleProjectileProfile,
@@ -223,7 +216,7 @@ export function limitsFor(
   const ofPowder = revisions.filter((revision) => isSamePowder(revision.fixedRecipe, fixedRecipe));
   return [revisions, ofPowder]
     .flatMap((known) => revisionWithLimits(plan, known, fixedRecipe) ?? [])
-    .sort((a, b) => mostOf(a.safetyEnvelope) - mostOf(b.safetyEnvelope))[0];
+    .sort((a, b) => mostIn(a.safetyEnvelope) - mostIn(b.safetyEnvelope))[0];
 }
 
 const limitsOfRecipe = (place: PlanAtHand, revision: DevelopmentRevision): LatestLimits | undefined =>

@@ -1,8 +1,7 @@
 import type { LoadProfile } from '../../../records/record-types';
-import { inGrains } from '../../../shared/units';
 import type { AcceptedLoad } from '../records/outcome-types';
 import type { RifleProjectileProfile } from '../records/plan-types';
-import type { DevelopmentQuantity } from '../values/quantity';
+import { type DevelopmentQuantity, grainsOf } from '../values/quantity';
 import { isSameRecipe } from './same-load';
 
 export interface CabinetProjection {
@@ -11,8 +10,8 @@ export interface CabinetProjection {
   load: LoadProfile;
 }
 
-function grainsOf({ canonicalDecimal, unit }: DevelopmentQuantity): number {
-  const grains = inGrains(Number(canonicalDecimal), unit);
+function chargeInGrains(charge: DevelopmentQuantity): number {
+  const grains = grainsOf(charge);
   if (Number.isFinite(grains) && grains > 0) return grains;
   throw new Error('Accepted load powder charge cannot be projected to grains.');
 }
@@ -73,7 +72,7 @@ export function projectAcceptedLoadToCabinet({
     publishedBcG7: 0,
     muzzleVelocityFps: 0,
     powder: recipe.powder.label,
-    powderChargeGrains: grainsOf(recipe.powderCharge),
+    powderChargeGrains: chargeInGrains(recipe.powderCharge),
     primer: recipe.primer?.label ?? '',
     brass: recipe.brass?.label ?? '',
     verified: false,

@@ -2,11 +2,11 @@ import { mayBeSamePowder } from '../../../records/powder-names';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
-import { inGrains } from '../../../shared/units';
 import { roundCharges, roundName } from '../plans/round-charge';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentPointResult } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
+import { grainsOf } from '../values/quantity';
 import { MATERIALIZED_NOTES } from './hydration';
 
 /** What was written of the rounds with one charge, or of one test point where the step changes something else. */
@@ -38,7 +38,7 @@ const settingsOf = (revision: DevelopmentRevision, step: DevelopmentStep): Setti
     const { point, powder, charge } = round;
     return {
       ...{ revision, step, point, powder },
-      grains: charge ? inGrains(Number(charge.canonicalDecimal), charge.unit) : null,
+      grains: charge ? grainsOf(charge) : null,
       label: roundName(round),
     };
   });

@@ -136,7 +136,7 @@ function otherWeight({ step, ...round }: StepRound): Obstacle | undefined {
   const weight = weightAboveMaximum(round);
   if (!weight) return undefined;
   const most = developmentQuantityLabel(limits.publishedMaxCharge);
-  const message = `${step.name}: “${weight}” at point ${point.order + 1} would stand on the box, and is more than the published maximum, ${most}. If it is the powder charge, say so beneath the test points; if not, write it without its unit.`;
+  const message = `${step.name}: “${weight}” at point ${point.order + 1} would stand on the box, and is more than the published maximum, ${most}. If it is the powder charge, say so beneath the test points; if not, write what it means instead.`;
   return { at: { pointId: point.id, of: 'value' }, message };
 }
 

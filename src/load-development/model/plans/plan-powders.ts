@@ -1,5 +1,4 @@
 import { membersOf, textOf } from '../../../shared/stored-values';
-import { inGrains } from '../../../shared/units';
 import type {
   ChargeLimits,
   DevelopmentRevision,
@@ -12,6 +11,7 @@ import {
   createCanonicalDevelopmentQuantity,
   type DevelopmentQuantity,
   developmentQuantityLabel,
+  grainsOf,
 } from '../values/quantity';
 import { isSamePowder, type Powder } from './powder';
 
@@ -63,8 +63,9 @@ export const publishedIn = ({ fixedRecipe, safetyEnvelope, steps }: PowderPlan):
   ),
 ];
 
-const grainsOf = ({ publishedMaxCharge: maximum }: ChargeLimits): number =>
-  maximum ? inGrains(Number(maximum.canonicalDecimal), maximum.unit) : Number.POSITIVE_INFINITY;
+/** In grains, and without any end where nothing is published. */
+export const mostIn = ({ publishedMaxCharge: maximum }: ChargeLimits): number =>
+  maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
 
 /**
  * What the rounds with a powder are held to. Whoever has entered the limits of one at a test point needn't do so at the next,
@@ -72,7 +73,7 @@ const grainsOf = ({ publishedMaxCharge: maximum }: ChargeLimits): number =>
  */
 export function limitsOfPowder(published: readonly Published[], powder: Powder): ChargeLimits {
   const known = published.filter((each) => isSamePowder(each.powder, powder)).map(({ limits }) => limits);
-  const [strictest] = [...known].sort((one, other) => grainsOf(one) - grainsOf(other));
+  const [strictest] = [...known].sort((one, other) => mostIn(one) - mostIn(other));
   return {
     publishedStartCharge: known.find((limits) => limits.publishedStartCharge)?.publishedStartCharge ?? null,
     publishedMaxCharge: strictest?.publishedMaxCharge ?? null,

@@ -1,8 +1,7 @@
 import { roundTo } from '../../../shared/numbers';
-import { inGrains } from '../../../shared/units';
 import { bareName } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';
-import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../values/quantity';
+import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf, isSameUnit } from '../values/quantity';
 import { chargeProblem } from './executable';
 import { isSamePowder } from './powder';
 
@@ -37,7 +36,7 @@ export function revisionWithLimits(
 /** To a tenth of a grain. */
 const weighed = (charge: DevelopmentQuantity): DevelopmentQuantity => ({
   ...charge,
-  canonicalDecimal: String(roundTo(inGrains(Number(charge.canonicalDecimal), charge.unit), 1)),
+  canonicalDecimal: String(roundTo(grainsOf(charge), 1)),
   unit: 'gr',
 });
 

@@ -47,14 +47,14 @@ const noted = typed('coal_mm', 'mm', '71');
 
 test.each<[string, DevelopmentStep]>([
   ['a unit that nobody chose', typed('custom', 'count', '43', '44')],
-  ['no unit', typed('custom', '', '43')],
+  ['no unit', typed('custom', '', '40')],
   ['a powder’s name and a number', typed('custom', '', 'N 150 44')],
   ['grains of jump', typed('jump_thousandths_in', 'gr', '20', '30')],
-  ['a jump without a unit', typed('jump_thousandths_in', '', '43')],
+  ['a jump without a unit', typed('jump_thousandths_in', '', '40')],
   ['a bullet’s weight', typed('custom', '', 'Match 55 gr')],
-  ['two values in one', typed('custom', '', '20 thou / 43.5')],
+  ['two values in one', typed('custom', '', '20 thou / 40.5')],
   ['a number in words', typed('custom', '', 'Forty-four')],
-  ['a number with a gap', typed('primer', '', '4 3.5')],
+  ['a number with a gap', typed('primer', '', '4 0.5')],
   ['another language', typed('custom', '', 'vierundvierzig Grain')],
   ['a label', { ...noted, testPoints: [{ ...noted.testPoints[0]!, label: 'Load 44' }] }],
   ['a note', { ...noted, testPoints: [{ ...noted.testPoints[0]!, notes: 'With 44 gr' }] }],
@@ -86,6 +86,9 @@ test.each<[string, DevelopmentStep]>([
   ['44 GRAINS', typed('primer', '', 'CCI, 44 GRAINS')],
   ['44 gr', typed('jump_thousandths_in', 'gr', '44')],
   ['2,85 g', typed('custom', '', 'Hot: 2,85 g')],
+  ['43.5', typed('custom', '', '20 thou / 43.5')],
+  ['42,5', typed('custom', '', '42,5 56,5')],
+  ['43', typed('custom', '', '43')],
   ['44 gr', { ...ladder(['41']), testPoints: [{ ...ladder(['41']).testPoints[0]!, label: '44 gr' }] }],
 ])('no box says %s beside a charge within the published maximum, whatever the owner says', (weight, step) => {
   const plan = planned(withSameCharge(step));

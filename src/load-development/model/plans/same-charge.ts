@@ -1,8 +1,7 @@
-import { roundTo } from '../../../shared/numbers';
+import { chargeAbove, isAbove, numbersAbove, weightsIn } from '../../../records/charge-words';
 import { textOf } from '../../../shared/stored-values';
-import { inGrains } from '../../../shared/units';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
-import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
+import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
 import {
   otherPowders,
   otherPowdersIn,
@@ -39,31 +38,6 @@ const wordsAt = (point: DevelopmentTestPoint): string =>
     .map((text) => text.trim())
     .filter(Boolean)
     .join(', ');
-
-const WEIGHT = /(\d+(?:[.,]\d+)?)\s*(gr(?:ains?|ns?|s)?|gn|g(?:ramm?e?s?)?)(?![\p{L}\d])/giu;
-
-/** "43.5 gr", also out of "4 3.5 gr". */
-const weightsIn = (text: string): { shown: string; grains: number }[] =>
-  spellingsOf(text).flatMap((spelling) =>
-    [...spelling.matchAll(WEIGHT)].map(([shown, number = '', unit = '']) => ({
-      shown,
-      grains: inGrains(Number(number.replace(',', '.')), /^g(ram|$)/i.test(unit) ? 'g' : 'gr'),
-    })),
-  );
-
-/** "42½" and "42 1/2" are 42.5. */
-const inDecimals = (text: string): string =>
-  text
-    .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
-    .replace(/(\d+)\s+(\d+)\/([1-9]\d*)/g, (_, whole, part, parts) =>
-      String(roundTo(+whole + part / parts, 3)),
-    );
-
-/** A number may have been typed with a gap. */
-function spellingsOf(text: string): string[] {
-  const plain = inDecimals(text);
-  return [plain, plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1')];
-}
 
 const weightWords = (text: string): string => (weightsIn(text).length > 0 ? text.trim() : '');
 
@@ -129,7 +103,7 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
     known.includes(withoutNumbers(text)) &&
     otherPowdersIn(text, plan).length === 0 &&
     charge !== null &&
-    numbersAbove(text, charge).length === 0;
+    numbersAbove(text, grainsOf(charge)).length === 0;
   const added = saidBeside(step, plan)
     ?.split(SEPARATOR)
     .filter((each) => !said.includes(each));
@@ -152,7 +126,10 @@ export function doubtfulWords(
 ): { powders: string[]; numbers: string[] } {
   const words = wordsOf(saysOwnCharges(step) ? { ...step, testPoints: unnamedPoints(step) } : step);
   const charge = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
-  return { powders: otherPowdersIn(words, plan), numbers: charge ? numbersAbove(words, charge, upTo) : [] };
+  return {
+    powders: otherPowdersIn(words, plan),
+    numbers: charge ? numbersAbove(words, grainsOf(charge), upTo) : [],
+  };
 }
 
 /** What the owner is to look at: "43 count · 44 count". */
@@ -179,45 +156,26 @@ export function withoutCharges(step: DevelopmentStep): DevelopmentStep {
   return { ...rest, testPoints: step.testPoints.map(({ powder: __, powderName: ___, ...point }) => point) };
 }
 
-/** No case holds twice a charge: that is the name of a powder, or a bullet's weight. Beside no powder, any number may be one. */
-const isAbove = (grains: number, { canonicalDecimal, unit }: DevelopmentQuantity, upTo = 2): boolean => {
-  const most = inGrains(Number(canonicalDecimal), unit);
-  return grains > most && (most === 0 || grains < upTo * most);
-};
-
-/** Much more stands in plans that compare bullets: 55 gr beside a maximum of 28 gr. Of that, the owner is only asked. */
-export const HOT = 1.25;
-
-/** "60 thou" is no charge, and neither are 800 m/s. */
-const NUMBER = /\d+(?:[.,]\d+)?(?![\d.,]*\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/giu;
-
-const numbersAbove = (words: string, charge: DevelopmentQuantity, upTo?: number): string[] => {
-  const numbers = spellingsOf(words).flatMap((text) => text.match(NUMBER) ?? []);
-  return [...new Set(numbers)].filter((number) => isAbove(Number(number.replace(',', '.')), charge, upTo));
-};
-
 /**
  * Whether rounds that were planned before anybody was asked may hold more than this. Then nobody is asked any more, so every
  * number counts.
  */
 export const mayExceed = (point: DevelopmentTestPoint, maximum: DevelopmentQuantity): boolean =>
-  numbersAbove(wordsAt(point), maximum).length > 0;
+  numbersAbove(wordsAt(point), grainsOf(maximum)).length > 0;
 
-/** A weight beside the charge that would read on the round's box and target as more than is published: "43.5 gr". */
+/** A weight beside the charge that would read on the round's box and target as more than is published: "43.5 gr", "42,5". */
 export function weightAboveMaximum({
   point,
   by,
-  limits,
+  limits: { publishedMaxCharge: maximum },
 }: {
   point: DevelopmentTestPoint;
   by: string;
   limits: ChargeLimits;
 }): string | undefined {
-  const { publishedMaxCharge: maximum } = limits;
   const [value = '', label = ''] = shownAt(point);
-  return weightsIn(by === 'value' ? label : `${value}, ${label}`).find(
-    ({ grains }) => maximum && isAbove(grains, maximum, HOT),
-  )?.shown;
+  const shown = by === 'value' ? [label] : [value, label];
+  return maximum ? shown.map((text) => chargeAbove(text, grainsOf(maximum))).find(Boolean) : undefined;
 }
 
 /** What a note on loaded rounds may say of a charge above the maximum: "loaded 42,3 gr", "42.3", or "0.8 gr more". */
@@ -226,10 +184,11 @@ export function noteAboveMaximum(
   planned: DevelopmentQuantity | null,
   maximum: DevelopmentQuantity,
 ): string | undefined {
-  const charge = planned ? inGrains(Number(planned.canonicalDecimal), planned.unit) : 0;
-  const isMore = (grains: number) => grains < charge / 10 && isAbove(charge + grains, maximum);
-  const weight = weightsIn(note).find(({ grains }) => isAbove(grains, maximum) || isMore(grains));
+  const most = grainsOf(maximum);
+  const charge = planned ? grainsOf(planned) : 0;
+  const isMore = (grains: number) => grains < charge / 10 && isAbove(charge + grains, most);
+  const weight = weightsIn(note).find(({ grains }) => isAbove(grains, most) || isMore(grains));
   // Fifty rounds are no charge; a number just above the maximum may well be one.
-  const isCharge = (number: string) => /[.,]/.test(number) || isAbove(Number(number), maximum, 1.1);
-  return weight?.shown ?? numbersAbove(note, maximum).find(isCharge);
+  const isCharge = (number: string) => /[.,]/.test(number) || isAbove(Number(number), most, 1.1);
+  return weight?.shown ?? numbersAbove(note, most).find(isCharge);
 }

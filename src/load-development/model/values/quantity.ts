@@ -1,4 +1,5 @@
 import { numberOrNull, textOf } from '../../../shared/stored-values';
+import { inGrains } from '../../../shared/units';
 import { readDecimal, writeDecimal } from './decimals';
 
 /** What a step changes from point to point. */
@@ -55,6 +56,10 @@ export function createCanonicalDevelopmentQuantity(entry: {
     semantic: semanticOf(entry.variable),
   };
 }
+
+/** What a charge weighs, to be compared with others. */
+export const grainsOf = ({ canonicalDecimal, unit }: DevelopmentQuantity): number =>
+  inGrains(Number(canonicalDecimal), unit);
 
 /** For charts and statistics only: the nearest number that a phone can calculate with. */
 export function developmentQuantityNumber(quantity: DevelopmentQuantity | null | undefined): number | null {

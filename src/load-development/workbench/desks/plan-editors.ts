@@ -111,7 +111,10 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
           }
           try {
             const overrules = overruledBy({ plan, snapshot }, content);
-            await requireDone(workbench, workbench.do.commitRevision({ ...content, overrules }, reason, draft));
+            await requireDone(
+              workbench,
+              workbench.do.commitRevision({ ...content, overrules }, reason, draft),
+            );
           } catch (error) {
             // The editor says it beside its button, until the next key.
             workbench.setState({ problem: '' });
