@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { knownCharge, knownWhileEdited, maximumNotice, moreThanKnown, type Recipe } from './known-charge';
+import {
+  knownCharge,
+  knownWhileEdited,
+  maximumNotice,
+  moreThanKnown,
+  nameDoubt,
+  notesDoubt,
+  type Recipe,
+} from './known-charge';
 import type { PublishedCharge } from './published-charges';
 
 const load = (members: Partial<Recipe> = {}): Recipe => ({
@@ -43,7 +51,7 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['another bullet of the same weight', { bullet: 'HPBT' }, COMPARE, false],
   ['a heavier bullet', { bullet: 'Hunter 147', bulletWeightGrains: 147 }, COMPARE, false],
   ['a lighter bullet', { bullet: 'Match 120', bulletWeightGrains: 120 }, null, false],
-  ['another powder', { powder: 'N 160' }, null, false],
+  ['a powder that no plan knows', { powder: 'N 160' }, COMPARE, false],
   ['another cartridge', { rifleId: 'rifle-2', cartridge: '.308 Win' }, null, false],
 ])(
   'a load typed by hand with %s is held to what a plan says is published',
@@ -57,6 +65,25 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
     expect(maximumNotice(42.5, known)).toBe('');
   },
 );
+
+test.each<[string, number | undefined, name: string | null, notes: string | null]>([
+  ['N150 43,5 gr', 42.5, '43,5 gr', '43,5 gr'],
+  ['N150 43,5', 42.5, '43,5', '43,5'],
+  ['43 Grain', undefined, '43 Grain', null],
+  ['N150 42.3 gr', 42.5, null, null],
+  ['140 gr match load, 600 m, lot 43', 42.5, null, null],
+  ['6.5 Creedmoor, 45.7 mm jam, 4.12.2031', undefined, null, null],
+  ['Varmint 45 gr', undefined, null, null],
+])('“%s” on a load of 41.7 gr with %s gr published', (words, mostGrains, inName, inNotes) => {
+  const known = {
+    ofLoad: 41.7,
+    bulletWeightGrains: 45,
+    published: mostGrains === undefined ? undefined : { mostGrains },
+  };
+  const told = (charge: string | null) => charge && { message: expect.stringContaining(`“${charge}” is`) };
+  expect(nameDoubt(words, known) ?? null).toEqual(told(inName));
+  expect(notesDoubt(words, known) ?? null).toEqual(told(inNotes));
+});
 
 test('what an accepted load brought along counts where its plan isn’t known', () => {
   const origin = { planId: 'plan-1', publishedMaxGrains: 41, recipe: { powder: { label: 'N 150' } } };

@@ -2,6 +2,7 @@ import { numberOrNull, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { normalizeChambering } from './chambering';
+import { chargeAbove } from './charge-words';
 import { powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
@@ -14,8 +15,9 @@ export interface KnownCharge {
   published?: Published;
   /** The charge was worked up with another powder, and only that was changed. */
   ofOtherPowder?: { powder: string; grains: number };
-  /** Where none does: what one says of a powder with such a name, or of a bullet that isn't heavier. */
+  /** Where none does: what one says of another powder, or of a bullet that isn't heavier. */
   similar?: Published;
+  bulletWeightGrains?: number;
 }
 
 type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains'>;
@@ -79,14 +81,15 @@ export function knownCharge(
   // A heavier bullet never takes more of a powder than a lighter one.
   const isNoHeavier = ({ bulletWeightGrains }: PublishedCharge) =>
     !load.bulletWeightGrains || bulletWeightGrains <= load.bulletWeightGrains;
-  const similar = ofCartridge.filter(
-    (said) => kinOf(said) !== 'other' && (isSameBullet(said, load) || isNoHeavier(said)),
-  );
+  const ofBullet = ofCartridge.filter((said) => isSameBullet(said, load) || isNoHeavier(said));
+  const alike = ofBullet.filter((said) => kinOf(said) !== 'other');
   const published = lowest([...exact, ...broughtAlong(load, publishedCharges)]);
   return {
+    bulletWeightGrains: load.bulletWeightGrains,
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
-    similar: published ? undefined : lowest(similar),
+    // A powder that no plan knows may be one of theirs under a wholly wrong name.
+    similar: published ? undefined : (lowest(alike) ?? lowest(ofBullet)),
   };
 }
 
@@ -129,6 +132,30 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
   const { plan, powder, bullet, mostGrains } = similar;
   return `The plan “${plan}” gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}. Compare ${weighed(grains)} with what is published for this load’s own powder and bullet.`;
 }
+
+interface KnownBesideWords extends Pick<KnownCharge, 'ofLoad' | 'bulletWeightGrains'> {
+  published?: Pick<Published, 'mostGrains'>;
+}
+
+/**
+ * Why a name looks as if the rounds held more than their record says: whoever takes a box by its name goes by that. Without a
+ * published maximum, the load's own charge counts.
+ */
+export function nameDoubt(
+  words: string,
+  { ofLoad, published, bulletWeightGrains }: KnownBesideWords,
+): Doubt | undefined {
+  const most = published?.mostGrains ?? ofLoad;
+  const charge = most > 0 ? chargeAbove(words, most + WEIGHED, bulletWeightGrains) : undefined;
+  const known = published
+    ? `${weighed(most)} is the most that is published`
+    : `this load has ${weighed(most)}`;
+  return charge ? { message: `“${charge}” is written here, and ${known}. Is it right?` } : undefined;
+}
+
+/** Notes may tell of other charges, but of none above the published maximum without a second look. */
+export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  nameDoubt(notes, { ...known, ofLoad: 0 });
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;

@@ -2,7 +2,13 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
-import { knownWhileEdited, moreThanKnown } from '../../records/known-charge';
+import {
+  type KnownCharge,
+  knownWhileEdited,
+  moreThanKnown,
+  nameDoubt,
+  notesDoubt,
+} from '../../records/known-charge';
 import {
   chargeDoubt,
   diameterDoubt,
@@ -108,6 +114,27 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
   return measured && measured !== begun ? `Measured: ${measured} gr.` : undefined;
 }
 
+function knownOfLoad(item: Stored, { loads, publishedCharges }: LocalData): KnownCharge {
+  const load = item as unknown as LoadProfile;
+  return knownWhileEdited(
+    load,
+    loads.find(({ id }) => id === load.id),
+    publishedCharges,
+  );
+}
+
+const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>
+  knownForRounds(batch as unknown as ReloadBatchRow, document);
+
+/** Names and notes are judged beside the charge that stands there now. */
+const besideCharge =
+  (
+    judge: typeof nameDoubt,
+    knownOf: (item: Stored, document: LocalData) => KnownCharge,
+  ): EditField['doubtAmong'] =>
+  (words, item, document) =>
+    judge(textOf(words), { ...knownOf(item, document), ofLoad: numberOr(item.powderChargeGrains, 0) });
+
 export const PHOTO_REVIEW_REFUSAL = 'Photo-review records are edited in the reloading photo-review workflow.';
 
 export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
@@ -171,7 +198,9 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     context: { label: 'Rifle', value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId) },
     links: ['rifleId'],
     lines: [
-      text('name', 'Load name', 'Load name is required.'),
+      text('name', 'Load name', 'Load name is required.', {
+        doubtAmong: besideCharge(nameDoubt, knownOfLoad),
+      }),
       text('cartridge', 'Cartridge', 'Cartridge is required.'),
       text('bullet', 'Projectile', 'Projectile is required.'),
       [
@@ -196,16 +225,12 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       text('powder', 'Powder', 'Powder is required.'),
       {
         ...ofLoad(number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE), chargeDoubt),
-        doubtAmong(value, item, { loads, publishedCharges }) {
-          const load = item as unknown as LoadProfile;
-          const stored = loads.find(({ id }) => id === load.id);
-          return moreThanKnown(numberOr(value, 0), knownWhileEdited(load, stored, publishedCharges));
-        },
+        doubtAmong: (value, load, document) => moreThanKnown(numberOr(value, 0), knownOfLoad(load, document)),
       },
       text('primer', 'Primer', 'Primer is required.'),
       text('brass', 'Brass', 'Brass is required.'),
       yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),
-      NOTES,
+      { ...NOTES, doubtAmong: besideCharge(notesDoubt, knownOfLoad) },
     ],
     readFirst: LOAD_ORDER,
     checkFirst: LOAD_ORDER,
@@ -270,14 +295,14 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     links: ['loadId'],
     lines: remembered((item: Stored) => [
       date('loadedAt', 'Loaded date / time', 'Loaded date'),
-      text('lot', 'Lot / batch name'),
+      text('lot', 'Lot / batch name', undefined, { doubtAmong: besideCharge(nameDoubt, knownOfBatch) }),
       [
         number('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }),
         {
           ...number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
           hint: measuredChargeHint(item),
           doubtAmong: (value, batch, document) =>
-            moreThanKnown(numberOr(value, 0), knownForRounds(batch as unknown as ReloadBatchRow, document)),
+            moreThanKnown(numberOr(value, 0), knownOfBatch(batch, document)),
         },
       ],
       text('powder', 'Powder', undefined, {
@@ -296,7 +321,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         optionalNumber('caseLengthMm', 'Case length (mm)', 'Case length', NOT_NEGATIVE, null),
         optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
       ],
-      NOTES,
+      { ...NOTES, doubtAmong: besideCharge(notesDoubt, knownOfBatch) },
     ]),
     note: ({ photoUri, photoMediaId }) =>
       photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,

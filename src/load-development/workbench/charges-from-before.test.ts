@@ -41,12 +41,12 @@ test.each([
 });
 
 test('where its values may be charges above the maximum, nothing more is loaded, and the way out is told', async () => {
-  const unclear = ladder(['43', '44'], { variable: 'custom', customVariable: 'Configuration' });
+  const unclear = ladder(['Load 43', 'Load 44'], { variable: 'custom', customVariable: 'Configuration' });
   const workbench = await begunBefore(unclear);
   for (const load of [workbench.do.createBatches, workbench.do.repeatRun]) {
     expect(await load()).toBe(false);
     expect(workbench.getState().problem).toMatch(
-      /43 · 44 may be more than the published maximum, .+ Open the plan’s current revision/,
+      /Load 43 · Load 44 may be more than the published maximum, .+ Open the plan’s current revision/,
     );
   }
 });

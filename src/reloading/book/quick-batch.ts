@@ -1,4 +1,4 @@
-import { type KnownCharge, moreThanKnown } from '../../records/known-charge';
+import { type KnownCharge, moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
@@ -38,7 +38,10 @@ const length = <Key extends string>(key: Key, label: string, fieldKey: string) =
 /** Judged beside the load that the batch is of. */
 const FIELDS = [
   textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }),
-  textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
+  {
+    ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
+    doubt: nameDoubt,
+  },
   number('rounds', 'Rounds', { whole: true, min: 0 }),
   {
     ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
@@ -54,7 +57,7 @@ const FIELDS = [
   length('tension', 'Neck tension', 'neck_tension'),
   length('caseLength', 'Case length', 'case_length'),
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
-  textField('notes', 'Measurements and notes', { multiline: true }),
+  { ...textField('notes', 'Measurements and notes', { multiline: true }), doubt: notesDoubt },
 ] as const;
 
 /** The quick form: one line of values for a whole batch. */

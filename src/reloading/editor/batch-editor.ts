@@ -153,15 +153,14 @@ export function createBatchEditor(
       const text = inputText(state, input);
       const isSettled = confirmed.get(input.key) === text || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
-      const grains = problem || isSettled ? null : input.powderGrains?.(input.read(text));
-      if (!grains) return problem;
+      if (problem || isSettled) return problem;
       const known = knownForBatch(state.batch, documents.latest());
-      const doubt = chargeDoubt(
-        grains,
-        known,
-        input.key === 'powderChargeGrains' ? 0 : state.batch.powderChargeGrains,
-      );
-      return doubt && { key: input.key, mayStand: true, ...doubt };
+      const ofBatch = input.key === 'powderChargeGrains' ? 0 : state.batch.powderChargeGrains;
+      const grains = input.powderGrains?.(input.read(text));
+      const doubt = grains
+        ? chargeDoubt(grains, known, ofBatch)
+        : input.wordsDoubt?.(text, { ...known, ofLoad: ofBatch || known.ofLoad });
+      return doubt ? { key: input.key, mayStand: true, ...doubt } : undefined;
     },
 
     save: async (): Promise<boolean> => !isBlocked() && finish(controller.save(copyToSave(), persist)),

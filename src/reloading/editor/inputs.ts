@@ -1,3 +1,4 @@
+import { nameDoubt, notesDoubt } from '../../records/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { RecordField } from '../../ui/form/fields';
@@ -11,6 +12,8 @@ import type { ReloadWorksheetField } from '../worksheet/fields';
 export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBatch, Value> {
   /** How much powder the value puts into a round, in grains: that is judged beside the batch's load. */
   powderGrains?(value: Value): number | null;
+  /** Whoever loads or fires the rounds goes by what is written there. */
+  wordsDoubt?: typeof nameDoubt;
 }
 
 /** Any text will do. */
@@ -23,6 +26,7 @@ export const textInput = (key: TextMember, label: string): BatchInput => ({
   ...asTyped,
   key,
   label,
+  wordsDoubt: key === 'lot' ? nameDoubt : notesDoubt,
   load: (batch) => batch[key],
   enter: (batch, typed) => ({ ...batch, [key]: typed }),
 });

@@ -23,6 +23,7 @@ import {
   acceptedLoadOf,
   bulletQuestion,
   CHARGE,
+  chargeBesideWords,
   componentLines,
   emptyForm,
   NAME,
@@ -68,6 +69,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, remarks }: Accepted
     name: 'accepted-load',
     lines: [...NAME, ...(tested.powderCharge ? [] : CHARGE), ...components, ...WORDS],
     texts,
+    subject: chargeBesideWords(selection, texts),
     readOnly: isLocked || outcome.doing !== null,
     onStrong: true,
     onEnter(key, text) {

@@ -1,4 +1,5 @@
 import type { Question } from '../../../core/asking';
+import { nameDoubt, notesDoubt } from '../../../records/known-charge';
 import { isSameContent } from '../../../shared/same-content';
 import { textOf } from '../../../shared/stored-values';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
@@ -10,7 +11,7 @@ import {
 } from '../../model/accepted-load/tested-recipe';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { mayBeOtherBullet } from '../../model/plans/other-bullets';
-import { named } from '../../model/plans/plan-powders';
+import { mostIn, named } from '../../model/plans/plan-powders';
 import { variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
@@ -26,6 +27,7 @@ import {
   createCanonicalDevelopmentQuantity,
   type DevelopmentQuantity,
   developmentQuantityLabel,
+  grainsOf,
 } from '../../model/values/quantity';
 
 /** What the owner selected, and all that it hangs on. */
@@ -59,7 +61,9 @@ const choice = (key: Key, label: string, ...options: FormOption[]): FormField<Ke
   options,
 });
 
-export const NAME = [required('name', 'Load name', 'Accepted load name is required.')];
+export const NAME = [
+  { ...required('name', 'Load name', 'Accepted load name is required.'), doubt: nameDoubt },
+];
 
 /** Only where the test point has no charge of its own. */
 export const CHARGE = [
@@ -73,8 +77,19 @@ export const CHARGE = [
 
 export const WORDS = [
   textField('interpretation', 'Your interpretation (optional)', { multiline: true }),
-  textField('comments', 'Comments (optional)', { multiline: true }),
+  { ...textField('comments', 'Comments (optional)', { multiline: true }), doubt: notesDoubt },
 ];
+
+/** What names and comments are judged beside. */
+export function chargeBesideWords(selection: Selection, typed: AcceptedLoadForm) {
+  const { powderCharge, limits } = testedValues(selection);
+  const charge = powderCharge ?? chargeOf(typed);
+  return {
+    ofLoad: charge ? grainsOf(charge) : 0,
+    published: limits.publishedMaxCharge ? { mostGrains: mostIn(limits) } : undefined,
+    bulletWeightGrains: selection.profile.projectile.weightGrains,
+  };
+}
 
 const FREE_TEXT: FormOption = { value: 'free_text', label: 'FREE TEXT' };
 

@@ -1,0 +1,61 @@
+import { roundTo } from '../shared/numbers';
+import { inGrains } from '../shared/units';
+
+// What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
+
+const WEIGHT = /(\d+(?:[.,]\d+)?)\s*(gr(?:ains?|ns?|s)?|gn|g(?:ramm?e?s?)?)(?![\p{L}\d])/giu;
+
+/** "43.5 gr", also out of "4 3.5 gr". */
+export const weightsIn = (text: string): { shown: string; grains: number }[] =>
+  spellingsOf(text).flatMap((spelling) =>
+    [...spelling.matchAll(WEIGHT)].map(([shown, number = '', unit = '']) => ({
+      shown,
+      grains: inGrains(decimal(number), /^g(ram|$)/i.test(unit) ? 'g' : 'gr'),
+    })),
+  );
+
+const decimal = (number: string): number => Number(number.replace(',', '.'));
+
+/** "42½" and "42 1/2" are 42.5. */
+const inDecimals = (text: string): string =>
+  text
+    .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
+    .replace(/(\d+)\s+(\d+)\/([1-9]\d*)/g, (_, whole, part, parts) =>
+      String(roundTo(+whole + part / parts, 3)),
+    );
+
+/** A number may have been typed with a gap. */
+function spellingsOf(text: string): string[] {
+  const plain = inDecimals(text);
+  return [plain, plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1')];
+}
+
+/** No case holds twice a charge: that is the name of a powder, or a bullet's weight. Beside no powder, any number may be one. */
+export const isAbove = (grains: number, most: number, upTo = 2): boolean =>
+  grains > most && (most === 0 || grains < upTo * most);
+
+/** Much more stands beside charges of plans that compare bullets: 55 gr beside a maximum of 28 gr. */
+export const HOT = 1.25;
+
+/** "60 thou" is no charge, and neither are 800 m/s or the 25.12.2031. */
+const NUMBER = /(?<![\d.,])\d+(?:[.,]\d+)?(?![.,]?\d|\s*(?:°|(?:thou|mm|cm|fps|m\/s)(?!\p{L})))/giu;
+
+/** The numbers that may mean more powder than this. */
+export const numbersAbove = (words: string, most: number, upTo?: number): string[] => {
+  const numbers = spellingsOf(words).flatMap((text) => text.match(NUMBER) ?? []);
+  return [...new Set(numbers)].filter((number) => isAbove(decimal(number), most, upTo));
+};
+
+/**
+ * What reads like a charge above this, with its unit or as nothing else would be written: "43.5 gr", "N 150 43,5". A light bullet
+ * may weigh little more than its powder.
+ */
+export function chargeAbove(words: string, most: number, bulletGrains = 0): string | undefined {
+  const isBullet = (grains: number) => grains === bulletGrains;
+  const weight = weightsIn(words).find(({ grains }) => isAbove(grains, most, HOT) && !isBullet(grains));
+  const isBare = !/\p{L}/u.test(words);
+  const number = numbersAbove(words, most, HOT).find(
+    (each) => (isBare || /[.,]/.test(each)) && !isBullet(decimal(each)),
+  );
+  return weight?.shown ?? number;
+}
