@@ -10,9 +10,9 @@ const steps = Array.from({ length: 10 }, (_, i) => {
   const step = ladder(charges, { id: `step-${i}`, name: `Ladder ${i + 1}` });
   return { ...step, testPoints: step.testPoints.map((point) => ({ ...point, id: `${i}-${point.id}` })) };
 });
-const { plan, revision } = createReadyPlan(steps);
+const { profile, plan, revision } = createReadyPlan(steps);
 const editor = createPlanEditor(
-  { plan, revision, restored: null },
+  { profile, plan, revision, restored: null },
   {
     isReadOnly: () => false,
     async saveDraft(draft) {

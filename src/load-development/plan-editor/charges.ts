@@ -145,7 +145,7 @@ export function sameChargeTexts(steps: readonly DevelopmentStep[], plan: Plan, r
   const same = charge ? `${charge} ${powder || 'of one powder'}` : powder || 'One and the same powder';
   return {
     question: `${same} in each ${rounds}${doubt && `, though ${doubt} is written there`}?`,
-    yes: `YES, ${(charge || powder || 'the same').toUpperCase()} IN EACH`,
+    yes: `${doubt ? '' : 'YES, '}${(charge || powder || 'the same').toUpperCase()} IN EACH${doubt && `, NOT ${doubt.toUpperCase()}`}`,
     doubt,
   };
 }
@@ -169,8 +169,8 @@ export function chargeQuestion(state: Plan): { question: Question; confirmed: Ed
       message: `${told.join('\n')}\n\nThat is loaded, whatever else is written there. ${instead}`,
       confirm: yes,
       cancel: 'CHANGE IT',
-      // Pressed out of habit, it would send a charge to the bench that nobody has compared with the limits.
-      isDestructive: true,
+      // Only what speaks against it looks like a warning: one that is always red is pressed out of habit.
+      isDestructive: doubt !== '',
     },
     confirmed: confirmSameCharge(...steps),
   };

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
-import { bulletQuestions, maximumQuestions } from './limits-question';
+import { bulletQuestion } from './bullet-question';
+import { maximumQuestions } from './limits-question';
 
 const { revision, profile } = createReadyPlan();
 const nothingSince = () => undefined;
@@ -63,19 +64,20 @@ test('a maximum that stays is compared with what another plan has been given sin
   ]);
 });
 
-test.each([
+test.each<[string, string[], string | undefined, customVariable?: string]>([
   [
     'bullets',
     ['Berger 140', 'Hornady 147', 'Berger 153,5'],
     'Is 41.5 gr published for a 153.5 gr bullet, too?',
   ],
   ['lighter bullets', ['130', '120'], undefined],
+  ['bullets without a weight', ['Match 140', 'Hunter'], 'Is 41.5 gr published for “Hunter”, too?', 'Bullet'],
   ['primers', ['CCI 450', 'Match'], undefined],
-])('whoever compares %s is asked once for the heaviest one', (_, values, title) => {
-  const step = ladder(values, { variable: 'custom', customVariable: 'Configuration' });
+])('whoever compares %s is asked once for the heaviest one', (_, values, title, customVariable) => {
+  const step = ladder(values, { variable: 'custom', customVariable: customVariable ?? 'Configuration' });
   const planned = createReadyPlan([step]).revision;
-  expect(bulletQuestions(revision, planned, profile.projectile).map((asked) => asked.title)).toEqual(
-    title ? [title] : [],
-  );
-  expect(bulletQuestions(planned, planned, profile.projectile)).toEqual([]);
+  const titleOf = (...agreed: (typeof revision)[]) =>
+    bulletQuestion(planned, planned.steps[0]!, agreed, profile.projectile)?.question.title;
+  expect(titleOf(revision)).toBe(title);
+  expect(titleOf(revision, planned)).toBeUndefined();
 });

@@ -1,16 +1,9 @@
 import type { Question } from '../../core/asking';
 import { powderKinship } from '../../records/powder-names';
-import { heavierAt } from '../model/plans/other-bullets';
-import { named, type PowderPlan, type Published, publishedIn } from '../model/plans/plan-powders';
+import { named, type Published, publishedIn } from '../model/plans/plan-powders';
 import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
 import { limitsText } from '../model/plans/published-limits';
-import { roundCharges } from '../model/plans/round-charge';
-import { bulletName } from '../model/plans/workspace';
-import type {
-  DevelopmentProjectile,
-  DevelopmentRevision,
-  DevelopmentStep,
-} from '../model/records/plan-types';
+import type { DevelopmentRevision } from '../model/records/plan-types';
 import { canonicalDecimalCompare } from '../model/values/decimals';
 import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../model/values/quantity';
 import type { RevisionContent } from './editing-state';
@@ -40,42 +33,6 @@ export function limitsQuestion(
     // Pressed out of habit, it would let charges of another powder through.
     isDestructive: true,
   };
-}
-
-/** The rounds of a step that may have a heavier bullet than the plan's own: how heavy, and how much powder they get. */
-function heavierRounds(plan: PowderPlan, step: DevelopmentStep, ownGrains: number) {
-  const rounds = roundCharges(plan, step).flatMap(({ point, charge }) => {
-    const bullet = heavierAt(step, point, ownGrains);
-    return bullet > 0 && charge ? { bullet, grains: Number(charge.canonicalDecimal), charge } : [];
-  });
-  return rounds.sort((one, other) => other.bullet - one.bullet || other.grains - one.grains);
-}
-
-/** Published limits are those of the plan's own bullet. Of the heaviest that a step compares with it, the owner is asked once. */
-export function bulletQuestions(
-  before: PowderPlan,
-  content: PowderPlan,
-  projectile: DevelopmentProjectile,
-): Question[] {
-  const own = projectile.weightGrains;
-  return content.steps.flatMap((step) => {
-    const [heaviest] = heavierRounds(content, step, own);
-    const stepBefore = before.steps.find(({ id }) => id === step.id);
-    const isSaid =
-      stepBefore &&
-      heavierRounds(before, stepBefore, own).some(
-        ({ bullet, grains }) => heaviest && bullet >= heaviest.bullet && grains >= heaviest.grains,
-      );
-    if (!heaviest || isSaid) return [];
-    const charge = developmentQuantityLabel(heaviest.charge);
-    return {
-      title: `Is ${charge} published for a ${heaviest.bullet} gr bullet, too?`,
-      message: `“${step.name}” names ${heaviest.bullet}, and the limits of this plan are for ${bulletName(projectile)}. A heavier bullet takes less powder: look up what is published for the heaviest one.`,
-      confirm: 'YES, OR IT IS NO BULLET',
-      cancel: 'CHANGE IT',
-      isDestructive: true,
-    };
-  });
 }
 
 type Plan = Pick<DevelopmentRevision, 'title' | 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;

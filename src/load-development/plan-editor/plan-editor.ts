@@ -2,13 +2,17 @@ import { createStore } from 'zustand/vanilla';
 import type { Question } from '../../core/asking';
 import { errorText } from '../../shared/error-text';
 import { nowIso } from '../../shared/times';
+import type { PowderPlan } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
   DevelopmentSafetyAcknowledgement,
+  DevelopmentStep,
+  RifleProjectileProfile,
 } from '../model/records/plan-types';
 import type { PlanEditorDraft, PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { bulletQuestion } from './bullet-question';
 import { chargeQuestion, withNamedPowders, withStandingAnswers } from './charges';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
@@ -47,6 +51,8 @@ export interface PlanEditorPorts {
 export interface OpenedPlan {
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
+  /** Of the plan's workspace, whose bullet its limits are for. */
+  profile: Pick<RifleProjectileProfile, 'projectile'>;
   restored: PlanEditorDraft | null;
   /** Typed while the revision was being made: it goes on from there. */
   carried?: PlanEditorState;
@@ -54,7 +60,7 @@ export interface OpenedPlan {
 
 /** One revision of a plan while somebody changes it. Every key is stored at once, whether or not it is a value yet. */
 export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
-  const { plan, revision, restored, carried } = opened;
+  const { plan, revision, profile, restored, carried } = opened;
   const store = createStore<EditorState>(() => ({
     content: carried ?? restored?.state ?? editingStateOf(plan, revision),
     typedLast: restored?.typedLast ?? '',
@@ -69,6 +75,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   let pressed: PlanEditorState | null = null;
   let isAccepting = false;
   let isAsking = false;
+  /** As the plan stood whenever the owner said which powder its bullets get. */
+  const agreed: PowderPlan[] = [revision];
   const drafts = createDraftQueue({
     save: ports.saveDraft,
     told(draft, draftProblem) {
@@ -132,9 +140,18 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     return checks.find(([holdsUp]) => holdsUp)?.[1] ?? '';
   }
 
+  const bulletQuestionOf = (step: DevelopmentStep) =>
+    bulletQuestion(getState().content, step, agreed, profile.projectile);
+
+  function agree(confirmed: Edit): boolean {
+    agreed.push(getState().content);
+    return edit(confirmed);
+  }
+
   /** Whether the owner stands by the powder in all rounds: the answer is saved with the revision. */
   async function areChargesSaid(): Promise<boolean> {
-    const open = chargeQuestion(getState().content);
+    const ofBullet = getState().content.steps.flatMap((step) => bulletQuestionOf(step) ?? [])[0];
+    const open = ofBullet ?? chargeQuestion(getState().content);
     if (!open) return true;
     if (powderText(getState().content.fixedRecipe) === '') {
       setState({ problem: NAMELESS });
@@ -143,8 +160,12 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     isAsking = true;
     const isSaid = await ports.ask(open.question);
     isAsking = false;
-    if (isSaid) return edit(open.confirmed) && areChargesSaid();
-    setState({ problem: 'Not saved. Choose at the step where its powder charge stands.' });
+    if (isSaid) return agree(open.confirmed) && areChargesSaid();
+    setState({
+      problem: ofBullet
+        ? 'Not saved. Choose ANOTHER AT EACH POINT at that step, and enter the charge of each bullet.'
+        : 'Not saved. Choose at the step where its powder charge stands.',
+    });
     return false;
   }
 
@@ -155,6 +176,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     isReadOnly,
     edit,
     commitHint,
+    bulletQuestionOf,
+    agree,
     flush: drafts.flush,
 
     /** Whether changes wait to become a revision. One that is only read holds up nobody. */

@@ -7,13 +7,7 @@ import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import {
-  assertPlanStillPublished,
-  limitsNotice,
-  noteQuestion,
-  overruledBy,
-  publishedChargesIn,
-} from './limits';
+import { assertPlanStillPublished, limitsNotice, overruledBy, publishedChargesIn } from './limits';
 import { planBlocker } from './readiness';
 
 test.each([
@@ -117,20 +111,4 @@ test('a heavier bullet that a step compares is held to what its own workspace sa
   };
   expect(told(of147)).toMatch(/^“Fielding 147” in .+ gives 41\.2 gr as the most .+ Match 147 gr\./);
   expect(told({ ...of147, rifle: { ...of147.rifle, id: 'other', calibre: '.308' } })).toBe('');
-});
-
-test.each([
-  ['loaded 42,7 gr', 0, '42,7 gr'],
-  ['2.8 g by the small scale', 0, '2.8 g'],
-  ['47.8 in the last three', 0, '47.8'],
-  ['loaded 43', 0, '43'],
-  ['0.7 gr more', 2, '0.7 gr'],
-  ['0.7 gr more', 0, null],
-  ['50 rounds, 140 gr match, lot 7', 2, null],
-])('the note “%s” on a box is asked about where it may mean too much', (note, at, weight) => {
-  const { profile, plan, revision } = createReadyPlan();
-  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision] };
-  const [step] = revision.steps;
-  const question = noteQuestion({ plan, revision, snapshot, step: step! }, step!.testPoints[at]!.id, note);
-  expect(question?.message ?? null).toEqual(weight && expect.stringContaining(`“${weight}”`));
 });

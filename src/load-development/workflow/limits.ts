@@ -1,6 +1,4 @@
-import type { Question } from '../../core/asking';
 import { normalizeChambering } from '../../records/chambering';
-import { isAboveMaximum } from '../../records/known-charge';
 import { powderKinship } from '../../records/powder-names';
 import type { PublishedCharge } from '../../records/published-charges';
 import { errorText } from '../../shared/error-text';
@@ -19,7 +17,7 @@ import {
   revisionWithLimits,
 } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
-import { mayExceed, noteAboveMaximum, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
+import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type {
@@ -237,7 +235,7 @@ function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | un
 }
 
 /** What the rounds of a revision are held to by now. */
-function latestLimits(place: RevisionAtHand) {
+export function latestLimits(place: RevisionAtHand) {
   const ofRecipe = limitsOfRecipe(place, place.revision);
   return (step: DevelopmentStep, { point, powder }: RoundCharge): LatestLimits | undefined =>
     powderNamedAt(step, point) ? limitsOfNamed(place, powder) : ofRecipe;
@@ -272,7 +270,7 @@ export function withLatestLimits<Content extends PlanContent>(place: PlanAtHand,
   };
 }
 
-type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
+export type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
 
 /** What is published by now for an accepted load. */
 function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoad) {
@@ -355,44 +353,6 @@ export function assertPlanStillPublished(place: RevisionAtHand, steps = place.re
 
 export const assertRunStillPublished = (place: RevisionAtHand & { step: DevelopmentStep | null }): void =>
   assertPlanStillPublished(place, place.step ? [place.step] : []);
-
-/** What paper says beside the charges of a step that are above their maximum by now, by test point. */
-export function chargesAbove(place: RevisionAtHand, stepId: string): ReadonlyMap<string, string> {
-  const { revision } = place;
-  const latestOf = latestLimits(place);
-  const warnings = new Map<string, string>();
-  for (const step of revision.steps.filter(({ id }) => id === stepId)) {
-    for (const round of roundCharges(revision, step)) {
-      const maximum = latestOf(step, round)?.safetyEnvelope.publishedMaxCharge;
-      if (maximum && round.charge && isAboveMaximum(grainsOf(round.charge), grainsOf(maximum))) {
-        warnings.set(round.point.id, `ABOVE THE PUBLISHED ${developmentQuantityLabel(maximum)}`);
-      }
-    }
-  }
-  return warnings;
-}
-
-/** Whoever confirms a box may have written there that it holds more than was planned. */
-export function noteQuestion(
-  place: RevisionAtHand & { step: DevelopmentStep | null },
-  testPointId: string,
-  note: string,
-): Question | null {
-  const { revision, step } = place;
-  const round = step && roundCharges(revision, step).find(({ point }) => point.id === testPointId);
-  const latest = round && latestLimits(place)(step, round);
-  const maximum = latest?.safetyEnvelope.publishedMaxCharge;
-  const weight = maximum && noteAboveMaximum(note, round?.charge ?? null, maximum);
-  if (!weight) return null;
-  const most = developmentQuantityLabel(maximum);
-  return {
-    title: `Do these rounds hold more than ${most}?`,
-    message: `Your note says “${weight}”, and ${most} is the most that is published. Don’t fire rounds that hold more: take them apart and load them anew.`,
-    confirm: `NO, ${most.toUpperCase()} AT MOST`,
-    cancel: 'DON’T CONFIRM',
-    isDestructive: true,
-  };
-}
 
 /** What one of these checks has to say to whoever looks at rounds or a load from before; empty while all is well. */
 export function limitsNotice(check: () => void): string {

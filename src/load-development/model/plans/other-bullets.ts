@@ -16,13 +16,22 @@ function weightsAt({ variable }: DevelopmentStep, point: DevelopmentTestPoint, o
 export const heavierAt = (step: DevelopmentStep, point: DevelopmentTestPoint, ownGrains: number): number =>
   Math.max(0, ...weightsAt(step, point, ownGrains).filter((grains) => grains > ownGrains));
 
+const comparesBullets = ({ variable, name, customVariable }: DevelopmentStep): boolean =>
+  variable === 'custom' && /bullet|projectile/i.test(`${name} ${customVariable}`);
+
 /** Whether the rounds of a point may hold another bullet than the plan's own. */
-export function mayBeOtherBullet(
+export const mayBeOtherBullet = (
   step: DevelopmentStep,
   point: DevelopmentTestPoint,
   ownGrains: number,
-): boolean {
-  const isNamed = /bullet|projectile/i.test(`${step.name} ${step.customVariable}`);
-  const isCompared = step.variable === 'custom' && isNamed;
-  return isCompared || weightsAt(step, point, ownGrains).some((grains) => grains !== ownGrains);
-}
+): boolean =>
+  comparesBullets(step) || weightsAt(step, point, ownGrains).some((grains) => grains !== ownGrains);
+
+/** Whether it may be a heavier one: it says so, or is a bullet whose name doesn't tell its weight. */
+export const mayBeHeavier = (
+  step: DevelopmentStep,
+  point: DevelopmentTestPoint,
+  ownGrains: number,
+): boolean =>
+  heavierAt(step, point, ownGrains) > 0 ||
+  (comparesBullets(step) && ownWords([point]).length > 0 && weightsAt(step, point, ownGrains).length === 0);

@@ -23,6 +23,7 @@ import type { PlanEditor } from '../../plan-editor/plan-editor';
 import { mustBeNumber, pointKey } from '../../plan-editor/points';
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
+import { shelfNotice } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { BranchSection } from './BranchSection';
@@ -101,6 +102,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           {/* Above the receipt: whoever pressed for it looks for it here. */}
           <SuggestionSection planId={plan.id} />
           <SavedReceipt place={place} />
+          <OnTheShelf place={place} />
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}
           <ServerConnection profile={profile} />
           <RevisionHistory place={place} />
@@ -114,6 +116,11 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       </PlanFrame>
     </PlanEditorContext>
   );
+}
+
+function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
+  const notice = useMemo(() => shelfNotice(plan, snapshot), [plan, snapshot]);
+  return notice === '' ? null : <LdNotice warning>{notice}</LdNotice>;
 }
 
 /** Back, and to where the saved revision leaves the phone: what is still being changed isn't in it. */

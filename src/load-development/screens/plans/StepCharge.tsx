@@ -82,16 +82,20 @@ function RecipeCharge({ step }: { step: DevelopmentStep }) {
 
 /** Where something else may be meant by what is written there, the owner is asked. */
 function SamePowder({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
-  const { edit } = usePlanEditor();
-  const textOf = (which: 'question' | 'yes') => (plan: PlanEditorState) =>
-    isStepOpen(step, plan) ? sameChargeTexts([step], plan, 'round')[which] : '';
+  const { agree, bulletQuestionOf } = usePlanEditor();
+  const textOf = (which: 'question' | 'yes') => (plan: PlanEditorState) => {
+    if (!isStepOpen(step, plan)) return '';
+    const ofBullet = bulletQuestionOf(step)?.question;
+    if (ofBullet) return which === 'question' ? `${ofBullet.title} ${ofBullet.message}` : ofBullet.confirm;
+    return sameChargeTexts([step], plan, 'round')[which];
+  };
   const question = usePlanContent(textOf('question'));
   const yes = usePlanContent(textOf('yes'));
   if (!question) return null;
   return (
     <>
       <Text style={common.warning}>{question}</Text>
-      <LdButton disabled={isOff} label={yes} onPress={() => edit(confirmSameCharge(step))} />
+      <LdButton disabled={isOff} label={yes} onPress={() => agree(confirmSameCharge(step))} />
     </>
   );
 }

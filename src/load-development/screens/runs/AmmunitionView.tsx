@@ -14,12 +14,8 @@ import { boxesMistakable } from '../../model/runs/reload-batches';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
-import {
-  assertPlanStillPublished,
-  assertRunStillPublished,
-  limitsNotice,
-  noteQuestion,
-} from '../../workflow/limits';
+import { assertPlanStillPublished, assertRunStillPublished, limitsNotice } from '../../workflow/limits';
+import { boxQuestion } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Remarks } from '../Remarks';
 import { useTargetsMissing } from '../targets/TargetsMissing';
@@ -61,7 +57,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isToldAtBox = batches.some((batch) => batch.id === openId && overruledAt(batch) === overruled);
 
   const questionOf = ({ testPointId }: DevelopmentBatch, note: string) =>
-    noteQuestion(place, testPointId, note);
+    boxQuestion(place, testPointId, note);
 
   /** What was typed into a box counts there, and the plan everywhere else. */
   async function confirmAll() {

@@ -10,7 +10,7 @@ import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
-import { bulletQuestions, limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
+import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
 import { isSameBullet, lowerElsewhere, overruledBy } from '../../workflow/limits';
@@ -74,8 +74,10 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
     const carried = handed ? carriedOver(handed, plan, revision) : undefined;
+    const { profiles } = workbench.getState().snapshot;
+    const profile = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
     return createPlanEditor(
-      { plan, revision, restored, carried },
+      { plan, revision, profile, restored, carried },
       {
         isReadOnly: () => isReadOnly(revision),
         async saveDraft(draft) {
@@ -99,14 +101,6 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
           for (const ofMaximum of questions) {
             if (!(await isConfirmed(dialogs, ofMaximum))) {
               throw new Error('Not saved. Compare the published maximum with its source.');
-            }
-          }
-          const profile = snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
-          for (const ofBullet of profile ? bulletQuestions(revision, content, profile.projectile) : []) {
-            if (!(await isConfirmed(dialogs, ofBullet))) {
-              throw new Error(
-                'Not saved. Choose ANOTHER AT EACH POINT at that step, and enter the charge of each bullet.',
-              );
             }
           }
           try {

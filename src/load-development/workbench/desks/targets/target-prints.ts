@@ -13,7 +13,7 @@ import type { DevelopmentArtifact } from '../../../model/records/evidence-types'
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
-import { chargesAbove } from '../../../workflow/limits';
+import { chargesAbove } from '../../../workflow/loaded-boxes';
 import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from '../files/retained-file';

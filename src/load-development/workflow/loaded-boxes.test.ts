@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { charge, createReadyPlan } from '../model/testing/plan-fixture';
+import { requirePlace } from '../workbench/place';
+import { planRoute, runRoute } from '../workbench/route/route';
+import { phoneWithRun } from '../workbench/testing/phone-with-run';
+import { boxQuestion, shelfNotice } from './loaded-boxes';
+
+test.each([
+  ['loaded 42,7 gr', 0, '42,7 gr'],
+  ['2.8 g by the small scale', 0, '2.8 g'],
+  ['47.8 in the last three', 0, '47.8'],
+  ['loaded 43', 0, '43'],
+  ['0.7 gr more', 2, '0.7 gr'],
+  ['0.7 gr more', 0, null],
+  ['50 rounds, 140 gr match, lot 7', 2, null],
+])('the note “%s” on a box is asked about where it may mean too much', (note, at, weight) => {
+  const { profile, plan, revision } = createReadyPlan();
+  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision] };
+  const [step] = revision.steps;
+  const question = boxQuestion({ plan, revision, snapshot, step: step! }, step!.testPoints[at]!.id, note);
+  expect(question?.message ?? null).toEqual(weight && expect.stringContaining(`“${weight}”`));
+});
+
+test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
+  const phone = await phoneWithRun();
+  const { do: does, goTo, place, getState } = await phone.start();
+  const { safetyEnvelope } = place().revision!;
+  await does.createBatches();
+  const boxes = getState().snapshot.developmentBatches;
+  await does.confirmBatches(boxes.map(({ id }) => ({ batchId: id, rounds: 5, notes: '' })));
+  const told = () => shelfNotice(place().plan!, getState().snapshot).split('\n').slice(1);
+  expect(told()).toEqual([]);
+
+  goTo(planRoute(place().revision!));
+  await does.commitRevision(
+    { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('41.7') } },
+    'Lower',
+  );
+  expect(told()).toEqual([expect.stringMatching(/: 5 rounds with 42 gr, and 41\.7 gr is the most by now$/)]);
+  goTo(runRoute(phone.run));
+  const at = requirePlace('run', place());
+  const hot = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42')!;
+  expect(boxQuestion(at, hot.testPointId, '')?.title).toBe('Were these rounds loaded with 42 gr?');
+  await does.confirmBatch(hot.id, 0, 'Taken apart');
+  expect(told()).toEqual([]);
+});

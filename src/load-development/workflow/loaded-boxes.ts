@@ -1,0 +1,100 @@
+import type { Question } from '../../core/asking';
+import { isAboveMaximum } from '../../records/known-charge';
+import { counted } from '../../shared/words';
+import { roundCharges } from '../model/plans/round-charge';
+import { noteAboveMaximum } from '../model/plans/same-charge';
+import type { DevelopmentPlan, DevelopmentStep } from '../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
+import { latestLimits, type RevisionAtHand } from './limits';
+
+// What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
+
+interface Above {
+  charge: DevelopmentQuantity;
+  maximum: DevelopmentQuantity;
+}
+
+/** The charges of a step that are above their maximum by now, by test point. */
+function aboveMaximum(place: RevisionAtHand, step: DevelopmentStep): Map<string, Above> {
+  const latestOf = latestLimits(place);
+  const above = new Map<string, Above>();
+  for (const round of roundCharges(place.revision, step)) {
+    const { point, charge } = round;
+    const maximum = latestOf(step, round)?.safetyEnvelope.publishedMaxCharge;
+    if (maximum && charge && isAboveMaximum(grainsOf(charge), grainsOf(maximum))) {
+      above.set(point.id, { charge, maximum });
+    }
+  }
+  return above;
+}
+
+/** What paper says beside them. */
+export function chargesAbove(place: RevisionAtHand, stepId: string): ReadonlyMap<string, string> {
+  const steps = place.revision.steps.filter(({ id }) => id === stepId);
+  return new Map(
+    steps
+      .flatMap((step) => [...aboveMaximum(place, step)])
+      .map(([pointId, { maximum }]) => [pointId, `ABOVE THE PUBLISHED ${developmentQuantityLabel(maximum)}`]),
+  );
+}
+
+/** Before a box counts as loaded: its rounds may hold more than is published by now, as planned or by what is noted there. */
+export function boxQuestion(
+  place: RevisionAtHand & { step: DevelopmentStep | null },
+  testPointId: string,
+  note: string,
+): Question | null {
+  const { revision, step } = place;
+  const round = step && roundCharges(revision, step).find(({ point }) => point.id === testPointId);
+  if (!round) return null;
+  const above = aboveMaximum(place, step).get(testPointId);
+  if (above) {
+    const [charge, most] = [above.charge, above.maximum].map((each) => developmentQuantityLabel(each));
+    return {
+      title: `Were these rounds loaded with ${charge}?`,
+      message: `By now ${most} is the most that is published. If they aren’t loaded yet, don’t load them. If they are, don’t fire them: take them apart.`,
+      confirm: 'LOADED, NOT TO BE FIRED',
+      cancel: 'DON’T CONFIRM',
+      isDestructive: true,
+    };
+  }
+  const maximum = latestLimits(place)(step, round)?.safetyEnvelope.publishedMaxCharge;
+  const weight = maximum && noteAboveMaximum(note, round.charge, maximum);
+  if (!weight) return null;
+  const most = developmentQuantityLabel(maximum);
+  return {
+    title: `Do these rounds hold more than ${most}?`,
+    message: `Your note says “${weight}”, and ${most} is the most that is published. Don’t fire rounds that hold more: take them apart and load them anew.`,
+    confirm: `NO, ${most.toUpperCase()} AT MOST`,
+    cancel: 'DON’T CONFIRM',
+    isDestructive: true,
+  };
+}
+
+type Records = Pick<
+  LoadDevelopmentSnapshot,
+  'plans' | 'profiles' | 'revisions' | 'runs' | 'developmentBatches'
+>;
+
+/** The boxes of a plan that still hold rounds above the maximum: whoever has lowered it thinks of the next run, not of the shelf. */
+export function shelfNotice(plan: DevelopmentPlan, snapshot: Records): string {
+  const boxes = snapshot.developmentBatches.filter(
+    (box) => box.planId === plan.id && (box.actualRoundsLoaded ?? 0) > 0,
+  );
+  const told = boxes.flatMap(({ runId, testPointId, batchCode, actualRoundsLoaded }) => {
+    const run = snapshot.runs.find(({ id }) => id === runId);
+    const revision = snapshot.revisions.find(({ id }) => id === run?.revisionId);
+    const step = revision?.steps.find(({ id }) => id === run?.stepId);
+    const fired = run?.results.find((result) => result.testPointId === testPointId)?.actualShotsFired ?? 0;
+    const left = (actualRoundsLoaded ?? 0) - fired;
+    const above =
+      revision && step && left > 0 && aboveMaximum({ plan, revision, snapshot }, step).get(testPointId);
+    if (!above) return [];
+    const [charge, most] = [above.charge, above.maximum].map((each) => developmentQuantityLabel(each));
+    return `• ${batchCode}: ${counted(left, 'round')} with ${charge}, and ${most} is the most by now`;
+  });
+  return told.length === 0
+    ? ''
+    : `Don’t fire these rounds. Take them apart, and confirm 0 rounds at their boxes:\n${told.join('\n')}`;
+}
