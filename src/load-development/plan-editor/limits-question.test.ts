@@ -56,11 +56,15 @@ test('each maximum has a question of its own, with what is published for that ve
   ]);
 });
 
-test('a maximum that stays is compared with what another plan has been given since', () => {
-  const lower = { title: 'Winter', powder: revision.fixedRecipe, maximum: charge('41.2')! };
-  const questions = maximumQuestions(revision, revision, [], () => lower);
+test.each([
+  ['that stays', '42.5', []],
+  ['that is raised', '43', [[revision]]],
+  ['beside another plan that gives more', '43', [[{ ...withMaximum('42.8'), title: 'Summer' }]]],
+])('a maximum %s is compared with the least that another plan gives', (_, maximum, plans) => {
+  const lower = { title: 'Winter', powder: revision.fixedRecipe, maximum: charge('2.67', 'g')! };
+  const questions = maximumQuestions(revision, withMaximum(maximum), plans, () => lower);
   expect(questions.map(({ title, message }) => [title, message])).toEqual([
-    ['Is 42.5 gr published for Kestrel N 150?', expect.stringContaining('“Winter” gives 41.2 gr')],
+    [`Is ${maximum} gr published for Kestrel N 150?`, expect.stringContaining('“Winter” gives 2.67 g')],
   ]);
 });
 

@@ -1,11 +1,10 @@
 import type { Question } from '../../core/asking';
 import { powderKinship } from '../../records/powder-names';
-import { named, type Published, publishedIn } from '../model/plans/plan-powders';
+import { named, publishedIn } from '../model/plans/plan-powders';
 import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
 import { limitsText } from '../model/plans/published-limits';
 import type { DevelopmentRevision } from '../model/records/plan-types';
-import { canonicalDecimalCompare } from '../model/values/decimals';
-import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../model/values/quantity';
+import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import type { RevisionContent } from './editing-state';
 
 /**
@@ -37,10 +36,15 @@ export function limitsQuestion(
 
 type Plan = Pick<DevelopmentRevision, 'title' | 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
 
-/** A maximum that a plan gives for a powder which is, or may be, the one in question. */
-interface Known extends Published {
+/** What a plan gives as the most of a powder. */
+interface Maximum {
   title: string;
+  powder: Powder;
   maximum: DevelopmentQuantity;
+}
+
+/** The same for a powder which is, or may be, the one in question. */
+interface Known extends Maximum {
   /** From the same name, to one that is easily taken for it, to none. */
   distance: number;
 }
@@ -54,7 +58,7 @@ const knownIn = (plan: Plan, powder: Powder): Known[] =>
   publishedIn(plan).flatMap((said) => {
     const distance = distanceOf(said.powder, powder);
     const maximum = said.limits.publishedMaxCharge;
-    return distance === null || !maximum ? [] : { ...said, title: plan.title, maximum, distance };
+    return distance === null || !maximum ? [] : { title: plan.title, powder: said.powder, maximum, distance };
   });
 
 /** What is nearest to the powder; of that, what a plan said last comes first. */
@@ -63,35 +67,26 @@ const nearestFirst = (known: readonly Known[]): Known[] =>
 
 /** Of several plans, the one that gives least speaks for all. */
 const strictestFirst = (known: readonly Known[]): Known[] =>
-  nearestFirst([...known].sort((one, other) => compared(one.maximum, other.maximum) ?? 0));
-
-const compared = (one: DevelopmentQuantity, other: DevelopmentQuantity): number | null =>
-  isSameUnit(one.unit, other.unit)
-    ? canonicalDecimalCompare(one.canonicalDecimal, other.canonicalDecimal)
-    : null;
-
-type Lower = Pick<Known, 'title' | 'powder' | 'maximum'>;
+  nearestFirst([...known].sort((one, other) => grainsOf(one.maximum) - grainsOf(other.maximum)));
 
 /**
  * Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. Each that is higher than what a plan gives
  * for that powder has a question of its own. `plans` are those for this rifle and projectile, each with its latest revision first.
- * Of a maximum that stays, `lowerElsewhere` knows whether another plan gives less that nobody has compared with it yet.
+ * `lowerElsewhere` knows the least that another plan gives for that very powder and that nobody has compared with it yet: whoever
+ * says yes overrules it, so no question may pass over it.
  */
 export function maximumQuestions(
   before: DevelopmentRevision,
   content: RevisionContent,
   plans: readonly (readonly Plan[])[],
-  lowerElsewhere: (powder: Powder, maximum: DevelopmentQuantity) => Lower | undefined,
+  lowerElsewhere: (powder: Powder, maximum: DevelopmentQuantity) => Maximum | undefined,
 ): Question[] {
   const questions = publishedIn(content).flatMap(({ powder, limits: { publishedMaxCharge: maximum } }) => {
     if (!maximum) return [];
+    const most = grainsOf(maximum);
     const isKept = knownIn(before, powder).some(
-      (known) => isSamePowder(known.powder, powder) && compared(known.maximum, maximum) === 0,
+      (known) => isSamePowder(known.powder, powder) && grainsOf(known.maximum) === most,
     );
-    if (isKept) {
-      const lower = lowerElsewhere(powder, maximum);
-      return lower ? maximumQuestion(powder, maximum, lower) : [];
-    }
     const lastWords = plans.flatMap(
       (revisions) => nearestFirst(revisions.flatMap((revision) => knownIn(revision, powder)))[0] ?? [],
     );
@@ -99,15 +94,17 @@ export function maximumQuestions(
     const beside = knownIn(content, powder).filter(
       (known) => known.distance < 2 && !isSamePowder(known.powder, powder),
     );
-    const [lower] = strictestFirst(
-      [...lastWords, ...beside].filter((known) => compared(known.maximum, maximum) === -1),
-    );
+    const elsewhere = lowerElsewhere(powder, maximum);
+    const [lower] = strictestFirst([
+      ...(elsewhere ? [{ ...elsewhere, distance: 0 }] : []),
+      ...(isKept ? [] : [...lastWords, ...beside]).filter((known) => grainsOf(known.maximum) < most),
+    ]);
     return lower ? maximumQuestion(powder, maximum, lower) : [];
   });
   return questions.filter(({ title }, i) => questions.findIndex((other) => other.title === title) === i);
 }
 
-function maximumQuestion(powder: Powder, maximum: DevelopmentQuantity, lower: Lower): Question {
+function maximumQuestion(powder: Powder, maximum: DevelopmentQuantity, lower: Maximum): Question {
   const name = powderText(powder);
   const now = developmentQuantityLabel(maximum);
   return {

@@ -96,6 +96,10 @@ test('a maximum that was lowered in one plan holds in the others, until their ow
   goTo(planRoute(place().revision!));
   expect(await toldOf(await saved('42.5', true))).toBe('');
   expect(published()).toEqual([42.5]);
+  // Compared was that number, and no higher one.
+  goTo(planRoute(place().revision!));
+  expect(await toldOf(await saved('45'))).toContain('41.2 gr as the most');
+  expect(Math.min(...published())).toBe(41.2);
 });
 
 test('a heavier bullet that a step compares is held to what its own workspace says', () => {

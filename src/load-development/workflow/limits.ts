@@ -4,6 +4,7 @@ import type { PublishedCharge } from '../../records/published-charges';
 import { errorText } from '../../shared/error-text';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
+import { listOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
 import { heavierAt } from '../model/plans/other-bullets';
@@ -67,55 +68,73 @@ interface Maximum {
 
 const maximaIn = remembered((revision: DevelopmentRevision): Maximum[] => {
   const published = publishedIn(revision);
-  return published.flatMap(({ powder }) => {
+  const powders = new Map(published.map(({ powder }) => [powderText(powder), powder]));
+  return [...powders.values()].flatMap((powder) => {
     const maximum = limitsOfPowder(published, powder).publishedMaxCharge;
     return maximum ? { powder, maximum } : [];
   });
 });
 
+// Every save makes a new snapshot, and hardly any a new revision.
+
+/** A plan's revisions that can be read, the latest first. */
+const revisionsOf = remembered((revisions: Plans['revisions']) => {
+  const byPlan = grouped(revisions.filter(isSound), ({ planId }) => planId);
+  return remembered((plan: DevelopmentPlan) =>
+    [...(byPlan.get(plan.id) ?? [])].sort((a, b) => rankIn(plan, b) - rankIn(plan, a)),
+  );
+});
+
 /** What a plan says by now of a powder's maximum, or said last. */
-interface LastWord extends Maximum {
+interface PlanWord extends Maximum {
   plan: DevelopmentPlan;
-  profile: RifleProjectileProfile;
   /** By its latest revision. */
   title: string;
   /** The revision that gave the number. Whoever saves the plan without touching it says nothing new. */
   saidIn: string;
 }
 
-const lastWords = remembered(({ plans, profiles, revisions }: Plans): LastWord[] => {
-  const revisionsOf = grouped(revisions.filter(isSound), ({ planId }) => planId);
-  return plans.flatMap((plan) => {
-    const profile = profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
-    const newestFirst = [...(revisionsOf.get(plan.id) ?? [])].sort(
-      (a, b) => rankIn(plan, b) - rankIn(plan, a),
-    );
+const wordsOf = remembered((revisions: Plans['revisions']) =>
+  remembered((plan: DevelopmentPlan): PlanWord[] => {
+    const newestFirst = revisionsOf(revisions)(plan);
     const said = newestFirst.flatMap((revision) =>
       maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id })),
     );
-    if (!profile) return [];
-    return [...groupedByPowder(said)].map(([latest, ...before]) => {
+    return groupedByPowder(said).map(([latest, ...before]) => {
       const { powder, maximum } = latest!;
       const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
       const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
-      return {
-        plan,
-        profile,
-        title: newestFirst[0]!.title,
-        powder,
-        maximum,
-        saidIn: saidIn.revisionId,
-      };
+      return { plan, title: newestFirst[0]!.title, powder, maximum, saidIn: saidIn.revisionId };
     });
+  }),
+);
+
+interface LastWord extends PlanWord {
+  profile: RifleProjectileProfile;
+}
+
+const lastWords = remembered(({ plans, profiles, revisions }: Plans): LastWord[] => {
+  const profileById = new Map(profiles.map((profile) => [profile.id, profile]));
+  return plans.flatMap((plan) => {
+    const profile = profileById.get(plan.rifleProjectileProfileId);
+    return profile ? wordsOf(revisions)(plan).map((word) => ({ ...word, profile })) : [];
   });
 });
 
+const wordsByPowder = remembered((snapshot: Plans) =>
+  grouped(lastWords(snapshot), ({ powder }) => powderText(powder)),
+);
+
 function groupedByPowder<Said extends Maximum>(said: readonly Said[]): Said[][] {
   const groups: Said[][] = [];
+  const byName = new Map<string, Said[]>();
   for (const each of said) {
-    const group = groups.find(([first]) => isSamePowder(first!.powder, each.powder));
-    if (group) group.push(each);
-    else groups.push([each]);
+    const name = powderText(each.powder);
+    const known = byName.get(name) ?? groups.find(([first]) => isSamePowder(first!.powder, each.powder));
+    const group = known ?? [];
+    if (!known) groups.push(group);
+    group.push(each);
+    byName.set(name, group);
   }
   return groups;
 }
@@ -130,27 +149,37 @@ function lowestOf(
   isMeant: (word: LastWord, own: RifleProjectileProfile) => boolean,
 ): LastWord | undefined {
   const own = profileOf(place);
-  const words = lastWords(place.snapshot).filter(
-    (word) =>
-      own !== undefined &&
-      isMeant(word, own) &&
-      isForSameCartridge(word.profile, own) &&
-      powderKinship(powderText(word.powder), powderText(powder)) === 'same',
-  );
+  if (!own) return undefined;
+  const words = [...wordsByPowder(place.snapshot)]
+    .filter(([name]) => powderKinship(name, powderText(powder)) === 'same')
+    .flatMap(([, said]) => said)
+    .filter((word) => isMeant(word, own) && isForSameCartridge(word.profile, own));
   return words.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
 }
 
-/** By plan, the revisions of others whose lower maxima its owner has compared with its own. */
-const overruled = remembered((revisions: Plans['revisions']) => {
-  const byPlan = new Map<string, Set<string>>();
-  for (const { planId, overrules = [] } of revisions.filter(isSound)) {
-    if (overrules.length > 0) byPlan.set(planId, new Set([...(byPlan.get(planId) ?? []), ...overrules]));
-  }
-  return byPlan;
-});
+const everOverruled = remembered(
+  (revisions: Plans['revisions']) => new Set(revisions.flatMap(({ overrules }) => listOf(overrules))),
+);
 
-const isOverruled = ({ plan, snapshot }: PlanAtHand, { saidIn }: LastWord): boolean =>
-  overruled(snapshot.revisions).get(plan.id)?.has(saidIn) === true;
+/**
+ * Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45, nor of
+ * another powder that the same revision names.
+ */
+const isOverruled = (
+  { plan, snapshot: { revisions } }: PlanAtHand,
+  { saidIn, powder }: LastWord,
+  most: number,
+): boolean =>
+  everOverruled(revisions).has(saidIn) &&
+  revisionsOf(revisions)(plan).some(
+    (revision) =>
+      listOf(revision.overrules).includes(saidIn) &&
+      maximaIn(revision).some(
+        (own) =>
+          grainsOf(own.maximum) >= most &&
+          powderKinship(powderText(own.powder), powderText(powder)) === 'same',
+      ),
+  );
 
 /** The lowest maximum that another plan gives for the same, and that wasn't compared with this plan's own. */
 export function lowerElsewhere(
@@ -166,7 +195,7 @@ export function lowerElsewhere(
       word.plan.id !== place.plan.id &&
       grainsOf(word.maximum) < most &&
       isSameBullet(word.profile, own) &&
-      !isOverruled(place, word),
+      !isOverruled(place, word, most),
   );
 }
 
@@ -210,7 +239,7 @@ export function limitsFor(
   { plan, snapshot }: PlanAtHand,
   { fixedRecipe }: DevelopmentRevision,
 ): DevelopmentRevision | undefined {
-  const revisions = snapshot.revisions.filter((revision) => revision.planId === plan.id && isSound(revision));
+  const revisions = revisionsOf(snapshot.revisions)(plan);
   const ofPowder = revisions.filter((revision) => isSamePowder(revision.fixedRecipe, fixedRecipe));
   return [revisions, ofPowder]
     .flatMap((known) => revisionWithLimits(plan, known, fixedRecipe) ?? [])
@@ -223,22 +252,26 @@ const limitsOfRecipe = (place: PlanAtHand, revision: DevelopmentRevision): Lates
 /** The limits that hold by now for a powder that a test point names. */
 function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | undefined {
   const { plan, snapshot } = place;
-  const own = snapshot.revisions
-    .filter((revision) => revision.planId === plan.id && isSound(revision))
-    .sort((a, b) => rankIn(plan, b) - rankIn(plan, a))
-    .map((revision) => ({
-      revisionNumber: revision.revisionNumber,
-      safetyEnvelope: limitsOfPowder(publishedIn(revision), named(powderName)),
-    }))
-    .find(({ safetyEnvelope }) => safetyEnvelope.publishedMaxCharge);
-  return byNow(place, named(powderName), own);
+  const powder = named(powderName);
+  const saying = revisionsOf(snapshot.revisions)(plan).find(
+    (revision) => limitsOfPowder(publishedIn(revision), powder).publishedMaxCharge,
+  );
+  const own = saying && {
+    revisionNumber: saying.revisionNumber,
+    safetyEnvelope: limitsOfPowder(publishedIn(saying), powder),
+  };
+  return byNow(place, powder, own);
 }
 
 /** What the rounds of a revision are held to by now. */
 export function latestLimits(place: RevisionAtHand) {
   const ofRecipe = limitsOfRecipe(place, place.revision);
-  return (step: DevelopmentStep, { point, powder }: RoundCharge): LatestLimits | undefined =>
-    powderNamedAt(step, point) ? limitsOfNamed(place, powder) : ofRecipe;
+  const ofNamed = new Map<string, LatestLimits | undefined>();
+  return (step: DevelopmentStep, { point, powder }: RoundCharge): LatestLimits | undefined => {
+    if (!powderNamedAt(step, point)) return ofRecipe;
+    if (!ofNamed.has(powder)) ofNamed.set(powder, limitsOfNamed(place, powder));
+    return ofNamed.get(powder);
+  };
 }
 
 type PlanContent = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
@@ -284,11 +317,12 @@ function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoa
 export function publishedChargesIn(snapshot: Plans): PublishedCharge[] {
   const words = lastWords(snapshot);
   const isStanding = (word: LastWord) =>
+    !everOverruled(snapshot.revisions).has(word.saidIn) ||
     !words.some(
       (other) =>
-        isOverruled({ plan: other.plan, snapshot }, word) &&
         grainsOf(other.maximum) > grainsOf(word.maximum) &&
-        isSamePowder(other.powder, word.powder),
+        powderKinship(powderText(other.powder), powderText(word.powder)) === 'same' &&
+        isOverruled({ plan: other.plan, snapshot }, word, grainsOf(other.maximum)),
     );
   return words.filter(isStanding).map(({ plan, profile: { rifle, projectile }, title, powder, maximum }) => ({
     planId: plan.id,

@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import { isAboveMaximum } from '../../records/known-charge';
+import { grouped } from '../../shared/grouped';
 import { counted } from '../../shared/words';
 import { roundCharges } from '../model/plans/round-charge';
 import { noteAboveMaximum } from '../model/plans/same-charge';
@@ -82,17 +83,19 @@ export function shelfNotice(plan: DevelopmentPlan, snapshot: Records): string {
   const boxes = snapshot.developmentBatches.filter(
     (box) => box.planId === plan.id && (box.actualRoundsLoaded ?? 0) > 0,
   );
-  const told = boxes.flatMap(({ runId, testPointId, batchCode, actualRoundsLoaded }) => {
+  const told = [...grouped(boxes, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
     const run = snapshot.runs.find(({ id }) => id === runId);
     const revision = snapshot.revisions.find(({ id }) => id === run?.revisionId);
     const step = revision?.steps.find(({ id }) => id === run?.stepId);
-    const fired = run?.results.find((result) => result.testPointId === testPointId)?.actualShotsFired ?? 0;
-    const left = (actualRoundsLoaded ?? 0) - fired;
-    const above =
-      revision && step && left > 0 && aboveMaximum({ plan, revision, snapshot }, step).get(testPointId);
-    if (!above) return [];
-    const [charge, most] = [above.charge, above.maximum].map((each) => developmentQuantityLabel(each));
-    return `• ${batchCode}: ${counted(left, 'round')} with ${charge}, and ${most} is the most by now`;
+    const aboveAt = revision && step && aboveMaximum({ plan, revision, snapshot }, step);
+    return ofRun.flatMap(({ testPointId, batchCode, actualRoundsLoaded }) => {
+      const fired = run?.results.find((result) => result.testPointId === testPointId)?.actualShotsFired ?? 0;
+      const left = (actualRoundsLoaded ?? 0) - fired;
+      const above = aboveAt?.get(testPointId);
+      if (!above || left <= 0) return [];
+      const [charge, most] = [above.charge, above.maximum].map((each) => developmentQuantityLabel(each));
+      return `• ${batchCode}: ${counted(left, 'round')} with ${charge}, and ${most} is the most by now`;
+    });
   });
   return told.length === 0
     ? ''

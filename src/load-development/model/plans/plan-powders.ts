@@ -55,7 +55,7 @@ export interface Published {
 /** All that a plan says is published, by powder: for its recipe, and for those that its test points name. */
 export const publishedIn = ({ fixedRecipe, safetyEnvelope, steps }: PowderPlan): Published[] => [
   { powder: fixedRecipe, limits: safetyEnvelope },
-  ...steps.flatMap((step) =>
+  ...steps.filter(saysOwnCharges).flatMap((step) =>
     step.testPoints.flatMap((point) => {
       const { name, ...limits } = pointPowder(step, point);
       return name ? { powder: named(name), limits } : [];

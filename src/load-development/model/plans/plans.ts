@@ -148,8 +148,10 @@ export function reviseDevelopmentPlan(
     );
   }
   const createdAt = isoTime(now ?? nowAfter(plan.updatedAt));
+  // What was compared with its maxima says nothing of the next one's.
+  const { overrules: _, ...before } = current;
   const revision = frozenRevision({
-    ...current,
+    ...before,
     id: createDevelopmentId('revision', randomSource),
     revisionNumber: current.revisionNumber + 1,
     parentRevisionId: current.id,

@@ -44,6 +44,7 @@ export async function writePlan(phone: OwnerPhone): Promise<void> {
   const patch = {
     fixedRecipe: { ...revision.fixedRecipe, powderName: 'N 150', primer: 'Large 210', brass: 'Fired 3 ×' },
     safetyEnvelope: { ...revision.safetyEnvelope, ...publishedLimits(acknowledgement) },
+    overrules: ['what another plan said'],
   };
   await done(phone, does.commitRevision(patch, 'Ready to load'));
 }
