@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
-import { charge, createReadyPlan } from '../model/testing/plan-fixture';
+import { withRecipeCharge } from '../model/plans/plan-powders';
+import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
+import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { boxQuestion, shelfNotice } from './loaded-boxes';
+import { boxQuestion, mistakableFor, shelfNotice } from './loaded-boxes';
 
 test.each([
   ['loaded 42,7 gr', 0, '42,7 gr'],
@@ -43,4 +45,26 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   expect(boxQuestion(at, hot.testPointId, '')?.title).toBe('Were these rounds loaded with 42 gr?');
   await does.confirmBatch(hot.id, 0, 'Taken apart');
   expect(told()).toEqual([]);
+});
+
+test('a box is told from another one that had got the same code, and holds more powder at the same value', () => {
+  const jumps = ladder(['20'], { variable: 'jump_thousandths_in' });
+  const { profile, plan, revision, acknowledgement } = createReadyPlan([jumps]);
+  const { fixedRecipe } = revision;
+  const later = { ...revision, id: 'later', fixedRecipe: withRecipeCharge(fixedRecipe, charge('42')) };
+  const runs = [revision, revision, later].map((each) => createRun({ revision: each, acknowledgement }));
+  const developmentBatches = runs.map((run, i) => {
+    const [batch] = createDevelopmentReloadBatches({ run, revision: i === 2 ? later : revision });
+    return { ...batch!, batchCode: 'RUN-P1' };
+  });
+  const snapshot = {
+    ...{ profiles: [profile], plans: [plan], revisions: [revision, later] },
+    ...{ runs, developmentBatches },
+  };
+  const told = developmentBatches.map((box) => mistakableFor(box, snapshot));
+  expect(told.map((each) => each.map((held) => held.slice(0, 7)))).toEqual([
+    ['42 gr K'],
+    ['42 gr K'],
+    ['41.5 gr'],
+  ]);
 });

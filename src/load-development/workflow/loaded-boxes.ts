@@ -2,9 +2,10 @@ import type { Question } from '../../core/asking';
 import { isAboveMaximum } from '../../records/known-charge';
 import { grouped } from '../../shared/grouped';
 import { counted } from '../../shared/words';
-import { roundCharges } from '../model/plans/round-charge';
+import { boxText, roundCharges } from '../model/plans/round-charge';
 import { noteAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentBatch } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { latestLimits, type RevisionAtHand } from './limits';
@@ -78,15 +79,34 @@ type Records = Pick<
   'plans' | 'profiles' | 'revisions' | 'runs' | 'developmentBatches'
 >;
 
+/** What a run was made of, when its rounds were loaded. */
+function loadedFrom(runId: string | null, { runs, revisions }: Pick<Records, 'runs' | 'revisions'>) {
+  const run = runs.find(({ id }) => id === runId);
+  const revision = revisions.find(({ id }) => id === run?.revisionId);
+  return { run, revision, step: revision?.steps.find(({ id }) => id === run?.stepId) };
+}
+
+/** What other boxes with the same code hold, where it is something else: earlier releases gave out some codes twice. */
+export function mistakableFor(box: DevelopmentBatch, snapshot: Records): string[] {
+  const alike = snapshot.developmentBatches.filter(({ batchCode }) => batchCode === box.batchCode);
+  const heldIn = ({ runId, testPointId, testPointLabel }: DevelopmentBatch): string => {
+    const { revision, step } = loadedFrom(runId, snapshot);
+    const rounds = revision && step ? roundCharges(revision, step) : [];
+    const round = rounds.find(({ point }) => point.id === testPointId);
+    return round ? boxText(round) : testPointLabel;
+  };
+  const held = alike.length > 1 ? new Set(alike.map(heldIn)) : new Set<string>();
+  held.delete(heldIn(box));
+  return [...held];
+}
+
 /** The boxes of a plan that still hold rounds above the maximum: whoever has lowered it thinks of the next run, not of the shelf. */
 export function shelfNotice(plan: DevelopmentPlan, snapshot: Records): string {
   const boxes = snapshot.developmentBatches.filter(
     (box) => box.planId === plan.id && (box.actualRoundsLoaded ?? 0) > 0,
   );
   const told = [...grouped(boxes, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
-    const run = snapshot.runs.find(({ id }) => id === runId);
-    const revision = snapshot.revisions.find(({ id }) => id === run?.revisionId);
-    const step = revision?.steps.find(({ id }) => id === run?.stepId);
+    const { run, revision, step } = loadedFrom(runId, snapshot);
     const aboveAt = revision && step && aboveMaximum({ plan, revision, snapshot }, step);
     return ofRun.flatMap(({ testPointId, batchCode, actualRoundsLoaded }) => {
       const fired = run?.results.find((result) => result.testPointId === testPointId)?.actualShotsFired ?? 0;

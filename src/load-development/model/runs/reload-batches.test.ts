@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { DevelopmentBatch, DevelopmentRun } from '../records/run-types';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
 import {
-  boxesMistakable,
   confirmDevelopmentReloadBatch,
   createDevelopmentReloadBatches,
   createDevelopmentRunBatchAllocations,
@@ -35,17 +34,6 @@ test('no two boxes of rounds have one code, also on phones that have never met',
   expect(ofPhone('here')).not.toBe(ofPhone('there'));
   const again = labelled('Ladder', {}, labelled('Ladder'));
   expect(again[0]!.batchCode).toBe(labelled('Ladder')[0]!.batchCode.replace('-P1', '-2-P1'));
-});
-
-test('a box is told from another one that had got the same code', () => {
-  const ofRun = (runId: string, plannedValue: string) => ({
-    ...batch!,
-    runId,
-    plannedQuantity: null,
-    plannedValue,
-  });
-  const [own, same, other] = [ofRun('a', '42.4'), ofRun('b', '42.4'), ofRun('c', '41')];
-  expect(boxesMistakable(own, [own, same, other])).toEqual([other]);
 });
 
 test('each count of loaded rounds is kept', () => {

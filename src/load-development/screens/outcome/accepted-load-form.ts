@@ -77,8 +77,8 @@ export const CHARGE = [
 
 export const WORDS = [
   textField('interpretation', 'Your interpretation (optional)', { multiline: true }),
-  { ...textField('comments', 'Comments (optional)', { multiline: true }), doubt: notesDoubt },
-];
+  textField('comments', 'Comments (optional)', { multiline: true }),
+].map((field) => ({ ...field, doubt: notesDoubt }));
 
 /** What names and comments are judged beside. */
 export function chargeBesideWords(selection: Selection, typed: AcceptedLoadForm) {

@@ -17,7 +17,6 @@ import type {
   DevelopmentPointResult,
 } from '../../model/records/run-types';
 import { earlierConfirmations } from '../../model/runs/batch-versions';
-import { developmentQuantityLabel } from '../../model/values/quantity';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
 import { useIsLocked } from '../bench-context';
@@ -34,15 +33,13 @@ const RESET = {
   isDestructive: true,
 };
 
-const twinNote = (code: string, twins: readonly DevelopmentBatch[]) =>
-  `Write the charge on this box, too: another one with the code ${code} holds ${twins
-    .map(({ plannedQuantity, plannedValue }) => developmentQuantityLabel(plannedQuantity, plannedValue))
-    .join(', ')}.`;
+const twinNote = (code: string, twins: readonly string[]) =>
+  `Write on this box what it holds: another one with the code ${code} holds ${twins.join(', or ')}.`;
 
 interface BatchPartProps {
   batch: DevelopmentBatch;
-  /** Other boxes that bear its code. */
-  twins: readonly DevelopmentBatch[];
+  /** What other boxes hold that bear its code. */
+  twins: readonly string[];
   allocation: DevelopmentBatchAllocation | undefined;
   /** Of the test point that the rounds are for. */
   result: DevelopmentPointResult | undefined;
