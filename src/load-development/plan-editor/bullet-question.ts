@@ -1,20 +1,19 @@
-import type { Question } from '../../core/asking';
-import { HOT } from '../../records/charge-words';
+import { listed } from '../../shared/words';
 import { heavierAt, mayBeHeavier } from '../model/plans/other-bullets';
 import { type PowderPlan, recipeCharge } from '../model/plans/plan-powders';
 import { variedText } from '../model/plans/point-words';
 import { roundCharges } from '../model/plans/round-charge';
-import { doubtfulWords, getsRecipeCharge } from '../model/plans/same-charge';
+import { getsRecipeCharge } from '../model/plans/same-charge';
 import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentProjectile, DevelopmentStep } from '../model/records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
-import { confirmSameCharge } from './charges';
-import type { Edit } from './inputs';
+import { confirmSameCharge, openSteps, type PowderQuestion, sameCharge, stepLine } from './charges';
 
-// Published limits are those of the plan's own bullet. Where a step may load a heavier one, its owner is asked once whether the
-// charge is right for that, too, and so says it of all rounds of the step.
+// Published limits are those of the plan's own bullet. Where steps may load a heavier one, their owner is asked once whether the
+// charge is right for that, too, and so says it of all rounds that wait for such a word.
 
 interface BulletRound {
+  step: DevelopmentStep;
   /** What the owner calls it. */
   words: string;
   /** In grains; 0 where its name doesn't say. */
@@ -22,54 +21,56 @@ interface BulletRound {
   charge: DevelopmentQuantity;
 }
 
-function otherBullets(plan: PowderPlan, step: DevelopmentStep, ownGrains: number): BulletRound[] {
-  const ofRecipe = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
-  return roundCharges(plan, step).flatMap((round) => {
-    const { point } = round;
-    const charge = round.charge ?? ofRecipe;
-    return charge && mayBeHeavier(step, point, ownGrains)
-      ? { words: variedText(point), bullet: heavierAt(step, point, ownGrains), charge }
-      : [];
+const otherBullets = (plan: PowderPlan, steps: readonly DevelopmentStep[], own: number): BulletRound[] =>
+  steps.flatMap((step) => {
+    const ofRecipe = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
+    return roundCharges(plan, step).flatMap((round) => {
+      const { point } = round;
+      const charge = round.charge ?? ofRecipe;
+      return charge && mayBeHeavier(step, point, own)
+        ? { step, words: variedText(point), bullet: heavierAt(step, point, own), charge }
+        : [];
+    });
   });
-}
-
-export interface BulletQuestion {
-  question: Question;
-  confirmed: Edit;
-}
 
 /** `agreed` are the plans that the owner has said yes to, as they stood then. */
 export function bulletQuestion(
   plan: PowderPlan,
-  step: DevelopmentStep,
   agreed: readonly PowderPlan[],
   projectile: DevelopmentProjectile,
-): BulletQuestion | null {
+  steps = plan.steps,
+): PowderQuestion | null {
   const own = projectile.weightGrains;
-  const said = agreed.flatMap((earlier) =>
-    earlier.steps.filter(({ id }) => id === step.id).flatMap((each) => otherBullets(earlier, each, own)),
-  );
+  const said = agreed.flatMap((earlier) => otherBullets(earlier, earlier.steps, own));
   const isSaid = ({ words, bullet, charge }: BulletRound) =>
     said.some(
       (known) =>
         grainsOf(known.charge) >= grainsOf(charge) &&
         (bullet > 0 ? known.bullet >= bullet : known.words === words),
     );
-  const [heaviest] = otherBullets(plan, step, own)
+  const asked = otherBullets(plan, steps, own)
     .filter((round) => !isSaid(round))
     .sort((one, other) => other.bullet - one.bullet || grainsOf(other.charge) - grainsOf(one.charge));
+  const [heaviest] = asked;
   if (!heaviest) return null;
-  const { words, bullet } = heaviest;
-  const charge = developmentQuantityLabel(heaviest.charge);
+  const names = [...new Set(asked.map(({ words }) => words))];
+  const title = `Is ${developmentQuantityLabel(heaviest.charge)} published for ${heaviest.bullet ? `a ${heaviest.bullet} gr bullet` : listed(names)}, too?`;
+  const limits = `The limits of this plan are for ${bulletName(projectile)}. A heavier bullet takes less powder: look up what is published for the heaviest one.`;
+  const open = openSteps(plan, steps);
+  const told = steps.filter((step) => open.includes(step) || asked.some((round) => round.step === step));
   return {
     question: {
-      title: `Is ${charge} published for ${bullet ? `a ${bullet} gr bullet` : words}, too?`,
-      message: `“${step.name}” names ${bullet || words}, and the limits of this plan are for ${bulletName(projectile)}. A heavier bullet takes less powder: look up what is published for the heaviest one.`,
+      title,
+      message: [
+        told.map((step) => stepLine(step, plan)).join('\n'),
+        [open.length > 0 && `${sameCharge(open, plan)} in each round.`, limits].filter(Boolean).join(' '),
+      ].join('\n\n'),
       confirm: 'YES, OR IT IS NO BULLET',
       cancel: 'CHANGE IT',
       isDestructive: true,
     },
-    // Where another powder may be meant, that is a question of its own.
-    confirmed: doubtfulWords(step, plan, HOT).powders.length > 0 ? (state) => state : confirmSameCharge(step),
+    steps: told,
+    beside: `${title} ${limits}`,
+    confirmed: confirmSameCharge(...open),
   };
 }

@@ -20,6 +20,7 @@ import {
   getsRecipeCharge,
   isSameChargeOpen,
   valuesText,
+  weightAboveMaximum,
   withSameCharge,
   withStandingAnswer,
 } from '../model/plans/same-charge';
@@ -114,9 +115,13 @@ export const withStandingAnswers: Edit = (state) => {
   return steps.every((step, i) => step === state.steps[i]) ? state : { ...state, steps };
 };
 
+/** A number that can't stand on a box is refused anyway: its owner is asked of what is written in its place. */
+const isRefused = (step: DevelopmentStep, plan: PowderPlan): boolean =>
+  roundCharges(plan, step).some(weightAboveMaximum);
+
 /** Those that can be asked about at once. */
-function openSteps(plan: Plan): DevelopmentStep[] {
-  const open = plan.steps.filter((step) => isStepOpen(step, plan));
+export function openSteps(plan: PowderPlan, steps = plan.steps): DevelopmentStep[] {
+  const open = steps.filter((step) => isStepOpen(step, plan) && !isRefused(step, plan));
   return open.filter((step) => getsRecipeCharge(step) === getsRecipeCharge(open[0]!));
 }
 
@@ -125,7 +130,7 @@ export const confirmSameCharge =
   (state) =>
     steps.reduce((next, { id }) => changeStep(id, (step) => withSameCharge(step, state))(next), state);
 
-export const firstOpenStep = (state: PlanEditorState): DevelopmentStep | undefined => openSteps(state)[0];
+export const firstOpenStep = (state: PowderPlan): DevelopmentStep | undefined => openSteps(state)[0];
 
 /** What in the steps' words speaks most against the recipe's charge: another powder, or the greatest number; empty where nothing does. */
 function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
@@ -135,43 +140,54 @@ function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
   return found.flatMap(({ powders }) => powders)[0] ?? greatest;
 }
 
-/** "41 gr N 150 in each round, though N135 is written there?", and the answer to that. */
-export function sameChargeTexts(steps: readonly DevelopmentStep[], plan: Plan, rounds: string) {
-  const doubt = doubtfulWord(steps, plan);
-  const powder = powderText(plan.fixedRecipe);
-  const charge = steps.every(getsRecipeCharge)
-    ? developmentQuantityLabel(recipeCharge(plan.fixedRecipe))
-    : '';
-  const same = charge ? `${charge} ${powder || 'of one powder'}` : powder || 'One and the same powder';
-  return {
-    question: `${same} in each ${rounds}${doubt && `, though ${doubt} is written there`}?`,
-    yes: `${doubt ? '' : 'YES, '}${(charge || powder || 'the same').toUpperCase()} IN EACH${doubt && `, NOT ${doubt.toUpperCase()}`}`,
-    doubt,
-  };
+/** "41 gr N 150", or only the powder where the steps have charges of their own. */
+export function sameCharge(steps: readonly DevelopmentStep[], { fixedRecipe }: Plan): string {
+  const powder = powderText(fixedRecipe);
+  const charge = steps.every(getsRecipeCharge) ? developmentQuantityLabel(recipeCharge(fixedRecipe)) : '';
+  return charge ? `${charge} ${powder || 'of one powder'}` : powder || 'One and the same powder';
+}
+
+/** "2. Cases: Lapua · Norma" */
+export function stepLine(step: DevelopmentStep, { steps }: Plan): string {
+  const values = valuesText(step);
+  return `${steps.indexOf(step) + 1}. ${step.name}${values && `: ${values}`}`;
+}
+
+export interface PowderQuestion {
+  question: Question;
+  steps: readonly DevelopmentStep[];
+  /** The same where the steps stand beside it. */
+  beside: string;
+  /** What in the steps' words speaks against it. */
+  doubt?: string;
+  confirmed: Edit;
 }
 
 /** Asked once for all steps, before they are saved. */
-export function chargeQuestion(state: Plan): { question: Question; confirmed: Edit } | null {
-  const steps = openSteps(state);
+export function chargeQuestion(plan: PowderPlan, among = plan.steps): PowderQuestion | null {
+  const steps = openSteps(plan, among);
   if (steps.length === 0) return null;
-  const { question, yes, doubt } = sameChargeTexts(steps, state, 'of these rounds');
-  const told = steps.map((step) => {
-    const values = valuesText(step);
-    return `${state.steps.indexOf(step) + 1}. ${step.name}${values && `: ${values}`}`;
-  });
+  const doubt = doubtfulWord(steps, plan);
+  const same = sameCharge(steps, plan);
+  const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
+  const each = `${(charge ? developmentQuantityLabel(charge) : same).toUpperCase()} IN EACH`;
+  const title = `${same} in each of these rounds${doubt && `, though ${doubt} is written there`}?`;
   const instead =
     steps[0]!.variable === 'powder_charge_grains'
       ? 'If they get another powder, name it in the recipe, with its own limits.'
       : `If ${doubt || 'a value'} is a powder or its charge, change it: choose at that step where its powder stands.`;
   return {
     question: {
-      title: question,
-      message: `${told.join('\n')}\n\nThat is loaded, whatever else is written there. ${instead}`,
-      confirm: yes,
+      title,
+      message: `${steps.map((step) => stepLine(step, plan)).join('\n')}\n\nThat is loaded, whatever else is written there. ${instead}`,
+      confirm: doubt ? `${each}, NOT ${doubt.toUpperCase()}` : `YES, ${each}`,
       cancel: 'CHANGE IT',
       // Only what speaks against it looks like a warning: one that is always red is pressed out of habit.
       isDestructive: doubt !== '',
     },
+    steps,
+    beside: title,
+    doubt,
     confirmed: confirmSameCharge(...steps),
   };
 }

@@ -81,7 +81,7 @@ test.each<[string, string[], string | undefined, customVariable?: string]>([
   const step = ladder(values, { variable: 'custom', customVariable: customVariable ?? 'Configuration' });
   const planned = createReadyPlan([step]).revision;
   const titleOf = (...agreed: (typeof revision)[]) =>
-    bulletQuestion(planned, planned.steps[0]!, agreed, profile.projectile)?.question.title;
+    bulletQuestion(planned, agreed, profile.projectile)?.question.title;
   expect(titleOf(revision)).toBe(title);
   expect(titleOf(revision, planned)).toBeUndefined();
 });

@@ -313,3 +313,43 @@ test('nobody says yes to one charge for several powders: the recipe names its ow
   expect(await editor.commit()).toBe(true);
   expect(ask).toHaveBeenCalledTimes(1);
 });
+
+test.each<[string, string[], string[], RegExp[]]>([
+  [
+    'compares bullets',
+    ['Berger 140', 'Hornady 147'],
+    ['Hornady 147'],
+    [/^Is 41\.5 gr published for a 147 gr/],
+  ],
+  ['compares bullets and cases', ['Hornady 147'], ['Lapua'], [/^Is 41\.5 gr published for a 147 gr/]],
+  ['compares cases', ['Lapua', 'Norma'], ['Norma'], [/^41\.5 gr .+ in each of these rounds\?$/]],
+  [
+    'writes a greater number beside a bullet',
+    ['Hornady 147', 'Hornady 147 at 42'],
+    ['Hornady 147'],
+    [/though 42 is written there\?$/, /^Is 41\.5 gr published for a 147 gr/],
+  ],
+])('whoever %s is asked once for what can be said at once', async (_, values, confirmed, titles) => {
+  const written = [values, confirmed].map((each, order) => {
+    const { testPoints, ...members } = ladder(each, { id: `step-${order}`, order, variable: 'custom' });
+    const points = testPoints.map((testPoint) => ({ ...testPoint, id: `${order}-${testPoint.id}` }));
+    return { ...members, customVariable: 'Configuration', testPoints: points };
+  });
+  const planned = createReadyPlan([ladder(['41'])]);
+  const ready = createReadyPlan(written).revision;
+  const asked: string[] = [];
+  const editor = createPlanEditor(
+    { ...planned, restored: null },
+    {
+      isReadOnly: () => false,
+      saveDraft: async () => {},
+      ask: async ({ title }) => asked.push(title) > 0,
+      commit: async () => {},
+      acknowledge: () => Promise.reject(new Error('Nothing is accepted here.')),
+    },
+  );
+  const steps = ready.steps.map((each) => ({ ...each, sameChargeBeside: undefined }));
+  editor.edit((state) => ({ ...state, canonicalDirty: true, fixedRecipe: ready.fixedRecipe, steps }));
+  expect(await editor.commit()).toBe(true);
+  expect(asked).toEqual(titles.map((title) => expect.stringMatching(title)));
+});

@@ -13,7 +13,7 @@ import type {
 } from '../model/records/plan-types';
 import type { PlanEditorDraft, PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { bulletQuestion } from './bullet-question';
-import { chargeQuestion, withNamedPowders, withStandingAnswers } from './charges';
+import { chargeQuestion, type PowderQuestion, withNamedPowders, withStandingAnswers } from './charges';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
 import type { Edit } from './inputs';
@@ -140,18 +140,26 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     return checks.find(([holdsUp]) => holdsUp)?.[1] ?? '';
   }
 
-  const bulletQuestionOf = (step: DevelopmentStep) =>
-    bulletQuestion(getState().content, step, agreed, profile.projectile);
+  const ofBullets = (steps?: readonly DevelopmentStep[]) =>
+    bulletQuestion(getState().content, agreed, profile.projectile, steps);
 
-  function agree(confirmed: Edit): boolean {
-    agreed.push(getState().content);
+  /**
+   * What is still to be said of the powder in these steps. What their words say against its charge comes first; whoever is asked
+   * about bullets says the rest with them.
+   */
+  function powderQuestion(steps?: readonly DevelopmentStep[]): PowderQuestion | null {
+    const ofCharge = chargeQuestion(getState().content, steps);
+    return ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
+  }
+
+  function agree({ steps, confirmed, doubt }: PowderQuestion): boolean {
+    if (!doubt) agreed.push({ ...getState().content, steps });
     return edit(confirmed);
   }
 
   /** Whether the owner stands by the powder in all rounds: the answer is saved with the revision. */
   async function areChargesSaid(): Promise<boolean> {
-    const ofBullet = getState().content.steps.flatMap((step) => bulletQuestionOf(step) ?? [])[0];
-    const open = ofBullet ?? chargeQuestion(getState().content);
+    const open = powderQuestion();
     if (!open) return true;
     if (powderText(getState().content.fixedRecipe) === '') {
       setState({ problem: NAMELESS });
@@ -160,11 +168,12 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     isAsking = true;
     const isSaid = await ports.ask(open.question);
     isAsking = false;
-    if (isSaid) return agree(open.confirmed) && areChargesSaid();
+    if (isSaid) return agree(open) && areChargesSaid();
     setState({
-      problem: ofBullet
-        ? 'Not saved. Choose ANOTHER AT EACH POINT at that step, and enter the charge of each bullet.'
-        : 'Not saved. Choose at the step where its powder charge stands.',
+      problem:
+        ofBullets() && !open.doubt
+          ? 'Not saved. Choose ANOTHER AT EACH POINT at that step, and enter the charge of each bullet.'
+          : 'Not saved. Choose at the step where its powder charge stands.',
     });
     return false;
   }
@@ -176,7 +185,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     isReadOnly,
     edit,
     commitHint,
-    bulletQuestionOf,
+    powderQuestion,
     agree,
     flush: drafts.flush,
 

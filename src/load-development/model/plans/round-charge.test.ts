@@ -96,7 +96,9 @@ test.each<[string, DevelopmentStep]>([
 });
 
 test('a greater number beside the charge is named before the plan is saved', () => {
-  const step = typed('custom', '', 'N 150 43,8', 'N 150 44', 'Match 140');
+  const refused = planned(typed('custom', '', 'N 150 43,8', 'N 150 44'));
+  expect(chargeQuestion(editingStateOf(refused.plan, refused.revision))).toBeNull();
+  const step = typed('custom', '', 'N 150 43', 'N 150 44', 'Match 140');
   const plan = planned(step);
   const state = enterRecipeCharge('41', step.id)(editingStateOf(plan.plan, plan.revision));
   const { question, confirmed } = chargeQuestion(state)!;

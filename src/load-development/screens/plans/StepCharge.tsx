@@ -12,10 +12,8 @@ import {
   type ChargePlace,
   chargePlaceOf,
   chooseChargePlace,
-  confirmSameCharge,
   isStepOpen,
   powderKey,
-  sameChargeTexts,
 } from '../../plan-editor/charges';
 import { chargeOfStep } from '../../plan-editor/fields';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
@@ -82,20 +80,19 @@ function RecipeCharge({ step }: { step: DevelopmentStep }) {
 
 /** Where something else may be meant by what is written there, the owner is asked. */
 function SamePowder({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
-  const { agree, bulletQuestionOf } = usePlanEditor();
-  const textOf = (which: 'question' | 'yes') => (plan: PlanEditorState) => {
-    if (!isStepOpen(step, plan)) return '';
-    const ofBullet = bulletQuestionOf(step)?.question;
-    if (ofBullet) return which === 'question' ? `${ofBullet.title} ${ofBullet.message}` : ofBullet.confirm;
-    return sameChargeTexts([step], plan, 'round')[which];
+  const { agree, powderQuestion } = usePlanEditor();
+  const open = (plan: PlanEditorState) => (isStepOpen(step, plan) ? powderQuestion([step]) : null);
+  const question = usePlanContent((plan) => open(plan)?.beside);
+  const yes = usePlanContent((plan) => open(plan)?.question.confirm);
+  if (!question || !yes) return null;
+  const answer = () => {
+    const asked = powderQuestion([step]);
+    if (asked) agree(asked);
   };
-  const question = usePlanContent(textOf('question'));
-  const yes = usePlanContent(textOf('yes'));
-  if (!question) return null;
   return (
     <>
       <Text style={common.warning}>{question}</Text>
-      <LdButton disabled={isOff} label={yes} onPress={() => agree(confirmSameCharge(step))} />
+      <LdButton disabled={isOff} label={yes} onPress={answer} />
     </>
   );
 }
