@@ -15,11 +15,14 @@ test.each([
   ['0.7 gr more', 2, '0.7 gr'],
   ['0.7 gr more', 0, null],
   ['50 rounds, 140 gr match, lot 7', 2, null],
-])('the note “%s” on a box is asked about where it may mean too much', (note, at, weight) => {
+])('the note “%s” on a box is asked about where it may mean too much', (notes, at, weight) => {
   const { profile, plan, revision } = createReadyPlan();
   const snapshot = { profiles: [profile], plans: [plan], revisions: [revision] };
   const [step] = revision.steps;
-  const question = boxQuestion({ plan, revision, snapshot, step: step! }, step!.testPoints[at]!.id, note);
+  const question = boxQuestion({ plan, revision, snapshot, step: step! }, step!.testPoints[at]!.id, {
+    rounds: 5,
+    notes,
+  });
   expect(question?.message ?? null).toEqual(weight && expect.stringContaining(`“${weight}”`));
 });
 
@@ -35,16 +38,19 @@ test('boxes above a maximum that was lowered are told on their plan until they a
 
   goTo(planRoute(place().revision!));
   await does.commitRevision(
-    { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('41.7') } },
+    { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('41.2') } },
     'Lower',
   );
-  expect(told()).toEqual([expect.stringMatching(/: 5 rounds with 42 gr, and 41\.7 gr is the most by now$/)]);
+  const lines = [/-P2: 5 rounds with 41\.5 gr, and 41\.2 gr is the most by now$/, /-P3: 5 rounds with 42 gr/];
+  expect(told()).toEqual(lines.map((line) => expect.stringMatching(line)));
   goTo(runRoute(phone.run));
   const at = requirePlace('run', place());
   const hot = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42')!;
-  expect(boxQuestion(at, hot.testPointId, '')?.title).toBe('Were these rounds loaded with 42 gr?');
+  const questionFor = (rounds: number) => boxQuestion(at, hot.testPointId, { rounds, notes: '' })?.title;
+  expect(questionFor(5)).toBe('Were these rounds loaded with 42 gr?');
+  expect(questionFor(0)).toBeUndefined();
   await does.confirmBatch(hot.id, 0, 'Taken apart');
-  expect(told()).toEqual([]);
+  expect(told()).toHaveLength(1);
 });
 
 test('a box is told from another one that had got the same code, and holds more powder at the same value', () => {

@@ -41,12 +41,19 @@ export function chargesAbove(place: RevisionAtHand, stepId: string): ReadonlyMap
   );
 }
 
+/** What is confirmed of a box. */
+export interface LoadedRounds {
+  rounds: number | null;
+  notes: string;
+}
+
 /** Before a box counts as loaded: its rounds may hold more than is published by now, as planned or by what is noted there. */
 export function boxQuestion(
   place: RevisionAtHand & { step: DevelopmentStep | null },
   testPointId: string,
-  note: string,
+  { rounds, notes }: LoadedRounds,
 ): Question | null {
+  if (rounds === 0) return null;
   const { revision, step } = place;
   const round = step && roundCharges(revision, step).find(({ point }) => point.id === testPointId);
   if (!round) return null;
@@ -62,7 +69,7 @@ export function boxQuestion(
     };
   }
   const maximum = latestLimits(place)(step, round)?.safetyEnvelope.publishedMaxCharge;
-  const weight = maximum && noteAboveMaximum(note, round.charge, maximum);
+  const weight = maximum && noteAboveMaximum(notes, round.charge, maximum);
   if (!weight) return null;
   const most = developmentQuantityLabel(maximum);
   return {
@@ -107,14 +114,14 @@ export function shelfNotice(plan: DevelopmentPlan, snapshot: Records): string {
   );
   const told = [...grouped(boxes, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
     const { run, revision, step } = loadedFrom(runId, snapshot);
-    const aboveAt = revision && step && aboveMaximum({ plan, revision, snapshot }, step);
-    return ofRun.flatMap(({ testPointId, batchCode, actualRoundsLoaded }) => {
-      const fired = run?.results.find((result) => result.testPointId === testPointId)?.actualShotsFired ?? 0;
-      const left = (actualRoundsLoaded ?? 0) - fired;
-      const above = aboveAt?.get(testPointId);
-      if (!above || left <= 0) return [];
-      const [charge, most] = [above.charge, above.maximum].map((each) => developmentQuantityLabel(each));
-      return `• ${batchCode}: ${counted(left, 'round')} with ${charge}, and ${most} is the most by now`;
+    const aboveAt = revision && step ? aboveMaximum({ plan, revision, snapshot }, step) : [];
+    return [...aboveAt].flatMap(([pointId, { charge, maximum }]) => {
+      const box = ofRun.find(({ testPointId }) => testPointId === pointId);
+      const fired = run?.results.find(({ testPointId }) => testPointId === pointId)?.actualShotsFired ?? 0;
+      const left = (box?.actualRoundsLoaded ?? 0) - fired;
+      if (!box || left <= 0) return [];
+      const [held, most] = [charge, maximum].map((each) => developmentQuantityLabel(each));
+      return `• ${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
     });
   });
   return told.length === 0

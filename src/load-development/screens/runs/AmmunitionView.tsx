@@ -14,7 +14,7 @@ import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
 import { assertPlanStillPublished, assertRunStillPublished, limitsNotice } from '../../workflow/limits';
-import { boxQuestion, mistakableFor } from '../../workflow/loaded-boxes';
+import { boxQuestion, type LoadedRounds, mistakableFor } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { Remarks } from '../Remarks';
 import { useTargetsMissing } from '../targets/TargetsMissing';
@@ -55,8 +55,8 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   };
   const isToldAtBox = batches.some((batch) => batch.id === openId && overruledAt(batch) === overruled);
 
-  const questionOf = ({ testPointId }: DevelopmentBatch, note: string) =>
-    boxQuestion(place, testPointId, note);
+  const questionOf = ({ testPointId }: DevelopmentBatch, loaded: LoadedRounds) =>
+    boxQuestion(place, testPointId, loaded);
 
   /** What was typed into a box counts there, and the plan everywhere else. */
   async function confirmAll() {
@@ -68,8 +68,8 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
         const rounds = typed === '' ? intendedRounds : readRounds(typed);
         return { batchId: id, rounds, notes: notes[id] ?? '' };
       });
-    for (const { batchId, notes: note } of loaded) {
-      const question = questionOf(batches.find(({ id }) => id === batchId)!, note);
+    for (const { batchId, ...box } of loaded) {
+      const question = questionOf(batches.find(({ id }) => id === batchId)!, box);
       if (question && !(await isConfirmed(dialogs, question))) return;
     }
     const read = loaded.flatMap(({ rounds, ...box }) => (rounds === null ? [] : { ...box, rounds }));
@@ -126,7 +126,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           isOpen={batch.id === openId}
           key={batch.id}
           onConfirmed={goOn}
-          questionOf={(note) => questionOf(batch, note)}
+          questionOf={(loaded) => questionOf(batch, loaded)}
           onToggle={() => setChosen(batch.id === openId ? null : batch.id)}
           place={i + 1}
           overruled={overruledAt(batch)}

@@ -19,6 +19,7 @@ import type {
 import { earlierConfirmations } from '../../model/runs/batch-versions';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
+import type { LoadedRounds } from '../../workflow/loaded-boxes';
 import { useIsLocked } from '../bench-context';
 import { usePointName } from '../point-name';
 import { ListedPart } from './ListedPart';
@@ -49,8 +50,8 @@ interface BatchPartProps {
   round: RoundCharge | undefined;
   /** What the limits that hold by now have against that. */
   overruled: string;
-  /** What is to be asked of the notes before the rounds count as loaded. */
-  questionOf: (note: string) => Question | null;
+  /** What is to be asked before the rounds count as loaded. */
+  questionOf: (loaded: LoadedRounds) => Question | null;
   isOpen: boolean;
   onToggle: () => void;
   onConfirmed: () => void;
@@ -98,7 +99,8 @@ export function BatchPart(props: BatchPartProps) {
   );
 
   async function confirm() {
-    const question = questionOf(editor.getState().content.batchDraft.controls.notes[id] ?? '');
+    const { counts, notes } = editor.getState().content.batchDraft.controls;
+    const question = questionOf({ rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' });
     if (question && !(await isConfirmed(dialogs, question))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
