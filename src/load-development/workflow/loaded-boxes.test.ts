@@ -5,7 +5,7 @@ import { charge, createReadyPlan, createRun, ladder } from '../model/testing/pla
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { boxQuestion, mistakableFor, shelfNotice } from './loaded-boxes';
+import { boxesAbove, boxQuestion, mistakableFor } from './loaded-boxes';
 
 test.each([
   ['loaded 42,7 gr', 0, '42,7 gr'],
@@ -33,7 +33,7 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   await does.createBatches();
   const boxes = getState().snapshot.developmentBatches;
   await does.confirmBatches(boxes.map(({ id }) => ({ batchId: id, rounds: 5, notes: '' })));
-  const told = () => shelfNotice(place().plan!, getState().snapshot).split('\n').slice(1);
+  const told = () => boxesAbove(place().plan!, getState().snapshot).flatMap(({ lines }) => lines);
   expect(told()).toEqual([]);
 
   goTo(planRoute(place().revision!));

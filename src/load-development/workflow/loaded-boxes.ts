@@ -5,7 +5,7 @@ import { counted } from '../../shared/words';
 import { boxText, roundCharges } from '../model/plans/round-charge';
 import { noteAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentStep } from '../model/records/plan-types';
-import type { DevelopmentBatch } from '../model/records/run-types';
+import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import { latestLimits, type RevisionAtHand } from './limits';
@@ -107,24 +107,30 @@ export function mistakableFor(box: DevelopmentBatch, snapshot: Records): string[
   return [...held];
 }
 
+/** Boxes of one run that are not to be fired. */
+interface BoxesAbove {
+  run: DevelopmentRun;
+  /** A line for each of them. */
+  lines: string[];
+}
+
 /** The boxes of a plan that still hold rounds above the maximum: whoever has lowered it thinks of the next run, not of the shelf. */
-export function shelfNotice(plan: DevelopmentPlan, snapshot: Records): string {
+export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove[] {
   const boxes = snapshot.developmentBatches.filter(
     (box) => box.planId === plan.id && (box.actualRoundsLoaded ?? 0) > 0,
   );
-  const told = [...grouped(boxes, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
+  return [...grouped(boxes, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
     const { run, revision, step } = loadedFrom(runId, snapshot);
-    const aboveAt = revision && step ? aboveMaximum({ plan, revision, snapshot }, step) : [];
-    return [...aboveAt].flatMap(([pointId, { charge, maximum }]) => {
+    if (!run || !revision || !step) return [];
+    const above = aboveMaximum({ plan, revision, snapshot }, step);
+    const lines = [...above].flatMap(([pointId, { charge, maximum }]) => {
       const box = ofRun.find(({ testPointId }) => testPointId === pointId);
-      const fired = run?.results.find(({ testPointId }) => testPointId === pointId)?.actualShotsFired ?? 0;
+      const fired = run.results.find(({ testPointId }) => testPointId === pointId)?.actualShotsFired ?? 0;
       const left = (box?.actualRoundsLoaded ?? 0) - fired;
       if (!box || left <= 0) return [];
       const [held, most] = [charge, maximum].map((each) => developmentQuantityLabel(each));
-      return `• ${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
+      return `${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
     });
+    return lines.length > 0 ? { run, lines } : [];
   });
-  return told.length === 0
-    ? ''
-    : `Don’t fire these rounds. Take them apart, and confirm 0 rounds at their boxes:\n${told.join('\n')}`;
 }
