@@ -3,7 +3,8 @@ import { inGrains } from '../shared/units';
 
 // What somebody's own words may say of a powder charge. No text is ever taken for one: its owner is asked.
 
-const WEIGHT = /(\d+(?:[.,]\d+)?)\s*(gr(?:ains?|ns?|s)?|gn|g(?:ramm?e?s?)?)(?![\p{L}\d])/giu;
+/** Also a "Gran", "grein" or "Gramm" of elsewhere. */
+const WEIGHT = /(\d+(?:[.,]\d+)?)[\s.-]*(gram\p{L}*|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|gn|g)(?![\p{L}\d])/giu;
 
 /** "43.5 gr", also out of "4 3.5 gr". */
 export const weightsIn = (text: string): { shown: string; grains: number }[] =>
@@ -16,10 +17,11 @@ export const weightsIn = (text: string): { shown: string; grains: number }[] =>
 
 const decimal = (number: string): number => Number(number.replace(',', '.'));
 
-/** "42½" and "42 1/2" are 42.5. */
+/** "42½" and "42 1/2" are 42.5; an Asian keyboard writes "４２". */
 const inDecimals = (text: string): string =>
   text
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
+    .normalize('NFKC')
     .replace(/(\d+)\s+(\d+)\/([1-9]\d*)/g, (_, whole, part, parts) =>
       String(roundTo(+whole + part / parts, 3)),
     );
@@ -46,16 +48,29 @@ export const numbersAbove = (words: string, most: number, upTo?: number): string
   return [...new Set(numbers)].filter((number) => isAbove(decimal(number), most, upTo));
 };
 
+interface Beside {
+  bulletGrains?: number;
+  powder?: string;
+}
+
+const WORD = /\p{L}+|\d+/gu;
+const partsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? [];
+
 /**
- * What reads like a charge above this, with its unit or as nothing else would be written: "43.5 gr", "N 150 43,5". A light bullet
- * may weigh little more than its powder.
+ * What reads like a charge above this, with its unit or as nothing else would be written: "43.5 gr", "Lot 7 43,5", "N 150 44". A light
+ * bullet may weigh little more than its powder.
  */
-export function chargeAbove(words: string, most: number, bulletGrains = 0): string | undefined {
+export function chargeAbove(
+  words: string,
+  most: number,
+  { bulletGrains = 0, powder = '' }: Beside = {},
+): string | undefined {
   const isBullet = (grains: number) => grains === bulletGrains;
   const weight = weightsIn(words).find(({ grains }) => isAbove(grains, most, HOT) && !isBullet(grains));
-  const isBare = !/\p{L}/u.test(words);
+  const ofPowder = partsOf(powder);
+  const isBare = partsOf(words).every((part) => /^\d/.test(part) || ofPowder.includes(part));
   const number = numbersAbove(words, most, HOT).find(
-    (each) => (isBare || /[.,]/.test(each)) && !isBullet(decimal(each)),
+    (each) => (isBare || /[.,]/.test(each)) && !isBullet(decimal(each)) && !ofPowder.includes(each),
   );
   return weight?.shown ?? number;
 }

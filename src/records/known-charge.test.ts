@@ -70,6 +70,10 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['N150 43,5 gr', 42.5, '43,5 gr', '43,5 gr'],
   ['N150 43,5', 42.5, '43,5', '43,5'],
   ['43 Grain', undefined, '43 Grain', null],
+  ['The 44-gr load', 42.5, '44-gr', '44-gr'],
+  ['４４ gr', 42.5, '44 gr', '44 gr'],
+  ['44 granos', 42.5, '44 granos', '44 granos'],
+  ['N150 43', 42.5, '43', '43'],
   ['N150 42.3 gr', 42.5, null, null],
   ['140 gr match load, 600 m, lot 43', 42.5, null, null],
   ['6.5 Creedmoor, 45.7 mm jam, 4.12.2031', undefined, null, null],
@@ -78,6 +82,7 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   const known = {
     ofLoad: 41.7,
     bulletWeightGrains: 45,
+    powder: 'Kestrel N 150',
     published: mostGrains === undefined ? undefined : { mostGrains },
   };
   const told = (charge: string | null) => charge && { message: expect.stringContaining(`“${charge}” is`) };

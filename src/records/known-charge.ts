@@ -18,6 +18,7 @@ export interface KnownCharge {
   /** Where none does: what one says of another powder, or of a bullet that isn't heavier. */
   similar?: Published;
   bulletWeightGrains?: number;
+  powder?: string;
 }
 
 type Published = Pick<PublishedCharge, 'plan' | 'bullet' | 'powder' | 'mostGrains'>;
@@ -86,6 +87,7 @@ export function knownCharge(
   const published = lowest([...exact, ...broughtAlong(load, publishedCharges)]);
   return {
     bulletWeightGrains: load.bulletWeightGrains,
+    powder: textOf(load.powder),
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
     // A powder that no plan knows may be one of theirs under a wholly wrong name.
@@ -133,7 +135,7 @@ function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): stri
   return `The plan “${plan}” gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bullet}. Compare ${weighed(grains)} with what is published for this load’s own powder and bullet.`;
 }
 
-interface KnownBesideWords extends Pick<KnownCharge, 'ofLoad' | 'bulletWeightGrains'> {
+interface KnownBesideWords extends Pick<KnownCharge, 'ofLoad' | 'bulletWeightGrains' | 'powder'> {
   published?: Pick<Published, 'mostGrains'>;
 }
 
@@ -143,10 +145,10 @@ interface KnownBesideWords extends Pick<KnownCharge, 'ofLoad' | 'bulletWeightGra
  */
 export function nameDoubt(
   words: string,
-  { ofLoad, published, bulletWeightGrains }: KnownBesideWords,
+  { ofLoad, published, bulletWeightGrains: bulletGrains, powder }: KnownBesideWords,
 ): Doubt | undefined {
   const most = published?.mostGrains ?? ofLoad;
-  const charge = most > 0 ? chargeAbove(words, most + WEIGHED, bulletWeightGrains) : undefined;
+  const charge = most > 0 ? chargeAbove(words, most + WEIGHED, { bulletGrains, powder }) : undefined;
   const known = published
     ? `${weighed(most)} is the most that is published`
     : `this load has ${weighed(most)}`;

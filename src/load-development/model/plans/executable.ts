@@ -62,7 +62,10 @@ export function obstaclesOf(
     const isOpen = round.charge === null;
     if (waits || (isOpen && !isLoaded(round))) continue;
     const isAsked = isOpen || unsaid.includes(round.step.id);
-    const found = otherWeight(round) ?? (isAsked ? openCharge(revision, round) : wrongCharge(round));
+    // What must be written anew comes before a question about the whole step.
+    const read = isAsked ? rounds.filter(({ step }) => step === round.step) : [round];
+    const [refused] = read.flatMap((each) => otherWeight(each) ?? []);
+    const found = refused ?? (isAsked ? openCharge(revision, round) : wrongCharge(round));
     if (found) return [...obstacles, found];
   }
   return obstacles;

@@ -48,7 +48,7 @@ const noted = typed('coal_mm', 'mm', '71');
 test.each<[string, DevelopmentStep]>([
   ['a unit that nobody chose', typed('custom', 'count', '43', '44')],
   ['no unit', typed('custom', '', '40')],
-  ['a powder’s name and a number', typed('custom', '', 'N 150 44')],
+  ['a powder’s name and a number', typed('custom', '', 'N 150, lot 44')],
   ['grains of jump', typed('jump_thousandths_in', 'gr', '20', '30')],
   ['a jump without a unit', typed('jump_thousandths_in', '', '40')],
   ['a bullet’s weight', typed('custom', '', 'Match 55 gr')],
@@ -89,16 +89,21 @@ test.each<[string, DevelopmentStep]>([
   ['43.5', typed('custom', '', '20 thou / 43.5')],
   ['42,5', typed('custom', '', '42,5 56,5')],
   ['43', typed('custom', '', '43')],
+  ['43', typed('custom', '', 'N150 43')],
   ['44 gr', { ...ladder(['41']), testPoints: [{ ...ladder(['41']).testPoints[0]!, label: '44 gr' }] }],
 ])('no box says %s beside a charge within the published maximum, whatever the owner says', (weight, step) => {
   const plan = planned(withSameCharge(step));
   expect(told(plan)).toEqual([expect.stringContaining(`“${weight}” at`)]);
+  // Whoever is asked first whether all get the same would write it anew, and be asked again.
+  const [point] = step.testPoints;
+  const unsaid = { ...step, testPoints: [{ ...point!, id: 'first', value: '1', quantity: null }, point!] };
+  expect(told(planned(unsaid))).toEqual([expect.stringContaining(`“${weight}” at`)]);
 });
 
 test('a greater number beside the charge is named before the plan is saved', () => {
   const refused = planned(typed('custom', '', 'N 150 43,8', 'N 150 44'));
   expect(chargeQuestion(editingStateOf(refused.plan, refused.revision))).toBeNull();
-  const step = typed('custom', '', 'N 150 43', 'N 150 44', 'Match 140');
+  const step = typed('custom', '', 'Match 43', 'Match 44', 'Match 140');
   const plan = planned(step);
   const state = enterRecipeCharge('41', step.id)(editingStateOf(plan.plan, plan.revision));
   const { question, confirmed } = chargeQuestion(state)!;

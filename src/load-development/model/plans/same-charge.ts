@@ -167,15 +167,19 @@ export const mayExceed = (point: DevelopmentTestPoint, maximum: DevelopmentQuant
 export function weightAboveMaximum({
   point,
   by,
+  powder,
   limits: { publishedMaxCharge: maximum },
 }: {
   point: DevelopmentTestPoint;
   by: string;
+  powder: string;
   limits: ChargeLimits;
 }): string | undefined {
   const [value = '', label = ''] = shownAt(point);
   const shown = by === 'value' ? [label] : [value, label];
-  return maximum ? shown.map((text) => chargeAbove(text, grainsOf(maximum))).find(Boolean) : undefined;
+  return maximum
+    ? shown.map((text) => chargeAbove(text, grainsOf(maximum), { powder })).find(Boolean)
+    : undefined;
 }
 
 /** What a note on loaded rounds may say of a charge above the maximum: "loaded 42,3 gr", "42.3", or "0.8 gr more". */

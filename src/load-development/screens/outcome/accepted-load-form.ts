@@ -82,12 +82,13 @@ export const WORDS = [
 
 /** What names and comments are judged beside. */
 export function chargeBesideWords(selection: Selection, typed: AcceptedLoadForm) {
-  const { powderCharge, limits } = testedValues(selection);
+  const { powderCharge, powder, limits } = testedValues(selection);
   const charge = powderCharge ?? chargeOf(typed);
   return {
     ofLoad: charge ? grainsOf(charge) : 0,
     published: limits.publishedMaxCharge ? { mostGrains: mostIn(limits) } : undefined,
     bulletWeightGrains: selection.profile.projectile.weightGrains,
+    powder,
   };
 }
 
