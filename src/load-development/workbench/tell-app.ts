@@ -3,7 +3,7 @@ import { voiceIn } from '../../core/busy';
 import type { Core } from '../../core/core';
 import type { AppPlace } from '../../core/navigation';
 import { isSameContent } from '../../shared/same-content';
-import { publishedChargesIn } from '../workflow/limits';
+import { publishedChargesIn } from '../workflow/published-by-plans';
 import type { SyncDesk } from './desks/server/sync-desk';
 import type { Workbench } from './workbench';
 

@@ -7,7 +7,8 @@ import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { assertPlanStillPublished, limitsNotice, overruledBy, publishedChargesIn } from './limits';
+import { assertPlanStillPublished, limitsNotice } from './limits';
+import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
 test.each([

@@ -1,219 +1,25 @@
-import { normalizeChambering } from '../../records/chambering';
-import { powderKinship } from '../../records/powder-names';
-import type { PublishedCharge } from '../../records/published-charges';
 import { errorText } from '../../shared/error-text';
-import { grouped } from '../../shared/grouped';
-import { remembered } from '../../shared/remembered';
-import { listOf } from '../../shared/stored-values';
-import { bareName } from '../../shared/words';
-import { isSound } from '../kinds/record-members';
 import { heavierAt } from '../model/plans/other-bullets';
 import { limitsOfPowder, mostIn, named, powderNamedAt, publishedIn } from '../model/plans/plan-powders';
 import { variedText } from '../model/plans/point-words';
-import { isSamePowder, type Powder, powderText } from '../model/plans/powder';
-import {
-  assertStillPublished,
-  type LatestLimits,
-  rankIn,
-  revisionWithLimits,
-} from '../model/plans/published-limits';
+import { isSamePowder, type Powder } from '../model/plans/powder';
+import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import { bulletName } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
-import type {
-  DevelopmentPlan,
-  DevelopmentRevision,
-  DevelopmentStep,
-  RifleProjectileProfile,
-} from '../model/records/plan-types';
-import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
+import { developmentQuantityLabel, developmentQuantityNumber, grainsOf } from '../model/values/quantity';
 import {
-  type DevelopmentQuantity,
-  developmentQuantityLabel,
-  developmentQuantityNumber,
-  grainsOf,
-} from '../model/values/quantity';
+  lowerElsewhere,
+  lowestOf,
+  type PlanAtHand,
+  type PlanContent,
+  profileOf,
+  revisionsOf,
+} from './published-by-plans';
 
-// What is published belongs to a cartridge, a bullet and a powder, whichever plan says it. So a plan is held to its own last word,
-// and to a lower maximum of another plan for the same, unless the owner has compared the two.
-
-export type Plans = Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles' | 'revisions'>;
-
-export interface PlanAtHand {
-  plan: DevelopmentPlan;
-  snapshot: Plans;
-}
-
-const isForSameCartridge = (
-  { rifle: one }: RifleProjectileProfile,
-  { rifle: other }: RifleProjectileProfile,
-): boolean => {
-  const chambering = normalizeChambering(one.calibre ?? '');
-  return (
-    one.id === other.id || (chambering !== '' && chambering === normalizeChambering(other.calibre ?? ''))
-  );
-};
-
-/** The same bullet may have several workspaces, because another load names it or a profile was imported. */
-export const isSameBullet = (one: RifleProjectileProfile, other: RifleProjectileProfile): boolean =>
-  isForSameCartridge(one, other) &&
-  one.projectile.weightGrains === other.projectile.weightGrains &&
-  bareName(one.projectile.model) === bareName(other.projectile.model);
-
-interface Maximum {
-  powder: Powder;
-  maximum: DevelopmentQuantity;
-}
-
-const maximaIn = remembered((revision: DevelopmentRevision): Maximum[] => {
-  const published = publishedIn(revision);
-  const powders = new Map(published.map(({ powder }) => [powderText(powder), powder]));
-  return [...powders.values()].flatMap((powder) => {
-    const maximum = limitsOfPowder(published, powder).publishedMaxCharge;
-    return maximum ? { powder, maximum } : [];
-  });
-});
-
-// Every save makes a new snapshot, and hardly any a new revision.
-
-/** A plan's revisions that can be read, the latest first. */
-const revisionsOf = remembered((revisions: Plans['revisions']) => {
-  const byPlan = grouped(revisions.filter(isSound), ({ planId }) => planId);
-  return remembered((plan: DevelopmentPlan) =>
-    [...(byPlan.get(plan.id) ?? [])].sort((a, b) => rankIn(plan, b) - rankIn(plan, a)),
-  );
-});
-
-/** What a plan says by now of a powder's maximum, or said last. */
-interface PlanWord extends Maximum {
-  plan: DevelopmentPlan;
-  /** By its latest revision. */
-  title: string;
-  /** The revision that gave the number. Whoever saves the plan without touching it says nothing new. */
-  saidIn: string;
-}
-
-const wordsOf = remembered((revisions: Plans['revisions']) =>
-  remembered((plan: DevelopmentPlan): PlanWord[] => {
-    const newestFirst = revisionsOf(revisions)(plan);
-    const said = newestFirst.flatMap((revision) =>
-      maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id })),
-    );
-    return groupedByPowder(said).map(([latest, ...before]) => {
-      const { powder, maximum } = latest!;
-      const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
-      const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
-      return { plan, title: newestFirst[0]!.title, powder, maximum, saidIn: saidIn.revisionId };
-    });
-  }),
-);
-
-interface LastWord extends PlanWord {
-  profile: RifleProjectileProfile;
-}
-
-const lastWords = remembered(({ plans, profiles, revisions }: Plans): LastWord[] => {
-  const profileById = new Map(profiles.map((profile) => [profile.id, profile]));
-  return plans.flatMap((plan) => {
-    const profile = profileById.get(plan.rifleProjectileProfileId);
-    return profile ? wordsOf(revisions)(plan).map((word) => ({ ...word, profile })) : [];
-  });
-});
-
-const wordsByPowder = remembered((snapshot: Plans) =>
-  grouped(lastWords(snapshot), ({ powder }) => powderText(powder)),
-);
-
-function groupedByPowder<Said extends Maximum>(said: readonly Said[]): Said[][] {
-  const groups: Said[][] = [];
-  const byName = new Map<string, Said[]>();
-  for (const each of said) {
-    const name = powderText(each.powder);
-    const known = byName.get(name) ?? groups.find(([first]) => isSamePowder(first!.powder, each.powder));
-    const group = known ?? [];
-    if (!known) groups.push(group);
-    group.push(each);
-    byName.set(name, group);
-  }
-  return groups;
-}
-
-const profileOf = ({ plan, snapshot }: PlanAtHand): RifleProjectileProfile | undefined =>
-  snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId);
-
-/** The lowest maximum among those that plans for the same cartridge give for a powder, as far as `isMeant` lets them count. */
-function lowestOf(
-  place: PlanAtHand,
-  powder: Powder,
-  isMeant: (word: LastWord, own: RifleProjectileProfile) => boolean,
-): LastWord | undefined {
-  const own = profileOf(place);
-  if (!own) return undefined;
-  const words = [...wordsByPowder(place.snapshot)]
-    .filter(([name]) => powderKinship(name, powderText(powder)) === 'same')
-    .flatMap(([, said]) => said)
-    .filter((word) => isMeant(word, own) && isForSameCartridge(word.profile, own));
-  return words.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
-}
-
-const everOverruled = remembered(
-  (revisions: Plans['revisions']) => new Set(revisions.flatMap(({ overrules }) => listOf(overrules))),
-);
-
-/**
- * Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45, nor of
- * another powder that the same revision names.
- */
-const isOverruled = (
-  { plan, snapshot: { revisions } }: PlanAtHand,
-  { saidIn, powder }: LastWord,
-  most: number,
-): boolean =>
-  everOverruled(revisions).has(saidIn) &&
-  revisionsOf(revisions)(plan).some(
-    (revision) =>
-      listOf(revision.overrules).includes(saidIn) &&
-      maximaIn(revision).some(
-        (own) =>
-          grainsOf(own.maximum) >= most &&
-          powderKinship(powderText(own.powder), powderText(powder)) === 'same',
-      ),
-  );
-
-/** The lowest maximum that another plan gives for the same, and that wasn't compared with this plan's own. */
-export function lowerElsewhere(
-  place: PlanAtHand,
-  powder: Powder,
-  maximum: DevelopmentQuantity | null | undefined,
-): LastWord | undefined {
-  const most = maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
-  return lowestOf(
-    place,
-    powder,
-    (word, own) =>
-      word.plan.id !== place.plan.id &&
-      grainsOf(word.maximum) < most &&
-      isSameBullet(word.profile, own) &&
-      !isOverruled(place, word, most),
-  );
-}
-
-/** The revisions whose lower maxima an owner has been asked about who saves this content. */
-export const overruledBy = (place: PlanAtHand, content: PlanContent): string[] => {
-  const own = profileOf(place);
-  return lastWords(place.snapshot)
-    .filter((word) => own && word.plan.id !== place.plan.id && isSameBullet(word.profile, own))
-    .filter(({ powder, maximum }) =>
-      publishedIn(content).some(
-        (said) =>
-          said.limits.publishedMaxCharge &&
-          grainsOf(said.limits.publishedMaxCharge) > grainsOf(maximum) &&
-          powderKinship(powderText(said.powder), powderText(powder)) === 'same',
-      ),
-    )
-    .map(({ saidIn }) => saidIn);
-};
+// What rounds are held to by now, whenever they were planned.
 
 /** A plan's own last word, unless another plan for the same gives less. */
 function byNow(
@@ -274,8 +80,6 @@ export function latestLimits(place: RevisionAtHand) {
   };
 }
 
-type PlanContent = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
-
 /** What goes on without anybody having looked at it again brings back no maximum that was corrected since. */
 export function withLatestLimits<Content extends PlanContent>(place: PlanAtHand, content: Content): Content {
   const { fixedRecipe, safetyEnvelope, steps } = content;
@@ -311,29 +115,6 @@ function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoa
     step.testPoints.some((point) => point.id === provenance.testPointId && powderNamedAt(step, point) !== ''),
   );
   return isNamed ? limitsOfNamed(place, recipe.powder.label) : limitsOfRecipe(place, place.revision);
-}
-
-/** What each plan says by now of its powders' maxima, or said last; without those that the owner has overruled in another one. */
-export function publishedChargesIn(snapshot: Plans): PublishedCharge[] {
-  const words = lastWords(snapshot);
-  const isStanding = (word: LastWord) =>
-    !everOverruled(snapshot.revisions).has(word.saidIn) ||
-    !words.some(
-      (other) =>
-        grainsOf(other.maximum) > grainsOf(word.maximum) &&
-        powderKinship(powderText(other.powder), powderText(word.powder)) === 'same' &&
-        isOverruled({ plan: other.plan, snapshot }, word, grainsOf(other.maximum)),
-    );
-  return words.filter(isStanding).map(({ plan, profile: { rifle, projectile }, title, powder, maximum }) => ({
-    planId: plan.id,
-    plan: title,
-    rifleId: rifle.id,
-    cartridge: rifle.calibre ?? '',
-    bullet: projectile.model,
-    bulletWeightGrains: projectile.weightGrains,
-    powder: powderText(powder),
-    mostGrains: grainsOf(maximum),
-  }));
 }
 
 /** Nobody loads by a maximum that was corrected since. */

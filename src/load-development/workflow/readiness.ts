@@ -7,7 +7,8 @@ import type {
   DevelopmentStep,
   RifleProjectileProfile,
 } from '../model/records/plan-types';
-import { assertPlanStillPublished, type Plans } from './limits';
+import { assertPlanStillPublished } from './limits';
+import type { Plans } from './published-by-plans';
 
 /** The revision that work is to begin from, with all that it hangs on. */
 export interface RevisionAtHand {

@@ -4,7 +4,6 @@ import type { Dialogs } from '../../../platform/dialogs';
 import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
-import { rankIn } from '../../model/plans/published-limits';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
@@ -13,7 +12,7 @@ import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
-import { isSameBullet, lowerElsewhere, overruledBy } from '../../workflow/limits';
+import { isSameBullet, lowerElsewhere, overruledBy, revisionsOf } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen, isSound } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -57,17 +56,13 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
   };
 
   /** The plans for this cartridge and projectile, each with its latest revision first. */
-  function plansBeside({ rifleProjectileProfileId }: DevelopmentRevision): DevelopmentRevision[][] {
+  function plansBeside({ rifleProjectileProfileId }: DevelopmentRevision) {
     const { snapshot } = workbench.getState();
     const own = snapshot.profiles.find(({ id }) => id === rifleProjectileProfileId);
     const alike = snapshot.profiles.filter((profile) => own && isSameBullet(profile, own));
     return snapshot.plans
       .filter((plan) => alike.some(({ id }) => id === plan.rifleProjectileProfileId))
-      .map((plan) =>
-        snapshot.revisions
-          .filter((revision) => revision.planId === plan.id && isSound(revision))
-          .sort((a, b) => rankIn(plan, b) - rankIn(plan, a)),
-      );
+      .map(revisionsOf(snapshot.revisions));
   }
 
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
