@@ -213,3 +213,23 @@ test.each<[Draft, Draft, boolean]>([
 ])('from %j to %j: changed is %s', (baseline, draft, changed) => {
   expect(editorFieldsChanged(baseline, draft)).toBe(changed);
 });
+
+test('a load and its batch say as long as they stand that they hold more than is published by now', () => {
+  const published = {
+    planId: 'plan-1',
+    plan: 'Winter',
+    rifleId: 'rifle',
+    cartridge: '',
+    bullet: '',
+    powder: 'N 150',
+  };
+  const document = workspace({
+    loads: [{ id: 'load', rifleId: 'rifle', powder: 'N 150', powderChargeGrains: 41.7 }],
+    reloadBatches: [{ id: 'reloadBatch', loadId: 'load', powderChargeGrains: 41.8 }],
+    publishedCharges: [{ ...published, bulletWeightGrains: 140, mostGrains: 41.2 }],
+  });
+  const warningOf = (kind: PersonalItemKind) => editForm(document, own(kind), {})?.warning;
+  expect(warningOf('load')).toMatch(/^41\.7 gr exceeds the published maximum of 41\.2 gr/);
+  expect(warningOf('reloadBatch')).toMatch(/^41\.8 gr exceeds/);
+  expect(warningOf('rifle')).toBe('');
+});

@@ -24,6 +24,7 @@ export interface EditForm {
   context?: { label: string; value: string };
   lines: readonly FormLine[];
   note?: string;
+  warning: string;
   /** The record can only be looked at here, and why. */
   readOnlyReason?: string;
 }
@@ -124,6 +125,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
       )
       .filter((line) => line.length > 0),
     note: kind.note?.(item),
+    warning: kind.warning?.(item, document) ?? '',
     readOnlyReason: kind.readOnlyReason?.(item),
   };
 }

@@ -5,6 +5,7 @@ import { partKind } from '../../records/catalog/categories';
 import {
   type KnownCharge,
   knownWhileEdited,
+  maximumNotice,
   moreThanKnown,
   nameDoubt,
   notesDoubt,
@@ -21,7 +22,7 @@ import { stringDoubt } from '../../records/plausible-string';
 import type { LoadProfile } from '../../records/record-types';
 import { parseTwist } from '../../records/twist';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
-import { loadedChargeText } from '../../reloading/batch/charge';
+import { greatestCharge, loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { knownForRounds } from '../../reloading/editor/value-doubts';
 import { firstText } from '../../shared/first-text';
@@ -58,6 +59,8 @@ export interface EditKind {
   /** The same for values that were read and can't stand. */
   checkFirst?: readonly string[];
   note?(item: Stored): string | undefined;
+  /** What stands there as long as the record does: its charge may be above the published maximum by now. */
+  warning?(item: Stored, document: LocalData): string;
   /** Why the record can only be looked at. */
   readOnlyReason?(item: Stored): string | undefined;
   /** Makes the record's members of what the fields gave. */
@@ -195,6 +198,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   load: {
     title: 'Edit load',
+    warning: (item, document) =>
+      maximumNotice(numberOr(item.powderChargeGrains, 0), knownOfLoad(item, document)),
     context: { label: 'Rifle', value: ({ rifleId }, document) => nameOf(document, 'rifle', rifleId) },
     links: ['rifleId'],
     lines: [
@@ -291,6 +296,11 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   },
   reloadBatch: {
     title: 'Edit reload batch',
+    warning(item, document) {
+      const batch = normalizeReloadRecordBatch(item.recordV2);
+      const grains = batch ? greatestCharge(batch) : numberOr(item.powderChargeGrains, 0);
+      return maximumNotice(grains ?? 0, knownOfBatch(item, document));
+    },
     context: LOAD_CONTEXT,
     links: ['loadId'],
     lines: remembered((item: Stored) => [

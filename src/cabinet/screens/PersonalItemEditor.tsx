@@ -98,6 +98,7 @@ function Editor(props: EditorProps) {
           {shown ? (
             <View style={styles.form}>
               {shown.readOnlyReason && <Text style={styles.notice}>{shown.readOnlyReason}</Text>}
+              {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
               {shown.context && <ReadOnlyContext {...shown.context} />}
               <FormFields lines={shown.lines} />
               {shown.note && <Text style={styles.hint}>{shown.note}</Text>}
