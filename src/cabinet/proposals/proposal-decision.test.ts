@@ -57,6 +57,7 @@ test.each<[ProposalKind, object, string | null]>([
   ['profile', { powderChargeGrains: 47.1 }, 'Approve 47.1 gr of powder?'],
   ['reload', { charge: 47.1 }, 'Approve 47.1 gr of powder?'],
   ['reload', { charge: 41.8 }, null],
+  ['reload', { lot: 'N 150, 43.5 gr' }, 'Approve this batch?'],
   ['dope', { powderChargeGrains: 47.1 }, null],
 ])('a %s proposal of %j asks %s', (kind, payload, title) => {
   const { document, proposal } = proposed(kind, payload);

@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { knownCharge, moreThanKnown } from '../../records/known-charge';
+import { knownCharge, moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
 import { loadedWith } from '../../reloading/batch/loaded-with';
 import { makeId } from '../../shared/ids';
 import type { ServerRequest } from '../../shared/server-request';
@@ -14,10 +14,14 @@ function firstGiven(...values: unknown[]): string {
   return values.map(textOf).find((text) => text.trim()) ?? '';
 }
 
-function reloadBatch(
-  { payload, summary, imageUri }: ProposalRecord,
-  { activeLoadId, loads }: LocalData,
-): StoredRecord {
+/** What will be written on the batch. */
+const wordsOf = ({ payload, summary }: ProposalRecord) => ({
+  lot: firstGiven(payload.lot, payload.batch, 'Photo import'),
+  notes: firstGiven(payload.notes, summary),
+});
+
+function reloadBatch(proposal: ProposalRecord, { activeLoadId, loads }: LocalData): StoredRecord {
+  const { payload, imageUri } = proposal;
   const now = nowIso();
   const numbers = numbersIn(payload, PROPOSED_VALUES.reload, () => null);
   const loadId = firstGiven(payload.loadId, activeLoadId);
@@ -26,11 +30,10 @@ function reloadBatch(
     loadId,
     ...loadedWith(loadId, { loads }),
     loadedAt: firstGiven(payload.loadedAt, payload.date, now.slice(0, 10)),
-    lot: firstGiven(payload.lot, payload.batch, 'Photo import'),
+    ...wordsOf(proposal),
     ...numbers,
     rounds: numbers.rounds ?? 0,
     powderChargeGrains: numbers.powderChargeGrains ?? 0,
-    notes: firstGiven(payload.notes, summary),
     photoUri: imageUri,
     createdAt: now,
     updatedAt: now,
@@ -103,18 +106,21 @@ export const approvalProblem = (proposal: ProposalRecord, document: LocalData): 
     ? 'The load that this proposal would change isn’t there. Bring it back or activate one, or reject the proposal.'
     : null;
 
-/** Why the powder charge that a proposal sets looks like a slip: it may have been misheard, or read off a sheet. */
+/** Why the powder charge that a proposal sets, or only tells, looks like a slip: it may have been misheard, or read off a sheet. */
 export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Question | null {
   const { kind, payload } = proposal;
   if (kind !== 'reload' && kind !== 'profile') return null;
   const { powderChargeGrains: grains } = numbersIn(payload, PROPOSED_VALUES[kind], () => null);
   const known = knownCharge(proposedLoad(proposal, document), document.publishedCharges);
-  const doubt = grains ? moreThanKnown(grains, known) : undefined;
+  const ofNumber = grains ? moreThanKnown(grains, known) : undefined;
+  const { lot, notes } = wordsOf(proposal);
+  const ofWords = kind === 'reload' ? (nameDoubt(lot, known) ?? notesDoubt(notes, known)) : undefined;
+  const doubt = ofNumber ?? ofWords;
   return doubt
     ? {
-        title: `Approve ${grains} gr of powder?`,
+        title: ofNumber ? `Approve ${grains} gr of powder?` : 'Approve this batch?',
         message: doubt.message,
-        confirm: `${grains} GR IS RIGHT`,
+        confirm: ofNumber ? `${grains} GR IS RIGHT` : 'IT IS RIGHT',
         cancel: 'NOT YET',
         isDestructive: true,
       }
