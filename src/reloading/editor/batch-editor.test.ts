@@ -94,6 +94,33 @@ test('a charge is judged beside the batch’s load, and each round beside what t
   expect(doubtAt(ofRound, '45.1')).toBeNull();
 });
 
+test('a measurement of one’s own is asked about where it reads like more powder than is published', () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    customFields: [
+      { label: 'Last ten', unit: 'gr', kind: 'number' },
+      { label: 'Neck', unit: 'mm', kind: 'number' },
+    ],
+  });
+  const { editor, documents } = open(entryProblems, newBatch({ template }));
+  const published = { planId: 'plan-1', plan: 'Winter', rifleId: 'rifle-1', cartridge: '', bullet: '' };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, powder: 'N 150' })),
+    publishedCharges: [{ ...published, bulletWeightGrains: 140, powder: 'N 150', mostGrains: 42.5 }],
+  }));
+  const own = template.fields.filter(({ source }) => source === 'custom');
+  const doubts = own.flatMap((field) =>
+    ['42', '44'].map((typed) => {
+      const input = entryValueInput(field, FIRST);
+      editor.type(input, typed);
+      return editor.judge(input)?.message;
+    }),
+  );
+  const asked = '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?';
+  expect(doubts).toEqual([undefined, asked, undefined, undefined]);
+});
+
 test('the review names a number that it can’t read, instead of losing it', async () => {
   const { editor, text, stored } = open(reviewProblems);
   const { value } = reviewValueInputs(coalField, FIRST);

@@ -23,7 +23,7 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
-import { batchChargeDoubt, powderIn, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, measurementDoubt, powderIn, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
 const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {
@@ -66,6 +66,7 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   problem: (_value, batch) => cellAt(batch, place, field.key)?.warnings.join(' ') || undefined,
   doubt: (value, batch) => valueDoubt(field, value, batch),
   powderGrains: (value) => powderIn(field, value),
+  wordsDoubt: measurementDoubt(field),
   enter: (batch, typed) =>
     place
       ? setManualReloadRoundValue(batch, { ...place, fieldKey: field.key }, typed)

@@ -20,7 +20,7 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
-import { batchChargeDoubt, powderIn, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, measurementDoubt, powderIn, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
 
@@ -90,6 +90,7 @@ export function reviewValueInputs(
         : { ...asTyped, placeholder: 'Text value' }),
       doubt: (value, batch) => valueDoubt(field, value, batch),
       powderGrains: (value) => powderIn(field, value),
+      wordsDoubt: measurementDoubt(field),
       load: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>
         patchCellAt(batch, place, fieldKey, { proposed: kind === 'number' ? readNumber(typed) : typed }),

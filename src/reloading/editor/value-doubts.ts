@@ -1,8 +1,15 @@
 import type { LocalData } from '../../document/local-data';
-import { type KnownCharge, knownWhileEdited, moreThanKnown, NOTHING_KNOWN } from '../../records/known-charge';
+import {
+  type KnownCharge,
+  knownWhileEdited,
+  moreThanKnown,
+  NOTHING_KNOWN,
+  notesDoubt,
+} from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { median } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { numericProposalsForField } from '../batch/aggregate';
@@ -51,6 +58,12 @@ export function unusualDoubt(value: number, usual: number | undefined, unit: str
 export function powderIn({ key, unit }: ReloadWorksheetField, value: unknown): number | null {
   return key === POWDER_CHARGE_KEY && typeof value === 'number' ? inGrains(value, unit || 'gr') : null;
 }
+
+/** The owner's own measurement may be another name for the charge: "Last ten: 44 gr". */
+export const measurementDoubt =
+  ({ source, label, unit }: ReloadWorksheetField): typeof notesDoubt =>
+  (typed, known) =>
+    source === 'custom' && typed.trim() ? notesDoubt(`${label}: ${typed} ${textOf(unit)}`, known) : undefined;
 
 type Held = Pick<LocalData, 'loads' | 'publishedCharges'>;
 
