@@ -68,9 +68,14 @@ export function chargeAbove(
   const isBullet = (grains: number) => grains === bulletGrains;
   const weight = weightsIn(words).find(({ grains }) => isAbove(grains, most, HOT) && !isBullet(grains));
   const ofPowder = partsOf(powder);
-  const isBare = partsOf(words).every((part) => /^\d/.test(part) || ofPowder.includes(part));
+  const parts = partsOf(words);
+  const isBare = parts.every((part) => /^\d/.test(part) || ofPowder.includes(part));
+  const followsPowder = (number: string) => ofPowder.includes(parts[parts.indexOf(number) - 1] ?? '');
   const number = numbersAbove(words, most, HOT).find(
-    (each) => (isBare || /[.,]/.test(each)) && !isBullet(decimal(each)) && !ofPowder.includes(each),
+    (each) =>
+      (isBare || /[.,]/.test(each) || followsPowder(each)) &&
+      !isBullet(decimal(each)) &&
+      !ofPowder.includes(each),
   );
   return weight?.shown ?? number;
 }

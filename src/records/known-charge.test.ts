@@ -74,6 +74,8 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   ['４４ gr', 42.5, '44 gr', '44 gr'],
   ['44 granos', 42.5, '44 granos', '44 granos'],
   ['N150 43', 42.5, '43', '43'],
+  ['Hot: N150 43', 42.5, '43', '43'],
+  ['N 150, lot 43', 42.5, null, null],
   ['N150 42.3 gr', 42.5, null, null],
   ['140 gr match load, 600 m, lot 43', 42.5, null, null],
   ['6.5 Creedmoor, 45.7 mm jam, 4.12.2031', undefined, null, null],

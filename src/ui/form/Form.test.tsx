@@ -5,6 +5,7 @@ import { onceDrawn } from '../once-drawn';
 import { PersistentRecordPane } from '../PersistentRecordPane';
 import { Form, useForm } from './Form';
 import { FormFields } from './FormFields';
+import { FormInput } from './FormInput';
 import { FormPage } from './FormPage';
 import { formValues, mayBeBlank, numberField, textField } from './fields';
 
@@ -205,4 +206,22 @@ test('what was there, or was confirmed, is asked about again once it is judged b
     save();
   }
   expect(onSave).toHaveBeenCalledTimes(3);
+});
+
+function Notes() {
+  const texts = { charge: '42' };
+  const form = useForm({ name: 'notes', lines: [CHARGE], texts, subject: 41, onEnter: () => {} });
+  return (
+    <Form bar={{ save: { label: 'SAVE batch', onPress: () => form.check() } }} form={form}>
+      <FormInput field={numberField('charge', 'Charge')} />
+    </Form>
+  );
+}
+
+test('what keeps a field from being saved stays told there, however the page draws it', async () => {
+  render(<Notes />);
+  save();
+  fireEvent.blur(input('Charge'));
+  await act(() => new Promise((done) => setTimeout(done, 300)));
+  expect(screen.getByRole('button', { name: 'Keep 42 as Charge' })).toBeTruthy();
 });

@@ -81,7 +81,9 @@ export function useForm({
     subscribe: NEVER,
     textOf: ({ key }) => typedIn(texts, key),
     enter: ({ key }, text) => onEnter(key, text),
-    judge(field) {
+    judge(drawn) {
+      // A page may draw a field without all that the form's own table says of it.
+      const field = fieldsIn(lines).find(({ key }) => key === drawn.key) ?? drawn;
       const text = typedIn(texts, field.key);
       const isKnown = text === typedIn(known, field.key);
       const problem = judgeField(field, text, subject, isKnown && knownSubject === undefined);
