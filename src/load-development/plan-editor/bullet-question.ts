@@ -23,6 +23,7 @@ interface BulletRound {
 
 const otherBullets = (plan: PowderPlan, steps: readonly DevelopmentStep[], own: number): BulletRound[] =>
   steps.flatMap((step) => {
+    if (!step.testPoints.some((point) => mayBeHeavier(step, point, own))) return [];
     const ofRecipe = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
     return roundCharges(plan, step).flatMap((round) => {
       const { point } = round;
@@ -41,6 +42,8 @@ export function bulletQuestion(
   steps = plan.steps,
 ): PowderQuestion | null {
   const own = projectile.weightGrains;
+  const others = otherBullets(plan, steps, own);
+  if (others.length === 0) return null;
   const said = agreed.flatMap((earlier) => otherBullets(earlier, earlier.steps, own));
   const isSaid = ({ words, bullet, charge }: BulletRound) =>
     said.some(
@@ -48,7 +51,7 @@ export function bulletQuestion(
         grainsOf(known.charge) >= grainsOf(charge) &&
         (bullet > 0 ? known.bullet >= bullet : known.words === words),
     );
-  const asked = otherBullets(plan, steps, own)
+  const asked = others
     .filter((round) => !isSaid(round))
     .sort((one, other) => other.bullet - one.bullet || grainsOf(other.charge) - grainsOf(one.charge));
   const [heaviest] = asked;

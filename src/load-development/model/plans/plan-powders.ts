@@ -82,7 +82,9 @@ export function limitsOfPowder(published: readonly Published[], powder: Powder):
 
 /** The powders that test points name beside the recipe's. */
 export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): string[] => {
-  const names = steps.flatMap((step) => step.testPoints.map((point) => powderNamedAt(step, point)));
+  const names = steps
+    .filter(saysOwnCharges)
+    .flatMap((step) => step.testPoints.map((point) => powderNamedAt(step, point)));
   return [...new Set(names)].filter((name) => name !== '' && !isSamePowder(fixedRecipe, named(name)));
 };
 

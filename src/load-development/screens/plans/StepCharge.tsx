@@ -16,7 +16,6 @@ import {
   powderKey,
 } from '../../plan-editor/charges';
 import { chargeOfStep } from '../../plan-editor/fields';
-import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
 const LABELS: Record<ChargePlace, string> = {
@@ -81,18 +80,15 @@ function RecipeCharge({ step }: { step: DevelopmentStep }) {
 /** Where something else may be meant by what is written there, the owner is asked. */
 function SamePowder({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
   const { agree, powderQuestion } = usePlanEditor();
-  const open = (plan: PlanEditorState) => (isStepOpen(step, plan) ? powderQuestion([step]) : null);
-  const question = usePlanContent((plan) => open(plan)?.beside);
-  const yes = usePlanContent((plan) => open(plan)?.question.confirm);
-  if (!question || !yes) return null;
-  const answer = () => {
-    const asked = powderQuestion([step]);
-    if (asked) agree(asked);
-  };
+  const question = usePlanContent((plan) =>
+    isStepOpen(step, plan) ? powderQuestion([step])?.beside : undefined,
+  );
+  const asked = question ? powderQuestion([step]) : null;
+  if (!asked) return null;
   return (
     <>
       <Text style={common.warning}>{question}</Text>
-      <LdButton disabled={isOff} label={yes} onPress={answer} />
+      <LdButton disabled={isOff} label={asked.question.confirm} onPress={() => agree(asked)} />
     </>
   );
 }
