@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import { HOT } from '../../records/charge-words';
+import { notesDoubt } from '../../records/known-charge';
 import { readNumber, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM } from '../../shared/units';
@@ -39,6 +40,16 @@ export const RECIPE_CHARGE_KEY = 'recipe.powderCharge';
 
 const grains = (enteredText: string) =>
   createCanonicalDevelopmentQuantity({ enteredText, unit: 'gr', variable: 'powder_charge_grains' });
+
+/** Notes are printed beside the charge of a ladder's point. Those of other steps are asked about with all that stands there. */
+export function pointNoteDoubt(notes: string, plan: PowderPlan, pointId: string): Doubt | undefined {
+  const rounds = plan.steps.flatMap((step) => roundCharges(plan, step));
+  const round = rounds.find(({ point }) => point.id === pointId);
+  const maximum = round?.limits.publishedMaxCharge;
+  return maximum
+    ? notesDoubt(notes, { ofLoad: 0, powder: round.powder, published: { mostGrains: grainsOf(maximum) } })
+    : undefined;
+}
 
 const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>
   Object.values(doubtfulWords(step, state)).some((words) => words.length > 0);

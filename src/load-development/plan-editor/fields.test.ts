@@ -37,3 +37,17 @@ test.each([
   });
   expect(found).toEqual(expected);
 });
+
+test.each([
+  ['Use 44 gr here', '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?'],
+  ['Cold barrel, 5 rounds from box 44', undefined],
+])('before a ladder is saved, its owner is asked about the note “%s”, which is printed', (notes, asked) => {
+  const step = ladder(['41', '41.5']);
+  const noted = step.testPoints.map((point, i) => ({ ...point, notes: i === 1 ? notes : '' }));
+  const { plan, revision } = createReadyPlan([{ ...step, testPoints: noted }]);
+  const state = editingStateOf(plan, revision);
+  const found = measuredFields(state).flatMap(
+    (field) => judgeField(field, field.load(state), state, false) ?? [],
+  );
+  expect(found.map(({ message }) => message)).toEqual(asked ? [asked] : []);
+});

@@ -16,6 +16,7 @@ import {
   inGramsBeside,
   moreThanTested,
   type PowderMember,
+  pointNoteDoubt,
   pointPowderText,
   pointsWithLimits,
   powderKey,
@@ -287,7 +288,13 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
       keyboard: 'digits',
       unapplied: `Enter a whole number from 1 to ${MOST_SHOTS}.`,
     }),
-    notes: { ...pointText(stepId, pointId, 'notes', 'Point notes'), ...named('notes') },
+    notes: {
+      ...pointText(stepId, pointId, 'notes', 'Point notes'),
+      ...named('notes'),
+      ...(step.variable === 'powder_charge_grains' && {
+        doubt: (notes: string, state: PlanEditorState) => pointNoteDoubt(notes, state, pointId),
+      }),
+    },
   };
 }
 
@@ -326,6 +333,9 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   CHARGE,
   ...QUANTITY_FIELDS,
   ...LIMIT_FIELDS,
+  ...state.steps.flatMap((step) =>
+    step.testPoints.flatMap(({ id, notes }, i) => (notes ? pointFields(step, id, i + 1).notes : [])),
+  ),
   ...state.steps.filter(saysOwnCharges).flatMap((step) => {
     const withLimits = pointsWithLimits(state, step);
     return step.testPoints.flatMap(({ id }, i) => {
