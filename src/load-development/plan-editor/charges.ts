@@ -41,13 +41,18 @@ export const RECIPE_CHARGE_KEY = 'recipe.powderCharge';
 const grains = (enteredText: string) =>
   createCanonicalDevelopmentQuantity({ enteredText, unit: 'gr', variable: 'powder_charge_grains' });
 
-/** Notes are printed beside the charge of a ladder's point. Those of other steps are asked about with all that stands there. */
-export function pointNoteDoubt(notes: string, plan: PowderPlan, pointId: string): Doubt | undefined {
-  const rounds = plan.steps.flatMap((step) => roundCharges(plan, step));
-  const round = rounds.find(({ point }) => point.id === pointId);
+/**
+ * What is written of a ladder or of its points is printed beside their charges. The words of other steps are asked about with all
+ * that stands there.
+ */
+export function ladderWordsDoubt(words: string, plan: PowderPlan, stepOrPointId: string): Doubt | undefined {
+  const ladders = plan.steps.filter(({ variable }) => variable === 'powder_charge_grains');
+  const [round] = ladders.flatMap((step) =>
+    roundCharges(plan, step).filter(({ point }) => [step.id, point.id].includes(stepOrPointId)),
+  );
   const maximum = round?.limits.publishedMaxCharge;
   return maximum
-    ? notesDoubt(notes, { ofLoad: 0, powder: round.powder, published: { mostGrains: grainsOf(maximum) } })
+    ? notesDoubt(words, { ofLoad: 0, powder: round.powder, published: { mostGrains: grainsOf(maximum) } })
     : undefined;
 }
 

@@ -39,15 +39,18 @@ test.each([
 });
 
 test.each([
-  ['Use 44 gr here', '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?'],
-  ['Cold barrel, 5 rounds from box 44', undefined],
-])('before a ladder is saved, its owner is asked about the note “%s”, which is printed', (notes, asked) => {
-  const step = ladder(['41', '41.5']);
-  const noted = step.testPoints.map((point, i) => ({ ...point, notes: i === 1 ? notes : '' }));
-  const { plan, revision } = createReadyPlan([{ ...step, testPoints: noted }]);
+  ['a point’s notes', { notes: 'Use 44 gr here' }, {}, '44 gr'],
+  ['a step’s name', {}, { name: 'Ladder to 44 gr' }, '44 gr'],
+  ['its instructions', {}, { instructions: 'N 150 44, then cool down' }, '44'],
+  ['none of these', { notes: 'Cold barrel, box 44' }, { instructions: '5 rounds each' }, null],
+])('before a ladder is saved, its owner is asked about more powder in %s', (_, point, step, charge) => {
+  const written = ladder(['41', '41.5']);
+  const testPoints = written.testPoints.map((each, i) => (i === 1 ? { ...each, ...point } : each));
+  const { plan, revision } = createReadyPlan([{ ...written, ...step, testPoints }]);
   const state = editingStateOf(plan, revision);
   const found = measuredFields(state).flatMap(
     (field) => judgeField(field, field.load(state), state, false) ?? [],
   );
-  expect(found.map(({ message }) => message)).toEqual(asked ? [asked] : []);
+  const asked = `“${charge}” is written here, and 42.5 gr is the most that is published. Is it right?`;
+  expect(found.map(({ message }) => message)).toEqual(charge ? [asked] : []);
 });

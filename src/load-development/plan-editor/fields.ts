@@ -14,9 +14,9 @@ import {
   enterRecipeCharge,
   firstOpenStep,
   inGramsBeside,
+  ladderWordsDoubt,
   moreThanTested,
   type PowderMember,
-  pointNoteDoubt,
   pointPowderText,
   pointsWithLimits,
   powderKey,
@@ -57,7 +57,7 @@ export interface PlanField extends FormField {
 }
 
 type Look = Partial<
-  Pick<PlanField, 'keyboard' | 'multiline' | 'placeholder' | 'fullName' | 'unapplied' | 'missing'>
+  Pick<PlanField, 'keyboard' | 'multiline' | 'placeholder' | 'fullName' | 'unapplied' | 'missing' | 'doubt'>
 >;
 
 const field = (
@@ -190,12 +190,22 @@ const stepText = (
     look,
   );
 
+const printedBeside = (stepOrPointId: string) => ({
+  doubt: (words: string, state: PlanEditorState) => ladderWordsDoubt(words, state, stepOrPointId),
+});
+
 export const stepFields = (stepId: string) => ({
-  name: stepText(stepId, 'name', 'Step name', { missing: 'Enter a name for this step.' }),
+  name: stepText(stepId, 'name', 'Step name', {
+    missing: 'Enter a name for this step.',
+    ...printedBeside(stepId),
+  }),
   customVariable: stepText(stepId, 'customVariable', 'Custom variable', {
     missing: 'Enter what changes from point to point.',
   }),
-  instructions: stepText(stepId, 'instructions', 'Instructions', { multiline: true }),
+  instructions: stepText(stepId, 'instructions', 'Instructions', {
+    multiline: true,
+    ...printedBeside(stepId),
+  }),
 });
 
 export const ruleField = (stepId: string, input: RuleInput): PlanField =>
@@ -291,9 +301,7 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
     notes: {
       ...pointText(stepId, pointId, 'notes', 'Point notes'),
       ...named('notes'),
-      ...(step.variable === 'powder_charge_grains' && {
-        doubt: (notes: string, state: PlanEditorState) => pointNoteDoubt(notes, state, pointId),
-      }),
+      ...printedBeside(pointId),
     },
   };
 }
@@ -333,9 +341,13 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   CHARGE,
   ...QUANTITY_FIELDS,
   ...LIMIT_FIELDS,
-  ...state.steps.flatMap((step) =>
-    step.testPoints.flatMap(({ id, notes }, i) => (notes ? pointFields(step, id, i + 1).notes : [])),
-  ),
+  ...state.steps.flatMap((step) => {
+    const { name, instructions } = stepFields(step.id);
+    const notes = step.testPoints.flatMap((point, i) =>
+      point.notes ? pointFields(step, point.id, i + 1).notes : [],
+    );
+    return [name, instructions, ...notes];
+  }),
   ...state.steps.filter(saysOwnCharges).flatMap((step) => {
     const withLimits = pointsWithLimits(state, step);
     return step.testPoints.flatMap(({ id }, i) => {
