@@ -43,11 +43,34 @@ function isSlip(one: string, other: string): boolean {
   return from < 0 || long.slice(from + 1) === tail;
 }
 
+const wordsIn = (name: string): string[] => name.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];
+
+/** A maker or a series may be written by its initials: "KT N150" is Kestrel N 150, "BL-16" is Bushveld 16. */
+function isAbbreviated(one: string, other: string): boolean {
+  const words = wordsIn(one);
+  const others = wordsIn(other);
+  const left = words.filter((word) => !others.includes(word));
+  const right = others.filter((word) => !words.includes(word));
+  const [short = '', long = ''] = [...left, ...right].sort((a, b) => a.length - b.length);
+  const hasNumber = words.some((word) => /\d/.test(word) && others.includes(word));
+  const isOneEach = left.length === 1 && right.length === 1;
+  return hasNumber && isOneEach && short.length > 1 && short[0] === long[0] && isWithin(short, long);
+}
+
+/** Whether the letters stand in the word in this order. */
+function isWithin(letters: string, word: string): boolean {
+  let at = -1;
+  return [...letters].every((letter) => {
+    at = word.indexOf(letter, at + 1);
+    return at >= 0;
+  });
+}
+
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
   const names = [textOf(one), textOf(other)] as const;
   const [bare, otherBare] = names.map(bareName) as [string, string];
-  if (isSame(bare, otherBare)) return 'same';
+  if (isSame(bare, otherBare) || isAbbreviated(...names)) return 'same';
   const [numbers, others] = names.map(numbersIn) as [string[], string[]];
   const areAlike = numbers.some((number) =>
     others.some((other) => number === other || isMistyped(number, other)),

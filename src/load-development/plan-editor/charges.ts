@@ -323,6 +323,13 @@ export const enterPointPowder =
     return changePoint(stepId, pointId, { powder })(kept);
   };
 
+/** Whether somebody has typed what is published, be it the number that stood there. */
+export const hasEnteredMaximum = ({ rawInputByKey, steps }: PlanEditorState): boolean =>
+  MAXIMUM_ENTERED_FOR in rawInputByKey ||
+  steps.some(({ testPoints }) =>
+    testPoints.some(({ id }) => powderKey(id, 'publishedMaxCharge') in rawInputByKey),
+  );
+
 /** What was entered before a powder had its name belongs to the first one that is named: another one has limits of its own. */
 export const withNamedPowders: Edit = (state) => {
   const powder = powderText(state.fixedRecipe);

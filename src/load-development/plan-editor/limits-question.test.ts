@@ -4,12 +4,18 @@ import { bulletQuestion } from './bullet-question';
 import { maximumQuestions } from './limits-question';
 
 const { revision, profile } = createReadyPlan();
-const nothingSince = () => undefined;
 const withMaximum = (maximum: string, powderName = 'N 150') => ({
   ...revision,
   fixedRecipe: { ...revision.fixedRecipe, powderName },
   safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge(maximum) },
 });
+
+const asked = (
+  content: typeof revision,
+  plans: (typeof revision)[][],
+  elsewhere: Parameters<typeof maximumQuestions>[3] = () => undefined,
+  hasEnteredMaximum = true,
+) => maximumQuestions(revision, content, plans, elsewhere, hasEnteredMaximum).map(({ question }) => question);
 
 test.each([
   ['raised', withMaximum('45.2'), true],
@@ -20,7 +26,7 @@ test.each([
   ['that of a powder without a name', withMaximum('45.2', ''), true],
   ['that of a powder whose label was misread', withMaximum('45.2', 'N I5O'), true],
 ])('a published maximum that is %s', (_, changed, isAsked) => {
-  const [question] = maximumQuestions(revision, changed, [[revision]], nothingSince);
+  const [question] = asked(changed, [[revision]]);
   expect(question?.title ?? null).toEqual(
     isAsked ? expect.stringMatching(/^Is 45\.2 gr published for/) : null,
   );
@@ -40,16 +46,9 @@ test('each maximum has a question of its own, with what is published for that ve
     return { ...revision, steps: [{ ...step, testPoints: withPowders }] };
   };
   const lots = maxima(['N 160', '40.2'], ['N 160 lot 7', '44']);
-  expect(maximumQuestions(revision, lots, [], nothingSince).map(({ title }) => title)).toEqual([
-    'Is 44 gr published for N 160 lot 7?',
-  ]);
+  expect(asked(lots, []).map(({ title }) => title)).toEqual(['Is 44 gr published for N 160 lot 7?']);
   const known = maxima(['N 135', '40.2'], ['N 140', '41.6']);
-  const questions = maximumQuestions(
-    revision,
-    maxima(['N 140', '46.1'], ['N135', '42.0']),
-    [[known]],
-    nothingSince,
-  );
+  const questions = asked(maxima(['N 140', '46.1'], ['N135', '42.0']), [[known]]);
   expect(questions.map(({ title, message }) => [title, /gives (.*) as/.exec(message)?.[1]])).toEqual([
     ['Is 46.1 gr published for N 140?', '41.6 gr'],
     ['Is 42.0 gr published for N135?', '40.2 gr'],
@@ -62,10 +61,13 @@ test.each([
   ['beside another plan that gives more', '43', [[{ ...withMaximum('42.8'), title: 'Summer' }]]],
 ])('a maximum %s is compared with the least that another plan gives', (_, maximum, plans) => {
   const lower = { title: 'Winter', powder: revision.fixedRecipe, maximum: charge('2.67', 'g')! };
-  const questions = maximumQuestions(revision, withMaximum(maximum), plans, () => lower);
+  const questions = asked(withMaximum(maximum), plans, () => lower);
   expect(questions.map(({ title, message }) => [title, message])).toEqual([
     [`Is ${maximum} gr published for Kestrel N 150?`, expect.stringContaining('“Winter” gives 2.67 g')],
   ]);
+  // Whoever only gives the plan another title compares no numbers.
+  const isKept = maximum === '42.5';
+  expect(asked(withMaximum(maximum), plans, () => lower, false)).toHaveLength(isKept ? 0 : 1);
 });
 
 test.each<[string, string[], string | undefined, customVariable?: string]>([

@@ -38,13 +38,16 @@ type Plan = Pick<DevelopmentRevision, 'title' | 'fixedRecipe' | 'safetyEnvelope'
 
 /** What a plan gives as the most of a powder. */
 interface Maximum {
-  title: string;
   powder: Powder;
   maximum: DevelopmentQuantity;
 }
 
+interface Elsewhere extends Maximum {
+  title: string;
+}
+
 /** The same for a powder which is, or may be, the one in question. */
-interface Known extends Maximum {
+interface Known extends Elsewhere {
   /** From the same name, to one that is easily taken for it, to none. */
   distance: number;
 }
@@ -72,21 +75,23 @@ const strictestFirst = (known: readonly Known[]): Known[] =>
 /**
  * Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. Each that is higher than what a plan gives
  * for that powder has a question of its own. `plans` are those for this rifle and projectile, each with its latest revision first.
- * `lowerElsewhere` knows the least that another plan gives for that very powder and that nobody has compared with it yet: whoever
- * says yes overrules it, so no question may pass over it.
+ * `lowerElsewhere` knows the least that is given elsewhere for that very powder and that nobody has compared with it yet: whoever
+ * says yes overrules it, so no question may pass over it. Whoever saves the plan without having entered a maximum compares nothing.
  */
 export function maximumQuestions(
   before: DevelopmentRevision,
   content: RevisionContent,
   plans: readonly (readonly Plan[])[],
-  lowerElsewhere: (powder: Powder, maximum: DevelopmentQuantity) => Maximum | undefined,
-): Question[] {
+  lowerElsewhere: (powder: Powder, maximum: DevelopmentQuantity) => Elsewhere | undefined,
+  hasEnteredMaximum: boolean,
+): (Maximum & { question: Question })[] {
   const questions = publishedIn(content).flatMap(({ powder, limits: { publishedMaxCharge: maximum } }) => {
     if (!maximum) return [];
     const most = grainsOf(maximum);
     const isKept = knownIn(before, powder).some(
       (known) => isSamePowder(known.powder, powder) && grainsOf(known.maximum) === most,
     );
+    if (isKept && !hasEnteredMaximum) return [];
     const lastWords = plans.flatMap(
       (revisions) => nearestFirst(revisions.flatMap((revision) => knownIn(revision, powder)))[0] ?? [],
     );
@@ -99,12 +104,13 @@ export function maximumQuestions(
       ...(elsewhere ? [{ ...elsewhere, distance: 0 }] : []),
       ...(isKept ? [] : [...lastWords, ...beside]).filter((known) => grainsOf(known.maximum) < most),
     ]);
-    return lower ? maximumQuestion(powder, maximum, lower) : [];
+    return lower ? { powder, maximum, question: maximumQuestion(powder, maximum, lower) } : [];
   });
-  return questions.filter(({ title }, i) => questions.findIndex((other) => other.title === title) === i);
+  const titles = questions.map(({ question }) => question.title);
+  return questions.filter(({ question }, i) => titles.indexOf(question.title) === i);
 }
 
-function maximumQuestion(powder: Powder, maximum: DevelopmentQuantity, lower: Maximum): Question {
+function maximumQuestion(powder: Powder, maximum: DevelopmentQuantity, lower: Elsewhere): Question {
   const name = powderText(powder);
   const now = developmentQuantityLabel(maximum);
   return {

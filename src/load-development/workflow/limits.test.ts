@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
+import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
@@ -63,7 +64,8 @@ test('a maximum that was lowered in one plan holds in the others, until their ow
   const saved = async (maximum: string, isCompared = false) => {
     const published = { ...safetyEnvelope, publishedMaxCharge: charge(maximum) };
     const content = { fixedRecipe, steps, safetyEnvelope: published };
-    const overrules = isCompared ? overruledBy(requirePlace('plan', place()), content) : [];
+    const asked = { powder: fixedRecipe, maximum: published.publishedMaxCharge! };
+    const overrules = isCompared ? overruledBy(requirePlace('plan', place()), [asked]) : [];
     expect(await does.commitRevision({ ...content, overrules }, 'Again')).toBe(true);
     return place().revision!;
   };
@@ -93,14 +95,36 @@ test('a maximum that was lowered in one plan holds in the others, until their ow
   expect(place().revision!.safetyEnvelope).toMatchObject({ publishedMaxChargeGrains: 41.2 });
   // Another phone may have saved it without having heard of the lower one.
   expect(await toldOf(await saved('42.5'))).toContain('41.2 gr as the most');
-  expect(Math.min(...published())).toBe(41.2);
   goTo(planRoute(place().revision!));
   expect(await toldOf(await saved('42.5', true))).toBe('');
-  expect(published()).toEqual([42.5]);
+  // Who loads without a plan has compared nothing.
+  expect(Math.min(...published())).toBe(41.2);
   // Compared was that number, and no higher one.
   goTo(planRoute(place().revision!));
   expect(await toldOf(await saved('45'))).toContain('41.2 gr as the most');
-  expect(Math.min(...published())).toBe(41.2);
+});
+
+test('a maximum that another phone has lowered meanwhile holds, whichever copy of the plan is kept', () => {
+  const { profile, plan, revision: current } = createReadyPlan();
+  const { safetyEnvelope } = current;
+  const lower = { safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('41.2') } };
+  const [ours, theirs] = [{ title: 'Renamed' }, lower].map((patch) =>
+    reviseDevelopmentPlan({ plan, current, patch, changeReason: 'Offline' }),
+  );
+  const told = (kept: typeof ours, ...later: DevelopmentRevision[]) => {
+    const revisions = [current, ours!.revision, theirs!.revision, ...later];
+    const place = { plan: kept!.plan, revision: kept!.revision };
+    const snapshot = { plans: [place.plan], profiles: [profile], revisions };
+    const asked = [{ powder: current.fixedRecipe, maximum: safetyEnvelope.publishedMaxCharge! }];
+    const overrules = overruledBy({ ...place, snapshot }, asked);
+    return { notice: limitsNotice(() => assertPlanStillPublished({ ...place, snapshot })), overrules };
+  };
+  const { notice, overrules } = told(ours);
+  expect(notice).toMatch(/“Find the charge, revision 3 of another phone” gives 41\.2 gr as the most/);
+  expect(told(theirs).notice).toMatch(/40 gr to 41\.2 gr/);
+  const patch = { safetyEnvelope, overrules };
+  const next = reviseDevelopmentPlan({ ...ours!, current: ours!.revision, patch, changeReason: 'Compared' });
+  expect(told(next, next.revision).notice).toBe('');
 });
 
 test('a heavier bullet that a step compares is held to what its own workspace says', () => {

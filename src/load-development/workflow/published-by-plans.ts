@@ -18,7 +18,8 @@ import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 
 // What is published belongs to a cartridge, a bullet and a powder, whichever plan says it. So a plan is held to its own last word,
-// and to a lower maximum of another plan for the same, unless the owner has compared the two.
+// and to a lower maximum of another plan for the same, or of another phone's version of this one, unless the owner has compared the
+// two.
 
 export type Plans = Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles' | 'revisions'>;
 
@@ -43,7 +44,7 @@ export const isSameBullet = (one: RifleProjectileProfile, other: RifleProjectile
   one.projectile.weightGrains === other.projectile.weightGrains &&
   bareName(one.projectile.model) === bareName(other.projectile.model);
 
-interface Maximum {
+export interface Maximum {
   powder: Powder;
   maximum: DevelopmentQuantity;
 }
@@ -72,22 +73,74 @@ interface PlanWord extends Maximum {
   plan: DevelopmentPlan;
   /** By its latest revision. */
   title: string;
-  /** The revision that gave the number. Whoever saves the plan without touching it says nothing new. */
-  saidIn: string;
+  /** By which the owner's answer knows it: the revision that gave the number. Whoever saves the plan without touching it says nothing new. */
+  id: string;
+  /** In a version that another phone has made of the plan, and that isn't the one which counts. */
+  isAside?: boolean;
+}
+
+/** What the revisions of one line say, the latest of them first. */
+function wordsOfLine(plan: DevelopmentPlan, newestFirst: readonly DevelopmentRevision[]): PlanWord[] {
+  const said = newestFirst.flatMap((revision) =>
+    maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id })),
+  );
+  return groupedByPowder(said).map(([latest, ...before]) => {
+    const { powder, maximum } = latest!;
+    const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
+    const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
+    return {
+      plan,
+      title: newestFirst[0]!.title,
+      powder,
+      maximum,
+      id: `${saidIn.revisionId} ${powderText(powder)}`,
+    };
+  });
+}
+
+/** The revision with those that it was made of; where one of them is missing, with all that are older. */
+function lineOf(
+  latest: DevelopmentRevision,
+  revisions: readonly DevelopmentRevision[],
+): Set<DevelopmentRevision> {
+  const line = new Set([latest]);
+  let oldest = latest;
+  for (;;) {
+    const { parentRevisionId } = oldest;
+    const parent = revisions.find(({ id }) => id === parentRevisionId);
+    if (!parent || line.has(parent)) break;
+    line.add(parent);
+    oldest = parent;
+  }
+  if (!oldest.parentRevisionId) return line;
+  return new Set([...line, ...revisions.filter((each) => each.revisionNumber < oldest.revisionNumber)]);
 }
 
 const wordsOf = remembered((revisions: Plans['revisions']) =>
   remembered((plan: DevelopmentPlan): PlanWord[] => {
     const newestFirst = revisionsOf(revisions)(plan);
-    const said = newestFirst.flatMap((revision) =>
-      maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id })),
-    );
-    return groupedByPowder(said).map(([latest, ...before]) => {
-      const { powder, maximum } = latest!;
-      const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
-      const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
-      return { plan, title: newestFirst[0]!.title, powder, maximum, saidIn: saidIn.revisionId };
-    });
+    const [current] = newestFirst;
+    if (!current) return [];
+    const line = lineOf(current, newestFirst);
+    const aside = newestFirst.filter((revision) => !line.has(revision));
+    const ends = aside.filter(({ id }) => !aside.some(({ parentRevisionId }) => parentRevisionId === id));
+    return [
+      ...wordsOfLine(
+        plan,
+        newestFirst.filter((revision) => line.has(revision)),
+      ),
+      ...ends.flatMap((end) => {
+        const own = lineOf(end, newestFirst);
+        return wordsOfLine(
+          plan,
+          aside.filter((revision) => own.has(revision)),
+        ).map((word) => ({
+          ...word,
+          title: `${word.title}, revision ${end.revisionNumber} of another phone`,
+          isAside: true,
+        }));
+      }),
+    ];
   }),
 );
 
@@ -143,19 +196,16 @@ const everOverruled = remembered(
   (revisions: Plans['revisions']) => new Set(revisions.flatMap(({ overrules }) => listOf(overrules))),
 );
 
-/**
- * Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45, nor of
- * another powder that the same revision names.
- */
+/** Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45. */
 const isOverruled = (
   { plan, snapshot: { revisions } }: PlanAtHand,
-  { saidIn, powder }: LastWord,
+  { id, powder }: LastWord,
   most: number,
 ): boolean =>
-  everOverruled(revisions).has(saidIn) &&
+  everOverruled(revisions).has(id) &&
   revisionsOf(revisions)(plan).some(
     (revision) =>
-      listOf(revision.overrules).includes(saidIn) &&
+      listOf(revision.overrules).includes(id) &&
       maximaIn(revision).some(
         (own) =>
           grainsOf(own.maximum) >= most &&
@@ -163,7 +213,10 @@ const isOverruled = (
       ),
   );
 
-/** The lowest maximum that another plan gives for the same, and that wasn't compared with this plan's own. */
+const isElsewhere = ({ plan }: PlanAtHand, word: PlanWord): boolean =>
+  word.isAside === true || word.plan.id !== plan.id;
+
+/** The lowest maximum that is given elsewhere for the same, and that wasn't compared with this plan's own. */
 export function lowerElsewhere(
   place: PlanAtHand,
   powder: Powder,
@@ -174,7 +227,7 @@ export function lowerElsewhere(
     place,
     powder,
     (word, own) =>
-      word.plan.id !== place.plan.id &&
+      isElsewhere(place, word) &&
       grainsOf(word.maximum) < most &&
       isSameBullet(word.profile, own) &&
       !isOverruled(place, word, most),
@@ -183,34 +236,27 @@ export function lowerElsewhere(
 
 export type PlanContent = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
 
-/** The revisions whose lower maxima an owner has been asked about who saves this content. */
-export const overruledBy = (place: PlanAtHand, content: PlanContent): string[] => {
+/** The lower maxima elsewhere that the owner was asked about who stands by these. */
+export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): string[] {
   const own = profileOf(place);
   return lastWords(place.snapshot)
-    .filter((word) => own && word.plan.id !== place.plan.id && isSameBullet(word.profile, own))
-    .filter(({ powder, maximum }) =>
-      publishedIn(content).some(
-        (said) =>
-          said.limits.publishedMaxCharge &&
-          grainsOf(said.limits.publishedMaxCharge) > grainsOf(maximum) &&
-          powderKinship(powderText(said.powder), powderText(powder)) === 'same',
+    .filter((word) => own && isElsewhere(place, word) && isSameBullet(word.profile, own))
+    .filter((word) =>
+      asked.some(
+        ({ powder, maximum }) =>
+          grainsOf(maximum) > grainsOf(word.maximum) &&
+          powderKinship(powderText(powder), powderText(word.powder)) === 'same',
       ),
     )
-    .map(({ saidIn }) => saidIn);
-};
+    .map(({ id }) => id);
+}
 
-/** What each plan says by now of its powders' maxima, or said last; without those that the owner has overruled in another one. */
-export function publishedChargesIn(snapshot: Plans): PublishedCharge[] {
-  const words = lastWords(snapshot);
-  const isStanding = (word: LastWord) =>
-    !everOverruled(snapshot.revisions).has(word.saidIn) ||
-    !words.some(
-      (other) =>
-        grainsOf(other.maximum) > grainsOf(word.maximum) &&
-        powderKinship(powderText(other.powder), powderText(word.powder)) === 'same' &&
-        isOverruled({ plan: other.plan, snapshot }, word, grainsOf(other.maximum)),
-    );
-  return words.filter(isStanding).map(({ plan, profile: { rifle, projectile }, title, powder, maximum }) => ({
+/**
+ * What each plan says by now of its powders' maxima, or said last. Also what another plan has overruled: whoever loads outside of
+ * plans has compared nothing.
+ */
+export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
+  lastWords(snapshot).map(({ plan, profile: { rifle, projectile }, title, powder, maximum }) => ({
     planId: plan.id,
     plan: title,
     rifleId: rifle.id,
@@ -220,4 +266,3 @@ export function publishedChargesIn(snapshot: Plans): PublishedCharge[] {
     powder: powderText(powder),
     mostGrains: grainsOf(maximum),
   }));
-}

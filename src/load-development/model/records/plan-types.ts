@@ -107,8 +107,8 @@ export interface DevelopmentRevision extends WorkspaceScope {
   safetyEnvelope: SafetyEnvelope;
   steps: readonly DevelopmentStep[];
   /**
-   * The revisions of other plans that give less as a powder's maximum, and whose numbers the owner has compared with this plan's.
-   * What isn't named here was never seen by whoever saved it, whatever the clocks say.
+   * Where other plans, or versions of this one, give less as a powder's maximum, and the owner has compared it with this plan's. What
+   * isn't named here was never seen by whoever saved it, whatever the clocks say.
    */
   overrules?: readonly string[];
   changeReason: string;

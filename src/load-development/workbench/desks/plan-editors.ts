@@ -7,6 +7,7 @@ import { nowIso } from '../../../shared/times';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
+import { hasEnteredMaximum } from '../../plan-editor/charges';
 import { carriedOver, editingStateOf, isPending } from '../../plan-editor/editing-state';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-question';
@@ -90,16 +91,20 @@ export function createPlanEditors(workbench: Workbench, dialogs: Pick<Dialogs, '
             throw new Error('Not saved. Enter the published source and limits of the new powder first.');
           }
           const { snapshot } = workbench.getState();
-          const questions = maximumQuestions(revision, content, plansBeside(revision), (powder, maximum) =>
-            lowerElsewhere({ plan, snapshot }, powder, maximum),
+          const asked = maximumQuestions(
+            revision,
+            content,
+            plansBeside(revision),
+            (powder, maximum) => lowerElsewhere({ plan, snapshot }, powder, maximum),
+            hasEnteredMaximum(draft.state),
           );
-          for (const ofMaximum of questions) {
+          for (const { question: ofMaximum } of asked) {
             if (!(await isConfirmed(dialogs, ofMaximum))) {
               throw new Error('Not saved. Compare the published maximum with its source.');
             }
           }
           try {
-            const overrules = overruledBy({ plan, snapshot }, content);
+            const overrules = overruledBy({ plan, snapshot }, asked);
             await requireDone(
               workbench,
               workbench.do.commitRevision({ ...content, overrules }, reason, draft),
