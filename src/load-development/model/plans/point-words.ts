@@ -16,7 +16,9 @@ export interface Varied {
 /** What was changed at a test point; its label where nothing was entered. */
 export function variedAt({ quantity, value, unit, label }: Point): Varied {
   const isMeasure = quantity && (quantity.semantic === 'powder_charge' || isNoWeight(quantity.unit));
-  const entered = developmentQuantityLabel(quantity, `${textOf(value)} ${unit ?? ''}`).trim();
+  // Words have no unit, whatever was chosen for numbers: "Match gr".
+  const unitOfText = /\p{L}/u.test(textOf(value)) ? '' : (unit ?? '');
+  const entered = developmentQuantityLabel(quantity, `${textOf(value)} ${unitOfText}`).trim();
   const text = textOf(value).trim() || quantity ? entered : label;
   return { text, isOwnWords: !isMeasure && !isByTheApp(text) };
 }
