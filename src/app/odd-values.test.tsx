@@ -38,10 +38,11 @@ test('objects where texts and numbers belong lose no record and keep no page fro
   const core = createCore(platform);
   core.documents.adopt(document);
   const { container } = renderIn(core, <MainScreen />);
-  const places = [...TAB_NAMES.map((tab) => ({ tab })), ...PAGE_NAMES.map((recordTab) => ({ recordTab }))];
-  for (const place of [...places, { tab: 'records' as const }]) {
+  const pages = PAGE_NAMES.map((recordTab) => ({ tab: 'records' as const, recordTab }));
+  for (const place of [...TAB_NAMES.map((tab) => ({ tab })), ...pages]) {
     act(() => void core.navigation.goTo(place));
     expect(container.textContent).not.toContain('[object');
   }
+  act(() => void core.navigation.goTo({ tab: 'records', recordTab: 'chronograph' }));
   screen.getByText(/is damaged and can’t be shown/);
 });

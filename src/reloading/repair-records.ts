@@ -1,9 +1,10 @@
 import { personalListNormalizer } from '../document/repair/item-list';
 import { withId } from '../document/repair/values';
 import { firstText } from '../shared/first-text';
-import { isRecord, type Stored } from '../shared/stored-values';
+import { isRecord, type Stored, textOf } from '../shared/stored-values';
 import type { ReloadBatchRow } from './batch/batch-row';
 import { RELOAD_RECORD_SCHEMA_VERSION } from './batch/batch-types';
+import { FLAT_MEASUREMENT_NAMES } from './batch/flat-values';
 import { normalizeReloadRecordBatch } from './batch/repair-batch';
 import { normalizeReloadPhotoDraft, type ReloadPhotoDraft } from './photo/draft';
 import { readText } from './reading';
@@ -13,12 +14,23 @@ import { readText } from './reading';
  * through those of years would hold up every start.
  */
 export const repairReloadBatches = personalListNormalizer((entry): ReloadBatchRow => {
-  const stored = withId(entry, 'reload');
+  const stored = withReadableValues(withId(entry, 'reload'));
   if (isWholeBatch(stored.recordV2)) return stored as ReloadBatchRow;
   const recordV2 =
     normalizeReloadRecordBatch(stored.recordV2 ?? stored) ?? normalizeReloadRecordBatch(dated(stored));
   return (recordV2 ? { ...stored, recordV2 } : stored) as ReloadBatchRow;
 });
+
+const TEXTS = ['loadedAt', 'lot', 'notes', 'powder', 'bullet'];
+const NUMBERS = ['rounds', 'powderChargeGrains', 'bulletWeightGrains', ...FLAT_MEASUREMENT_NAMES];
+
+/** Lists show these values as they stand in the row, and one that is an object would keep the others from opening. */
+function withReadableValues(row: Stored): Stored {
+  const isOdd = (name: string) => typeof row[name] === 'object' && row[name] !== null;
+  const texts = TEXTS.filter(isOdd).map((name) => [name, textOf(row[name])]);
+  const numbers = NUMBERS.filter(isOdd).map((name) => [name, null]);
+  return texts.length + numbers.length > 0 ? { ...row, ...Object.fromEntries([...texts, ...numbers]) } : row;
+}
 
 const isWholeBatch = (record: unknown): boolean =>
   isRecord(record) &&

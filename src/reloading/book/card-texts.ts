@@ -35,7 +35,7 @@ const shown = (length: number | null): string => shortDecimal(length ?? null, 4)
 /** Long batches have thousands of values to look through, and lists are drawn often. */
 export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts => {
   const batch = recordBatchOf(row);
-  const rounds = batch ? (batch.intendedRoundCount ?? 'Not recorded') : row.rounds;
+  const rounds = (batch ? batch.intendedRoundCount : row.rounds) ?? 'Not recorded';
   const charge = batch ? loadedChargeText(batch) : row.powderChargeGrains;
   return {
     title: batchName(row),
