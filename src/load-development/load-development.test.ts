@@ -170,11 +170,14 @@ test('the next account sees nothing of it, and its server hears nothing of it', 
   const { body } = await ask('POST /invites', { email: friend.email }, owner);
   await ask('POST /auth/register', { ...friend, inviteCode: body.code });
   await account.signOut();
-  connection.requests = [];
+  // A pass that is under way ends in the owner's name, however long that takes.
+  const owners = new Set(connection.requests.map(({ token }) => token));
   account.signInForm.setState(friend);
   await account.signIn();
   await isConnected();
   const { workbench } = await opened();
   expect(workbench.getState().snapshot.profiles).toEqual([]);
-  expect(connection.requests.filter(({ address }) => address.endsWith(CABINET))).toEqual([]);
+  const heard = connection.requests.filter(({ token }) => !owners.has(token));
+  expect(heard.length).toBeGreaterThan(0);
+  expect(heard.filter(({ address }) => address.endsWith(CABINET))).toEqual([]);
 });

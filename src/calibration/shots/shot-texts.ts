@@ -30,7 +30,7 @@ export interface ListCard {
 const distanceOf = ({ target }: UsedSolutionShotEvent, settings: DocumentSettings) =>
   `${target.distanceM} m${distanceBeside(target.distanceM, settings)}`;
 
-export const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
+const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
   `${snapshot.rifle.name} / ${snapshot.load.name}`;
 
 /** When it was recorded, in the words of the phone's own language. */

@@ -93,7 +93,7 @@ export function isInRun(
 }
 
 /** What can't be the speed of a bullet among these, as a sentence; undefined when all can. */
-export function strangeVelocities(velocitiesFps: readonly number[]): string | undefined {
+function strangeVelocities(velocitiesFps: readonly number[]): string | undefined {
   const strange = velocitiesFps.filter((fps) => !isPlausibleVelocity(fps));
   return strange.length > 0 ? `Not a muzzle velocity in fps: ${strange.join(', ')}.` : undefined;
 }

@@ -59,7 +59,7 @@ export function joinedProjection(pulled: EvidenceProjection, stored: EvidencePro
 }
 
 /** The same events stand so wherever they are. */
-export const inOneOrder = (events: readonly ProjectionEvent[]): ProjectionEvent[] =>
+const inOneOrder = (events: readonly ProjectionEvent[]): ProjectionEvent[] =>
   [...events].sort((a, b) => (a.id < b.id ? -1 : 1));
 
 /** What each kind of event comes from and measures. */

@@ -201,7 +201,7 @@ export async function isLastWordOurs(
  * Whether the server has taken a version from this phone that it hasn't shown yet: another phone's may stand before it.
  * They are shown in the order in which they were sent.
  */
-export async function hasUnseenCommand(
+async function hasUnseenCommand(
   handle: StoreHandle,
   name: ContestedKind,
   entityId: string,
