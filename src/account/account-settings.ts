@@ -1,7 +1,7 @@
+import type { Notice } from '../core/asking';
 import { errorText } from '../shared/error-text';
 import type { RequestOptions, ServerRequest } from '../shared/server-request';
 import { membersOf } from '../shared/stored-values';
-import type { Refusal } from './sign-in';
 import { SHORTEST_PASSWORD } from './sign-in';
 
 /** The first path that the server accepts answers; older servers know one request under another path. */
@@ -32,7 +32,7 @@ export interface AccountUpdatePorts {
   emailChanged(email: string): Promise<void>;
 }
 
-export interface AccountOutcome extends Refusal {
+export interface AccountOutcome extends Notice {
   done: boolean;
 }
 

@@ -1,3 +1,4 @@
+import type { Notice } from '../core/asking';
 import type { Session, SignInMode } from '../core/session';
 import { errorText } from '../shared/error-text';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
@@ -37,15 +38,10 @@ const FORGOTTEN =
 const WITHOUT_OWNER =
   'This server is new and has no owner yet. If it is yours, press CREATE ACCOUNT. What this phone holds for you comes back then.';
 
-export interface Refusal {
-  title: string;
-  message: string;
-}
-
 type Reply = Readonly<Record<string, unknown>>;
 
 /** What the form still lacks, in the order in which the user would mend it. */
-function signInRefusal(form: SignInForm, mode: SignInMode): Refusal | null {
+function signInRefusal(form: SignInForm, mode: SignInMode): Notice | null {
   const checks: [refused: boolean, title: string, message: string][] = [
     [
       !normalizeConfiguredApiUrl(form.serverAddress) || !form.email.trim() || !form.password,
@@ -72,7 +68,7 @@ export async function authenticate(
   ports: SignInPorts,
   form: SignInForm,
   mode: SignInMode,
-): Promise<Refusal | null> {
+): Promise<Notice | null> {
   const refusal = signInRefusal(form, mode);
   if (refusal) return refusal;
   const serverAddress = normalizeConfiguredApiUrl(form.serverAddress);

@@ -1,4 +1,4 @@
-import { isConfirmed, type Question } from '../core/asking';
+import { isConfirmed, type Notice, type Question } from '../core/asking';
 import type { PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { ownerNames } from '../document/owner-addresses';
@@ -48,8 +48,8 @@ export interface CabinetPorts {
 /** A change that needs the account's consent: how it is planned, reviewed and applied, and what is said when not. */
 interface ReviewedChange<Plan> {
   signInRequired: string;
-  unavailable: { title: string; message: string };
-  accountChanged: { title: string; message: string };
+  unavailable: Notice;
+  accountChanged: Notice;
   plan(document: LocalData, account: DeletionAccount): Plan;
   reviews(plan: Plan): Question[];
   apply(document: LocalData, plan: Plan, account: DeletionAccount): LocalData;

@@ -30,16 +30,16 @@ import { uuid } from './field-checks';
 import { createLocalIds, type LocalIds } from './revision-identities';
 
 /** A record while commands go on changing it. */
-export type Working<Value> = Value extends readonly (infer Item)[]
-  ? Working<Item>[]
+export type Mutable<Value> = Value extends readonly (infer Item)[]
+  ? Mutable<Item>[]
   : Value extends object
-    ? { -readonly [Member in keyof Value]: Working<Value[Member]> }
+    ? { -readonly [Member in keyof Value]: Mutable<Value[Member]> }
     : Value;
 
 /** A test as the server defines it, with the step that it has become here. The same object stands in its revision. */
 export interface ReplayedDefinition {
-  revision: Working<DevelopmentRevision>;
-  step: Working<DevelopmentStep>;
+  revision: Mutable<DevelopmentRevision>;
+  step: Mutable<DevelopmentStep>;
   protocol: Stored;
   /** Whether its points are numbers, also where one had to be sent as text. */
   isMeasured: boolean;
@@ -56,10 +56,10 @@ export interface ReplayedCabinet {
   /** The workspace itself: its id may be another one here than on the server. */
   profile: RifleProjectileProfile;
 
-  plans: Map<string, Working<DevelopmentPlan>>;
+  plans: Map<string, Mutable<DevelopmentPlan>>;
   branches: Map<string, DevelopmentBranch>;
-  revisions: Map<string, Working<DevelopmentRevision>>;
-  runs: Map<string, Working<DevelopmentRun>>;
+  revisions: Map<string, Mutable<DevelopmentRevision>>;
+  runs: Map<string, Mutable<DevelopmentRun>>;
   batches: Map<string, DevelopmentBatch>;
   batchAllocations: Map<string, DevelopmentBatchAllocation>;
   evidence: Map<string, EvidenceEnvelope>;

@@ -16,7 +16,7 @@ export interface RevisionIdentities {
   compareRevisionIds(a: string, b: string): number;
 }
 
-export type RevisionHistory = {
+type RevisionHistory = {
   plans: readonly Pick<DevelopmentPlan, 'id' | 'createdAt'>[];
   revisions: readonly DevelopmentRevision[];
 };

@@ -11,9 +11,9 @@ import { applyReviewedDevelopmentIntake } from './apply';
 import {
   type ControlledIntake,
   createDevelopmentControlledIntake,
-  type IntakeReview,
   type ProposedRow,
   quarantineItem,
+  type RowReview,
 } from './controlled-intake';
 import {
   appendManualDevelopmentIntakeRow,
@@ -33,7 +33,7 @@ const source = {
 const intakeOf = (...proposedRows: ProposedRow[]) =>
   createDevelopmentControlledIntake({ run, ...source, proposedRows });
 
-const reviewed = (intake: ControlledIntake, review: IntakeReview = 'approved') =>
+const reviewed = (intake: ControlledIntake, review: RowReview = 'approved') =>
   intake.rows.reduce((each, { id }) => reviewDevelopmentIntakeRow(each, id, review), intake);
 
 const velocities = (velocitiesFps: string, testPointId = 'point-1'): ProposedRow => ({

@@ -8,7 +8,7 @@ import { parseVelocityList } from '../run-editor/velocities';
 
 // A completed range record on its way into one run: what it seems to say, and what nobody can read in it.
 
-export type IntakeReview = 'unreviewed' | 'approved' | 'corrected' | 'rejected';
+export type RowReview = 'unreviewed' | 'approved' | 'corrected' | 'rejected';
 
 /** What a row gives its test point once somebody has approved it. */
 export interface IntakeValues {
@@ -34,7 +34,7 @@ export interface IntakeRow extends IntakeTarget {
   readonly proposed: IntakeValues;
   /** From 0 to 1; null when nobody claims any. */
   readonly confidence: number | null;
-  readonly review: IntakeReview;
+  readonly review: RowReview;
   readonly warnings: readonly string[];
 }
 
@@ -139,14 +139,14 @@ export const proposalStatus = (
 };
 
 /** A number with a decimal point or comma. An empty text is none, and never 0. */
-export const readDecimal = (text: string | null | undefined): number | null =>
+export const readValue = (text: string | null | undefined): number | null =>
   numberOrNull(text?.replace(',', '.'));
 
 function intakeRow(runId: string, row: ProposedRow, id: string): IntakeRow {
   const { groupSizeMm, groupSizeMoa, velocitiesFps, notes, confidence = null } = row;
   const proposed = {
-    groupSizeMm: readDecimal(groupSizeMm),
-    groupSizeMoa: readDecimal(groupSizeMoa),
+    groupSizeMm: readValue(groupSizeMm),
+    groupSizeMoa: readValue(groupSizeMoa),
     velocitiesFps: parseVelocityList(velocitiesFps),
     notes: notes ?? '',
   };

@@ -1,6 +1,6 @@
 import { textOf } from '../../shared/stored-values';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { readDecimal } from './controlled-intake';
+import { readValue } from './controlled-intake';
 
 type Points = Pick<DevelopmentRun, 'results'>;
 
@@ -37,7 +37,7 @@ export function pointMatchers({ results }: Points): Matchers {
     testPointId,
     names: [testPointId, testPointLabel].map(normalizedPointKey),
     valueKey: normalizedPointKey(testPointValue),
-    value: readDecimal(textOf(testPointQuantity?.canonicalDecimal ?? testPointValue)),
+    value: readValue(textOf(testPointQuantity?.canonicalDecimal ?? testPointValue)),
   }));
   const only = (found: typeof points) => (found.length === 1 ? found[0]!.testPointId : null);
   return {

@@ -4,17 +4,17 @@ import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
 import {
   type ControlledIntake,
-  type IntakeReview,
   type IntakeRow,
   type IntakeValues,
   proposalStatus,
+  type RowReview,
 } from './controlled-intake';
 
 /** Keeps the owner's verdict on a row, and what they corrected in it. What was read stays as it was. */
 export function reviewDevelopmentIntakeRow(
   intake: ControlledIntake,
   rowId: string,
-  review: IntakeReview,
+  review: RowReview,
   correction?: Partial<IntakeValues>,
 ): ControlledIntake {
   if (!intake.rows.some(({ id }) => id === rowId)) throw new Error('Controlled intake row was not found.');

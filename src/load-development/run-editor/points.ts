@@ -6,7 +6,7 @@ import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/r
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
 import { isAtPoint } from './run-fields';
-import { typedVelocities, type VelocityUnit, velocityStatistics } from './velocities';
+import { type ChosenVelocityUnit, typedVelocities, velocityStatistics } from './velocities';
 
 type PointValue = Pick<
   DevelopmentPointResult,
@@ -95,7 +95,7 @@ export function pointSummary(
   typed: string,
   groupSize: string,
   excludedShots: ReadonlySet<string>,
-  units?: VelocityUnit,
+  units?: ChosenVelocityUnit,
 ): string {
   const counted = shots.filter(({ id }) => !excludedShots.has(id));
   const velocities = [...counted.flatMap(({ velocityFps }) => velocityFps ?? []), ...typedVelocities(typed)];

@@ -1,4 +1,4 @@
-import { type VelocityUnit as TypedUnit, toFps } from '../../chronograph/export-units';
+import { toFps, type VelocityUnit } from '../../chronograph/export-units';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
@@ -13,19 +13,19 @@ export const parseVelocityList = (text: string | null | undefined): number[] =>
 /** A list that isn't in feet per second says so at its end: "832.5 831 m/s". So it is read alike wherever it waits. */
 const UNIT_AT_END = / ?(fps|m\/s)$/i;
 
-export const unitOfList = (text: string): TypedUnit =>
+export const unitOfList = (text: string): VelocityUnit =>
   UNIT_AT_END.exec(text)?.[1]?.toLowerCase() === 'm/s' ? 'mps' : 'fps';
 
-const NAMES: Record<TypedUnit, string> = { fps: 'fps', mps: 'm/s' };
+const NAMES: Record<VelocityUnit, string> = { fps: 'fps', mps: 'm/s' };
 
 /** The list as it stands in a field for this unit; one that was begun in another unit keeps its name. */
-export const listShownIn = (text: string, unit: TypedUnit): string => {
+export const listShownIn = (text: string, unit: VelocityUnit): string => {
   const list = text.replace(UNIT_AT_END, '');
   return unitOfList(text) === unit || list === '' ? list : `${list} ${NAMES[unitOfList(text)]}`;
 };
 
 /** What was typed into a field for this unit. */
-export const listTypedIn = (typed: string, unit: TypedUnit): string =>
+export const listTypedIn = (typed: string, unit: VelocityUnit): string =>
   unit === 'fps' || typed.trim() === '' || UNIT_AT_END.test(typed) ? typed : `${typed} ${NAMES[unit]}`;
 
 /** "2712,5" is one velocity: no rifle shoots at 5. */
@@ -34,7 +34,7 @@ const PIECES = /\d{3,},\d{1,2}(?!\d)|[^\s,;]+/g;
 const piecesOf = (text: string): string[] => text.replace(UNIT_AT_END, '').match(PIECES) ?? [];
 
 /** In feet per second, as every velocity is kept. */
-function velocityOf(piece: string, unit: TypedUnit): number | null {
+function velocityOf(piece: string, unit: VelocityUnit): number | null {
   const value = numberOrNull(piece.replace(',', '.'));
   const fps = value === null || unit === 'fps' ? value : roundTo(toFps(value, unit), 3);
   return fps !== null && isPlausibleVelocity(fps) ? fps : null;
@@ -71,12 +71,12 @@ export function velocitiesLeft(text: string, saved: string): string {
 
 const shown = (value: number | null): string => String(roundDevelopmentMetric(value, 2) ?? '-');
 
-export type VelocityUnit = Parameters<typeof measuredVelocityBeside>[1];
+export type ChosenVelocityUnit = Parameters<typeof measuredVelocityBeside>[1];
 
 const ON_ONE_LINE = '\u00a0·\u00a0';
 
 /** Mean, SD and ES once more, for who chose another unit than fps. */
-export function statisticsBeside(summary: DevelopmentNumericSummary, units: VelocityUnit): string {
+export function statisticsBeside(summary: DevelopmentNumericSummary, units: ChosenVelocityUnit): string {
   const { mean, sampleStandardDeviation: deviation, extremeSpread } = summary;
   const spread = deviation === null || extremeSpread === null ? [] : [deviation, extremeSpread];
   return measuredVelocityBeside(mean === null ? [] : [mean, ...spread], units, ON_ONE_LINE);
@@ -84,10 +84,10 @@ export function statisticsBeside(summary: DevelopmentNumericSummary, units: Velo
 
 export const velocityStatistics = (
   values: readonly (number | null)[],
-  units: VelocityUnit = { velocityUnit: 'fps' },
+  units: ChosenVelocityUnit = { velocityUnit: 'fps' },
 ): string => summaryText(developmentNumericSummary(values), units);
 
-export function summaryText(summary: DevelopmentNumericSummary, units: VelocityUnit): string {
+export function summaryText(summary: DevelopmentNumericSummary, units: ChosenVelocityUnit): string {
   const { n, mean, sampleStandardDeviation, extremeSpread } = summary;
   return `N ${n} · AVG ${shown(mean)} · SD ${shown(sampleStandardDeviation)} · ES ${shown(extremeSpread)}${statisticsBeside(summary, units)}`;
 }

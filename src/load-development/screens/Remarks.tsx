@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
 import { LdNotice } from '../../ui/strong/panels';
+import { isSound } from '../kinds/record-members';
 import { type Remark, remarksOn, remarkText } from '../model/evidence/remarks';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { isSound } from '../workbench/place';
 
 interface RemarksProps {
   place: {

@@ -6,16 +6,16 @@ import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
 import { developedPhone } from '../restore/testing/developed-phone';
 import { restoreCanonicalLoadDevelopmentAttachments } from './fetch-attachments';
 import {
-  type AttachmentPorts,
   LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES as MOST_BYTES,
   synchronizePendingLoadDevelopmentAttachments,
+  type TransferPorts,
 } from './send-attachments';
 import { type SyncedPhone, syncedPhone } from './testing/synced-phone';
 
 const NOTHING = { uploaded: 0, downloaded: 0, missing: 0, tooLarge: 0, pending: 0, elsewhere: [] };
 
 /** Moves a phone's files as each of its attempts does, first to the server and then from there. */
-async function moveFiles(phone: SyncedPhone, files = memoryFiles(), members: Partial<AttachmentPorts> = {}) {
+async function moveFiles(phone: SyncedPhone, files = memoryFiles(), members: Partial<TransferPorts> = {}) {
   const { scopes } = await phone.sync();
   const { repository, ownerUserId: accountId } = phone;
   const ports = { ...phone, files, sha256: async (bytes: Uint8Array) => sha256Bytes(bytes), ...members };
@@ -84,7 +84,7 @@ test('a photo that came here with an archive goes to the server in place of the 
   await lost.sync();
   const second = await syncedPhone(server);
   const problem = 'No reception';
-  const api: AttachmentPorts['api'] = async (path, options) => {
+  const api: TransferPorts['api'] = async (path, options) => {
     if (options?.method === 'POST') throw new Error(problem);
     return second.api(path, options);
   };

@@ -9,11 +9,11 @@ import { isContentHash } from '../store/queue/media-transfers';
 import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { canonicalLoadDevelopmentMediaCandidates, type LoadDevelopmentMediaCandidate } from './named-files';
 import {
-  type AttachmentPorts,
   type AttachmentSyncCounts,
   contentPath,
   LOAD_DEVELOPMENT_ATTACHMENT_MAX_BYTES,
   sendFoundAttachment,
+  type TransferPorts,
 } from './send-attachments';
 
 /** Files that were compared with their hash since the app began. They are the app's own, so nobody changes them. */
@@ -23,7 +23,7 @@ const checked = new WeakMap<SQLiteLoadDevelopmentRepository, Set<string>>();
 async function lookAt(
   uri: string,
   { contentHash }: LoadDevelopmentMediaCandidate,
-  { repository, files, sha256 }: AttachmentPorts,
+  { repository, files, sha256 }: TransferPorts,
 ): Promise<'right' | 'too_large' | null> {
   try {
     const { exists, size } = await files.info(uri);
@@ -42,7 +42,7 @@ async function lookAt(
 }
 
 /** Whether the phone has a file that it got from the server or sent there. */
-async function isHere(wanted: LoadDevelopmentMediaCandidate, ports: AttachmentPorts): Promise<boolean> {
+async function isHere(wanted: LoadDevelopmentMediaCandidate, ports: TransferPorts): Promise<boolean> {
   const { recordType, recordId, contentHash } = wanted;
   const uri = await ports.repository.findMediaLocation(recordType, recordId, contentHash);
   return uri !== null && (await lookAt(uri, wanted, ports)) === 'right';
@@ -89,7 +89,7 @@ const restoredName = ({
 async function download(
   wanted: LoadDevelopmentMediaCandidate,
   folder: string,
-  { api, files, sha256 }: AttachmentPorts,
+  { api, files, sha256 }: TransferPorts,
 ): Promise<string> {
   const contentHash = wanted.contentHash.toLowerCase();
   const reply = membersOf(await api(contentPath(wanted.canonicalProfileId, wanted)));
@@ -135,7 +135,7 @@ export async function restoreCanonicalLoadDevelopmentAttachments({
   snapshot,
   skipRecordKeys,
   ...ports
-}: AttachmentPorts & {
+}: TransferPorts & {
   accountId: string;
   snapshot: LoadDevelopmentSnapshot;
   /** Records whose own file is still to go to the server, as "evidence:" or "artifact:" and their id. */

@@ -24,7 +24,7 @@ export interface AttachmentSyncCounts {
   problem?: string;
 }
 
-export interface AttachmentPorts {
+export interface TransferPorts {
   repository: SQLiteLoadDevelopmentRepository;
   api: LoadDevelopmentRequest;
   files: Files;
@@ -43,7 +43,7 @@ export const contentPath = (
 async function upload(
   transfer: Omit<LoadDevelopmentMediaTransfer, 'profileId' | 'state' | 'lastError'>,
   profileId: string | undefined,
-  { repository, api, files, sha256 }: AttachmentPorts,
+  { repository, api, files, sha256 }: TransferPorts,
 ): Promise<'uploaded' | 'too_large'> {
   const { recordType, recordId, mimeType, localUri, accountId } = transfer;
   const contentHash = transfer.contentHash.toLowerCase();
@@ -79,7 +79,7 @@ export const isOnPhone = (files: Files, uri: string): Promise<boolean> =>
 export async function synchronizePendingLoadDevelopmentAttachments({
   canonicalProfileIdByLocalId,
   ...ports
-}: AttachmentPorts & {
+}: TransferPorts & {
   canonicalProfileIdByLocalId: ReadonlyMap<string, string>;
 }): Promise<AttachmentSyncCounts> {
   const { repository, files } = ports;
@@ -116,7 +116,7 @@ export async function synchronizePendingLoadDevelopmentAttachments({
 export async function sendFoundAttachment(
   found: LoadDevelopmentMediaCandidate,
   accountId: string,
-  ports: AttachmentPorts,
+  ports: TransferPorts,
 ): Promise<string | undefined> {
   try {
     await upload({ ...found, accountId }, found.canonicalProfileId, ports);

@@ -1,3 +1,4 @@
+import type { Notice } from '../../core/asking';
 import { type KnownCharge, moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import type { LoadProfile } from '../../records/record-types';
@@ -71,13 +72,8 @@ export function emptyForm(load: LoadProfile | undefined): QuickForm {
   return { ...blank, date: localDateOnly(), charge: String(charge || ''), powder };
 }
 
-export interface Refusal {
-  title: string;
-  message: string;
-}
-
 /** What must be mended before the form can be saved. */
-export function quickBatchRefusal(form: QuickForm, load: LoadProfile | undefined): Refusal | undefined {
+export function quickBatchRefusal(form: QuickForm, load: LoadProfile | undefined): Notice | undefined {
   if (!load) {
     return {
       title: 'Load profile required',

@@ -1,3 +1,4 @@
+import type { Notice } from '../../core/asking';
 import { moreThanKnown, NOTHING_KNOWN } from '../../records/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible';
 import { textOf } from '../../shared/stored-values';
@@ -78,7 +79,7 @@ export function photoCellDoubt(
 export function photoTableRefusal(
   draft: ReloadPhotoDraft,
   rows: readonly ReloadPhotoTableRow[],
-): { title: string; message: string } | undefined {
+): Notice | undefined {
   if (rows.length === 0) {
     return {
       title: 'No rows to save',

@@ -1,7 +1,7 @@
 import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../../model/plans/analysis-rule';
 import type { DevelopmentRevision, DevelopmentStep } from '../../model/records/plan-types';
 import { stableDevelopmentUuid } from '../../model/values/ids';
-import { findPlan, findRevision, type ReplayedCabinet, type Working } from '../replayed-cabinet';
+import { findPlan, findRevision, type Mutable, type ReplayedCabinet } from '../replayed-cabinet';
 import type { RevisionPart } from '../revision-identities';
 import type { CommandPlace } from '../server-command';
 
@@ -28,7 +28,7 @@ export function revisionOf(
   cabinet: ReplayedCabinet,
   { planId, revisionId }: { planId: unknown; revisionId: unknown },
   noun: string,
-): Working<DevelopmentRevision> {
+): Mutable<DevelopmentRevision> {
   const plan = findPlan(cabinet, planId);
   const revision = findRevision(cabinet, revisionId);
   if (revision.planId === plan.id) return revision;
@@ -38,14 +38,14 @@ export function revisionOf(
 /** The step with this node, also when this is the first piece of it. */
 export function stepOf(
   { localIds }: ReplayedCabinet,
-  revision: Working<DevelopmentRevision>,
+  revision: Mutable<DevelopmentRevision>,
   nodeId: string,
-): Working<DevelopmentStep> {
+): Mutable<DevelopmentStep> {
   const { steps } = revision;
   const id = localIds.meet('workflow-node', revision.id, nodeId, revision.planId);
   const known = steps.find((step) => step.id === id);
   if (known) return known;
-  const step: Working<DevelopmentStep> = {
+  const step: Mutable<DevelopmentStep> = {
     id,
     testDefinitionVersionId: id,
     factorDefinitionId: stableDevelopmentUuid(`owner-restore-factor|${id}`),

@@ -6,7 +6,7 @@ import type {
 } from '../../model/records/plan-types';
 import { NAME_LENGTH, REASON_LENGTH } from '../../model/values/field-rules';
 import { iso, optionalText, positiveInteger, text, uuid, uuidOrNull } from '../field-checks';
-import { findPlan, findRevision, placeOf, type Working } from '../replayed-cabinet';
+import { findPlan, findRevision, type Mutable, placeOf } from '../replayed-cabinet';
 import type { ReadCommand, ServerCommand } from '../server-command';
 import { firstTime } from '../times';
 
@@ -57,7 +57,7 @@ export const createPlanRevision: ServerCommand<DevelopmentRevision> = {
     // The steps that it takes over keep the ids that they have there.
     if (parentRevisionId) findRevision(cabinet, parentRevisionId);
     const common = { ...placeOf(cabinet), planId: plan.id, createdAt };
-    const revision: Working<DevelopmentRevision> = {
+    const revision: Mutable<DevelopmentRevision> = {
       ...common,
       id,
       branchId,

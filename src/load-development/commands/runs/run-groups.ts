@@ -1,8 +1,8 @@
 import type { DevelopmentRun, ExecutionKind } from '../../model/records/run-types';
 import { testConfigurationFingerprint } from '../../model/runs/runs';
-import type { ReplayedCabinet, Working } from '../replayed-cabinet';
+import type { Mutable, ReplayedCabinet } from '../replayed-cabinet';
 
-type Run = Working<DevelopmentRun>;
+type Run = Mutable<DevelopmentRun>;
 
 const LABELS: Record<ExecutionKind, (earlierRuns: number) => string> = {
   initial: () => 'Initial run',

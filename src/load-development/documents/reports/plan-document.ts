@@ -19,10 +19,10 @@ import { roundCharges, roundName, stepChargeText } from '../../model/plans/round
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentReportModel } from './report-model';
 import {
+  developmentReport,
   exactShown,
   gridPart,
   recipe,
-  reportDocument,
   responsibility,
   textMm,
   twoDecimalText,
@@ -31,7 +31,7 @@ import { BODY_MM } from './report-style';
 
 /** The frozen plan, and a form to fill in at the range for each of its steps. */
 export const createDevelopmentPlanHtml = (model: DevelopmentReportModel): string =>
-  reportDocument(model, [
+  developmentReport(model, [
     ...titled('LOAD DEVELOPMENT PLAN', flowing(planParts(model), BODY_MM.height)),
     ...model.revision.steps.flatMap((step, i) => rangeForm(model, step, i + 1)),
   ]);

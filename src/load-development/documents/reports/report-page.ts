@@ -1,6 +1,6 @@
 import { element, escapeHtml } from '../../../paper/markup';
 import { block, type Part, pieces, piecesSideBySide } from '../../../paper/page-flow';
-import { reportDocument as framedPages, type ReportPage } from '../../../paper/report-pages';
+import { type ReportPage, reportDocument } from '../../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../../paper/text-lines';
 import { paperTime } from '../../../shared/times';
 import { projectileName } from '../../model/plans/workspace';
@@ -8,9 +8,9 @@ import { type DevelopmentQuantity, developmentQuantityLabel } from '../../model/
 import type { DevelopmentReportModel } from './report-model';
 import { BODY_MM, GRID_CELL_MM, LINE_HEIGHT, REPORT_STYLE, TEXT_PT } from './report-style';
 
-export const reportDocument = (model: DevelopmentReportModel, pages: readonly ReportPage[]): string => {
+export const developmentReport = (model: DevelopmentReportModel, pages: readonly ReportPage[]): string => {
   const { profile, plan, revision, generatedAt, reportFingerprint } = model;
-  return framedPages({
+  return reportDocument({
     title: `TallowVane ${plan.title}`,
     kicker: 'TALLOWVANE / LOAD DEVELOPMENT',
     names: `${profile.rifle.name} · ${projectileName(profile.projectile)}`,

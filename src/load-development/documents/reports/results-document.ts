@@ -24,9 +24,9 @@ import { type CaptureRow, captureRows, pointRows, recordedPoints } from './colum
 import { graph } from './graph';
 import type { DevelopmentReportModel } from './report-model';
 import {
+  developmentReport,
   listPart,
   recipe,
-  reportDocument,
   responsibility,
   twoDecimalText as shown,
   textMm,
@@ -40,7 +40,7 @@ export const createDevelopmentResultsHtml = (
   model: DevelopmentReportModel,
   units: DocumentSettings = STORED_UNITS,
 ): string =>
-  reportDocument(model, [
+  developmentReport(model, [
     ...titled('RESULTS SUMMARY', flowing(summaryParts(model, units), BODY_MM.height)),
     ...historyPages(model, units),
     ...(model.analysis ? analysisPages(model, model.analysis, units) : []),

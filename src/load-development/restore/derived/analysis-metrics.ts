@@ -1,13 +1,13 @@
 import { numberOrNull } from '../../../shared/stored-values';
 import { positiveInteger, record, text } from '../../commands/field-checks';
-import type { ReplayedCabinet, Working } from '../../commands/replayed-cabinet';
+import type { Mutable, ReplayedCabinet } from '../../commands/replayed-cabinet';
 import { pointAnalysis } from '../../model/analysis/point-analysis';
 import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentTestPoint } from '../../model/records/plan-types';
 
 // The server keeps what an analysis found as single numbers, each under a key that names its test point and what it is.
 
-type PointAnalysis = Working<DevelopmentPointAnalysis>;
+type PointAnalysis = Mutable<DevelopmentPointAnalysis>;
 
 /** A test point before any number is known. */
 export const emptyPointAnalysis = (point: DevelopmentTestPoint): PointAnalysis =>

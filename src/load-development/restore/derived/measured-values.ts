@@ -1,7 +1,7 @@
 import { type Stored, textOf } from '../../../shared/stored-values';
 import type { RestoredEvidence } from '../../commands/evidence/restored-evidence';
 import { canonicalNumber, optionalText, positiveInteger } from '../../commands/field-checks';
-import type { Working } from '../../commands/replayed-cabinet';
+import type { Mutable } from '../../commands/replayed-cabinet';
 import type {
   DevelopmentPointResult,
   DevelopmentShot,
@@ -14,8 +14,8 @@ import { ownRecord } from './readings';
 /** A measurement, and what it is written on. */
 export interface Target {
   reading: RestoredEvidence;
-  result: Working<DevelopmentPointResult>;
-  shot(): Working<DevelopmentShot>;
+  result: Mutable<DevelopmentPointResult>;
+  shot(): Mutable<DevelopmentShot>;
 }
 
 /** How a value is written on a run's result. It is read whole before anything is changed. */
@@ -46,7 +46,7 @@ const writeImpact: Write = ({ xRight, yHigh }, target) => {
   writeOnShot('impact', { impactXmm, impactYmm }, target);
 };
 
-const atLeast = (result: Working<DevelopmentPointResult>, shots: number): void => {
+const atLeast = (result: Mutable<DevelopmentPointResult>, shots: number): void => {
   result.actualShotsFired = Math.max(result.actualShotsFired, shots);
 };
 
@@ -123,7 +123,7 @@ export const WRITERS: ReadonlyMap<unknown, Write> = new Map([
 ]);
 
 /** Whatever was measured has been fired, and so has what has a time. */
-export function countShots(result: Working<DevelopmentPointResult>): void {
+export function countShots(result: Mutable<DevelopmentPointResult>): void {
   const isFired = ({ firedAt, velocityFps, impactXmm }: DevelopmentShot) =>
     firedAt !== null || velocityFps !== null || impactXmm !== null;
   atLeast(result, result.shots.filter(isFired).length);

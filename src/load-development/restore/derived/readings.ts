@@ -3,7 +3,7 @@ import { membersOf, numberOr, type Stored, textOf } from '../../../shared/stored
 import { isToldByPhone } from '../../commands/evidence/layers';
 import type { RestoredEvidence } from '../../commands/evidence/restored-evidence';
 import { uuid } from '../../commands/field-checks';
-import { findRun, type ReplayedCabinet, type Working } from '../../commands/replayed-cabinet';
+import { findRun, type Mutable, type ReplayedCabinet } from '../../commands/replayed-cabinet';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { orLeaveOut } from './leave-out';
 
@@ -79,8 +79,8 @@ export function readingNamed(
 
 /** Where a measurement was made. */
 export interface ReadingPlace {
-  run: Working<DevelopmentRun>;
-  result: Working<DevelopmentPointResult>;
+  run: Mutable<DevelopmentRun>;
+  result: Mutable<DevelopmentPointResult>;
 }
 
 /** The server also keeps what belongs to no run. */

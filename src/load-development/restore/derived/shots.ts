@@ -1,7 +1,7 @@
 import { textOf } from '../../../shared/stored-values';
 import { isToldByPhone } from '../../commands/evidence/layers';
 import type { RestoredEvidence } from '../../commands/evidence/restored-evidence';
-import type { Working } from '../../commands/replayed-cabinet';
+import type { Mutable } from '../../commands/replayed-cabinet';
 import type { DevelopmentShot } from '../../model/records/run-types';
 import { shotWithVelocity } from '../../model/runs/shot-with-velocity';
 import { stableDevelopmentUuid } from '../../model/values/ids';
@@ -33,14 +33,14 @@ function createShotNames(): (reading: RestoredEvidence) => string {
 export function createShotFinder() {
   const nameOf = createShotNames();
   /** By point result: a run may hold thousands of them. */
-  const known = new Map<ReadingPlace['result'], Map<string, Working<DevelopmentShot>>>();
+  const known = new Map<ReadingPlace['result'], Map<string, Mutable<DevelopmentShot>>>();
   const shotsOf = (result: ReadingPlace['result']) => {
     const shots = known.get(result) ?? new Map(result.shots.map((shot) => [shot.id, shot]));
     known.set(result, shots);
     return shots;
   };
 
-  return (reading: RestoredEvidence, { run, result }: ReadingPlace): Working<DevelopmentShot> => {
+  return (reading: RestoredEvidence, { run, result }: ReadingPlace): Mutable<DevelopmentShot> => {
     const id = nameOf(reading);
     const shots = shotsOf(result);
     const found = shots.get(id);
@@ -48,7 +48,7 @@ export function createShotFinder() {
     const { source, sourceReference, sourceObservationId } = originOf(reading);
     const observedAt = textOf(reading.rawObservation.observedAt);
     const shotNumber = result.shots.length + 1;
-    const shot: Working<DevelopmentShot> = {
+    const shot: Mutable<DevelopmentShot> = {
       ...shotWithVelocity({ id, shotNumber, velocityFps: null, source }),
       velocitySource: null,
       sourceReference,

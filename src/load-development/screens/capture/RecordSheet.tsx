@@ -98,7 +98,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
       <LdButton
         disabled={isOff || !draft}
         label={draft ? 'SAVE MANUAL RECORD' : latest ? 'MANUAL RECORD SAVED' : 'NO MANUAL RECORD YET'}
-        onPress={() => void outcome.run('Working', save)}
+        onPress={() => void outcome.run('Mutable', save)}
         primary
       />
       <View style={common.row}>
@@ -106,7 +106,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
           disabled={isOff || !draft}
           label="DISCARD UNSAVED EDITS"
           onPress={() =>
-            void outcome.run('Working', async () => {
+            void outcome.run('Mutable', async () => {
               recordSheets.discard();
               return 'Unsaved edits discarded. Saved history was not changed.';
             })
@@ -115,7 +115,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
         <LdButton
           disabled={isOff || draft !== null || !latest}
           label="EXPORT SAVED CSV"
-          onPress={() => latest && void outcome.run('Working', () => recordSheets.exportCsv(run, latest))}
+          onPress={() => latest && void outcome.run('Mutable', () => recordSheets.exportCsv(run, latest))}
         />
       </View>
       <LdOutcome {...outcome} />

@@ -19,7 +19,7 @@ import { ownWords } from '../../model/plans/point-words';
 import { roundCharges, roundName } from '../../model/plans/round-charge';
 import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { summaryText, type VelocityUnit } from '../../run-editor/velocities';
+import { type ChosenVelocityUnit, summaryText } from '../../run-editor/velocities';
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route/route';
@@ -195,7 +195,7 @@ function OtherPoints({ place, analysis, isOff }: ChoiceProps & { analysis: Devel
 
 const pointFigures = (
   { curatedVelocity, curatedGroupSizeMm: { n, mean } }: DevelopmentPointAnalysis,
-  units: VelocityUnit,
+  units: ChosenVelocityUnit,
 ): string =>
   [
     curatedVelocity.n > 0 && summaryText(curatedVelocity, units),

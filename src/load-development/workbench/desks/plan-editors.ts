@@ -4,6 +4,7 @@ import type { Dialogs } from '../../../platform/dialogs';
 import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
+import { isSound } from '../../kinds/record-members';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
@@ -14,7 +15,7 @@ import { limitsQuestion, maximumQuestions } from '../../plan-editor/limits-quest
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanEditorDraft } from '../../store/plan-commits/plan-editor-draft';
 import { isSameBullet, lowerElsewhere, overruledBy, revisionsOf } from '../../workflow/published-by-plans';
-import { currentInstead, isOpen, isSound } from '../place';
+import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
 import { wholeReason } from '../writes/guarded-writes';
