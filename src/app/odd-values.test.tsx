@@ -14,10 +14,11 @@ import { PAGE_NAMES } from './workspace/pages';
 /** What names another record, or says what the record is for, must be right for it to mean anything. */
 const KEPT = /id$|^capturePurpose$/i;
 
+/** It can't even be made a text. */
+const ODD = { odd: 1, toString: 1 };
+
 const oddly = (members: object) =>
-  Object.fromEntries(
-    Object.entries(members).map(([name, value]) => [name, KEPT.test(name) ? value : { odd: 1 }]),
-  );
+  Object.fromEntries(Object.entries(members).map(([name, value]) => [name, KEPT.test(name) ? value : ODD]));
 
 test('objects where texts and numbers belong lose no record and keep no page from opening', () => {
   const session = { id: 'session', loadId: 'load', fileName: 'May.csv', garminShotViewImport: {} };
