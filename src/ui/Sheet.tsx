@@ -1,10 +1,13 @@
 import type { ReactNode } from 'react';
-import { Modal, Platform, Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Modal, Platform, Pressable, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { textStyles } from './styles/text';
 import { title } from './styles/type';
 import { Title } from './Title';
 import { outdoorColors as colors } from './theme';
 
 interface SheetProps {
+  /** What is asked, where the title alone doesn't say it. */
+  eyebrow?: string;
   title: string;
   /** Closes it on the back button, Escape or a press beside it; without this it stays until it is answered. */
   onClose?: () => void;
@@ -17,7 +20,7 @@ interface SheetProps {
 const animationType = Platform.OS === 'web' ? 'none' : 'fade';
 
 /** A white sheet over everything else: nothing behind it can be pressed, read out or reached with Tab. */
-export function Sheet({ title, onClose, closeLabel = 'Close', children }: SheetProps) {
+export function Sheet({ eyebrow, title, onClose, closeLabel = 'Close', children }: SheetProps) {
   return (
     <Modal
       accessibilityLabel={title}
@@ -29,9 +32,14 @@ export function Sheet({ title, onClose, closeLabel = 'Close', children }: SheetP
       <View style={styles.dropdownOverlay}>
         {/* Before the scrim that lies under it, so that it is read, and takes the focus, first. */}
         <View style={styles.dropdownSheet} tabIndex={-1}>
-          <Title accessibilityRole="header" style={styles.sheetTitle}>
-            {title}
-          </Title>
+          <View>
+            {eyebrow !== undefined && (
+              <Text style={[textStyles.eyebrow, textStyles.eyebrowOnLight]}>{eyebrow}</Text>
+            )}
+            <Title accessibilityRole="header" style={styles.sheetTitle}>
+              {title}
+            </Title>
+          </View>
           {children}
         </View>
         {onClose ? (

@@ -37,7 +37,7 @@ export function StagePicker({ place }: { place: Places['plan'] }) {
   if (asked?.revisionId !== place.revision.id) return null;
   const choices = stages.choicesFor(asked.stage, place);
   return (
-    <Sheet onClose={stages.closeChoices} title={STAGE_LABELS[asked.stage]}>
+    <Sheet eyebrow="SELECT A SAVED ITEM" onClose={stages.closeChoices} title={STAGE_LABELS[asked.stage]}>
       <Text style={textStyles.cardBody}>
         Choosing an existing run only opens that run. A new ammunition run is created only after you
         explicitly choose its enabled action.
