@@ -111,8 +111,10 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
     secureStore,
     /** Presses a button of the dialog that was shown last. */
     answer(label: string): void {
-      const button = shown.at(-1)?.buttons?.find((candidate) => candidate.label === label);
-      if (!button) throw new Error(`No dialog offers "${label}".`);
+      const { buttons = [] } = shown.at(-1) ?? {};
+      const button = buttons.find((candidate) => candidate.label === label);
+      const offered = buttons.map((candidate) => `"${candidate.label}"`).join(', ');
+      if (!button) throw new Error(`The last dialog offers no "${label}", but ${offered || 'nothing'}.`);
       button.onPress?.();
     },
     /** False: nobody took the press, and the phone closes the app. */

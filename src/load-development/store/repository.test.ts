@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { COLLECTIONS } from '../kinds/kinds';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
@@ -70,6 +71,7 @@ test('keeps all that leads from a plan to a load, and tells the server in the sa
     'abandon_test_run',
   ]);
   expect(await repository.loadSnapshot()).toEqual({
+    ...Object.fromEntries(COLLECTIONS.map((name) => [name, []])),
     profiles: [profile],
     plans: [plan],
     branches: [branch],
@@ -82,7 +84,6 @@ test('keeps all that leads from a plan to a load, and tells the server in the sa
     analyses: [analysis],
     decisions: [decision],
     acceptedLoads: [load],
-    templates: [],
     evidence: expect.arrayContaining([
       ...shots.map((shot) =>
         expect.objectContaining({ createdAt: run.updatedAt, payload: expect.objectContaining({ shot }) }),
@@ -90,7 +91,5 @@ test('keeps all that leads from a plan to a load, and tells the server in the sa
       form,
     ]),
     evidenceProjections: [expect.objectContaining({ runId: run.id, events: [expect.any(Object)] })],
-    artifacts: [],
-    audits: [],
   });
 });

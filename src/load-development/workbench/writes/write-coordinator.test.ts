@@ -1,12 +1,15 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import * as trace from '../../../shared/trace';
 import { withLoadDevelopmentTimeout } from './time-limit';
 import { createLoadDevelopmentWriteCoordinator } from './write-coordinator';
 
-const lines = vi.spyOn(console, 'warn').mockImplementation(() => {});
-const phases = () => lines.mock.calls.map(([line]) => /"phase":"([^"]+)"/.exec(String(line))?.[1]);
+// Not the log: it ends after so many lines, which other test files write, too.
+const traced = vi.spyOn(trace, 'storageTrace').mockImplementation(() => {});
+const phases = () => traced.mock.calls.map(([phase]) => phase);
 
+afterAll(() => traced.mockRestore());
 beforeEach(() => {
-  lines.mockClear();
+  traced.mockClear();
   vi.useFakeTimers();
 });
 afterEach(() => {
