@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { newPhone, openApp, openTab, photograph, press, signIn, startServer, storeRecord } from './harness';
 
 test('a reload in the middle of typing keeps what stands in the field', async () => {
@@ -32,6 +32,21 @@ test('the back button goes through the visited places and asks before it closes 
   }
   await page.goBack();
   await page.getByText(/Press BACK again to close/).waitFor();
+});
+
+test('a browser that answers late is no second tab', async () => {
+  const { address } = await startServer();
+  const phone = await newPhone();
+  await phone.addInitScript(() => {
+    const { request } = LockManager.prototype;
+    LockManager.prototype.request = async function (...given: unknown[]) {
+      await new Promise((resolve) => setTimeout(resolve, 3000));
+      return Reflect.apply(request, this, given);
+    };
+  });
+  const page = await openApp(address, phone);
+  await page.getByText(/Create the owner account|open in another tab/).waitFor();
+  expect(await page.getByText('open in another tab').count()).toBe(0);
 });
 
 test('a second tab says that the app is open elsewhere and takes over when the first is closed', async () => {

@@ -3,16 +3,25 @@ import type { NativeConnection } from '../database-connection';
 import { KeptFiles } from './kept-files';
 import { createSqlite, loadSqlite } from './sqlite';
 
-const PREVIOUS_PAGE_GONE_MS = 2000;
+/** After a reload, the page before may have the databases for a moment. */
+const MOST_LOOKS = 40;
+const LOOK_EVERY_MS = 50;
 
-/** Makes this page the only one to use the databases; gives the function that ends that. */
-function claimDatabases(): Promise<() => void> {
-  return new Promise((resolve, reject) => {
-    const untilReleased = () => new Promise<void>((release) => resolve(release));
-    navigator.locks
-      .request('databases', { signal: AbortSignal.timeout(PREVIOUS_PAGE_GONE_MS) }, untilReleased)
-      .catch(() => reject(new Error('TallowVane is open in another tab. Close it there, then try again.')));
+/** Makes this page the only one to use the databases, and gives the function that ends that; null while another one does. */
+const claim = () =>
+  new Promise<(() => void) | null>((resolve, reject) => {
+    const keep = (lock: unknown) => (lock ? new Promise<void>((release) => resolve(release)) : resolve(null));
+    navigator.locks.request('databases', { ifAvailable: true }, keep).catch(reject);
   });
+
+/** A busy browser takes seconds to answer, which says nothing of another page. */
+async function claimDatabases(): Promise<() => void> {
+  for (let looks = 0; looks < MOST_LOOKS; looks += 1) {
+    const release = await claim();
+    if (release) return release;
+    await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
+  }
+  throw new Error('TallowVane is open in another tab. Close it there, then try again.');
 }
 
 /** Gives the function that opens connections, once this page has the databases for itself. */
