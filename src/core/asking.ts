@@ -12,20 +12,22 @@ export interface Question extends Notice {
   confirm: string;
   cancel?: string;
   isDestructive?: boolean;
+  /** The way back is the main button: whoever presses that out of habit has changed nothing. */
+  isCancelFirst?: boolean;
 }
 
 type Asker = Pick<Dialogs, 'show'>;
 
 /** Does it only when the user says so; whatever else closes the question is a no. */
 export function ask(dialogs: Asker, question: Question, onConfirm: () => void, onCancel?: () => void): void {
-  const { title, message, confirm, cancel = 'CANCEL', isDestructive } = question;
+  const { title, message, confirm, cancel = 'CANCEL', isDestructive, isCancelFirst } = question;
   dialogs.show({
     title,
     message,
     dismissable: true,
     onDismiss: onCancel,
     buttons: [
-      { label: cancel, look: 'cancel', onPress: onCancel },
+      { label: cancel, look: isCancelFirst ? undefined : 'cancel', onPress: onCancel },
       { label: confirm, look: isDestructive ? 'destructive' : undefined, onPress: onConfirm },
     ],
   });

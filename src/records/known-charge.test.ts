@@ -6,6 +6,7 @@ import {
   moreThanKnown,
   nameDoubt,
   notesDoubt,
+  partDoubt,
   type Recipe,
 } from './known-charge';
 import type { PublishedCharge } from './published-charges';
@@ -90,6 +91,11 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
   const told = (charge: string | null) => charge && { message: expect.stringContaining(`“${charge}” is`) };
   expect(nameDoubt(words, known) ?? null).toEqual(told(inName));
   expect(notesDoubt(words, known) ?? null).toEqual(told(inNotes));
+});
+
+test('a charge that was typed as the name of a part is asked about', () => {
+  expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
+  expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
 });
 
 test('what an accepted load brought along counts where its plan isn’t known', () => {

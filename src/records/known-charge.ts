@@ -2,7 +2,7 @@ import { numberOrNull, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { normalizeChambering } from './chambering';
-import { chargeAbove } from './charge-words';
+import { chargeAbove, weightsIn } from './charge-words';
 import { powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
@@ -158,6 +158,16 @@ export function nameDoubt(
 /** Notes may tell of other charges, but of none above the published maximum without a second look. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
   nameDoubt(notes, { ...known, ofLoad: 0 });
+
+/** Why the name of a powder, primer or case looks as if a charge stood there: at the bench, it would be read as the load's own. */
+export function partDoubt(name: string): Doubt | undefined {
+  const [weight] = weightsIn(name);
+  return (
+    weight && {
+      message: `“${weight.shown}” reads like a powder charge, which has a field of its own. Is it part of the name?`,
+    }
+  );
+}
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;

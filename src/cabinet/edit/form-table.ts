@@ -9,6 +9,7 @@ import {
   moreThanKnown,
   nameDoubt,
   notesDoubt,
+  partDoubt,
 } from '../../records/known-charge';
 import {
   chargeDoubt,
@@ -98,6 +99,8 @@ const LOAD_ORDER = [
 const POSITIVE = { min: 0.000001 };
 const G7_BC = { ...POSITIVE, max: 2 };
 const NOT_NEGATIVE = { min: 0 };
+
+const PART: Partial<EditField> = { doubt: (name) => partDoubt(textOf(name)) };
 
 /** A value that is judged beside the others of its load. */
 const ofLoad = (
@@ -227,13 +230,13 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       ),
       optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
       'Load components',
-      text('powder', 'Powder', 'Powder is required.'),
+      text('powder', 'Powder', 'Powder is required.', PART),
       {
         ...ofLoad(number('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE), chargeDoubt),
         doubtAmong: (value, load, document) => moreThanKnown(numberOr(value, 0), knownOfLoad(load, document)),
       },
-      text('primer', 'Primer', 'Primer is required.'),
-      text('brass', 'Brass', 'Brass is required.'),
+      text('primer', 'Primer', 'Primer is required.', PART),
+      text('brass', 'Brass', 'Brass is required.', PART),
       yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),
       { ...NOTES, doubtAmong: besideCharge(notesDoubt, knownOfLoad) },
     ],
@@ -316,6 +319,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         },
       ],
       text('powder', 'Powder', undefined, {
+        ...PART,
         hint: 'What these rounds were loaded with, whatever the load says today.',
       }),
       'Cartridge measurements',

@@ -71,6 +71,7 @@ export function bulletQuestion(
       confirm: 'YES, OR IT IS NO BULLET',
       cancel: 'CHANGE IT',
       isDestructive: true,
+      isCancelFirst: true,
     },
     steps: told,
     beside: `${title} ${limits}`,

@@ -200,6 +200,7 @@ export function chargeQuestion(plan: PowderPlan, among = plan.steps): PowderQues
       cancel: 'CHANGE IT',
       // Only what speaks against it looks like a warning: one that is always red is pressed out of habit.
       isDestructive: doubt !== '',
+      isCancelFirst: doubt !== '',
     },
     steps,
     beside: title,

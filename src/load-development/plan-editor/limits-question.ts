@@ -21,8 +21,8 @@ export function limitsQuestion(
   const isKept = maximum === known.publishedMaxCharge?.canonicalDecimal;
   if (!isKept && !enteredFor) return null;
   const before = isKept ? recipeBefore : named(enteredFor);
-  if (isSamePowder(before, fixedRecipe)) return null;
   const powder = powderText(fixedRecipe);
+  if (before.powderName.trim() && powderKinship(powderText(before), powder) === 'same') return null;
   const origin = before.powderName.trim() ? `for ${powderText(before)}` : 'before a powder was named';
   return {
     title: `Do the limits hold for ${powder}?`,
@@ -31,6 +31,7 @@ export function limitsQuestion(
     cancel: 'CHANGE THEM',
     // Pressed out of habit, it would let charges of another powder through.
     isDestructive: true,
+    isCancelFirst: true,
   };
 }
 
@@ -119,5 +120,6 @@ function maximumQuestion(powder: Powder, maximum: DevelopmentQuantity, lower: El
     confirm: `${now.toUpperCase()} IS PUBLISHED`,
     cancel: 'CHANGE IT',
     isDestructive: true,
+    isCancelFirst: true,
   };
 }

@@ -66,6 +66,7 @@ export function boxQuestion(
       confirm: 'LOADED, NOT TO BE FIRED',
       cancel: 'DON’T CONFIRM',
       isDestructive: true,
+      isCancelFirst: true,
     };
   }
   const maximum = latestLimits(place)(step, round)?.safetyEnvelope.publishedMaxCharge;
@@ -78,6 +79,7 @@ export function boxQuestion(
     confirm: `NO, ${most.toUpperCase()} AT MOST`,
     cancel: 'DON’T CONFIRM',
     isDestructive: true,
+    isCancelFirst: true,
   };
 }
 

@@ -1,5 +1,11 @@
 import type { Notice } from '../../core/asking';
-import { type KnownCharge, moreThanKnown, nameDoubt, notesDoubt } from '../../records/known-charge';
+import {
+  type KnownCharge,
+  moreThanKnown,
+  nameDoubt,
+  notesDoubt,
+  partDoubt,
+} from '../../records/known-charge';
 import { doubtOf } from '../../records/plausible';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
@@ -51,14 +57,14 @@ const FIELDS = [
       moreThanKnown(charge, known) ??
       doubtOf('powderChargeGrains', charge),
   },
-  textField('powder', 'Powder'),
+  { ...textField('powder', 'Powder'), doubt: partDoubt },
   length('coal', 'COAL', 'coal'),
   length('cbto', 'CBTO', 'cbto'),
   length('bump', 'Shoulder bump', 'shoulder_bump'),
   length('tension', 'Neck tension', 'neck_tension'),
   length('caseLength', 'Case length', 'case_length'),
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
-  { ...textField('notes', 'Measurements and notes', { multiline: true }), doubt: notesDoubt },
+  { ...textField('notes', 'Measurements and notes', { multiline: true }), doubt: notesDoubt, partDoubt },
 ] as const;
 
 /** The quick form: one line of values for a whole batch. */

@@ -1,10 +1,17 @@
+import { weightsIn } from '../../../records/charge-words';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';
 
 // A plan belongs to one bullet, and a step of it may compare others all the same. A heavier one takes less powder.
 
-const numbersIn = (text: string): number[] =>
-  (text.match(/\d+(?:[.,]\d+)?/g) ?? []).map((number) => Number(number.replace(',', '.')));
+/** In a name such as "N 150", a number belongs to its letter. */
+const NUMBER = /(?<![\p{L}\d.,]|(?<!\p{L})\p{L}[\s-])\d+(?:[.,]\d+)?/gu;
+
+/** Some bullets are sold in grams. */
+const numbersIn = (text: string): number[] => [
+  ...weightsIn(text).map(({ grains }) => Math.round(grains)),
+  ...(text.match(NUMBER) ?? []).map((number) => Number(number.replace(',', '.'))),
+];
 
 /** What may be a bullet's weight in the owner's words at a point: "Hornady 147". No rifle shoots one of half or twice its other's. */
 function weightsAt({ variable }: DevelopmentStep, point: DevelopmentTestPoint, ownGrains: number): number[] {
