@@ -103,8 +103,8 @@ test('an open form follows its record where nothing was entered, and writes noth
 
   // What arrives between the last drawing and the press stays too, and what must give way is told.
   changeElsewhere({ make: 'Sako', zeroDistanceM: 200 });
-  const kept = editToKeep(followed, rifleSaving, documents.latest());
-  const { contested } = keptEdit(kept, rifleSaving, documents.latest())!;
+  const resumed = keptEdit(editToKeep(followed), rifleSaving, documents.latest())!;
+  const { contested } = followRecord(resumed, rifleSaving, documents.latest());
   expect([...contested], 'after the app’s end').toEqual(['zero']);
   const saved = saveDraft(followed, rifleSaving, documents);
   const { rifles, overruledEdits } = documents.latest();
@@ -127,7 +127,7 @@ test('whoever goes on in a form that was saved keeps the attached parts, and no 
 
   const typed = { ...again, form: { ...again.form, barrel: '610', manualClickValue: '0.1' } };
   const restarted = () => {
-    const kept = editToKeep(typed, rifleSaving, documents.latest());
+    const kept = editToKeep(typed);
     return keptEdit(JSON.parse(JSON.stringify(kept)), rifleSaving, documents.latest())!;
   };
   expect(restarted().form).toMatchObject({ barrel: '610', manualClickValue: '0.1', notes: 'new barrel' });
