@@ -15,7 +15,7 @@ interface RifleOfLoadProps extends Pick<RecordScreenProps, 'document' | 'restore
 
 /** Says which rifle the load is for where solutions use another one or none, with the ways on. */
 export function RifleOfLoad({ recordForm, document, restore }: RifleOfLoadProps) {
-  const { draft, goOn, startFor } = recordForm;
+  const { draft, goOn, startFor, cancel } = recordForm;
   const { rifleId } = draft.form;
   const inUse = activeRifle(document);
   if (rifleId === inUse?.id) return null;
@@ -26,7 +26,10 @@ export function RifleOfLoad({ recordForm, document, restore }: RifleOfLoadProps)
   const isOpen = activeRifle(seenFrom(draft, loadSaving, document))?.id === rifleId;
 
   function whose() {
-    if (!inUse) return isOpen ? '' : `${load ? `“${load}”` : 'The load that you began'} is for ${name}.`;
+    if (!inUse) {
+      const owner = pinned?.name ?? 'a rifle that was deleted for good';
+      return isOpen ? '' : `${load ? `“${load}”` : 'The load that you began'} is for ${owner}.`;
+    }
     return isOpen
       ? `This load is for ${name}. Solutions go on with ${inUse.name} until you save it.`
       : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${inUse.name}.`;
@@ -48,6 +51,10 @@ export function RifleOfLoad({ recordForm, document, restore }: RifleOfLoadProps)
           }}
           variant="secondary"
         />
+      )}
+      {!inUse && !isOpen && (
+        // The form with its CANCEL isn't there.
+        <Button compact label="DISCARD YOUR ENTRIES" onPress={cancel} variant="ghost" />
       )}
       {inUse && (
         <Button

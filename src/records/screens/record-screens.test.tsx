@@ -278,6 +278,16 @@ test('a load keeps the rifle it was begun for, and an empty form is for the one 
   expect(latest().loads).toMatchObject([{ name: '140 match', rifleId: 'r1' }]);
 });
 
+test('a load that was begun for a rifle which is gone can be given up, also while no other one is in use', () => {
+  const { update, dialogs } = openRecords(LoadRecords, { rifles: [tikka], activeRifleId: 'r1' });
+  type('Load name', 'Half');
+  act(() => update((document) => ({ ...document, rifles: [], activeRifleId: '' })));
+  screen.getByText('“Half” is for a rifle that was deleted for good.');
+  press('DISCARD YOUR ENTRIES');
+  answerWith(dialogs, 'DISCARD CHANGES');
+  expect(screen.queryByText(/^“Half”/)).toBeNull();
+});
+
 test('a part from the catalogue joins the user’s own, and a saved part waits for a change before the next save', async () => {
   const catalogClient = catalogOf(catalogReply('projectile', 'Karoo 140', { 'projectile.weight_gr': 140 }));
   const { dialogs } = openRecords(ComponentRecords, {}, { catalogClient });

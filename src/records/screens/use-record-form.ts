@@ -60,6 +60,8 @@ export interface RecordForm<Form, Item = never> {
   startFor(rifleId: string): void;
   /** Keeps the stored record as it is, and makes a new one of the entries. */
   saveAsNew(): void;
+  /** Gives up what was entered, once the user says so, and begins a new record. */
+  cancel(): void;
   /** The docked buttons. A new record can be begun again where there is something to give up. */
   bar(save: { label: string; disabled?: boolean }, canBeginAgain?: boolean): SaveBarProps;
 }
@@ -312,6 +314,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     startNew: () => leave(() => startNew(seenFrom(draft, saving, documents.latest()).activeRifleId)),
     startFor: (rifleId) => leave(() => startNew(rifleId)),
     saveAsNew,
+    cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({
       save: { label, disabled, onPress: () => save(draft) },
       cancel: isStored || isChanged || canBeginAgain ? { label: 'CANCEL', onPress: cancel } : undefined,
