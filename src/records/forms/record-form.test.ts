@@ -114,6 +114,11 @@ test('an open form follows its record where nothing was entered, and writes noth
   ]);
   expect(saveDraft(saved, rifleSaving, documents).outcome?.saved).toBe(true);
   expect(documents.latest().overruledEdits).toEqual(overruledEdits);
+  changeElsewhere({ make: 'Tikka' });
+  expect(followRecord(saved, rifleSaving, documents.latest())).toMatchObject({
+    form: { make: 'Tikka' },
+    outcome: saved.outcome,
+  });
 });
 
 test('whoever goes on in a form that was saved keeps the attached parts, and no second phone is made up', () => {

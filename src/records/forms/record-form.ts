@@ -152,9 +152,11 @@ export function followRecord<Form extends object, Item extends PersonalRecord>(
   saving: RecordSaving<Form, Item>,
   document: LocalData,
 ): RecordDraft<Form> {
-  const record = draft.record && saving.find(document, draft.recordId);
-  if (!record || record === draft.record) return draft;
-  const changed = changedFields(fieldsOfKind(saving.kind) ?? {}, draft.record!, record);
+  const { record: known, recordId, outcome } = draft;
+  const record = saving.find(document, recordId);
+  if (!known || record === known) return draft;
+  if (!record) return outcome?.saved === false ? draft : ofNobody(draft, saving);
+  const changed = changedFields(fieldsOfKind(saving.kind) ?? {}, known, record);
   if (changed.size === 0) return { ...draft, record };
 
   const entered = changedFields(saving.fields, draft.untouched, draft.form);
@@ -167,8 +169,16 @@ export function followRecord<Form extends object, Item extends PersonalRecord>(
     form: withFieldsOf(saving.fields, draft.form, now, arrived),
     untouched: withFieldsOf(saving.fields, draft.untouched, now, changed),
     contested: new Set([...draft.contested, ...contested]),
-    outcome: null,
   };
+}
+
+/** The draft whose record is gone. */
+function ofNobody<Form extends object, Item extends PersonalRecord>(
+  draft: RecordDraft<Form>,
+  saving: RecordSaving<Form, Item>,
+): RecordDraft<Form> {
+  const message = `${nameOfForm(draft.untouched, saving)} was deleted for good while this form was open. Your entries are still here.`;
+  return { ...draft, outcome: { saved: false, message } };
 }
 
 /**
@@ -244,10 +254,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   });
   if (!isConfirmed) return { ...draft, recordId };
   const record = saving.find(documents.latest(), recordId);
-  if (!record) {
-    const message = `${name} was deleted for good while this form was open, so it was not saved. Your entries are still here.`;
-    return { ...draft, recordId, outcome: { saved: false, message } };
-  }
+  if (!record) return ofNobody(draft, saving);
   const news = [
     backFrom(saving.find(former, recordId)),
     newlyActive(recordId, draft.isStored, former, documents.latest()),

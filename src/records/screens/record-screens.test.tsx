@@ -75,8 +75,9 @@ test('a rifle deleted for good while it was edited can be saved as a new one', (
   press('EDIT');
   type('Make', 'Sako');
   act(() => update((document) => ({ ...document, rifles: [] })));
+  screen.getByText(/^Tikka was deleted for good/);
   press('SAVE CHANGES');
-  expect(screen.getByText(/^Tikka was deleted for good/)).toBeTruthy();
+  screen.getByText(/^Tikka was deleted for good/);
   press('SAVE AS A NEW RECORD');
   expect(latest().rifles).toMatchObject([{ name: 'Tikka', make: 'Sako' }]);
 });
