@@ -14,7 +14,9 @@ import type { Recorder } from '../../platform/recorder';
 import { memorySecureStore, testPlatform } from '../../testing/test-platform';
 import { QuenlarkApp } from '../QuenlarkApp';
 
-const CONTROLS = 'button, [role="button"], [role="tab"], [role="radio"], [role="checkbox"], input, textarea';
+const CONTROLS = new Set(['button', 'tab', 'radio', 'checkbox', 'input', 'textarea']);
+const isControl = (part: Element) =>
+  CONTROLS.has(part.localName) || CONTROLS.has(part.getAttribute('role') ?? '');
 const STORED = 'SELECT value FROM kv_store WHERE key LIKE ?';
 /** After this time everything that was entered is stored. */
 const SAVED_MS = 400;
@@ -101,8 +103,9 @@ export function phoneInHand(server: LocalServer, folder: string) {
 
   /** By what is read aloud of them, or by their identifier where that says more. */
   const controls = (name: string | RegExp) =>
-    [...document.querySelectorAll<HTMLInputElement>(CONTROLS)].filter(
-      (control) => namesOf(control).some((own) => isCalled(own, name)) && isOnShow(control),
+    // One selector for them all would take a quarter of the game's time.
+    [...document.querySelectorAll<HTMLInputElement>('*')].filter(
+      (part) => isControl(part) && namesOf(part).some((own) => isCalled(own, name)) && isOnShow(part),
     );
 
   return {
