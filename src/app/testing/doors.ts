@@ -1,6 +1,6 @@
 import type { World } from '../../account/record-sync/testing/world';
 import { WORDS } from './form-words';
-import type { FormKind } from './ledger';
+import type { Entry, FormKind } from './ledger';
 import type { Person } from './person';
 
 /** Where a way to a new record led. */
@@ -17,6 +17,10 @@ interface Door {
   /** Null: the person stayed with what they were at. */
   go(): Promise<OpenedForm | null>;
 }
+
+/** Text with a name in it, whose points are no more than that: "rifle 1." isn't "rifle 12.". */
+const saying = (before: string, name: string, after = '') =>
+  new RegExp(`^${before}${name.replaceAll('.', '\\.')}${after}`);
 
 /** Every way to the form of a new record, as far as it is open now. */
 function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[] {
@@ -63,7 +67,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         if (kind === 'rifle') return (await follow('+ CREATE RIFLE')) ? own : null;
         const chosen = pick(inUse('rifle'))!;
         tell(`for ${nameOf(chosen)}`);
-        const isOpen = await follow(new RegExp(`^${nameOf(chosen)}`), '+ CREATE LOAD FOR THIS RIFLE');
+        const isOpen = await follow(saying('', nameOf(chosen)), '+ CREATE LOAD FOR THIS RIFLE');
         return isOpen ? { owner: chosen.id, isNew: true } : null;
       },
     },
@@ -82,7 +86,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         if (!(await follow('Open app menu', 'LOAD DEVELOPMENT'))) return null;
         await person.until('Load development', () => !phone.reads(/^Opening/));
         const chosen = pick(inUse('rifle'))!;
-        const name = new RegExp(`^${nameOf(chosen)}( · |$)`);
+        const name = saying('', nameOf(chosen), '( · |$)');
         if (phone.sees(/^OTHERS/)) await phone.press(/^OTHERS/);
         if (!phone.sees(name)) return null;
         await phone.press(name);
@@ -94,7 +98,11 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
     {
       name: 'the form that is still open',
       isThere: person.isOn(kind) && phone.sees(another),
-      go: async () => ((await follow(another)) ? own : null),
+      async go() {
+        if (!(await follow(another))) return null;
+        const isSaid = (each: Entry) => phone.reads(saying('This load is for ', nameOf(each)));
+        return { ...own, owner: inUse('rifle').find(isSaid)?.id ?? own.owner };
+      },
     },
   ];
 }
