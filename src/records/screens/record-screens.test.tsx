@@ -54,6 +54,7 @@ test('nothing is called saved that isn’t, and nobody leaves it behind unasked'
   expect(screen.queryByText(/saved on this device/)).toBeNull();
 
   solve();
+  expect(dialogs.at(-1)?.message).toContain('for “Tikka”');
   answer('KEEP EDITING');
   expect(navigation.getState().tab).toBe('records');
   expect(field('Zero').value).toBe('200');

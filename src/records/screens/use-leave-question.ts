@@ -8,6 +8,8 @@ interface LeavePorts {
 }
 
 interface UnsavedEntries {
+  /** The name of the record that they change: a page may have two forms. */
+  owner: string;
   /** Goes on only once they are stored. */
   save(then: () => void): void;
   discard(): void;
@@ -17,7 +19,7 @@ interface UnsavedEntries {
 export function askToSave(dialogs: LeavePorts['dialogs'], entries: UnsavedEntries, leave: () => void): void {
   dialogs.show({
     title: 'Save your changes?',
-    message: 'What you entered here is not saved yet, so nothing else uses it.',
+    message: `What you entered for “${entries.owner}” is not saved yet, so nothing else uses it.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       {
