@@ -76,10 +76,11 @@ test('an edit keeps what another device changed while the editor was open', asyn
   act(() =>
     core.documents.update((current) => ({
       ...current,
-      rifles: current.rifles.map((rifle) => ({ ...rifle, zeroDistanceM: 200 })),
+      rifles: current.rifles.map((rifle) => ({ ...rifle, zeroDistanceM: 200, archivedAt: '2026-01-01' })),
     })),
   );
   await press('Save item changes');
+  screen.getByText('Spare rifle is saved, and still in the archive.');
   expect(screen.queryByText('Edit rifle')).toBeNull();
   expect(core.documents.latest().rifles[1]).toMatchObject({ notes: 'New barrel', zeroDistanceM: 200 });
 });
