@@ -1,6 +1,6 @@
 import type { World } from '../../account/record-sync/testing/world';
 import { WORDS } from './form-words';
-import type { Entry, FormKind } from './ledger';
+import type { FormKind } from './ledger';
 import type { Person } from './person';
 
 /** Where a way to a new record led. */
@@ -29,6 +29,10 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
   const { rifle, load } = ledger.pair();
   const { page, another, editing } = WORDS[kind];
   const own: OpenedForm = { owner: kind === 'load' ? rifle : '', isNew: true };
+
+  /** The rifle for which the screen says that the load is. */
+  const toldOwner = () =>
+    inUse('rifle').find((each) => phone.reads(saying('This load is for ', nameOf(each))))?.id ?? own.owner;
 
   async function toChooser(): Promise<boolean> {
     if (load && chance(0.5)) {
@@ -98,10 +102,15 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
     {
       name: 'the form that is still open',
       isThere: person.isOn(kind) && phone.sees(another),
+      go: async () => ((await follow(another)) ? { ...own, owner: toldOwner() } : null),
+    },
+    {
+      name: 'what waits for another rifle',
+      isThere: kind === 'load',
       async go() {
-        if (!(await follow(another))) return null;
-        const isSaid = (each: Entry) => phone.reads(saying('This load is for ', nameOf(each)));
-        return { ...own, owner: inUse('rifle').find(isSaid)?.id ?? own.owner };
+        const waits = /^GO ON FOR /;
+        if (!(await toPage(page)) || !phone.sees(waits) || !(await follow(waits))) return null;
+        return { owner: toldOwner(), isNew: !phone.reads(editing) };
       },
     },
   ];

@@ -53,6 +53,8 @@ export const PUBLISHED: Readonly<Partial<Record<FormKind, { choose: RegExp; word
     load: { choose: /^SELECT PROJECTILE$/, words: '6.5 140', item: /^Corvane Longshore 6.5 mm 140 gr/ },
   };
 
+/** Fills in a new load with what another one is made of. */
+export const SAME = /^SAME BULLET AND POWDER AS /;
 /** Opens the fields of a rifle. */
 export const BY_HAND = /^(CREATE THIS RIFLE|CONTINUE EDITING) MANUALLY$/;
 /** The field that names the record. */

@@ -87,11 +87,11 @@ export async function simulate(seed: number, steps = STEPS) {
       await phone().press(`Equipment: ${nameOf(tool)}`);
       work.owner = tool.id;
     }
-    const published = chance(0.2) ? await person.choosePublished(kind) : {};
-    work.typed = { ...work.typed, ...published };
+    const chosen = chance(0.2) ? await person.choosePublished(kind) : await person.chooseSame(kind);
+    work.typed = { ...work.typed, ...chosen };
     // Whoever opened a record and then says nothing but a name has renamed it.
     const keys = [...NEEDED[kind], ...someFields(kind), ...(isNew ? [] : ['notes'])];
-    const unsaid = keys.filter((key) => key === NAME[kind] || !(key in published));
+    const unsaid = keys.filter((key) => key === NAME[kind] || !(key in chosen));
     await type(work, invent(kind, new Set(unsaid)));
     if (chance(0.7)) await save(work);
     else if (isNew && chance(0.2)) await giveUp(work);
@@ -198,6 +198,15 @@ export async function simulate(seed: number, steps = STEPS) {
 
   /** Chooses what solutions are calculated for. */
   async function choose(): Promise<void> {
+    const rifle = pick(inUse('rifle'));
+    if (rifle && chance(0.3)) {
+      const choice = `Rifle: ${nameOf(rifle)}`;
+      if (!(await follow('Go to Solution')) || !phone().sees(choice)) return;
+      tell(`uses ${nameOf(rifle)} for the solution`);
+      await phone().press(choice);
+      ledger.choose({ rifle: rifle.id, load: '' });
+      return;
+    }
     const kind = pick(['rifle', 'load'] as const)!;
     if (!(await toPage(WORDS[kind].page))) return;
     const chosen = pick(cards(kind));

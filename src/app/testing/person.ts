@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { LocalServer } from '../../../local-server/server';
 import type { World } from '../../account/record-sync/testing/world';
-import { BY_HAND, NAME, PUBLISHED, WORDS } from './form-words';
+import { BY_HAND, NAME, PUBLISHED, SAME, WORDS } from './form-words';
 import { createLedger, type Entry, type FormKind, MEMBERS, pairIn, recordsIn, type Texts } from './ledger';
 import { phoneInHand } from './phone-in-hand';
 
@@ -178,23 +178,34 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     throw new Error(`${what} never comes.`);
   }
 
-  /** Takes what the catalogue has, and tells which fields that filled in. */
-  async function choosePublished(kind: FormKind): Promise<Texts> {
-    const published = PUBLISHED[kind];
-    if (!published) return {};
-    const { choose, words, item } = published;
+  /** Lets the app fill in a form, and tells which fields it did. */
+  async function fillIn(kind: FormKind, choose: () => Promise<void>): Promise<Texts> {
     const before = textsIn(kind);
-    await phone.press(choose);
-    await phone.type('Search catalog', words);
-    await until('The catalogue', () => phone.sees(item));
-    await phone.press(item);
-    await until('The published item', () => phone.sees('SAVE FOR OFFLINE USE'));
-    await phone.press('SAVE FOR OFFLINE USE');
-    await answer();
+    await choose();
     const filled = Object.entries(textsIn(kind)).filter(([key, text]) => text !== before[key]);
     tell(`chooses ${filled.map(([, text]) => text).join(', ')}`);
     return Object.fromEntries(filled);
   }
+
+  /** Takes what the catalogue has. */
+  async function choosePublished(kind: FormKind): Promise<Texts> {
+    const published = PUBLISHED[kind];
+    if (!published) return {};
+    const { choose, words, item } = published;
+    return fillIn(kind, async () => {
+      await phone.press(choose);
+      await phone.type('Search catalog', words);
+      await until('The catalogue', () => phone.sees(item));
+      await phone.press(item);
+      await until('The published item', () => phone.sees('SAVE FOR OFFLINE USE'));
+      await phone.press('SAVE FOR OFFLINE USE');
+      await answer();
+    });
+  }
+
+  /** Takes what the rifle's other load is made of, where that is offered. */
+  const chooseSame = async (kind: FormKind): Promise<Texts> =>
+    kind === 'load' && phone.sees(SAME) ? fillIn(kind, () => phone.press(SAME)) : {};
 
   async function signIn(submit: string): Promise<void> {
     await until(submit, () => phone.sees(submit));
@@ -220,6 +231,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     type,
     until,
     choosePublished,
+    chooseSame,
     save,
     drop,
     begin: () => signIn('CREATE ACCOUNT'),
