@@ -173,7 +173,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   async function until(what: string, isSo: () => boolean | Promise<boolean>): Promise<void> {
     for (let tries = 0; tries < 100; tries += 1) {
       if (await isSo()) return;
-      await phone.pass(tries < 50 ? 10 : 1000);
+      await phone.pass(tries < 50 ? 10 : 1000, 10);
     }
     throw new Error(`${what} never comes.`);
   }

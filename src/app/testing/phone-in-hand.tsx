@@ -21,7 +21,7 @@ const STORED = 'SELECT value FROM kv_store WHERE key LIKE ?';
 /** After this time everything that was entered is stored. */
 const SAVED_MS = 400;
 
-const settle = () => new Promise((resolve) => setTimeout(resolve, 0));
+const settle = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const isCalled = (text: string, name: string | RegExp) =>
   typeof name === 'string' ? text === name : name.test(text);
 const namesOf = (control: Element) => [
@@ -91,10 +91,11 @@ export function phoneInHand(server: LocalServer, folder: string) {
   }
   let app = startApp();
 
-  async function pass(ms: number): Promise<void> {
+  /** Not all that the app waits for keeps its time: some of it needs real milliseconds. */
+  async function pass(ms: number, realMs = 0): Promise<void> {
     await act(async () => {
       app.time.pass(ms);
-      await settle();
+      await settle(realMs);
     });
   }
 
