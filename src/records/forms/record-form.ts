@@ -157,15 +157,16 @@ export function followRecord<Form extends object, Item extends PersonalRecord>(
   if (!known || record === known) return draft;
   if (!record) return outcome?.saved === false ? draft : ofNobody(draft, saving);
   const changed = changedFields(fieldsOfKind(saving.kind) ?? {}, known, record);
-  if (changed.size === 0) return { ...draft, record };
+  // "Saved" would be said of what nobody finds.
+  const followed = { ...draft, record, outcome: isPersonalItemVisible(record) ? outcome : null };
+  if (changed.size === 0) return followed;
 
   const entered = changedFields(saving.fields, draft.untouched, draft.form);
   const arrived = new Set([...changed].filter((field) => !entered.has(field)));
   const contested = [...changed].filter((field) => entered.has(field));
   const now = saving.formOf(record);
   return {
-    ...draft,
-    record,
+    ...followed,
     form: withFieldsOf(saving.fields, draft.form, now, arrived),
     untouched: withFieldsOf(saving.fields, draft.untouched, now, changed),
     contested: new Set([...draft.contested, ...contested]),

@@ -69,7 +69,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
       <Form
         bar={recordForm.bar({
           label: isStored ? 'SAVE COMPONENT' : 'ADD CUSTOM COMPONENT',
-          disabled: outcome !== null,
+          disabled: outcome?.saved,
         })}
         form={recordForm.form}
       >

@@ -60,7 +60,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
       <Form
         bar={toolForm.bar({
           label: tool.isStored ? 'SAVE EQUIPMENT' : 'ADD EQUIPMENT',
-          disabled: tool.outcome !== null,
+          disabled: tool.outcome?.saved,
         })}
         form={toolForm.form}
       >
@@ -93,7 +93,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
       <Form
         bar={settingForm.bar({
           label: 'SAVE STANDARD SETTING',
-          disabled: tools.length === 0 || setting.outcome !== null,
+          disabled: tools.length === 0 || setting.outcome?.saved,
         })}
         form={settingForm.form}
       >

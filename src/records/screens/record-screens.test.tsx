@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memoryForms } from '../../testing/memory-forms';
 import type { LoadProfile, RifleProfile } from '../record-types';
@@ -292,7 +293,7 @@ test('a load that was begun for a rifle which is gone can be given up, also whil
 
 test('a part from the catalogue joins the user’s own, and a saved part waits for a change before the next save', async () => {
   const catalogClient = catalogOf(catalogReply('projectile', 'Karoo 140', { 'projectile.weight_gr': 140 }));
-  const { dialogs } = openRecords(ComponentRecords, {}, { catalogClient });
+  const { dialogs, update } = openRecords(ComponentRecords, {}, { catalogClient });
   press('BROWSE SERVER CATALOG (ONLINE)');
   await pick(/^Karoo 140/);
   expect(dialogs.at(-1)?.title).toBe('Catalog part added');
@@ -303,6 +304,14 @@ test('a part from the catalogue joins the user’s own, and a saved part waits f
   const save = screen.getByRole('button', { name: 'SAVE COMPONENT' });
   expect(save.getAttribute('aria-disabled')).toBe('true');
   type('Notes', 'lot 7');
+  expect(save.getAttribute('aria-disabled')).toBeNull();
+
+  press('SAVE COMPONENT');
+  const putAway = ({ components }: LocalData) => ({
+    components: components.map((part) => ({ ...part, archivedAt: '2026' })),
+  });
+  act(() => update((document) => ({ ...document, ...putAway(document) })));
+  screen.getByText(/^You are changing Small rifle primer. It is in the archive./);
   expect(save.getAttribute('aria-disabled')).toBeNull();
 });
 
