@@ -197,12 +197,14 @@ test.each([
     await isInStep(second);
 
     // Something else is being typed when the other phone's note arrives in the open form.
-    await first.getByLabel('Load name').fill('Match load');
+    const primer = first.getByLabel('Primer', { exact: true });
+    await primer.fill('Large 210');
     await plugIn(phones[0]);
     await comeToFront(first);
     await expect.poll(() => notes(first).inputValue()).toBe('Shot in the rain');
-    expect(await first.getByLabel('Load name').inputValue()).toBe('Match load');
+    expect(await primer.inputValue()).toBe('Large 210');
     await photograph(first, `load-joined-${width}`);
+    await first.getByLabel('Load name').fill('Match load');
     await press(first, 'SAVE CHANGES');
     // A new name may as well mean the next load.
     await press(first, 'CHANGE IT');
