@@ -83,6 +83,8 @@ async function runBatch(first) {
       (error) => error.message,
     );
     process.send(failure);
+    // React notes there how long each part of a screen took.
+    performance.clearMeasures();
   }
   process.exit();
 }
