@@ -1,6 +1,6 @@
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
 import { labelText, variedAt, variedText } from '../model/plans/point-words';
-import { roundCharges, roundName } from '../model/plans/round-charge';
+import { type ChargeWarnings, roundCharges, roundName } from '../model/plans/round-charge';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
 import { cycleOf, type RunContent } from './draft';
@@ -26,10 +26,10 @@ export const pointLabel = (point: PointValue): string => variedText(plannedAt(po
 /** What the rounds of each test point of a plan are called, by its id. */
 export type PointNames = ReadonlyMap<string, string>;
 
-export const pointNames = (revision: DevelopmentRevision): PointNames =>
+export const pointNames = (revision: DevelopmentRevision, warnings?: ChargeWarnings): PointNames =>
   new Map(
     revision.steps
-      .flatMap((step) => roundCharges(revision, step))
+      .flatMap((step) => roundCharges(revision, step, warnings))
       .map((round) => [round.point.id, roundName(round)]),
   );
 

@@ -169,6 +169,17 @@ export function assertPlanStillPublished(place: RevisionAtHand, steps = place.re
 export const assertRunStillPublished = (place: RevisionAtHand & { step: DevelopmentStep | null }): void =>
   assertPlanStillPublished(place, place.step ? [place.step] : []);
 
+/** What they have against the charges of these test points alone. */
+export const noticeOfPoints = (
+  place: RevisionAtHand & { step: DevelopmentStep | null },
+  pointIds: readonly string[],
+): string =>
+  limitsNotice(() => {
+    const { step } = place;
+    const testPoints = step?.testPoints.filter(({ id }) => pointIds.includes(id));
+    if (step && testPoints) assertPlanStillPublished(place, [{ ...step, testPoints }]);
+  });
+
 /** What one of these checks has to say to whoever looks at rounds or a load from before; empty while all is well. */
 export function limitsNotice(check: () => void): string {
   try {

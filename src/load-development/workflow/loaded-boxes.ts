@@ -2,7 +2,7 @@ import type { Question } from '../../core/asking';
 import { isAboveMaximum } from '../../records/known-charge';
 import { grouped } from '../../shared/grouped';
 import { counted } from '../../shared/words';
-import { boxText, roundCharges } from '../model/plans/round-charge';
+import { boxText, type ChargeWarnings, roundCharges } from '../model/plans/round-charge';
 import { noteAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
@@ -31,10 +31,10 @@ function aboveMaximum(place: RevisionAtHand, step: DevelopmentStep): Map<string,
   return above;
 }
 
-/** What paper says beside them. */
-export function chargesAbove(place: RevisionAtHand, stepId: string): ReadonlyMap<string, string> {
-  const steps = place.revision.steps.filter(({ id }) => id === stepId);
-  return new Map(
+/** What stands beside them, wherever they are shown or printed. */
+export function chargesAbove(place: RevisionAtHand): ChargeWarnings {
+  const { steps } = place.revision;
+  return Object.fromEntries(
     steps
       .flatMap((step) => [...aboveMaximum(place, step)])
       .map(([pointId, { maximum }]) => [pointId, `ABOVE THE PUBLISHED ${developmentQuantityLabel(maximum)}`]),

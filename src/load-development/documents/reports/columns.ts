@@ -8,7 +8,6 @@ import {
 } from '../../model/evidence/dispositions';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
-import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type {
   DevelopmentPointResult,
   DevelopmentRun,
@@ -22,7 +21,7 @@ import {
   developmentCaptureMetricStates,
   effectiveDevelopmentCaptureFields,
 } from './captures';
-import { inOrderOfMaking } from './revision-records';
+import { inOrderOfMaking, type RevisionRecords } from './revision-records';
 
 /** By the name of each column, what it holds of a row. */
 export type Columns<Row> = Readonly<Record<string, (row: Row) => CellValue>>;
@@ -55,12 +54,11 @@ export interface RecordedPoint extends PointRow {
 
 /** All that the runs of a revision recorded, in the order in which every table lists it. */
 export function recordedPoints(
-  revision: DevelopmentRevision,
+  { revision, dispositions, warnings }: Pick<RevisionRecords, 'revision' | 'dispositions' | 'warnings'>,
   runs: readonly DevelopmentRun[],
-  dispositions: readonly DevelopmentDisposition[],
 ): RecordedPoint[] {
   const effective = effectiveDevelopmentDispositions(dispositions);
-  const names = pointNames(revision);
+  const names = pointNames(revision, warnings);
   return inOrderOfMaking(runs)
     .flatMap((run) => pointRows(run, names))
     .map((point) => ({ ...point, shots: shotRows(point, effective), captures: captureRows(point) }));

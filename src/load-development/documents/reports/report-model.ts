@@ -22,7 +22,7 @@ export interface DevelopmentReportModel extends Readonly<RevisionRecords> {
 }
 
 export type ReportEntry = Pick<DevelopmentReportModel, 'reportKind' | 'profile' | 'plan' | 'revision'> &
-  Partial<Pick<DevelopmentReportModel, 'runs' | 'dispositions' | 'analysis' | 'aiAudit'>> & {
+  Partial<Pick<DevelopmentReportModel, 'runs' | 'dispositions' | 'analysis' | 'aiAudit' | 'warnings'>> & {
     generatedAt?: Instant;
   };
 
@@ -30,7 +30,16 @@ const INPUTS = 'Report inputs cross a rifle/projectile, plan, or account boundar
 
 /** What the runs of a revision showed, or its forms for the range: every page is drawn from this alone. */
 export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<DevelopmentReportModel> {
-  const { reportKind, profile, plan, revision, analysis = null, aiAudit = null, generatedAt } = entry;
+  const {
+    reportKind,
+    profile,
+    plan,
+    revision,
+    analysis = null,
+    aiAudit = null,
+    generatedAt,
+    warnings,
+  } = entry;
   const given = { profile, plan, revision, runs: entry.runs ?? [], dispositions: entry.dispositions ?? [] };
   const runs = requireRunsOfRevision(
     { ...given, analysis },
@@ -54,6 +63,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     dispositions: given.dispositions.filter(({ runId }) => runIds.has(runId)),
     analysis,
     aiAudit,
+    ...(warnings && { warnings }),
     generatedAt: isoTime(generatedAt || null),
     legalNotice: LOAD_DEVELOPMENT_LEGAL_NOTICE,
     safetyNoticeVersion: LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION,

@@ -155,10 +155,10 @@ const WRITING = 0.3;
 
 /** All that the runs of a revision recorded, as one table for spreadsheets. What is missing stays empty, never 0. */
 export function* createDevelopmentResultsCsv(records: RevisionRecords): ShownSteps<DevelopmentResultsCsv> {
-  const { profile, plan, revision, dispositions, analysis } = records;
+  const { profile, plan, revision, analysis } = records;
   const runs = requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
   const points = new Map(analysis?.pointAnalyses.map((point) => [point.testPointId, point]));
-  const recorded = recordedPoints(revision, runs, dispositions);
+  const recorded = recordedPoints(records, runs);
   const rows = recorded.flatMap(({ run, result, name, shots, captures }): Row[] => {
     const point = run.stepId === analysis?.stepId ? points.get(result.testPointId) : undefined;
     const shared = { profile, plan, revision, analysis, run, result, name, point };

@@ -70,22 +70,19 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
 }
 
 /** The powder in the rounds of each step that varied something else. */
-function chargesOfRuns({ revision, runs }: DevelopmentReportModel): Part[] {
+function chargesOfRuns({ revision, runs, warnings }: DevelopmentReportModel): Part[] {
   const shot = revision.steps.filter(({ id }) => runs.some(({ stepId }) => stepId === id));
   const lines = shot.flatMap((step) => {
-    const text = stepChargeText(revision, step);
+    const text = stepChargeText(revision, step, warnings);
     return text ? { lead: step.name, text: `· ${text}` } : [];
   });
   return lines.length > 0 ? [listPart(lines, { title: 'POWDER CHARGES', box: 'box' })] : [];
 }
 
 /** What was measured at each test point, as long as no analysis sums it up. */
-function openVelocities(
-  { revision, runs, dispositions, analysis }: DevelopmentReportModel,
-  units: DocumentSettings,
-): Part[] {
-  const open = runs.filter(({ stepId }) => stepId !== analysis?.stepId);
-  const lines = recordedPoints(revision, open, dispositions).flatMap(({ run, name, shots }) => {
+function openVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
+  const open = model.runs.filter(({ stepId }) => stepId !== model.analysis?.stepId);
+  const lines = recordedPoints(model, open).flatMap(({ run, name, shots }) => {
     const counted = shots.flatMap(({ shot, excluded }) =>
       excluded.velocity ? [] : (shot.velocityFps ?? []),
     );
@@ -101,12 +98,12 @@ function openVelocities(
 }
 
 function candidates(
-  { revision }: DevelopmentReportModel,
+  { revision, warnings }: DevelopmentReportModel,
   analysis: DevelopmentAnalysis,
   units: DocumentSettings,
 ): Part {
   const step = revision.steps.find(({ id }) => id === analysis.stepId);
-  const charges = step ? roundCharges(revision, step) : [];
+  const charges = step ? roundCharges(revision, step, warnings) : [];
   return listPart(
     analysis.candidates.map((candidate) => {
       const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
@@ -189,10 +186,10 @@ const table = <Row>(
 
 /** Every capture, also those that gave way to a later one. */
 export function captureHistoryPages(
-  { revision, runs }: Pick<DevelopmentReportModel, 'revision' | 'runs'>,
+  { revision, runs, warnings }: Pick<DevelopmentReportModel, 'revision' | 'runs' | 'warnings'>,
   units: DocumentSettings = STORED_UNITS,
 ): string[] {
-  const names = pointNames(revision);
+  const names = pointNames(revision, warnings);
   const rows = runs.flatMap((run) => pointRows(run, names)).flatMap(captureRows);
   if (rows.length === 0) return [];
   const history = table(historyColumns(units), rows, { none: '', mostRows: CAPTURES_A_PAGE });
@@ -244,7 +241,7 @@ const FORMULAS =
   'Velocity SD is sample SD (n−1) from raw shot velocities; ES is maximum minus minimum and is always shown with n. Summary metrics use the latest/effective capture once, so corrected versions never inflate n. The separate history table retains every superseded capture. Curated applies explicit user dispositions; TallowVane never automatically removes a flyer or statistical outlier.';
 
 const analysisPages = (
-  { revision }: DevelopmentReportModel,
+  { revision, warnings: ofCharges }: DevelopmentReportModel,
   { pointAnalyses, warnings }: DevelopmentAnalysis,
   units: DocumentSettings,
 ): ReportPage[] => [
@@ -252,7 +249,9 @@ const analysisPages = (
     'RAW + CURATED RESULTS',
     flowing(
       [
-        table(pointColumns(pointNames(revision), units), pointAnalyses, { none: 'No results entered.' }),
+        table(pointColumns(pointNames(revision, ofCharges), units), pointAnalyses, {
+          none: 'No results entered.',
+        }),
         note(FORMULAS, 'FORMULAS AND PROVENANCE'),
         listPart(
           warnings.map((text) => ({ text })),

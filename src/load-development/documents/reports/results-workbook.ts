@@ -80,8 +80,8 @@ export function* createDevelopmentResultsXlsx(records: RevisionRecords): ShownSt
 }
 
 function workbookSheets(records: RevisionRecords, runs: readonly DevelopmentRun[]): WorkbookSheet[] {
-  const { revision, dispositions, analysis } = records;
-  const points = recordedPoints(revision, runs, dispositions);
+  const { revision, dispositions, analysis, warnings } = records;
+  const points = recordedPoints(records, runs);
   const runIds = new Set(runs.map(({ id }) => id));
   const history = inOrderOfMaking(dispositions).filter(({ runId }) => runIds.has(runId));
   return [
@@ -91,7 +91,7 @@ function workbookSheets(records: RevisionRecords, runs: readonly DevelopmentRun[
       'Metrics raw-curated',
       24,
       METRIC_COLUMNS,
-      analysis ? metricRows(analysis, pointNames(revision)) : [],
+      analysis ? metricRows(analysis, pointNames(revision, warnings)) : [],
     ),
     table(
       'Capture provenance',
@@ -131,7 +131,7 @@ function table<Row>(name: string, width: number, columns: Columns<Row>, rows: re
 }
 
 const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]): CellValue[][] => {
-  const { profile, plan, revision, analysis } = records;
+  const { profile, plan, revision, analysis, warnings } = records;
   return [
     ['report', 'TallowVane load-development raw and curated results'],
     ['profile_id', profile.id],
@@ -142,7 +142,7 @@ const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]):
     ['revision_id', revision.id],
     ['revision_number', revision.revisionNumber],
     ...revision.steps.flatMap((step) => {
-      const charge = stepChargeText(revision, step);
+      const charge = stepChargeText(revision, step, warnings);
       return charge ? [[`powder_charge_step_${step.order + 1}`, charge]] : [];
     }),
     ['analysis_id', analysis?.id],

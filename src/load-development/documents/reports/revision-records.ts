@@ -1,4 +1,5 @@
 import { compareText } from '../../../shared/text-order';
+import type { ChargeWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type {
@@ -18,6 +19,8 @@ export interface RevisionRecords {
   dispositions: readonly DevelopmentDisposition[];
   /** Null when there is none that still holds. */
   analysis: DevelopmentAnalysis | null;
+  /** Where there are any. */
+  warnings?: ChargeWarnings;
 }
 
 /** What is said of a record that belongs elsewhere. */

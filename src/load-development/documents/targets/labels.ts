@@ -1,5 +1,5 @@
 import { labelText, variedAt } from '../../model/plans/point-words';
-import { chargeLine, roundCharges } from '../../model/plans/round-charge';
+import { type ChargeWarnings, chargeLine, roundCharges } from '../../model/plans/round-charge';
 import { projectileName } from '../../model/plans/workspace';
 import type {
   DevelopmentRevision,
@@ -20,9 +20,6 @@ export interface CellTexts {
   readonly warning?: string;
 }
 
-/** What is to be warned of, by test point. */
-export type ChargeWarnings = ReadonlyMap<string, string>;
-
 export function cellTexts(
   revision: DevelopmentRevision,
   step: DevelopmentStep,
@@ -32,7 +29,7 @@ export function cellTexts(
   return (point) => {
     const { text, isOwnWords } = variedAt(point);
     const charge = charges.get(point.id);
-    const warning = warnings?.get(point.id);
+    const warning = warnings?.[point.id];
     return {
       purposeLabel: text,
       ...(isOwnWords && { isOwnWords }),

@@ -1,6 +1,7 @@
 import type { AimingMark } from '../../../targets/library/aiming-marks';
 import { powderNamedAt } from '../../model/plans/plan-powders';
 import { powderText } from '../../model/plans/powder';
+import type { ChargeWarnings } from '../../model/plans/round-charge';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -17,7 +18,7 @@ import {
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
-import { type CellTexts, type ChargeWarnings, cellTexts, workspaceLabels } from './labels';
+import { type CellTexts, cellTexts, workspaceLabels } from './labels';
 import {
   DEFAULT_AIMING_MARK,
   DEVELOPMENT_AIMING_MARKS,

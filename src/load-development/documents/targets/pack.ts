@@ -1,5 +1,6 @@
 import { checksum } from '../../../shared/checksum';
 import type { AimingMark } from '../../../targets/library/aiming-marks';
+import type { ChargeWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentRevision, RifleProjectileProfile } from '../../model/records/plan-types';
 import type { RunScope } from '../../model/records/record-scopes';
 import { isOfRun, scopeOfRun } from '../../model/records/run-scope';
@@ -14,7 +15,7 @@ import {
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
-import { type CellTexts, type ChargeWarnings, cellTexts, workspaceLabels } from './labels';
+import { type CellTexts, cellTexts, workspaceLabels } from './labels';
 import {
   DEFAULT_AIMING_MARK,
   DEVELOPMENT_AIMING_MARKS,

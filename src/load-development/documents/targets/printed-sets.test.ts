@@ -129,7 +129,7 @@ test('the charge stands above the owner’s own words, which are in quotes; a lo
 
 test('a warning stands right beneath the charge, and what else is tested in the small text', async () => {
   const planned = createReadyPlan([ladder(['CCI 450'], { variable: 'primer' })]);
-  const warnings = new Map([['point-1', 'ABOVE THE PUBLISHED 40.9 gr']]);
+  const warnings = { 'point-1': 'ABOVE THE PUBLISHED 40.9 gr' };
   const set = createOfflinePlanTargetSet({ ...planned, stepId: 'step-1', density: 4, warnings });
   const pack = createDevelopmentTargetPack({ ...planned, run: createRun(planned), density: 4, warnings });
   for (const html of [

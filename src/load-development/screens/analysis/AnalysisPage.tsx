@@ -1,5 +1,6 @@
 import { isAnalysisStale, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
+import { chargesAbove } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
 import { RejectedLoads } from '../outcome/RejectedLoads';
@@ -40,6 +41,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         revision={revision}
         runs={runsOfRevision(snapshot, revision)}
         stepId={step.id}
+        warnings={chargesAbove(place)}
       />
       {analysis && !isStale && <AcceptedLoadPanel place={place} />}
     </>

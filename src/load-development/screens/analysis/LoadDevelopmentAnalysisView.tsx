@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { roundCharges } from '../../model/plans/round-charge';
+import { type ChargeWarnings, roundCharges } from '../../model/plans/round-charge';
 import type {
   DecisionChoice,
   DevelopmentAnalysis,
@@ -35,6 +35,8 @@ interface LoadDevelopmentAnalysisViewProps {
   disabled?: boolean;
   /** The analyses before this one: decisions on them stay in sight. */
   earlier?: readonly DevelopmentAnalysis[];
+  /** What is to be warned of beside its charges. */
+  warnings?: ChargeWarnings;
   /** What there is to say beside the candidates. */
   notice?: ReactNode;
   /** Draws what was written of test points. */
@@ -57,6 +59,7 @@ export function LoadDevelopmentAnalysisView({
   decisions,
   earlier = [],
   notice,
+  warnings,
   remarksOn,
   disabled = false,
   ...actions
@@ -66,7 +69,7 @@ export function LoadDevelopmentAnalysisView({
   if (!step) {
     return <LdNotice warning>{STEP_ABSENT}</LdNotice>;
   }
-  const charges = roundCharges(revision, step);
+  const charges = roundCharges(revision, step, warnings);
   return (
     <View style={styles.page}>
       <View style={[common.row, styles.ends]}>

@@ -1,7 +1,8 @@
 import { View } from 'react-native';
-import { LdEmpty, LdSection } from '../../../ui/strong/panels';
+import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { pointsOf, standingSelection } from '../../model/analysis/decisions';
 import type { Places } from '../../workbench/place';
+import { noticeOfPoints } from '../../workflow/limits';
 import { useRemarks } from '../Remarks';
 import { useBroughtIntoView } from '../use-brought-into-view';
 import { AcceptedLoadForm } from './AcceptedLoadForm';
@@ -18,7 +19,9 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   const accepted = acceptedLoads.find(({ provenance }) => provenance.decisionId === decision?.id);
 
   const candidate = analysis?.candidates.find(({ id }) => id === decision?.candidateId);
-  const remarks = useRemarks({ place, pointIds: candidate ? pointsOf(candidate) : [] });
+  const pointIds = candidate ? pointsOf(candidate) : [];
+  const remarks = useRemarks({ place, pointIds });
+  const overruled = noticeOfPoints(place, pointIds);
 
   // What a choice leads to stands below it, often out of sight.
   const view = useBroughtIntoView(decision ? `${decision.id} ${accepted?.loadId ?? ''}` : '');
@@ -36,12 +39,15 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
       {accepted ? (
         <AcceptedLoadReceipt analysis={analysis} load={accepted} place={place} remarks={remarks} />
       ) : (
-        <AcceptedLoadForm
-          acceptedLoads={acceptedLoads}
-          key={decision.candidateId}
-          remarks={remarks}
-          selection={selection}
-        />
+        <>
+          {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
+          <AcceptedLoadForm
+            acceptedLoads={acceptedLoads}
+            key={decision.candidateId}
+            remarks={remarks}
+            selection={selection}
+          />
+        </>
       )}
     </View>
   );

@@ -5,12 +5,12 @@ import { clock } from '../../../../platform/clock';
 import { sha256Bytes } from '../../../../shared/sha256';
 import { systemTimers } from '../../../../shared/timers';
 import { memorySecureStore } from '../../../../testing/test-platform';
-import { createRun } from '../../../model/testing/plan-fixture';
+import { charge, createRun } from '../../../model/testing/plan-fixture';
 import { velocities } from '../../../model/testing/shot-step';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
 import { requirePlace } from '../../place';
-import { runRoute } from '../../route/route';
+import { planRoute, runRoute } from '../../route/route';
 import { createWorkbench } from '../../workbench';
 import { createReportOutputs } from './report-outputs';
 
@@ -35,7 +35,7 @@ async function openResults() {
   await workbench.open();
   workbench.goTo(runRoute(run));
   const artifacts = () => workbench.getState().snapshot.artifacts;
-  return { ...phone, outputs, artifacts, place: () => requirePlace('plan', workbench.place()) };
+  return { ...phone, workbench, run, outputs, artifacts, place: () => requirePlace('plan', workbench.place()) };
 }
 
 test('every file stays as it was recorded, under the name that the owner sees', async () => {
@@ -53,6 +53,23 @@ test('every file stays as it was recorded, under the name that the owner sees', 
   expect(sent).toEqual(artifacts().map(({ uri }) => uri));
   expect(artifacts()[1]!.fileName).toBe(artifacts()[4]!.fileName);
   for (const { uri, sha256 } of artifacts()) expect(sha256Bytes(await files.readBytes(uri))).toBe(sha256);
+});
+
+test('results name the charges that are above the published maximum by now', async () => {
+  const { workbench, run, outputs, place, files, sent } = await openResults();
+  const { revision } = place();
+  workbench.goTo(planRoute(revision));
+  const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('41.2') };
+  await workbench.do.commitRevision({ safetyEnvelope }, 'Lower');
+  workbench.goTo(runRoute(run));
+  await outputs.csv.share(place());
+  await outputs.results.share(place());
+  const [table, pages] = await Promise.all(
+    sent.map(async (uri) => new TextDecoder().decode(await files.readBytes(uri))),
+  );
+  expect(table).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
+  expect(table).not.toContain('41 gr · ABOVE');
+  expect(pages).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
 });
 
 test('nothing is recorded of what was only printed, or couldn’t be shared', async () => {

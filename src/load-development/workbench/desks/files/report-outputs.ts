@@ -24,6 +24,7 @@ import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished } from '../../../workflow/limits';
+import { chargesAbove } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
 import type { RetainedDocument } from '../../operations/artifacts';
 import { isAnalysisStale, type Places, runsOfRevision } from '../../place';
@@ -39,7 +40,9 @@ function recordsAt(place: Place): RevisionRecords & { aiAudit: DevelopmentAiAudi
   const analysis = isAnalysisStale(place) ? null : place.analysis;
   const runs = runsOfRevision(snapshot, revision);
   const runIds = new Set(runs.map(({ id }) => id));
+  const warnings = chargesAbove(place);
   return {
+    ...(Object.keys(warnings).length > 0 && { warnings }),
     profile,
     plan,
     revision,

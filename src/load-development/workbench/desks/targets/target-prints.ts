@@ -38,15 +38,15 @@ export function createTargetPrints({ workbench, paper, files, sha256 }: TargetPr
 
   const retained = (pdf: KeptPdf) => retainedFile({ files, sha256 }, pdf);
 
-  function warningsFor(revision: DevelopmentRevision, stepId: string) {
+  function warningsFor(revision: DevelopmentRevision) {
     const { snapshot } = workbench.getState();
     const plan = snapshot.plans.find(({ id }) => id === revision.planId);
-    return plan && chargesAbove({ plan, revision, snapshot }, stepId);
+    return plan && chargesAbove({ plan, revision, snapshot });
   }
 
   async function keepOfflineSet(entry: OfflineSetEntry): Promise<KeptPdf> {
     const { revision, stepId } = entry;
-    const set = createOfflinePlanTargetSet({ ...entry, warnings: warningsFor(revision, stepId) });
+    const set = createOfflinePlanTargetSet({ ...entry, warnings: warningsFor(revision) });
     const pdf = await output.saveOfflinePlanTargetPdf(set);
     const file = { ...(await retained(pdf)), revision };
     await requireDone(workbench, workbench.do.recordOfflineTargets(file, stepId, set));
@@ -59,7 +59,7 @@ export function createTargetPrints({ workbench, paper, files, sha256 }: TargetPr
     const pack = createDevelopmentTargetPack({
       ...entry,
       reprintOf,
-      warnings: warningsFor(revision, run.stepId),
+      warnings: warningsFor(revision),
     });
     const pdf = await output.saveDevelopmentTargetPdf(pack);
     const { printBatchId, reprintOfBatchId, printInstances, density } = pack;
