@@ -17,6 +17,12 @@ test.each([
   else expect(facts.bulletWeightGrains).toBeCloseTo(weight, 1);
 });
 
+test('weights that the owner has written in a file’s name or notes are found', () => {
+  const text = 'Shot;Speed;Note\n1;2700;all at 43.5 gr N150\n2;2710;';
+  const read = (fileName: string) => sessionFacts([{ fileName, text }]).writtenGrains;
+  expect([read('Summer 44gr.csv'), read('session.csv')]).toEqual([[44, 43.5], [43.5]]);
+});
+
 test.each([
   ['14-05-2026', true],
   ['05/14/26', true],

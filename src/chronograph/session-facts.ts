@@ -1,3 +1,4 @@
+import { weightsIn } from '../records/charge-words';
 import { delimitedCells, filledLines } from '../shared/delimited-text';
 import { readNumber } from '../shared/numbers';
 import { inGrains } from '../shared/units';
@@ -8,6 +9,8 @@ export interface SessionFacts {
   /** As the device writes it: "01-05-2026" may be the first of May. Empty when it says nothing. */
   firedOn: string;
   bulletWeightGrains: number | null;
+  /** What the owner has written of weights, in grains, in the file's name or notes: one may be the charge. */
+  writtenGrains?: number[];
 }
 
 export function sessionFacts(files: readonly InputFile[]): SessionFacts {
@@ -16,8 +19,13 @@ export function sessionFacts(files: readonly InputFile[]): SessionFacts {
   return {
     firedOn: stated(files, DATE, (cell) => /\d/.test(cell))?.value ?? '',
     bulletWeightGrains: weight && inGrains(readNumber(weight.value)!, unit),
+    writtenGrains: [...new Set(files.flatMap(writtenIn).map(({ grains }) => grains))],
   };
 }
+
+/** Tables are long, and hardly a line says anything of weights. */
+const writtenIn = ({ fileName, text }: InputFile) =>
+  [fileName, ...(text.match(/^.*\d[ .-]?gr.*$/gim) ?? [])].flatMap(weightsIn);
 
 const WEIGHT = /^(?:projectile|proj\.?|bullet) weight/i;
 const DATE = /^date$/i;

@@ -13,7 +13,7 @@ import {
   type LabradarReportModel,
   rememberedReport,
 } from '../report/report-model';
-import { bulletDoubt, tiesText } from '../session/apply-doubts';
+import { roundsDoubt, tiesText } from '../session/apply-doubts';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
   type GarminRoundLines,
@@ -89,10 +89,10 @@ function destinationLines(
   load: LoadProfile,
   rifle: RifleProfile | undefined,
 ): StatusLine[] {
-  const doubt = bulletDoubt(measuredIn(draft), load);
+  const doubt = roundsDoubt(measuredIn(draft), load);
   return [
     success(`REVIEWED DESTINATION: ${rifle?.name ?? 'RIFLE UNAVAILABLE'} · ${load.name}`),
-    ...(doubt ? [failure(doubt)] : []),
+    ...(doubt ? [failure(doubt.message)] : []),
   ];
 }
 

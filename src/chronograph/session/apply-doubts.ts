@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import type { AirOrigin } from '../labradar/g7-evidence';
@@ -15,12 +16,36 @@ export interface Measured {
 /** Two scales, or a maker's rounding. */
 const SAME_WEIGHT_GRAINS = 0.5;
 
+/** A scale is off by as much. */
+const SAME_CHARGE_GRAINS = 0.05;
+
+interface RoundsDoubt {
+  title: string;
+  message: string;
+}
+
 /** Why a measured value may not be this load's; null when nothing speaks against it. */
-export function bulletDoubt({ facts }: Measured, load: LoadProfile): string | null {
+export function roundsDoubt({ facts }: Measured, load: LoadProfile): RoundsDoubt | null {
   const fired = facts?.bulletWeightGrains;
   const loaded = numberOrNull(load.bulletWeightGrains);
-  if (!fired || !loaded || Math.abs(fired - loaded) <= SAME_WEIGHT_GRAINS) return null;
-  return `The file is of ${fired} gr bullets, and ${load.name} has ${loaded} gr.`;
+  if (fired && loaded && Math.abs(fired - loaded) > SAME_WEIGHT_GRAINS) {
+    return {
+      title: 'Are these the bullets of this load?',
+      message: `The file is of ${fired} gr bullets, and ${load.name} has ${loaded} gr.`,
+    };
+  }
+  const charge = numberOrNull(load.powderChargeGrains);
+  // No case holds twice a charge: other weights are those of bullets.
+  const written = (charge ? (facts?.writtenGrains ?? []) : []).filter(
+    (grains) =>
+      grains > charge! / 2 && grains < charge! * 2 && Math.abs(grains - (loaded ?? 0)) > SAME_WEIGHT_GRAINS,
+  );
+  const isNamed = written.some((grains) => Math.abs(grains - charge!) <= SAME_CHARGE_GRAINS);
+  if (written.length === 0 || isNamed) return null;
+  return {
+    title: 'Is this the charge of this load?',
+    message: `“${written.map((grains) => `${roundTo(grains, 2)} gr`).join(', ')}” is written in the file, and ${load.name} has ${roundTo(charge!, 2)} gr.`,
+  };
 }
 
 /** "The rounds were fired on 01-05-2026; the fit took 24 °C and 900 hPa, the air of 25 December." */
@@ -47,16 +72,12 @@ export function withTies(
 ): Question {
   // The same cartridges may be a load of two rifles, under one name.
   const rifle = rifles.find(({ id }) => id === load.rifleId);
-  const wrongBullet = bulletDoubt(measured, load);
+  const otherRounds = roundsDoubt(measured, load);
   const isOtherAir = measured.air?.origin.isOfRounds === false;
   const pair = rifle && `For ${rifle.name} / ${load.name}.`;
-  const facts = [wrongBullet, tiesText(measured), question.message, pair].filter(Boolean);
-  const title = wrongBullet
-    ? 'Are these the bullets of this load?'
-    : isOtherAir
-      ? 'Was this the air of the rounds?'
-      : question.title;
-  const isDoubtful = wrongBullet !== null || isOtherAir;
+  const facts = [otherRounds?.message, tiesText(measured), question.message, pair].filter(Boolean);
+  const title = otherRounds?.title ?? (isOtherAir ? 'Was this the air of the rounds?' : question.title);
+  const isDoubtful = otherRounds !== null || isOtherAir;
   return {
     title,
     message: facts.join('\n\n'),
