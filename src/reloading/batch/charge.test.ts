@@ -32,10 +32,15 @@ test.each<[string, ReloadRecordBatch, string | null, string?]>([
   ['no round has a charge', begun(), '41.5'],
   ['all rounds agree', typed(begun(), '38.0', '38', ''), '38'],
   ['the rounds are a ladder', typed(begun(), '41', '42.5', '41.7'), '41 to 42.5'],
-  ['a reading waits for review', photographed(begun(), 'unreviewed'), null, '1 not reviewed'],
+  ['a reading waits for review', photographed(begun(), 'unreviewed'), null, '1 charge not reviewed'],
   ['a reading was confirmed', photographed(begun(), 'approved'), '38'],
   ['a reading was rejected', photographed(begun(), 'rejected'), '41.5'],
-  ['some rounds wait for review', photographed(typed(begun(), '41'), 'unreviewed'), '41', '1 not reviewed'],
+  [
+    'some rounds wait for review',
+    photographed(typed(begun(), '41'), 'unreviewed'),
+    '41',
+    '1 charge not reviewed',
+  ],
   [
     'the sheet has one for the whole batch',
     setManualReloadBatchValue(begun(summary), CHARGE, '38'),
@@ -48,7 +53,9 @@ test.each<[string, ReloadRecordBatch, string | null, string?]>([
   ],
   ['the form measures in grams', typed(begun(inGrams), '2.5'), '38.581'],
 ])('card, report and workbook tell the charge that was loaded: %s', (_case, batch, told, remark) => {
-  expect(batchCardTexts(storedBatchFromRecord(batch)).lines[1]).toContain(`| ${told ?? 'Not recorded'} gr`);
+  expect(batchCardTexts(storedBatchFromRecord(batch)).lines[1]).toContain(
+    told ? `| ${told} gr` : '| (1 charge not reviewed)',
+  );
   const onPaper = `${told ?? '-'} gr${remark ? ` (${remark})` : ''}`;
   expect(createReloadBatchReportHtml(batch)).toContain(`<dt>Powder charge</dt><dd>${onPaper}</dd>`);
   const isRange = told === null || told.includes(' to ');
@@ -57,4 +64,12 @@ test.each<[string, ReloadRecordBatch, string | null, string?]>([
     isRange ? told : Number(told),
     ...(remark ? [remark] : []),
   ]);
+});
+
+test('a charge above the published maximum is told on every page, also before anybody has reviewed it', () => {
+  const read = photographed({ ...begun(), powderChargeGrains: null }, 'unreviewed');
+  const pages = (publishedMaxGrains: number) =>
+    createReloadBatchReportHtml(read, { publishedMaxGrains }).split('class="names"').slice(1);
+  expect(pages(37.5).map((page) => page.startsWith('>ABOVE THE PUBLISHED 37.5 gr | '))).toEqual([true, true]);
+  expect(pages(38).join()).not.toContain('ABOVE');
 });

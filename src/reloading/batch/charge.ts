@@ -2,6 +2,7 @@ import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { summaryOf } from '../../shared/summary';
 import { inGrains } from '../../shared/units';
+import { counted } from '../../shared/words';
 import { readNumberOrNull } from '../reading';
 import { LEGACY_BATCH_TEMPLATE, QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import type { ReloadRecordBatch } from './batch-types';
@@ -17,17 +18,21 @@ export function loadedChargeText(batch: ReloadRecordBatch): string | null {
 }
 
 /**
- * The greatest that stands anywhere in the batch, in grains: its own charge also where rounds were measured to have less. Null
- * while it has none.
+ * The greatest that stands anywhere in the batch, in grains: its own charge also where rounds were measured to have less, and what
+ * was read from a photo that nobody has looked through yet. Null while it has none.
  */
 export const greatestCharge = remembered((batch: ReloadRecordBatch): number | null => {
-  const charges = [...loadedCharges(batch), batch.powderChargeGrains ?? 0].filter(isLoaded);
+  const unreviewed = numbersIn(Object.values(chargeCells(batch)).flat().filter(isUnreviewed));
+  const read = unreviewed.map((charge) => chargeInGrains(batch, charge));
+  const charges = [...loadedCharges(batch), ...read, batch.powderChargeGrains ?? 0].filter(isLoaded);
   return summaryOf(charges)?.maximum ?? null;
 });
 
-/** How many were read from a photo and wait for somebody to look at them. */
-export const unreviewedCharges = (batch: ReloadRecordBatch): number =>
-  Object.values(chargeCells(batch)).flat().filter(isUnreviewed).length;
+/** How many were read from a photo and wait for somebody to look at them; empty where none does. */
+export function unreviewedText(batch: ReloadRecordBatch): string {
+  const { length } = Object.values(chargeCells(batch)).flat().filter(isUnreviewed);
+  return length > 0 ? `${counted(length, 'charge')} not reviewed` : '';
+}
 
 /** These forms keep the batch's own charge among their values as well, and either may have been corrected since. */
 const FORMS_WITH_COPY = [LEGACY_BATCH_TEMPLATE.id, QUICK_BATCH_TEMPLATE.id];
@@ -39,17 +44,22 @@ const FORMS_WITH_COPY = [LEGACY_BATCH_TEMPLATE.id, QUICK_BATCH_TEMPLATE.id];
 function loadedCharges(batch: ReloadRecordBatch): number[] {
   const { template, powderChargeGrains } = batch;
   const { ofRounds, ofSheet } = chargeCells(batch);
-  const unit = template.fields.find(({ key }) => key === POWDER_CHARGE_KEY)?.unit ?? 'gr';
   const own = [roundTo(powderChargeGrains ?? 0, 3)].filter(isLoaded);
 
   const measured = [ofRounds, ofSheet]
-    .map((charges) => countedNumbers(charges).map((charge) => roundTo(inGrains(charge, unit), 3)))
+    .map((charges) => numbersIn(charges.filter(isCounted)).map((charge) => chargeInGrains(batch, charge)))
     .find(({ length }) => length > 0);
   const isTypedTwice =
     FORMS_WITH_COPY.includes(template.id) ||
     (ofRounds.length === 0 && ofSheet.some(({ review }) => review === 'manual'));
   if (measured) return isTypedTwice ? [...measured, ...own] : measured;
   return [...ofRounds, ...ofSheet].some(isUnreviewed) ? [] : own;
+}
+
+/** Of a value in the worksheet's own unit. */
+function chargeInGrains({ template }: ReloadRecordBatch, charge: number): number {
+  const unit = template.fields.find(({ key }) => key === POWDER_CHARGE_KEY)?.unit ?? 'gr';
+  return roundTo(inGrains(charge, unit), 3);
 }
 
 const chargeCells = ({ cells, pages }: ReloadRecordBatch) => ({
@@ -63,8 +73,5 @@ const isUnreviewed = ({ review }: ReloadCell): boolean => review === 'unreviewed
 
 const isLoaded = (charge: number): boolean => charge > 0;
 
-const countedNumbers = (cells: readonly ReloadCell[]): number[] =>
-  cells
-    .filter(isCounted)
-    .map(({ proposed }) => readNumberOrNull(proposed) ?? 0)
-    .filter(isLoaded);
+const numbersIn = (cells: readonly ReloadCell[]): number[] =>
+  cells.map(({ proposed }) => readNumberOrNull(proposed) ?? 0).filter(isLoaded);

@@ -232,7 +232,7 @@ test.each(['individual_rounds', 'basic_summary'] as const)(
     await book.photo.capture('camera');
     book.photo.importWorksheetPhotoIntoBatch();
     const charge = () => batchCardTexts(batchRows(documents.latest())[0]!).lines[0]!.split(' | ').at(-1);
-    expect(charge()).toBe('Not recorded gr');
+    expect(charge()).toBe('(1 charge not reviewed)');
 
     const editor = book.editorOf(book.getState().reviewBatchId)!;
     const place = layout === 'basic_summary' ? null : { pageIndex: 1, rowIndex: 0 };

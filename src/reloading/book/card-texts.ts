@@ -1,6 +1,6 @@
 import { remembered } from '../../shared/remembered';
 import type { ReloadBatchRow } from '../batch/batch-row';
-import { loadedChargeText } from '../batch/charge';
+import { loadedChargeText, unreviewedText } from '../batch/charge';
 import { reloadBatchDisplayNumber } from '../batch/create-batch';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { shortDecimal } from '../batch/statistics-table';
@@ -37,11 +37,17 @@ export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts =
   const batch = recordBatchOf(row);
   const rounds = (batch ? batch.intendedRoundCount : row.rounds) ?? 'Not recorded';
   const charge = batch ? loadedChargeText(batch) : row.powderChargeGrains;
+  const unreviewed = batch ? unreviewedText(batch) : '';
+  const powder = [
+    charge || !unreviewed ? `${charge || 'Not recorded'} gr` : '',
+    row.powder,
+    unreviewed && `(${unreviewed})`,
+  ];
   return {
     title: batchName(row),
     lines: [
       ...(batch?.lot ? [batch.lot] : []),
-      `${row.loadedAt} | ${rounds} rounds | ${[`${charge || 'Not recorded'} gr`, row.powder].filter(Boolean).join(' ')}`,
+      `${row.loadedAt} | ${rounds} rounds | ${powder.filter(Boolean).join(' ')}`,
       `COAL ${shown(row.coalMm)} | CBTO ${shown(row.cbtoMm)} | bump ${shown(row.shoulderBumpMm)} mm`,
     ],
     notes: row.notes,

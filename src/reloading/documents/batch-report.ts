@@ -4,7 +4,7 @@ import { isAboveMaximum } from '../../records/known-charge';
 import { paperTime } from '../../shared/times';
 import { spaced } from '../../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
-import { greatestCharge, loadedChargeText, unreviewedCharges } from '../batch/charge';
+import { greatestCharge, loadedChargeText, unreviewedText } from '../batch/charge';
 import { STATISTICS, shortDecimal, statisticsOf } from '../batch/statistics-table';
 import { labelWithUnit } from '../worksheet/fields';
 import { type LongTexts, longTexts } from './long-texts';
@@ -66,12 +66,14 @@ export function createReloadBatchReportHtml(
 
 const CONTINUED_ROOM = { widthMm: 281, heightMm: 160 };
 
-const reportHeader = (batch: ReloadRecordBatch, { rifleName, loadName }: ReloadBatchReportContext) => ({
+/** The warnings stand on every page: each may be taken to the bench alone. */
+const reportHeader = (batch: ReloadRecordBatch, context: ReloadBatchReportContext) => ({
   kicker: 'TALLOWVANE / RELOADING RECORD',
   names: [
+    ...chargeRemarks(batch, context),
     automaticNumber(batch),
-    rifleName?.trim() || 'Rifle not supplied',
-    loadName?.trim() || 'Load not supplied',
+    context.rifleName?.trim() || 'Rifle not supplied',
+    context.loadName?.trim() || 'Load not supplied',
   ].join(' | '),
   corner: bold('BO / TOP') + box('caret', '^'),
 });
@@ -103,12 +105,8 @@ export function chargeRemarks(
   batch: ReloadRecordBatch,
   { publishedMaxGrains: most }: Pick<ReloadBatchReportContext, 'publishedMaxGrains'>,
 ): string[] {
-  const unreviewed = unreviewedCharges(batch);
   const isAbove = most !== undefined && isAboveMaximum(greatestCharge(batch) ?? 0, most);
-  return [
-    ...(unreviewed > 0 ? [`${unreviewed} not reviewed`] : []),
-    ...(isAbove ? [`ABOVE THE PUBLISHED ${most} gr`] : []),
-  ];
+  return [isAbove ? `ABOVE THE PUBLISHED ${most} gr` : '', unreviewedText(batch)].filter(Boolean);
 }
 
 const identityCard = (report: Report): string => {
@@ -123,10 +121,8 @@ const identityCard = (report: Report): string => {
       ['Lot', batch.lot],
       ['Intended rounds', batch.intendedRoundCount],
       ['Measured rounds', batch.aggregate.measuredRoundCount],
-      [
-        'Powder charge',
-        [`${loadedChargeText(batch) ?? '-'} gr`, context.powderName, ...remarks].filter(Boolean).join(' '),
-      ],
+      ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' ')],
+      ['Powder', context.powderName],
     ]),
   );
 };
