@@ -4,7 +4,7 @@ import type { Doubt } from '../ui/form/fields';
 import { normalizeChambering } from './chambering';
 import { chargeAbove, weightsIn } from './charge-words';
 import { powderKinship } from './powder-names';
-import type { PublishedCharge } from './published-charges';
+import { isPublishedCharge, type PublishedCharge } from './published-charges';
 import type { LoadProfile } from './record-types';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
@@ -35,6 +35,7 @@ export type Recipe = Pick<
   | 'powder'
   | 'powderChargeGrains'
   | 'acceptedLoadProvenance'
+  | 'publishedCharge'
 >;
 
 /** Of several, the lowest holds. */
@@ -71,11 +72,16 @@ export function knownCharge(
 ): KnownCharge {
   if (!load) return NOTHING_KNOWN;
   const chambering = normalizeChambering(load.cartridge);
-  const ofCartridge = publishedCharges.filter(
-    // A profile that is imported brings its rifle along once more.
-    ({ rifleId, cartridge }) =>
-      rifleId === load.rifleId || (chambering !== '' && normalizeChambering(cartridge) === chambering),
-  );
+  const sent = [load.publishedCharge]
+    .filter(isPublishedCharge)
+    .filter(({ planId }) => !publishedCharges.some((said) => said.planId === planId));
+  const ofCartridge = publishedCharges
+    .filter(
+      // A profile that is imported brings its rifle along once more.
+      ({ rifleId, cartridge }) =>
+        rifleId === load.rifleId || (chambering !== '' && normalizeChambering(cartridge) === chambering),
+    )
+    .concat(sent);
   const kinOf = ({ powder }: PublishedCharge) =>
     powder && load.powder ? powderKinship(powder, load.powder) : 'alike';
   const exact = ofCartridge.filter((said) => isSameBullet(said, load) && kinOf(said) === 'same');
@@ -101,7 +107,7 @@ export function knownWhileEdited(
   stored: Recipe | undefined,
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge {
-  const known = knownCharge(load, publishedCharges);
+  const known = knownCharge({ ...load, publishedCharge: stored?.publishedCharge }, publishedCharges);
   const grains = stored?.powderChargeGrains;
   if (!stored || !grains) return { ...known, ofLoad: 0 };
   const isSamePowder = powderKinship(load.powder, stored.powder) === 'same';

@@ -1,4 +1,4 @@
-import { ask } from '../core/asking';
+import { ask, isConfirmed } from '../core/asking';
 import { readPickedText } from '../core/picked-file';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
@@ -11,10 +11,17 @@ import { utf8Bytes } from '../shared/sha256';
 import {
   type CalibratedBcG7,
   calibrationNote,
+  chargeNotice,
   personalProfileCopy,
   personalProfileExport,
   profileFileName,
 } from './profile-file';
+
+const TOO_MUCH = {
+  title: 'Give this load to somebody else?',
+  confirm: 'EXPORT IT ALL THE SAME',
+  isDestructive: true,
+};
 
 /** Writes the active rifle and load into a file and hands it to another app. */
 export async function exportPersonalProfile(
@@ -24,6 +31,8 @@ export async function exportPersonalProfile(
   const waysOut = createWaysOut(ports, 'profile');
   try {
     const profile = personalProfileExport(document, calibratedBcG7);
+    const notice = chargeNotice(profile.load);
+    if (notice && !(await isConfirmed(dialogs, { ...TOO_MUCH, message: notice }))) return;
     const kept = await waysOut.keepFile({
       fileName: profileFileName(profile.rifle),
       folder: ports.files.cache,

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { printingPhone } from '../paper/testing/printing-phone';
 import type { DialogRequest } from '../platform/dialogs';
+import { knownCharge, maximumNotice } from './known-charge';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
 import { personalProfileCopy, personalProfileExport } from './profile-file';
 import { memoryDocuments } from './testing/memory-documents';
@@ -116,6 +117,9 @@ describe('on the way out and in', () => {
     };
   }
 
+  const textOf = ({ files }: Pick<ReturnType<typeof phone>, 'files'>) =>
+    [...files.contents.values()].map((bytes) => new TextDecoder().decode(bytes)).join();
+
   test('the file is named after the rifle and shared, or shown where sharing is impossible', async () => {
     const { shown, sent, phone: device, ...ports } = phone();
     const document = senderDocuments().latest();
@@ -139,12 +143,36 @@ describe('on the way out and in', () => {
     sender.update((now) => ({ ...now, loads: now.loads.map((load) => ({ ...load, bcG7: 0.225 })) }));
     const calibrated = { ...ports, calibratedBcG7: () => 0.2046 };
     await exportPersonalProfile(sender.latest(), calibrated);
-    const [fileText = ''] = [...ports.files.contents.values()].map((bytes) =>
-      new TextDecoder().decode(bytes),
-    );
+    const fileText = textOf(ports);
     for (const text of [shown[0]?.message, personalProfileCopy(fileText).summary]) {
       expect(text).toMatch(/solutions use the calibrated G7 0\.2046\. .* which has 0\.225: /);
     }
+  });
+
+  test('a load above its published maximum is given away only on purpose, and says so there, too', async () => {
+    const { shown, sent, phone: _, ...ports } = phone();
+    const sender = senderDocuments();
+    const recipe = { bullet: 'Match 140', bulletWeightGrains: 140, powder: 'N 150', powderChargeGrains: 42 };
+    const plan = { planId: 'plan-1', plan: 'Ladder', rifleId: 'r1', cartridge: '6.5 Creedmoor' };
+    sender.update((now) => ({
+      ...now,
+      loads: now.loads.map((load) => ({ ...load, ...recipe })),
+      publishedCharges: [{ ...plan, ...recipe, mostGrains: 41.5 }],
+    }));
+    const told = /^42 gr exceeds the published maximum of 41\.5 gr that the plan “Ladder” gives/m;
+    const exported = exportPersonalProfile(sender.latest(), ports);
+    expect([sent, shown.at(-1)?.message]).toEqual([[], expect.stringMatching(told)]);
+    shown.at(-1)?.buttons?.at(-1)?.onPress?.();
+    await exported;
+    expect(sent).toHaveLength(1);
+
+    const fileText = textOf(ports);
+    const copy = personalProfileCopy(fileText);
+    expect(copy.summary).toMatch(told);
+    const friend = memoryDocuments();
+    friend.update(copy.addTo);
+    const [load] = friend.latest().loads;
+    expect(maximumNotice(load!.powderChargeGrains, knownCharge(load, []))).toMatch(told);
   });
 
   test('nothing is added before the user agrees, and a refused change isn’t called an import', async () => {

@@ -4,6 +4,8 @@ import { isRecord, listOf, membersOf, numberOr, numberOrNull, textOf } from '../
 import { nowIso } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
+import { knownCharge, maximumNotice } from './known-charge';
+import { isPublishedCharge } from './published-charges';
 import type {
   ComponentAttachment,
   ComponentRecord,
@@ -45,6 +47,7 @@ export function personalProfileExport(
   const attachments = [...rifle.componentAttachments, ...load.componentAttachments];
   const componentIds = new Set(attachments.map(({ componentId }) => componentId));
   const { equipmentSettings } = document;
+  const { published } = knownCharge(load, document.publishedCharges);
   const ownSettings = equipmentSettings.filter(
     (setting) => setting.rifleId === rifle.id || setting.loadId === load.id,
   );
@@ -55,7 +58,7 @@ export function personalProfileExport(
     format: PROFILE_FORMAT,
     exportedAt: nowIso(),
     rifle,
-    load,
+    load: isPublishedCharge(published) ? { ...load, publishedCharge: published } : load,
     dope: document.dopeRecords.filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id),
     components: document.components.filter(({ id }) => componentIds.has(id)),
     equipment,
@@ -63,6 +66,10 @@ export function personalProfileExport(
     calibratedBcG7: calibratedBcG7(document, load) ?? undefined,
   };
 }
+
+/** Says that the load of a profile is above the published maximum by now; empty where it isn't. */
+export const chargeNotice = (load: LoadProfile): string =>
+  maximumNotice(numberOr(load.powderChargeGrains, 0), knownCharge(load, []));
 
 interface CalibratedFile {
   load?: unknown;
@@ -131,7 +138,7 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
     `Equipment: ${tools.copies.length}`,
     `DOPE records: ${dope.copies.length}`,
   ];
-  const note = calibrationNote('The sender’s', file);
+  const notes = [calibrationNote('The sender’s', file), chargeNotice(load as unknown as LoadProfile)];
   const added = {
     rifles: [rifle],
     loads: [load],
@@ -141,7 +148,7 @@ export function personalProfileCopy(fileText: string): PersonalProfileCopy {
     dopeRecords: dope.copies,
   } as unknown as LocalData;
   return {
-    summary: [...counts, ...(note ? ['', note] : [])].join('\n'),
+    summary: [...counts, ...notes.filter(Boolean).flatMap((note) => ['', note])].join('\n'),
     addTo: (document) => ({
       ...document,
       activeRifleId: rifleId,

@@ -18,7 +18,8 @@ export interface PublishedCharge {
 const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
 const NUMBERS = ['bulletWeightGrains', 'mostGrains'] as const;
 
-function isPublishedCharge(stored: unknown): stored is PublishedCharge {
+/** Also of what another account has sent. */
+export function isPublishedCharge(stored: unknown): stored is PublishedCharge {
   const members = membersOf(stored);
   return (
     TEXTS.every((member) => typeof members[member] === 'string') &&

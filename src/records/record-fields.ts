@@ -71,6 +71,7 @@ const load: FieldsOf<LoadProfile> = {
   primer: RECIPE,
   brass: RECIPE,
   acceptedLoadProvenance: RECIPE,
+  publishedCharge: 'publishedCharge',
   verified: 'verified',
   notes: 'notes',
   catalogReferences: LOAD_PARTS,

@@ -1,4 +1,5 @@
 import type { PersonalRecord } from '../document/items/kinds';
+import type { PublishedCharge } from './published-charges';
 
 export type ClickUnit = 'moa' | 'mil';
 
@@ -104,6 +105,8 @@ export interface LoadProfile extends PersonalRecord {
   componentAttachments: ComponentAttachment[];
   /** Only on a load that came out of load development. */
   acceptedLoadProvenance?: AcceptedLoadOrigin;
+  /** On a load out of another account's file: what a plan there says of its powder. */
+  publishedCharge?: PublishedCharge;
   createdAt: string;
   updatedAt: string;
 }
