@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { ensureManualComponent, mergeComponentEditorValues } from './components';
 import type { ComponentRecord, ComponentValue } from './record-types';
+import { normalizeComponents } from './repair/component';
 
 const published: ComponentValue = {
   fieldKey: 'projectile.bc_g7',
@@ -65,4 +66,11 @@ test.each([
 ])('%s', (_, form, first) => {
   const other = { ...published, fieldKey: 'other' };
   expect(mergeComponentEditorValues([published, other], form, 'now')).toEqual([first, other]);
+});
+
+test('a powder doesn’t tell the charge of whichever load was saved last, but what its owner wrote', () => {
+  const said = (label: string) => ({ ...published, fieldKey: 'charge_gr', label, value: 41 });
+  const powder = { id: 'powder', name: 'N 150', values: [said('Charge'), said('Charge (gr)')] };
+  const [repaired] = normalizeComponents([powder]);
+  expect(repaired?.values.map(({ label }) => label)).toEqual(['Charge (gr)']);
 });

@@ -152,7 +152,9 @@ type LoadValueRow = [
   isPublished?: boolean,
 ];
 
+/** What a load says of its part. Its charge is the load's own: several loads share a powder. */
 export function componentValuesForLoad(role: 'projectile' | 'powder', load: LoadProfile): ComponentValue[] {
+  if (role === 'powder') return [];
   const { bulletWeightGrains: weight, bulletLengthInches: length, bulletDiameterInches: diameter } = load;
   const facts = load.catalogReferences?.projectile?.publishedFacts ?? [];
   const isPublished = (
@@ -160,40 +162,25 @@ export function componentValuesForLoad(role: 'projectile' | 'powder', load: Load
     value: number | undefined,
     convert = (published: number | null) => published,
   ) => facts.some((fact) => fact.fieldKey === key && convert(factNumber(fact.value)) === value);
-  const rows: LoadValueRow[] =
-    role === 'powder'
-      ? [['charge_gr', 'Charge', load.powderChargeGrains, 'gr']]
-      : [
-          [
-            'projectile_weight_gr',
-            'Projectile weight',
-            weight,
-            'gr',
-            isPublished('projectile.weight_gr', weight),
-          ],
-          ['bc_g7', 'Working G7 BC', load.bcG7, null],
-          [
-            'published_bc_g7',
-            'Published G7 BC',
-            load.publishedBcG7,
-            null,
-            loadHasSourceBoundPublishedG7(load),
-          ],
-          [
-            'projectile_length_in',
-            'Projectile length',
-            length,
-            'in',
-            isPublished('projectile.length_mm', length, inchesOf),
-          ],
-          [
-            'projectile_diameter_in',
-            'Projectile diameter',
-            diameter,
-            'in',
-            isPublished('projectile.diameter_mm', diameter, inchesOf),
-          ],
-        ];
+  const rows: LoadValueRow[] = [
+    ['projectile_weight_gr', 'Projectile weight', weight, 'gr', isPublished('projectile.weight_gr', weight)],
+    ['bc_g7', 'Working G7 BC', load.bcG7, null],
+    ['published_bc_g7', 'Published G7 BC', load.publishedBcG7, null, loadHasSourceBoundPublishedG7(load)],
+    [
+      'projectile_length_in',
+      'Projectile length',
+      length,
+      'in',
+      isPublished('projectile.length_mm', length, inchesOf),
+    ],
+    [
+      'projectile_diameter_in',
+      'Projectile diameter',
+      diameter,
+      'in',
+      isPublished('projectile.diameter_mm', diameter, inchesOf),
+    ],
+  ];
   const updatedAt = nowIso();
   return rows
     .filter(([, , value]) => value !== undefined)

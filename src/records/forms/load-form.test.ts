@@ -150,7 +150,7 @@ test('a saved load brings its components up to date and attaches them', () => {
     components.map(({ name, values }) => [name, values.map(({ value, origin }) => `${value} ${origin}`)]),
   ).toEqual([
     ['Karoo 140', ['140 published_snapshot', '0.315 user_entered', '0.315 published_snapshot']],
-    ['N555', ['41.5 user_entered']],
+    ['N555', []],
   ]);
   expect(loads[0]?.componentAttachments).toMatchObject([
     { role: 'projectile', componentId: components[0]?.id },

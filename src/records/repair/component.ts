@@ -24,9 +24,12 @@ export const normalizeComponents = personalListNormalizer((stored): ComponentRec
   };
 });
 
+/** Earlier releases wrote the charge of whichever load was saved last into its powder. */
+const isChargeOfSomeLoad = ({ fieldKey, label }: Stored) => fieldKey === 'charge_gr' && label === 'Charge';
+
 function normalValue(stored: Stored): ComponentValue | null {
   const fieldKey = firstText(stored.fieldKey, stored.field_key);
-  if (!fieldKey) return null;
+  if (!fieldKey || isChargeOfSomeLoad(stored)) return null;
   const { label, unit } = stored;
   return {
     fieldKey,
