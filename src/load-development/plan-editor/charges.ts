@@ -42,18 +42,26 @@ const grains = (enteredText: string) =>
   createCanonicalDevelopmentQuantity({ enteredText, unit: 'gr', variable: 'powder_charge_grains' });
 
 /**
- * What is written of a ladder or of its points is printed beside their charges. The words of other steps are asked about with all
- * that stands there.
+ * What is written of a plan, of a ladder or of its points is printed beside their charges. The words of other steps are asked about
+ * with all that stands there.
  */
-export function ladderWordsDoubt(words: string, plan: PowderPlan, stepOrPointId: string): Doubt | undefined {
-  const ladders = plan.steps.filter(({ variable }) => variable === 'powder_charge_grains');
-  const [round] = ladders.flatMap((step) =>
-    roundCharges(plan, step).filter(({ point }) => [step.id, point.id].includes(stepOrPointId)),
+export function printedWordsDoubt(
+  words: string,
+  plan: PowderPlan,
+  stepOrPointId?: string,
+): Doubt | undefined {
+  const isMeant = (step: DevelopmentStep, pointId: string) =>
+    !stepOrPointId ||
+    (step.variable === 'powder_charge_grains' && [step.id, pointId].includes(stepOrPointId));
+  const rounds = plan.steps.flatMap((step) =>
+    roundCharges(plan, step).filter(({ point }) => isMeant(step, point.id)),
   );
-  const maximum = round?.limits.publishedMaxCharge;
-  return maximum
-    ? notesDoubt(words, { ofLoad: 0, powder: round.powder, published: { mostGrains: grainsOf(maximum) } })
-    : undefined;
+  const [most] = rounds
+    .flatMap(({ powder, limits: { publishedMaxCharge: maximum } }) =>
+      maximum ? { powder, mostGrains: grainsOf(maximum) } : [],
+    )
+    .sort((a, b) => b.mostGrains - a.mostGrains);
+  return most && notesDoubt(words, { ofLoad: 0, powder: most.powder, published: most });
 }
 
 const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>

@@ -54,3 +54,17 @@ test.each([
   const asked = `“${charge}” is written here, and 42.5 gr is the most that is published. Is it right?`;
   expect(found.map(({ message }) => message)).toEqual(charge ? [asked] : []);
 });
+
+test.each<[string, { title?: string; powderLot?: string; projectileLot?: string }, string[]]>([
+  ['its title', { title: 'Ladder to 44 gr' }, ['“44 gr” is written here, and 42.5 gr is the most']],
+  ['a lot', { powderLot: '44.0 gr' }, ['“44.0 gr” reads like a powder charge']],
+  ['neither', { title: 'Summer 2031, 140 gr', powderLot: '7 of 44', projectileLot: '140 gr' }, []],
+])('before a plan is saved, its owner is asked about a charge in %s', (_, { title, ...lots }, expected) => {
+  const { plan, revision } = createReadyPlan();
+  const written = { ...revision, fixedRecipe: { ...revision.fixedRecipe, ...lots } };
+  const state = editingStateOf(plan, { ...written, title: title ?? revision.title });
+  const found = measuredFields(state).flatMap(
+    (field) => judgeField(field, field.load(state), state, false) ?? [],
+  );
+  expect(found.map(({ message }) => message)).toEqual(expected.map((text) => expect.stringContaining(text)));
+});

@@ -1,3 +1,4 @@
+import { partDoubt } from '../../records/known-charge';
 import { doubtOf, type Measure, plausible } from '../../records/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -14,12 +15,12 @@ import {
   enterRecipeCharge,
   firstOpenStep,
   inGramsBeside,
-  ladderWordsDoubt,
   moreThanTested,
   type PowderMember,
   pointPowderText,
   pointsWithLimits,
   powderKey,
+  printedWordsDoubt,
   RECIPE_CHARGE_KEY,
 } from './charges';
 import {
@@ -96,8 +97,13 @@ function quantityField(input: QuantityInput): PlanField {
   };
 }
 
+const printedBeside = (stepOrPointId?: string) => ({
+  doubt: (words: string, state: PlanEditorState) => printedWordsDoubt(words, state, stepOrPointId),
+});
+
 export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
   missing: 'Enter a title for the plan.',
+  ...printedBeside(),
 });
 
 const QUANTITY_FIELDS = RECIPE_QUANTITIES.map(quantityField);
@@ -135,6 +141,8 @@ const TEXT_FIELDS = RECIPE_TEXTS.map(([member, label]) =>
     label,
     ({ fixedRecipe }) => fixedRecipe[member],
     (text) => enterRecipeText(member, text),
+    // A bullet has a weight of its own.
+    member === 'projectileLot' ? printedBeside() : { doubt: partDoubt },
   ),
 );
 
@@ -151,6 +159,7 @@ export const SOURCE = field(
   'Published source / edition / page',
   ({ safetyEnvelope }) => safetyEnvelope.publishedDataReference,
   enterPublishedSource,
+  printedBeside(),
 );
 
 export const LIMIT_FIELDS: readonly PlanField[] = PUBLISHED_LIMITS.map(quantityField);
@@ -189,10 +198,6 @@ const stepText = (
     (text) => changeStep(stepId, () => ({ [member]: text })),
     look,
   );
-
-const printedBeside = (stepOrPointId: string) => ({
-  doubt: (words: string, state: PlanEditorState) => ladderWordsDoubt(words, state, stepOrPointId),
-});
 
 export const stepFields = (stepId: string) => ({
   name: stepText(stepId, 'name', 'Step name', {
@@ -338,8 +343,9 @@ export function powderFields(
 
 /** Looked at before a revision is made: a point that was left out of a maximum would let every charge through. */
 export const measuredFields = (state: PlanEditorState): PlanField[] => [
-  CHARGE,
-  ...QUANTITY_FIELDS,
+  TITLE,
+  ...RECIPE_FIELDS,
+  SOURCE,
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
     const { name, instructions } = stepFields(step.id);
