@@ -5,7 +5,7 @@ import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { type BatchProblems, createBatchEditor, inputText } from './batch-editor';
-import { ENTRY_HEADER, entryProblems, entryValueInput } from './entry-form';
+import { ENTRY_HEADER, entryProblems, entryRoundInput, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
 import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
 
@@ -109,16 +109,17 @@ test('a measurement of one’s own is asked about where it reads like more powde
     loads: document.loads.map((load) => ({ ...load, powder: 'N 150' })),
     publishedCharges: [{ ...published, bulletWeightGrains: 140, powder: 'N 150', mostGrains: 42.5 }],
   }));
-  const own = template.fields.filter(({ source }) => source === 'custom');
-  const doubts = own.flatMap((field) =>
-    ['42', '44'].map((typed) => {
-      const input = entryValueInput(field, FIRST);
-      editor.type(input, typed);
-      return editor.judge(input)?.message;
-    }),
-  );
+  const inputs = template.fields
+    .filter(({ source }) => source === 'custom')
+    .map((field) => entryValueInput(field, FIRST));
+  const doubtOn = (input: BatchInput, typed: string) => {
+    editor.type(input, typed);
+    return editor.judge(input)?.message;
+  };
+  const doubts = inputs.flatMap((input) => ['42', '44'].map((typed) => doubtOn(input, typed)));
   const asked = '“44 gr” is written here, and 42.5 gr is the most that is published. Is it right?';
   expect(doubts).toEqual([undefined, asked, undefined, undefined]);
+  expect(['44', '44 gr'].map((typed) => doubtOn(entryRoundInput(FIRST), typed))).toEqual([undefined, asked]);
 });
 
 test('the review names a number that it can’t read, instead of losing it', async () => {

@@ -73,8 +73,13 @@ export const numberInput = (
   enter: (batch, typed) => ({ ...batch, [key]: readNumber(typed) }),
 });
 
+/** A whole number by itself is one of a batch, a page or a round. */
+const referenceDoubt: typeof notesDoubt = (typed, known) =>
+  /^\s*\d+\s*$/.test(typed) ? undefined : notesDoubt(typed, known);
+const asReference = { ...asTyped, wordsDoubt: referenceDoubt };
+
 export const batchReferenceInput = (label: string): BatchInput => ({
-  ...asTyped,
+  ...asReference,
   key: 'handwrittenBatchNumber',
   label,
   load: ({ handwrittenBatchNumber }) => handwrittenBatchNumber ?? '',
@@ -85,7 +90,7 @@ export const pageReferenceInput = (
   { pageIndex }: Pick<ReloadWorksheetPage, 'pageIndex'>,
   label: string,
 ): BatchInput => ({
-  ...asTyped,
+  ...asReference,
   key: `page ${pageIndex}`,
   label,
   load: (batch) => batch.pages[pageIndex - 1]?.handwrittenPageNumber ?? '',
@@ -94,7 +99,7 @@ export const pageReferenceInput = (
 });
 
 export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: string): BatchInput => ({
-  ...asTyped,
+  ...asReference,
   key: `round ${pageIndex}.${rowIndex}`,
   label,
   load: (batch) => rowAt(batch, pageIndex, rowIndex)?.handwrittenRoundNumber ?? '',

@@ -19,7 +19,9 @@ import {
   shootingDateProblem,
   shotCountProblem,
 } from '../../capture/manual-record';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
+import { printedWordsDoubt } from '../../plan-editor/charges';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
@@ -34,14 +36,14 @@ const NO_CONVERSION = 'Recorded group unit — changing this label does not conv
 const asTyped = (unit: string) => unit;
 
 /** What somebody wrote on the range, word for word. */
-export function RecordSheet({ place: { run, snapshot } }: { place: Places['run'] }) {
+export function RecordSheet({ place: { run, revision, snapshot } }: { place: Places['run'] }) {
   const { recordSheets } = useBench();
   const history = manualResultHistory(snapshot.evidence, run);
   const isDirty = useStore(recordSheets, ({ draft }) => draft !== null);
   const saved = history.length > 0 ? `${history.length} saved` : 'Nothing recorded yet';
   return (
     <Fold summary={isDirty ? `${saved} · unsaved text` : saved} title="MANUAL RECORDS & COMMENTS">
-      <OpenSheet latest={history[0]} run={run} />
+      <OpenSheet latest={history[0]} revision={revision} run={run} />
       <SheetHistory history={history} />
     </Fold>
   );
@@ -49,10 +51,11 @@ export function RecordSheet({ place: { run, snapshot } }: { place: Places['run']
 
 interface OpenSheetProps {
   run: DevelopmentRun;
+  revision: DevelopmentRevision;
   latest: SavedManualRecord | undefined;
 }
 
-function OpenSheet({ run, latest }: OpenSheetProps) {
+function OpenSheet({ run, revision, latest }: OpenSheetProps) {
   const { recordSheets } = useBench();
   const isLocked = useIsLocked();
   const outcome = useOutcome(UNCONFIRMED);
@@ -70,6 +73,9 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
     }
   }
 
+  /** The words leave the app as they are, in a table that has no other charge. */
+  const noteOn = (words: string) => printedWordsDoubt(words, revision)?.message;
+
   const line = (member: 'title' | 'shootingDate' | 'notes') => ({
     disabled: isOff,
     value: record[member],
@@ -79,17 +85,18 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
   return (
     <>
       <QuietLine onStrong texts={[AS_ENTERED]} />
-      <LdInput {...line('title')} label="Record title" />
+      <LdInput {...line('title')} label="Record title" note={noteOn(record.title)} />
       <LdInput
         {...line('shootingDate')}
         error={shootingDateProblem(record.shootingDate)}
         label="Shooting date (optional YYYY-MM-DD)"
       />
-      <LdInput {...line('notes')} label="Overall comments" multiline />
+      <LdInput {...line('notes')} label="Overall comments" multiline note={noteOn(record.notes)} />
       {record.rows.map((row, i) => (
         <SheetRow
           isOff={isOff}
           key={row.testPointId}
+          noteOn={noteOn}
           result={run.results.find(({ testPointId }) => testPointId === row.testPointId)!}
           place={i + 1}
           row={row}
@@ -129,9 +136,11 @@ interface SheetRowProps {
   /** From 1. */
   place: number;
   isOff: boolean;
+  /** What there is to say of the owner's own words. */
+  noteOn: (words: string) => string | undefined;
 }
 
-function SheetRow({ row, result, place, isOff }: SheetRowProps) {
+function SheetRow({ row, result, place, isOff, noteOn }: SheetRowProps) {
   const nameOf = usePointName();
   const { recordSheets } = useBench();
 
@@ -155,7 +164,7 @@ function SheetRow({ row, result, place, isOff }: SheetRowProps) {
       summary={written.filter(Boolean).join(' · ') || 'Not recorded'}
       title={`POINT ${place} · ${nameOf(result)}`}
     >
-      <LdInput {...line('label')} label={`Point ${place} user label`} />
+      <LdInput {...line('label')} label={`Point ${place} user label`} note={noteOn(row.label)} />
       <LdInput
         {...line('shotCount')}
         error={shotCountProblem(row.shotCount)}
@@ -184,8 +193,8 @@ function SheetRow({ row, result, place, isOff }: SheetRowProps) {
         options={MANUAL_VELOCITY_UNITS}
         value={row.velocityUnit}
       />
-      <LdInput {...line('assessment')} label="My assessment (my own words)" />
-      <LdInput {...line('notes')} label="Point comments" multiline />
+      <LdInput {...line('assessment')} label="My assessment (my own words)" note={noteOn(row.assessment)} />
+      <LdInput {...line('notes')} label="Point comments" multiline note={noteOn(row.notes)} />
     </Fold>
   );
 }
