@@ -123,7 +123,8 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
   return maxima.length > 0 && grains > 0 && meant < 2 * most
     ? {
         message: `${grains} gr is hardly any powder beside the published ${most} gr. Grams?`,
-        instead: String(meant),
+        // Nobody is offered more than is published.
+        instead: meant > most ? undefined : String(meant),
       }
     : undefined;
 }

@@ -24,7 +24,8 @@ const withPowder = (typed: Record<string, string>) => {
 
 test.each([
   ['nothing', {}, []],
-  ['a charge', { charge: '2.95' }, ['Point 2, Powder charge (gr)', '45.5']],
+  ['a charge', { charge: '2.8' }, ['Point 2, Powder charge (gr)', '43.2']],
+  ['more than is published', { charge: '2.95' }, ['Point 2, Powder charge (gr)', undefined]],
   ['a published start', { publishedStartCharge: '2.6' }, ['Point 2, Published start (gr)', '40.1']],
   ['a published maximum', { publishedMaxCharge: '2.7' }, ['Point 2, Published maximum (gr)', '41.7']],
   ['a subsonic load', { charge: '11' }, []],

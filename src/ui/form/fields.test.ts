@@ -55,8 +55,16 @@ test('a form tells what is wrong with each field, from the top down', () => {
 });
 
 test('a comma between thousands is offered to be left out, where the value is plain without it', () => {
-  const doubt = (value: number) => (value < 850 ? { message: 'Too slow.', instead: '8' } : undefined);
+  const doubt = (value: number) => (value < 850 ? { message: 'Too slow.', instead: '900' } : undefined);
   const velocity = { ...numberField('velocity', 'Velocity'), doubt };
   const offered = ['2,650', '2,65', '0,265'].map((typed) => judgeField(velocity, typed, {}, false)?.instead);
-  expect(offered).toEqual(['2650', '8', '8']);
+  expect(offered).toEqual(['2650', '900', '900']);
+});
+
+test('nothing is offered in place of a slip that would be asked about, too', () => {
+  const doubt = (grains: number) =>
+    grains < 3 || grains > 41.5 ? { message: 'Grams?', instead: `${grains * 15}` } : undefined;
+  const charge = { ...numberField('charge', 'Charge'), doubt };
+  const offered = ['2.9', '2.5'].map((typed) => judgeField(charge, typed, {}, false)?.instead);
+  expect(offered).toEqual([undefined, '37.5']);
 });

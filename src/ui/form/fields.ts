@@ -161,9 +161,13 @@ export function judgeField(
   if (message) return { key, message };
   const doubt = isSettled ? undefined : field.doubt?.(field.read(typed), subject);
   if (!doubt) return undefined;
+  // What would be asked about in its turn is no way out.
+  const isSound = (text: string) =>
+    !fieldProblem(field, text, subject) && !field.doubt?.(field.read(text), subject);
+  const instead = doubt.instead && isSound(doubt.instead) ? doubt.instead : undefined;
   const thousands = withoutThousandsComma(typed);
-  const isMeant = thousands !== undefined && !judgeField(field, thousands, subject, false);
-  return { key, mayStand: true, ...doubt, ...(isMeant && { instead: thousands }) };
+  const isMeant = thousands !== undefined && isSound(thousands);
+  return { key, mayStand: true, ...doubt, instead: isMeant ? thousands : instead };
 }
 
 export const fieldsIn = <Field extends FormField>(lines: readonly FormLine<Field>[]): Field[] =>

@@ -75,6 +75,12 @@ test.each<[string, string[], Partial<SafetyEnvelope>, string | null, string?]>([
   ['a charge below the start', ['39.99'], {}, '39.99 gr is below the user-entered published range.'],
   ['a charge above the maximum', ['42', '42.6'], {}, '42.6 gr exceeds the user-entered published maximum.'],
   [
+    'several above it',
+    ['42', '42.6', '42.8', '43'],
+    {},
+    '42.6 gr exceeds the user-entered published maximum. The same goes for 2 other points.',
+  ],
+  [
     'a charge that is no number',
     ['some'],
     {},

@@ -1,4 +1,4 @@
-import { listed } from '../../../shared/words';
+import { counted, listed } from '../../../shared/words';
 import type {
   ChargeLimits,
   DevelopmentRevision,
@@ -65,7 +65,7 @@ export function obstaclesOf(
     // What must be written anew comes before a question about the whole step.
     const read = isAsked ? rounds.filter(({ step }) => step === round.step) : [round];
     const [refused] = read.flatMap((each) => otherWeight(each) ?? []);
-    const found = refused ?? (isAsked ? openCharge(revision, round) : wrongCharge(round));
+    const found = refused ?? (isAsked ? openCharge(revision, round) : wrongCharge(round, rounds));
     if (found) return [...obstacles, found];
   }
   return obstacles;
@@ -143,7 +143,7 @@ function otherWeight({ step, ...round }: StepRound): Obstacle | undefined {
   return { at: { pointId: point.id, of: 'value' }, message };
 }
 
-function wrongCharge({ step, ...round }: StepRound): Obstacle | undefined {
+function wrongCharge({ step, ...round }: StepRound, all: readonly StepRound[]): Obstacle | undefined {
   const { name } = step;
   const { point, by, powder, charge, limits } = round;
   if (!charge || isDummy(round)) return undefined;
@@ -158,7 +158,15 @@ function wrongCharge({ step, ...round }: StepRound): Obstacle | undefined {
     by === 'recipe'
       ? { stepId: step.id }
       : { pointId: point.id, of: by === 'value' ? by : ('powder' as const) };
-  return { at, message: problem };
+  const alike = all.filter(
+    (each) =>
+      by === 'value' &&
+      each.step === step &&
+      each.charge &&
+      chargeProblem(label, each.charge, each.limits) === problem,
+  );
+  const others = alike.length > 1 ? ` The same goes for ${counted(alike.length - 1, 'other point')}.` : '';
+  return { at, message: problem + others };
 }
 
 /** Fails with the first thing that keeps the revision from the loading bench. */

@@ -35,7 +35,14 @@ async function openResults() {
   await workbench.open();
   workbench.goTo(runRoute(run));
   const artifacts = () => workbench.getState().snapshot.artifacts;
-  return { ...phone, workbench, run, outputs, artifacts, place: () => requirePlace('plan', workbench.place()) };
+  return {
+    ...phone,
+    workbench,
+    run,
+    outputs,
+    artifacts,
+    place: () => requirePlace('plan', workbench.place()),
+  };
 }
 
 test('every file stays as it was recorded, under the name that the owner sees', async () => {
