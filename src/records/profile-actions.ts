@@ -21,6 +21,7 @@ const TOO_MUCH = {
   title: 'Give this load to somebody else?',
   confirm: 'EXPORT IT ALL THE SAME',
   isDestructive: true,
+  isCancelFirst: true,
 };
 
 /** Writes the active rifle and load into a file and hands it to another app. */
