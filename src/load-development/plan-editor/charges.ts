@@ -15,7 +15,7 @@ import {
   withRecipeCharge,
 } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
-import { roundCharges } from '../model/plans/round-charge';
+import { mostPublished, roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
   getsRecipeCharge,
@@ -56,12 +56,8 @@ export function printedWordsDoubt(
   const rounds = plan.steps.flatMap((step) =>
     roundCharges(plan, step).filter(({ point }) => isMeant(step, point.id)),
   );
-  const [most] = rounds
-    .flatMap(({ powder, limits: { publishedMaxCharge: maximum } }) =>
-      maximum ? { powder, mostGrains: grainsOf(maximum) } : [],
-    )
-    .sort((a, b) => b.mostGrains - a.mostGrains);
-  return most && notesDoubt(words, { ofLoad: 0, powder: most.powder, published: most });
+  const known = mostPublished(rounds);
+  return known && notesDoubt(words, known);
 }
 
 const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>

@@ -2,7 +2,7 @@ import type { Question } from '../../core/asking';
 import { isAboveMaximum } from '../../records/known-charge';
 import { grouped } from '../../shared/grouped';
 import { counted } from '../../shared/words';
-import { boxText, type ChargeWarnings, roundCharges } from '../model/plans/round-charge';
+import { boxText, type ChargeWarnings, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { noteAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
@@ -17,13 +17,20 @@ interface Above {
   maximum: DevelopmentQuantity;
 }
 
+/** The rounds of a step with the limits that hold by now. */
+export function roundsByNow(place: RevisionAtHand, step: DevelopmentStep): RoundCharge[] {
+  const latestOf = latestLimits(place);
+  return roundCharges(place.revision, step).map((round) => ({
+    ...round,
+    limits: latestOf(step, round)?.safetyEnvelope ?? round.limits,
+  }));
+}
+
 /** The charges of a step that are above their maximum by now, by test point. */
 function aboveMaximum(place: RevisionAtHand, step: DevelopmentStep): Map<string, Above> {
-  const latestOf = latestLimits(place);
   const above = new Map<string, Above>();
-  for (const round of roundCharges(place.revision, step)) {
-    const { point, charge } = round;
-    const maximum = latestOf(step, round)?.safetyEnvelope.publishedMaxCharge;
+  for (const { point, charge, limits } of roundsByNow(place, step)) {
+    const { publishedMaxCharge: maximum } = limits;
     if (maximum && charge && isAboveMaximum(grainsOf(charge), grainsOf(maximum))) {
       above.set(point.id, { charge, maximum });
     }

@@ -1,6 +1,6 @@
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
-import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
+import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
 import {
   exactCharge,
   limitsOfPowder,
@@ -69,6 +69,14 @@ export function roundCharges(
     return { ...round, charge: charge && isNamed ? exactCharge(charge) : null, by: 'point' };
   });
 }
+
+/** The most that is published for any of these rounds, for whoever judges words beside them. */
+export const mostPublished = (rounds: readonly RoundCharge[]) =>
+  rounds
+    .flatMap(({ powder, limits: { publishedMaxCharge: maximum } }) =>
+      maximum ? { ofLoad: 0, powder, published: { mostGrains: grainsOf(maximum) } } : [],
+    )
+    .sort((a, b) => b.published.mostGrains - a.published.mostGrains)[0];
 
 export const isDummy = ({ charge, by }: RoundCharge): boolean =>
   by !== 'value' && charge?.canonicalDecimal === '0';

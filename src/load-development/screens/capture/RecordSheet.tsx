@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useOutcome } from '../../../core/use-outcome';
+import { notesDoubt } from '../../../records/known-charge';
 import { errorText } from '../../../shared/error-text';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -19,10 +20,10 @@ import {
   shootingDateProblem,
   shotCountProblem,
 } from '../../capture/manual-record';
-import type { DevelopmentRevision } from '../../model/records/plan-types';
+import { mostPublished } from '../../model/plans/round-charge';
 import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
-import { printedWordsDoubt } from '../../plan-editor/charges';
 import type { Places } from '../../workbench/place';
+import { roundsByNow } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
@@ -36,14 +37,16 @@ const NO_CONVERSION = 'Recorded group unit — changing this label does not conv
 const asTyped = (unit: string) => unit;
 
 /** What somebody wrote on the range, word for word. */
-export function RecordSheet({ place: { run, revision, snapshot } }: { place: Places['run'] }) {
+export function RecordSheet({ place }: { place: Places['run'] }) {
+  const { run, step, snapshot } = place;
   const { recordSheets } = useBench();
   const history = manualResultHistory(snapshot.evidence, run);
   const isDirty = useStore(recordSheets, ({ draft }) => draft !== null);
   const saved = history.length > 0 ? `${history.length} saved` : 'Nothing recorded yet';
+  const known = step ? mostPublished(roundsByNow(place, step)) : undefined;
   return (
     <Fold summary={isDirty ? `${saved} · unsaved text` : saved} title="MANUAL RECORDS & COMMENTS">
-      <OpenSheet latest={history[0]} revision={revision} run={run} />
+      <OpenSheet known={known} latest={history[0]} run={run} />
       <SheetHistory history={history} />
     </Fold>
   );
@@ -51,11 +54,12 @@ export function RecordSheet({ place: { run, revision, snapshot } }: { place: Pla
 
 interface OpenSheetProps {
   run: DevelopmentRun;
-  revision: DevelopmentRevision;
+  /** What is published for its rounds by now. */
+  known: ReturnType<typeof mostPublished>;
   latest: SavedManualRecord | undefined;
 }
 
-function OpenSheet({ run, revision, latest }: OpenSheetProps) {
+function OpenSheet({ run, known, latest }: OpenSheetProps) {
   const { recordSheets } = useBench();
   const isLocked = useIsLocked();
   const outcome = useOutcome(UNCONFIRMED);
@@ -74,7 +78,7 @@ function OpenSheet({ run, revision, latest }: OpenSheetProps) {
   }
 
   /** The words leave the app as they are, in a table that has no other charge. */
-  const noteOn = (words: string) => printedWordsDoubt(words, revision)?.message;
+  const doubtOn = (words: string) => known && notesDoubt(words, known)?.message;
 
   const line = (member: 'title' | 'shootingDate' | 'notes') => ({
     disabled: isOff,
@@ -85,18 +89,18 @@ function OpenSheet({ run, revision, latest }: OpenSheetProps) {
   return (
     <>
       <QuietLine onStrong texts={[AS_ENTERED]} />
-      <LdInput {...line('title')} label="Record title" note={noteOn(record.title)} />
+      <LdInput {...line('title')} label="Record title" error={doubtOn(record.title)} />
       <LdInput
         {...line('shootingDate')}
         error={shootingDateProblem(record.shootingDate)}
         label="Shooting date (optional YYYY-MM-DD)"
       />
-      <LdInput {...line('notes')} label="Overall comments" multiline note={noteOn(record.notes)} />
+      <LdInput {...line('notes')} label="Overall comments" multiline error={doubtOn(record.notes)} />
       {record.rows.map((row, i) => (
         <SheetRow
           isOff={isOff}
           key={row.testPointId}
-          noteOn={noteOn}
+          doubtOn={doubtOn}
           result={run.results.find(({ testPointId }) => testPointId === row.testPointId)!}
           place={i + 1}
           row={row}
@@ -137,10 +141,10 @@ interface SheetRowProps {
   place: number;
   isOff: boolean;
   /** What there is to say of the owner's own words. */
-  noteOn: (words: string) => string | undefined;
+  doubtOn: (words: string) => string | undefined;
 }
 
-function SheetRow({ row, result, place, isOff, noteOn }: SheetRowProps) {
+function SheetRow({ row, result, place, isOff, doubtOn }: SheetRowProps) {
   const nameOf = usePointName();
   const { recordSheets } = useBench();
 
@@ -164,7 +168,7 @@ function SheetRow({ row, result, place, isOff, noteOn }: SheetRowProps) {
       summary={written.filter(Boolean).join(' · ') || 'Not recorded'}
       title={`POINT ${place} · ${nameOf(result)}`}
     >
-      <LdInput {...line('label')} label={`Point ${place} user label`} note={noteOn(row.label)} />
+      <LdInput {...line('label')} label={`Point ${place} user label`} error={doubtOn(row.label)} />
       <LdInput
         {...line('shotCount')}
         error={shotCountProblem(row.shotCount)}
@@ -193,8 +197,8 @@ function SheetRow({ row, result, place, isOff, noteOn }: SheetRowProps) {
         options={MANUAL_VELOCITY_UNITS}
         value={row.velocityUnit}
       />
-      <LdInput {...line('assessment')} label="My assessment (my own words)" note={noteOn(row.assessment)} />
-      <LdInput {...line('notes')} label="Point comments" multiline note={noteOn(row.notes)} />
+      <LdInput {...line('assessment')} label="My assessment (my own words)" error={doubtOn(row.assessment)} />
+      <LdInput {...line('notes')} label="Point comments" multiline error={doubtOn(row.notes)} />
     </Fold>
   );
 }

@@ -35,7 +35,7 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   }
   const selection = { profile, revision, analysis, decision };
   return (
-    <View ref={view}>
+    <View ref={view} style={{ gap: 14 }}>
       {accepted ? (
         <AcceptedLoadReceipt analysis={analysis} load={accepted} place={place} remarks={remarks} />
       ) : (
