@@ -1,8 +1,10 @@
 import { View } from 'react-native';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { pointsOf, standingSelection } from '../../model/analysis/decisions';
+import { mostPublished } from '../../model/plans/round-charge';
 import type { Places } from '../../workbench/place';
 import { noticeOfPoints } from '../../workflow/limits';
+import { roundsByNow } from '../../workflow/loaded-boxes';
 import { useRemarks } from '../Remarks';
 import { useBroughtIntoView } from '../use-brought-into-view';
 import { AcceptedLoadForm } from './AcceptedLoadForm';
@@ -21,6 +23,7 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   const candidate = analysis?.candidates.find(({ id }) => id === decision?.candidateId);
   const pointIds = candidate ? pointsOf(candidate) : [];
   const remarks = useRemarks({ place, pointIds });
+  const selected = roundsByNow(place, place.step).filter(({ point }) => pointIds.includes(point.id));
   const overruled = noticeOfPoints(place, pointIds);
 
   // What a choice leads to stands below it, often out of sight.
@@ -44,6 +47,7 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
           <AcceptedLoadForm
             acceptedLoads={acceptedLoads}
             key={decision.candidateId}
+            published={mostPublished(selected)?.published}
             remarks={remarks}
             selection={selection}
           />

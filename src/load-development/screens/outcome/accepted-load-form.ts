@@ -11,7 +11,7 @@ import {
 } from '../../model/accepted-load/tested-recipe';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { mayBeOtherBullet } from '../../model/plans/other-bullets';
-import { mostIn, named } from '../../model/plans/plan-powders';
+import { named } from '../../model/plans/plan-powders';
 import { variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
@@ -80,13 +80,12 @@ export const WORDS = [
   textField('comments', 'Comments (optional)', { multiline: true }),
 ].map((field) => ({ ...field, doubt: notesDoubt }));
 
-/** What names and comments are judged beside. */
+/** What names and comments are judged beside, besides what is published. */
 export function chargeBesideWords(selection: Selection, typed: AcceptedLoadForm) {
-  const { powderCharge, powder, limits } = testedValues(selection);
+  const { powderCharge, powder } = testedValues(selection);
   const charge = powderCharge ?? chargeOf(typed);
   return {
     ofLoad: charge ? grainsOf(charge) : 0,
-    published: limits.publishedMaxCharge ? { mostGrains: mostIn(limits) } : undefined,
     bulletWeightGrains: selection.profile.projectile.weightGrains,
     powder,
   };
